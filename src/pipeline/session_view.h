@@ -1,0 +1,28 @@
+// What the engine tells the windows about the person's session. The windows install a `SessionView`
+// at start-up; tests and hosts without windows leave it out or put in their own.
+#pragma once
+
+namespace qm {
+
+class SessionView {
+ public:
+    virtual ~SessionView() = default;
+
+    // Something changed that controls or the preview show.
+    virtual void FrameChanged() {}        // settings of the current frame
+    virtual void FrameListChanged() {}    // frames added, removed or another one became current
+    virtual void ImageChanged() {}        // another source image, or none
+    virtual void PreviewChanged() {}      // the pixels of the preview are to be computed again
+    virtual void OrientationChanged() {}  // the preview is turned or mirrored another way
+    virtual void SettingsChanged() {}     // general preferences
+
+    // Runs the main window until the person is done. True: produce the frames; false: cancelled.
+    virtual bool RunMainWindow() { return false; }
+};
+
+// The view of this session; never null.
+SessionView& TheSessionView();
+// Answers the view that was installed before; null installs one that does nothing.
+SessionView* InstallSessionView(SessionView* view);
+
+}  // namespace qm
