@@ -1,0 +1,1 @@
+#include "pipeline/image_job.h"

@@ -1,0 +1,62 @@
+// An `ImageJob` is one image on its road from file to writer, host, printer or preview. It is filled
+// once, when the image starts, with copies of all that the road depends on; from then on stages only
+// read it. So a dialog can't disturb a running image, and a change for one run never touches a
+// stored preference.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+
+#include "formats/image_info.h"
+#include "frames/frame_settings.h"
+#include "platform/base/types.h"
+#include "settings/general_settings.h"
+
+namespace qm {
+
+class ColorTransformSet;
+class Region;
+
+enum class ImagePurpose {
+    Output,   // host, files
+    Preview,  // quick views: may read the file's reduced image, leaves out noise reduction
+    Print,    // page layout: the profile assigned to the image is handled by the caller
+};
+
+// The picture file that a job reads.
+struct JobSource {
+    std::string path;
+    ImageFileInfo info;
+    bool isDeep = false;  // more than 8 bits a sample
+    bool isCameraRaw = false;
+    bool isRawCameraKnown = false;
+    double gamma = 0;  // stored with the image; 0: none
+};
+
+struct ImageJob {
+    FrameSettings frame;
+    GeneralSettings settings;
+    JobSource source;
+    ImagePurpose purpose = ImagePurpose::Output;
+
+    // Size of the image before it is mirrored and turned.
+    int32_t outputWidth = 0;
+    int32_t outputHeight = 0;
+    // Where this image lies inside the whole picture at output resolution, and that picture's size:
+    // selection masks are placed by them.
+    RECT frameArea;
+    SIZE wholeSize;
+
+    // Regions by the name of their mask, for the whole picture at output resolution.
+    std::map<std::string, std::shared_ptr<const Region>> masks;
+    // Null while colour management is off.
+    std::shared_ptr<const ColorTransformSet> transforms;
+    // For large work files; private to this session.
+    std::string temporaryFolder;
+
+    bool IsColor() const { return frame.imageKind == kColorImageKind; }
+};
+
+}  // namespace qm
