@@ -1,0 +1,46 @@
+# Sourced by run, test and .ci/run: installs Debian or Ubuntu packages that are missing.
+
+build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
+    liblcms2-dev libjpeg-dev libsqlite3-dev libtbb-dev
+    qt6-base-dev libgl-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
+test_packages="libgtest-dev"
+# Other programs that tests compare with. A test whose program is missing is skipped.
+comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo
+    libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free fonts-droid-fallback"
+
+# Answers the packages of the list that are not installed.
+missing_packages() {
+    for package in "$@"; do
+        # libjpeg-dev and others may be there under the name of a package that provides them.
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] ||
+            echo "$package"
+    done
+}
+
+install_packages() {
+    if ! command -v dpkg-query >/dev/null; then
+        echo "This machine has no Debian packages. Please install by hand: $*" >&2
+        return
+    fi
+    missing=$(missing_packages "$@")
+    [ -z "$missing" ] && return
+    echo "Installing:" $missing
+    as_root=
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || { echo "Please install as root:" $missing >&2; exit 1; }
+        as_root=sudo
+    fi
+    $as_root apt-get -q update >/dev/null || true
+    # shellcheck disable=SC2086
+    $as_root env DEBIAN_FRONTEND=noninteractive \
+        apt-get -qy install --no-install-recommends $missing >/dev/null
+}
+
+# configure_preset NAME
+configure_preset() {
+    mkdir -p build
+    cmake --preset "$1" >"build/configure-$1.log" 2>&1 || {
+        cat "build/configure-$1.log"
+        return 1
+    }
+}
