@@ -1,0 +1,22 @@
+// The private folder of this session for files that nobody needs after it. Only this user can look
+// into it, and it goes when the program ends.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/base/files.h"
+
+namespace qm {
+
+// Path with its closing "/". Made on the first call, and again when someone removed it. Nothing
+// when no folder for temporary files can be written.
+std::optional<std::string> SessionTempFolder();
+
+// A path in that folder that no other call was given; no file is there yet.
+std::optional<std::string> MakeTempFilePath(const std::string& extension = {});
+
+// An open file without a name, which is gone as soon as it is closed, even after a crash.
+FileHandle OpenUnnamedTempFile();
+
+}  // namespace qm

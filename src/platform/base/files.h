@@ -1,0 +1,108 @@
+// Open files, locks, file facts, folder listings and renames as the operating system gives them.
+// The record store, the writers and everything that looks through folders stand on these.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace qm {
+
+// Owns an open file; closes it at the end of its life.
+class FileHandle {
+ public:
+    FileHandle() = default;
+    explicit FileHandle(int descriptor) : m_descriptor(descriptor) {}
+    FileHandle(FileHandle&& other) noexcept : m_descriptor(std::exchange(other.m_descriptor, -1)) {}
+    FileHandle& operator=(FileHandle&& other) noexcept {
+        if (this != &other) {
+            Close();
+            m_descriptor = std::exchange(other.m_descriptor, -1);
+        }
+        return *this;
+    }
+    ~FileHandle() { Close(); }
+
+    explicit operator bool() const { return m_descriptor >= 0; }
+    int Descriptor() const { return m_descriptor; }
+    // False when the system reports a write error only now.
+    bool Close();
+
+ private:
+    int m_descriptor = -1;
+};
+
+enum class FileAccess {
+    Read,
+    ReadWrite,    // the file must exist
+    Create,       // read and write; made when missing, an existing one keeps its content
+    CreateNew,    // read and write; fails when the name is taken
+    CreateEmpty,  // read and write; an existing file loses its content
+};
+
+FileHandle OpenFile(const std::string& path, FileAccess access);
+
+// Like `OpenFile`, but fails while anyone else, in this process or another, holds the file open in
+// this way. The lock ends with the handle.
+FileHandle OpenFileExclusively(const std::string& path, FileAccess access);
+// Takes the same lock on a file that is already open; false when someone else holds it.
+bool LockFile(const FileHandle& file);
+
+// All `count` bytes from or to the current position; false when there are fewer or on an error.
+bool ReadFileBytes(const FileHandle& file, void* buffer, size_t count);
+bool WriteFileBytes(const FileHandle& file, const void* buffer, size_t count);
+// The same at a given place; the current position stays. Several threads may use one handle.
+bool ReadFileBytesAt(const FileHandle& file, void* buffer, size_t count, int64_t offset);
+bool WriteFileBytesAt(const FileHandle& file, const void* buffer, size_t count, int64_t offset);
+// The whole file; nothing when it can't be read or is longer than `limit`.
+std::optional<std::vector<uint8_t>> ReadWholeFile(const std::string& path,
+                                                  int64_t limit = int64_t{1} << 32);
+// Waits until the file, or the names in a folder, have reached the disk.
+bool SyncFile(const FileHandle& file);
+bool SyncFolder(const std::string& folder);
+
+struct FileStatus {
+    bool isFolder = false;
+    bool isLink = false;  // the other facts are those of the target, if there is one
+    int64_t size = 0;
+    // Nanoseconds since 1970. The time of creation is that of the last change where the file system
+    // doesn't keep it.
+    int64_t modified = 0;
+    int64_t created = 0;
+    uint64_t device = 0;
+    uint64_t inode = 0;
+};
+std::optional<FileStatus> GetFileStatus(const std::string& path);
+std::optional<FileStatus> GetFileStatus(const FileHandle& file);
+// True when both paths lead to one existing file, by whatever names or links.
+bool AreSameFile(const std::string& a, const std::string& b);
+bool SetFileModifiedTime(const std::string& path, int64_t nanoseconds);
+// 100-nanosecond steps since 1601, as stored records and cache names have them.
+uint64_t FileTimeFromNanoseconds(int64_t nanoseconds);
+// Bytes that this user may still write to the file system of `path`.
+std::optional<int64_t> GetFreeSpace(const std::string& path);
+
+struct FolderEntry {
+    std::string name;
+    FileStatus status;
+};
+// Files and folders in `folder`, sorted by name; empty when it can't be read.
+std::vector<FolderEntry> ListFolder(const std::string& folder);
+
+enum class Walk { Continue, Stop };
+// Calls `visit` for each entry and then walks into it if it is a folder. Links to folders are
+// reported but not entered, so a walk always ends. `folder` arrives with its closing "/". A depth
+// of 1 stays in the folder itself, 0 has no limit.
+void WalkFolder(
+    const std::string& folder, int depth,
+    const std::function<Walk(const std::string& folder, const FolderEntry& entry)>& visit);
+
+enum class RenameResult { Done, NameTaken, OtherFileSystem, Failed };
+// Gives a file or folder a new name and never replaces what already has it.
+RenameResult RenameWithoutReplacing(const std::string& from, const std::string& to);
+
+}  // namespace qm
