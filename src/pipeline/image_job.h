@@ -16,8 +16,8 @@
 
 namespace qm {
 
-class ColorTransformSet;
 class Region;
+struct ColorTransformSet;
 
 enum class ImagePurpose {
     Output,   // host, files

@@ -1,0 +1,38 @@
+// `BitmapColorConverter` shows on screen what a printer will make of a picture: it converts rows
+// from the picture's profile to the printer's and back. The page layout uses it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "color/color_profile.h"
+#include "color/icm_transform.h"
+#include "pipeline/rows.h"
+
+namespace qm {
+
+class BitmapColorConverter {
+ public:
+    void SetSourceProfile(const ColorProfile& profile);
+    void SetDestinationFile(const std::string& path);
+    void SetForwardIntent(int32_t intent) { m_forwardIntent = intent; }
+    void SetBackwardIntent(int32_t intent) { m_backwardIntent = intent; }
+
+    // Makes both conversions; needed after any change above. False when one can't be made.
+    bool Build();
+    void DeleteTransforms();
+    bool IsReady() const { return m_forward && m_backward; }
+
+    // Rows of three planes; both may be the same rows. False unless ready.
+    bool ConvertRows(const Rows<const uint8_t>& in, const Rows<uint8_t>& out) const;
+
+ private:
+    ColorProfile m_source;
+    ColorProfile m_destination;
+    int32_t m_forwardIntent = kPerceptual;
+    int32_t m_backwardIntent = kRelativeColorimetric;
+    std::shared_ptr<const IcmTransform> m_forward;
+    std::shared_ptr<const IcmTransform> m_backward;
+};
+
+}  // namespace qm

@@ -1,0 +1,32 @@
+// Single facts out of ICC profiles: gamma, colorants, origin. The calibration, the working space
+// and the control palette ask for them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "color/color_profile.h"
+#include "color/icm_transform.h"
+
+namespace qm {
+
+// The gamma of the green curve; a curve that is no power counts as 1.0. None without such a curve.
+std::optional<float> GetProfileGamma(const IccProfile& profile);
+
+// The XYZ values of red, green and blue; none when one is missing or damaged.
+using Colorants = std::array<std::array<float, 3>, 3>;
+std::optional<Colorants> ReadProfileColorants(const IccProfile& profile);
+
+// Those of the working profile, else of the program's own working space.
+Colorants GetWorkingColorants(const std::string& path);
+
+// True for profiles that this program's calibration has written.
+bool IsOwnCalibrationProfile(const std::string& path);
+
+// From a profile file to Lab, for measuring colours. Null when the profile can't be read.
+std::shared_ptr<const IcmTransform> CreateTransformToLab(const std::string& path, int32_t intent);
+
+}  // namespace qm
