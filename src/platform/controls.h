@@ -1,0 +1,286 @@
+// Messages, notifications and small records of the native controls. Lists, combo boxes, buttons
+// and sliders are used through SendMessage with these numbers; scroll bars and tooltips have calls.
+#pragma once
+
+#include "platform/window.h"
+
+namespace qm {
+
+// Head of every WM_NOTIFY record.
+struct NMHDR {
+    HWND hwndFrom;
+    intptr_t idFrom = 0;
+    int code = 0;
+};
+
+// --- Buttons --------------------------------------------------------------------------------
+enum { BN_CLICKED = 0, BN_DOUBLECLICKED = 5, BN_SETFOCUS = 6, BN_KILLFOCUS = 7 };
+enum : unsigned {
+    BM_GETCHECK = 0x00F0,
+    BM_SETCHECK = 0x00F1,
+    BM_GETSTATE = 0x00F2,
+    BM_SETSTATE = 0x00F3,  // wParam: looks pressed
+    BM_CLICK = 0x00F5,
+    BM_GETIMAGE = 0x00F6,
+    BM_SETIMAGE = 0x00F7,  // lParam: HBITMAP
+};
+enum { IMAGE_BITMAP = 0 };
+inline constexpr unsigned BS_PUSHLIKE =
+    0x1000;  // check box or radio button that looks like a push button
+inline constexpr unsigned BS_3STATE = 0x0005;
+
+// --- Static texts and pictures --------------------------------------------------------------
+enum { STN_CLICKED = 0, STN_DBLCLK = 1 };
+enum : unsigned { STM_SETIMAGE = 0x0172, STM_GETIMAGE = 0x0173 };
+inline constexpr unsigned SS_NOTIFY = 0x0100;  // clicks come as commands
+inline constexpr unsigned SS_CENTER = 0x0001;
+inline constexpr unsigned SS_RIGHT = 0x0002;
+inline constexpr unsigned SS_ENDELLIPSIS = 0x4000;
+inline constexpr unsigned SS_SUNKEN = 0x1000;
+
+// --- Edit fields ----------------------------------------------------------------------------
+// EN_CHANGE also follows SetDlgItemText.
+enum { EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300 };
+enum : unsigned {
+    EM_GETSEL = 0x00B0,  // answers start and end (LOWORD, HIWORD), in characters
+    EM_SETSEL = 0x00B1,  // 0 and -1 select all; -1 removes the selection
+    EM_REPLACESEL = 0x00C2,
+    EM_LIMITTEXT = 0x00C5,  // in characters; 0: no limit
+    EM_SETREADONLY = 0x00CF,
+};
+inline constexpr unsigned ES_CENTER = 0x0001;
+inline constexpr unsigned ES_RIGHT = 0x0002;
+inline constexpr unsigned ES_MULTILINE = 0x0004;
+inline constexpr unsigned ES_PASSWORD = 0x0020;
+inline constexpr unsigned ES_READONLY = 0x0800;
+inline constexpr unsigned ES_NUMBER = 0x2000;
+
+// --- Combo boxes ----------------------------------------------------------------------------
+// Positions count from 0; CB_ERR is "none". Only what the user does is notified.
+enum {
+    CBN_SELCHANGE = 1,
+    CBN_DBLCLK = 2,
+    CBN_SETFOCUS = 3,
+    CBN_KILLFOCUS = 4,
+    CBN_EDITCHANGE = 5,
+    CBN_DROPDOWN = 7,
+    CBN_CLOSEUP = 8,
+};
+enum : unsigned {
+    CB_LIMITTEXT = 0x0141,
+    CB_ADDSTRING = 0x0143,  // lParam: const char*; in a sorted list at its place
+    CB_DELETESTRING = 0x0144,
+    CB_GETCOUNT = 0x0146,
+    CB_GETCURSEL = 0x0147,
+    CB_GETLBTEXT = 0x0148,  // lParam: std::string*
+    CB_GETLBTEXTLEN = 0x0149,
+    CB_INSERTSTRING = 0x014A,  // wParam: position, -1 = end
+    CB_RESETCONTENT = 0x014B,
+    CB_FINDSTRING = 0x014C,  // begins with; after position wParam, then from the start
+    CB_SETCURSEL = 0x014E,
+    CB_SHOWDROPDOWN = 0x014F,
+    CB_GETITEMDATA = 0x0150,
+    CB_SETITEMDATA = 0x0151,
+    CB_SETITEMHEIGHT = 0x0153,  // wParam: -1 the closed field, 0 the entries
+    CB_GETITEMHEIGHT = 0x0154,
+    CB_GETDROPPEDSTATE = 0x0157,
+    CB_FINDSTRINGEXACT = 0x0158,  // without regard to case
+    CB_GETDROPPEDWIDTH = 0x015F,
+    CB_SETDROPPEDWIDTH = 0x0160,
+};
+enum { CB_ERR = -1, LB_ERR = -1 };
+inline constexpr unsigned CBS_DROPDOWN = 0x0002;  // the text can be edited
+inline constexpr unsigned CBS_DROPDOWNLIST = 0x0003;
+inline constexpr unsigned CBS_OWNERDRAWFIXED = 0x0010;
+inline constexpr unsigned CBS_SORT = 0x0100;
+
+// --- List boxes -----------------------------------------------------------------------------
+enum { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
+enum : unsigned {
+    LB_ADDSTRING = 0x0180,
+    LB_INSERTSTRING = 0x0181,
+    LB_DELETESTRING = 0x0182,
+    LB_RESETCONTENT = 0x0184,
+    LB_SETSEL = 0x0185,  // several selectable; wParam: select; lParam: position, -1 = all
+    LB_SETCURSEL = 0x0186,
+    LB_GETSEL = 0x0187,
+    LB_GETCURSEL = 0x0188,
+    LB_GETTEXT = 0x0189,  // lParam: std::string*
+    LB_GETTEXTLEN = 0x018A,
+    LB_GETCOUNT = 0x018B,
+    LB_GETTOPINDEX = 0x018E,
+    LB_FINDSTRING = 0x018F,
+    LB_GETSELCOUNT = 0x0190,
+    LB_GETSELITEMS = 0x0191,  // lParam: std::vector<int>*
+    LB_SETTOPINDEX = 0x0197,
+    LB_GETITEMRECT = 0x0198,
+    LB_GETITEMDATA = 0x0199,
+    LB_SETITEMDATA = 0x019A,
+    LB_SETITEMHEIGHT = 0x01A0,
+    LB_GETITEMHEIGHT = 0x01A1,
+    LB_FINDSTRINGEXACT = 0x01A2,
+};
+inline constexpr unsigned LBS_SORT = 0x0002;
+inline constexpr unsigned LBS_MULTIPLESEL = 0x0008;
+inline constexpr unsigned LBS_OWNERDRAWFIXED = 0x0010;
+
+// --- Track bars (sliders) -------------------------------------------------------------------
+// They send WM_HSCROLL or WM_VSCROLL with TB_... for what the user does, ending with TB_ENDTRACK.
+enum {
+    TB_LINEUP,
+    TB_LINEDOWN,
+    TB_PAGEUP,
+    TB_PAGEDOWN,
+    TB_THUMBPOSITION,
+    TB_THUMBTRACK,
+    TB_TOP,
+    TB_BOTTOM,
+    TB_ENDTRACK,
+};
+enum : unsigned {
+    TBM_GETPOS = 0x0400,
+    TBM_GETRANGEMIN = 0x0401,
+    TBM_GETRANGEMAX = 0x0402,
+    TBM_SETPOS = 0x0405,       // lParam: position
+    TBM_SETRANGE = 0x0406,     // lParam: MAKELONG(smallest, largest), signed 16-bit
+    TBM_SETRANGEMIN = 0x0407,  // lParam: any 32-bit value
+    TBM_SETRANGEMAX = 0x0408,
+    TBM_SETTICFREQ = 0x0414,
+    TBM_SETPAGESIZE = 0x0415,
+    TBM_SETLINESIZE = 0x0417,
+};
+inline constexpr unsigned TBS_VERT = 0x0002;
+inline constexpr unsigned TBS_AUTOTICKS = 0x0001;
+
+// --- Scroll bars ----------------------------------------------------------------------------
+// They report what the user wants; the program answers with SetScrollInfo. Only a dragged thumb
+// moves by itself (SIF_TRACKPOS).
+enum {
+    SB_LINEUP,
+    SB_LINEDOWN,
+    SB_PAGEUP,
+    SB_PAGEDOWN,
+    SB_THUMBPOSITION,
+    SB_THUMBTRACK,
+    SB_TOP,
+    SB_BOTTOM,
+    SB_ENDSCROLL,
+};
+enum {
+    SIF_RANGE = 1,
+    SIF_PAGE = 2,
+    SIF_POS = 4,
+    SIF_DISABLENOSCROLL = 8,
+    SIF_TRACKPOS = 16,
+    SIF_ALL = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS,
+};
+struct SCROLLINFO {
+    unsigned fMask = SIF_ALL;
+    int nMin = 0;
+    int nMax = 0;  // the last position is nMax - nPage + 1
+    unsigned nPage = 0;
+    int nPos = 0;
+    int nTrackPos = 0;
+};
+inline constexpr unsigned SBS_VERT = 0x0001;
+int SetScrollInfo(HWND scrollBar, const SCROLLINFO& info);  // answers the new position
+bool GetScrollInfo(HWND scrollBar, SCROLLINFO* info);
+bool EnableScrollBar(HWND scrollBar, bool enable);
+
+// --- Progress bars --------------------------------------------------------------------------
+enum : unsigned {
+    PBM_SETRANGE = 0x0401,
+    PBM_SETPOS = 0x0402,
+    PBM_DELTAPOS = 0x0403,
+    PBM_SETSTEP = 0x0404,
+    PBM_STEPIT = 0x0405,
+    PBM_SETRANGE32 = 0x0406,  // wParam: smallest; lParam: largest; 0, 0 shows "busy"
+    PBM_GETPOS = 0x0408,
+};
+
+// --- Up-down arrows -------------------------------------------------------------------------
+enum : unsigned {
+    UDM_SETRANGE = 0x0465,  // lParam: MAKELONG(largest, smallest)
+    UDM_SETPOS = 0x0467,
+    UDM_GETPOS = 0x0468,
+    UDM_SETBUDDY = 0x0469,  // wParam: the edit field that shows the value
+    UDM_SETRANGE32 = 0x046F,
+};
+enum { UDN_DELTAPOS = -722 };
+struct NMUPDOWN {
+    NMHDR hdr;
+    int iPos = 0;
+    int iDelta = 0;  // the parent may change it; answering 1 refuses the step
+};
+
+// --- Tabs -----------------------------------------------------------------------------------
+enum { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };  // answer 1 to TCN_SELCHANGING to refuse
+enum : unsigned {
+    TCM_GETITEMCOUNT = 0x1304,
+    TCM_DELETEITEM = 0x1308,
+    TCM_DELETEALLITEMS = 0x1309,
+    TCM_INSERTITEM = 0x1307,  // wParam: position; lParam: const char*
+    TCM_GETCURSEL = 0x130B,
+    TCM_SETCURSEL = 0x130C,
+    TCM_GETITEMRECT = 0x130A,
+    TCM_ADJUSTRECT = 0x1328,  // lParam: RECT* of the tabs, becomes the place of a page
+};
+
+// --- Owner-drawn items ----------------------------------------------------------------------
+enum { ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5 };
+enum { ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4 };
+enum {
+    ODS_SELECTED = 0x0001,
+    ODS_GRAYED = 0x0002,
+    ODS_DISABLED = 0x0004,
+    ODS_CHECKED = 0x0008,
+    ODS_FOCUS = 0x0010,
+    ODS_DEFAULT = 0x0020,
+    ODS_HOTLIGHT = 0x0040,
+    ODS_COMBOBOXEDIT = 0x1000,  // the closed field of a combo box
+};
+struct DRAWITEMSTRUCT {
+    unsigned CtlType = 0;
+    int CtlID = 0;
+    int itemID = -1;
+    unsigned itemAction = ODA_DRAWENTIRE;
+    unsigned itemState = 0;
+    HWND hwndItem;
+    HDC hDC;
+    RECT rcItem;
+    intptr_t itemData = 0;
+};
+struct MEASUREITEMSTRUCT {
+    unsigned CtlType = 0;
+    int CtlID = 0;
+    int itemID = -1;  // -1: the closed field of a combo box
+    int itemWidth = 0;
+    int itemHeight = 0;
+    intptr_t itemData = 0;
+};
+
+// --- Tooltips -------------------------------------------------------------------------------
+enum { TTN_NEEDTEXT = -520, TTN_GETDISPINFO = -520 };
+struct NMTTDISPINFO {
+    NMHDR hdr;  // idFrom: Tool::id, or the control's handle (Param) for a tool without id
+    std::string text;
+    int maxWidth = 0;  // device pixels; 0: one line
+};
+// What shows a tip: a whole control, or with `rect` a part of `owner`'s client area.
+struct Tool {
+    HWND owner;    // gets TTN_NEEDTEXT when `text` is empty
+    HWND control;  // null: the tool is `rect` of the owner
+    int id = 0;    // identifies the tool together with owner (and control)
+    RECT rect = {};
+    std::string text = {};
+    int maxWidth = 0;
+};
+void AddTool(const Tool& tool);  // replaces the one with the same owner, control and id
+void RemoveTool(HWND owner, HWND control, int id);
+void RemoveTools(HWND owner);
+void UpdateToolText(HWND owner, HWND control, int id, std::string_view text);
+// Shows the text at a place of the program's choice until it is hidden.
+void ShowTip(HWND owner, POINT screenPoint, std::string_view text, int maxWidth = 0);
+void HideTip();
+
+}  // namespace qm

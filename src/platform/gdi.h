@@ -1,0 +1,242 @@
+// Drawing on windows and bitmaps in device pixels: pens, brushes, fonts, raster modes, copies and
+// texts. Drawn windows (panes, pictures, owner-drawn items, dialogs that are painted on) keep what
+// was drawn; a dc of a native control draws nothing.
+#pragma once
+
+#include <span>
+
+#include "platform/window.h"
+
+namespace qm {
+
+class Region;
+
+// --- Device contexts ------------------------------------------------------------------------
+
+HDC GetDC(HWND window);
+// The transparent layer above a picture's own image, for outlines, masks and rubber bands. Clear
+// it and draw again as often as you like; the picture below stays untouched.
+HDC GetOverlayDC(HWND picture);
+void ClearOverlay(HWND picture);
+bool ReleaseDC(HWND window, HDC dc);
+HDC CreateCompatibleDC(HDC dc = nullptr);  // draws into the bitmap selected into it
+bool DeleteDC(HDC dc);
+int SaveDC(HDC dc);
+bool RestoreDC(HDC dc, int saved = -1);
+
+// Only inside WM_PAINT. The dc is clipped to what is invalid; EndPaint makes it valid.
+struct PAINTSTRUCT {
+    HDC hdc;
+    bool fErase = false;
+    RECT rcPaint;
+};
+HDC BeginPaint(HWND window, PAINTSTRUCT* paint);
+bool EndPaint(HWND window, const PAINTSTRUCT& paint);
+
+enum DeviceCap { HORZRES = 8, VERTRES = 10, LOGPIXELSX = 88, LOGPIXELSY = 90 };
+int GetDeviceCaps(HDC dc, int cap);
+
+// --- Drawing objects ------------------------------------------------------------------------
+
+enum PenStyle { PS_SOLID, PS_DASH, PS_DOT, PS_DASHDOT, PS_DASHDOTDOT, PS_NULL };
+HPEN CreatePen(int style, int width, COLORREF color);
+HBRUSH CreateSolidBrush(COLORREF color);
+HBRUSH CreatePatternBrush(HBITMAP bitmap);
+
+struct LOGFONT {
+    int lfHeight = 0;  // device pixels; negative: of the characters, positive: of the line
+    int lfWeight = 400;
+    bool lfItalic = false;
+    bool lfUnderline = false;
+    bool lfStrikeOut = false;
+    int lfEscapement = 0;  // tenths of a degree, counterclockwise
+    std::string lfFaceName;
+};
+HFONT CreateFontIndirect(const LOGFONT& font);
+bool GetLogFont(HFONT font, LOGFONT* result);
+std::vector<std::string> FontFamilies();
+
+HPEN GetStockPen(int style);      // PS_SOLID: black, PS_NULL
+HBRUSH GetStockBrush(int which);  // below
+enum { WHITE_BRUSH, LTGRAY_BRUSH, GRAY_BRUSH, DKGRAY_BRUSH, BLACK_BRUSH, NULL_BRUSH };
+HFONT GetStockFont();  // the desktop's font
+
+// Each answers the object selected before. Objects are counted: one that is deleted while it is
+// selected stays until the dc lets it go.
+HPEN SelectObject(HDC dc, HPEN pen);
+HBRUSH SelectObject(HDC dc, HBRUSH brush);
+HFONT SelectObject(HDC dc, HFONT font);
+HBITMAP SelectObject(HDC dc, HBITMAP bitmap);
+bool DeleteObject(HPEN pen);
+bool DeleteObject(HBRUSH brush);
+bool DeleteObject(HFONT font);
+bool DeleteObject(HBITMAP bitmap);
+
+enum SystemColor {
+    COLOR_MENU = 4,
+    COLOR_WINDOW = 5,
+    COLOR_WINDOWFRAME = 6,
+    COLOR_MENUTEXT = 7,
+    COLOR_WINDOWTEXT = 8,
+    COLOR_APPWORKSPACE = 12,
+    COLOR_HIGHLIGHT = 13,
+    COLOR_HIGHLIGHTTEXT = 14,
+    COLOR_BTNFACE = 15,
+    COLOR_BTNSHADOW = 16,
+    COLOR_GRAYTEXT = 17,
+    COLOR_BTNTEXT = 18,
+    COLOR_BTNHIGHLIGHT = 20,
+    COLOR_3DDKSHADOW = 21,
+    COLOR_3DLIGHT = 22,
+    COLOR_INFOTEXT = 23,
+    COLOR_INFOBK = 24,
+    COLOR_HOTLIGHT = 26,
+};
+COLORREF GetSysColor(int color);
+HBRUSH GetSysColorBrush(int color);
+
+// --- Bitmaps --------------------------------------------------------------------------------
+
+// Bitmaps are in memory, one 32-bit word 0x00RRGGBB for each pixel, the top row first.
+HBITMAP CreateBitmap(int width, int height);  // black
+struct BitmapPixels {
+    uint32_t* rows = nullptr;
+    int width = 0;
+    int height = 0;
+    int rowStep = 0;  // in words
+};
+BitmapPixels GetBitmapPixels(HBITMAP bitmap);  // valid until the bitmap is deleted
+SIZE GetBitmapSize(HBITMAP bitmap);
+
+// Packed pixels. Source points count from the top left, whatever the order of the rows in memory.
+// 1, 8, 24 and 32 bits; biClrUsed colours follow the header, without them the pixels are grey.
+int SetDIBitsToDevice(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
+                      const BITMAPINFOHEADER* header, const void* rows);
+int StretchDIBits(HDC dc, const RECT& target, const RECT& source, const BITMAPINFOHEADER* header,
+                  const void* rows);
+// Reads the bitmap's pixels in the form the header names (24 or 32 bits, rows padded to 4 bytes).
+bool GetDIBits(HBITMAP bitmap, const BITMAPINFOHEADER& header, std::span<uint8_t> rows);
+
+enum RasterOperation : uint32_t {
+    SRCCOPY = 0x00CC0020,
+    SRCPAINT = 0x00EE0086,
+    SRCAND = 0x008800C6,
+    SRCINVERT = 0x00660046,
+    SRCERASE = 0x00440328,
+    NOTSRCCOPY = 0x00330008,
+    MERGEPAINT = 0x00BB0226,
+    PATCOPY = 0x00F00021,
+    PATINVERT = 0x005A0049,
+    DSTINVERT = 0x00550009,
+    BLACKNESS = 0x00000042,
+    WHITENESS = 0x00FF0062,
+};
+bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+            uint32_t operation = SRCCOPY);
+enum { COLORONCOLOR = 3, HALFTONE = 4 };
+int SetStretchBltMode(HDC dc, int mode);
+bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from,
+                uint32_t operation = SRCCOPY);
+bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation);
+// Words are 0xAARRGGBB with colours already multiplied by alpha; `alpha` fades the whole.
+bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
+
+// --- Lines and areas ------------------------------------------------------------------------
+
+enum { R2_BLACK = 1, R2_NOT = 6, R2_XORPEN = 7, R2_NOTXORPEN = 10, R2_COPYPEN = 13, R2_WHITE = 16 };
+int SetROP2(HDC dc, int mode);
+bool MoveToEx(HDC dc, int x, int y, POINT* old = nullptr);
+bool LineTo(HDC dc, int x, int y);  // leaves out its last pixel
+bool Polyline(HDC dc, std::span<const POINT> points);
+bool Polygon(HDC dc, std::span<const POINT> points);
+bool Rectangle(HDC dc, int left, int top, int right, int bottom);
+bool Ellipse(HDC dc, int left, int top, int right, int bottom);
+bool Arc(HDC dc, const RECT& bounds, POINT from, POINT to);
+bool Pie(HDC dc, const RECT& bounds, POINT from, POINT to);
+bool FillRect(HDC dc, const RECT& rect, HBRUSH brush);
+bool FrameRect(HDC dc, const RECT& rect, HBRUSH brush);
+bool InvertRect(HDC dc, const RECT& rect);
+bool DrawFocusRect(HDC dc, const RECT& rect);
+COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
+COLORREF GetPixel(HDC dc, int x, int y);  // 0xFFFFFFFF outside
+
+enum EdgeType {
+    BDR_RAISEDOUTER = 1,
+    BDR_SUNKENOUTER = 2,
+    BDR_RAISEDINNER = 4,
+    BDR_SUNKENINNER = 8
+};
+enum {
+    EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER,
+    EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER,
+    EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER,
+    EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER,
+};
+enum { BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15, BF_MIDDLE = 0x800 };
+bool DrawEdge(HDC dc, RECT* rect, int edge, int flags);  // BF_MIDDLE fills; rect shrinks
+
+// Parts of controls in the desktop's own look. `state` has ODS_ bits (controls.h).
+enum class ControlPart {
+    PushButton,
+    SliderThumb,
+    GroupBox,
+    TabPage,
+    CheckBox,
+    RadioButton,
+    DropArrow
+};
+bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
+                     std::string_view text = {});
+
+// --- Clipping and origin --------------------------------------------------------------------
+
+// Null: no clipping beyond the window. The region is in device coordinates of the dc.
+bool SelectClipRgn(HDC dc, const Region* region);
+bool IntersectClipRect(HDC dc, const RECT& rect);
+bool ExcludeClipRect(HDC dc, const RECT& rect);
+Region GetClipRegion(HDC dc);
+bool SetViewportOrgEx(HDC dc, int x, int y, POINT* old = nullptr);
+bool FillRgn(HDC dc, const Region& region, HBRUSH brush);
+bool InvertRgn(HDC dc, const Region& region);
+bool InvalidateRgn(HWND window, const Region& region, bool erase = false);
+
+// --- Texts ----------------------------------------------------------------------------------
+
+COLORREF SetTextColor(HDC dc, COLORREF color);
+COLORREF SetBkColor(HDC dc, COLORREF color);
+enum { TRANSPARENT = 1, OPAQUE = 2 };
+int SetBkMode(HDC dc, int mode);
+enum { TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24 };
+unsigned SetTextAlign(HDC dc, unsigned align);
+
+enum {
+    DT_LEFT = 0,
+    DT_TOP = 0,
+    DT_CENTER = 0x0001,
+    DT_RIGHT = 0x0002,
+    DT_VCENTER = 0x0004,
+    DT_BOTTOM = 0x0008,
+    DT_WORDBREAK = 0x0010,
+    DT_SINGLELINE = 0x0020,
+    DT_NOCLIP = 0x0100,
+    DT_CALCRECT = 0x0400,  // draws nothing, sets right and bottom of the rectangle
+    DT_NOPREFIX = 0x0800,  // "&" is drawn as it stands
+    DT_PATH_ELLIPSIS = 0x4000,
+    DT_END_ELLIPSIS = 0x8000,
+};
+int DrawText(HDC dc, std::string_view text, RECT* rect, unsigned format);  // answers the height
+bool TextOut(HDC dc, int x, int y, std::string_view text);
+enum { ETO_OPAQUE = 2, ETO_CLIPPED = 4 };
+bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::string_view text);
+SIZE GetTextExtent(HDC dc, std::string_view text);
+struct TEXTMETRIC {
+    int tmHeight = 0;
+    int tmAscent = 0;
+    int tmDescent = 0;
+    int tmAveCharWidth = 0;
+};
+bool GetTextMetrics(HDC dc, TEXTMETRIC* metrics);
+// Shortens the text to the width, at its end or (a path) in its middle.
+std::string FitText(HDC dc, std::string_view text, int width, bool path);
+
+}  // namespace qm

@@ -1,0 +1,59 @@
+// Pop-up menus and accelerator tables. A menu is built by the program, shown with TrackPopupMenu
+// and destroyed by its maker together with its submenus.
+#pragma once
+
+#include <span>
+
+#include "platform/window.h"
+
+namespace qm {
+
+enum {
+    MF_STRING = 0,
+    MF_BYCOMMAND = 0,
+    MF_ENABLED = 0,
+    MF_UNCHECKED = 0,
+    MF_GRAYED = 0x0001,
+    MF_DISABLED = 0x0002,
+    MF_CHECKED = 0x0008,
+    MF_POPUP = 0x0010,
+    MF_BYPOSITION = 0x0400,
+    MF_SEPARATOR = 0x0800,
+};
+
+HMENU CreatePopupMenu();
+bool DestroyMenu(HMENU menu);
+// "\t" in a text separates the key shown at the right.
+bool AppendMenu(HMENU menu, unsigned flags, int command = 0, std::string_view text = {});
+bool AppendMenu(HMENU menu, HMENU submenu, std::string_view text, unsigned flags = 0);
+bool InsertMenu(HMENU menu, int item, unsigned flags, int command, std::string_view text = {});
+bool DeleteMenu(HMENU menu, int item, unsigned flags);    // MF_BYCOMMAND or MF_BYPOSITION
+int CheckMenuItem(HMENU menu, int item, unsigned flags);  // answers the flags before, or -1
+int EnableMenuItem(HMENU menu, int item, unsigned flags);
+bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned flags);
+bool SetMenuItemText(HMENU menu, int item, unsigned flags, std::string_view text);
+bool SetMenuItemBitmap(HMENU menu, int item, unsigned flags, HBITMAP bitmap);
+int GetMenuItemCount(HMENU menu);
+int GetMenuItemID(HMENU menu, int position);  // -1 for a submenu
+int GetMenuState(HMENU menu, int item, unsigned flags);
+std::string GetMenuString(HMENU menu, int item, unsigned flags);
+HMENU GetSubMenu(HMENU menu, int position);
+
+enum { TPM_LEFTALIGN = 0, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8, TPM_BOTTOMALIGN = 0x20 };
+enum { TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80, TPM_RETURNCMD = 0x100 };
+// With TPM_RETURNCMD answers the chosen command (0: none); else the owner gets WM_COMMAND.
+int TrackPopupMenu(HMENU menu, unsigned flags, int screenX, int screenY, HWND owner);
+
+enum { FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16 };
+struct ACCEL {
+    uint8_t fVirt = FVIRTKEY;
+    uint16_t key = 0;  // VK_..., a letter or a digit
+    uint16_t cmd = 0;
+};
+HACCEL CreateAcceleratorTable(std::span<const ACCEL> keys);
+bool DestroyAcceleratorTable(HACCEL table);
+// True when the message was a key of the table; the window has got its WM_COMMAND then (with
+// notification code 1).
+bool TranslateAccelerator(HWND window, HACCEL table, const MSG& message);
+
+}  // namespace qm

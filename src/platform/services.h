@@ -1,0 +1,112 @@
+// What the desktop does for the program: file dialogs, choice of colours and fonts, printing,
+// sounds, opening documents, monitors.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "platform/gdi.h"
+#include "platform/window.h"
+
+namespace qm {
+
+// --- Files ----------------------------------------------------------------------------------
+
+struct FileDialog {
+    HWND owner;
+    std::string title = {};
+    std::string folder = {};
+    std::string name = {};  // proposed file name
+    struct Filter {
+        std::string text;      // "JPEG pictures"
+        std::string patterns;  // "*.jpg *.jpeg", matched without regard to case
+    };
+    std::vector<Filter> filters = {};
+    int filter = 0;              // in and out: the chosen one
+    std::string extension = {};  // added to a typed name without one
+    bool save = false;           // asks before an existing file is replaced
+    bool several = false;
+    // Makes the picture shown beside the list for a file (at most 200 template units a side).
+    std::function<HBITMAP(const std::string& path)> preview = {};
+};
+std::vector<std::string> ChooseFiles(FileDialog& dialog);  // empty: cancelled
+std::string ChooseFolder(HWND owner, std::string_view title, std::string_view folder);
+
+// --- Colours and fonts ----------------------------------------------------------------------
+
+std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title = {});
+std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial);
+
+// --- Printing -------------------------------------------------------------------------------
+
+// One printer with its settings, and the job printed on it. Sizes are in printer dots.
+class Printer {
+ public:
+    explicit Printer(std::string_view name = {});  // empty: the default printer
+    ~Printer();
+    Printer(Printer&&) noexcept;
+    Printer& operator=(Printer&&) noexcept;
+
+    static std::vector<std::string> Names();
+    static std::string DefaultName();
+
+    bool IsValid() const;
+    std::string Name() const;
+    void PrintToPdf(std::string_view path);  // no printer needed
+    bool ShowPrintDialog(HWND owner);        // false: cancelled
+    bool ShowPageSetup(HWND owner);
+    int Copies() const;
+    void SetCopies(int copies);
+    int Resolution() const;  // dots per inch
+    void SetResolution(int dotsPerInch);
+    bool IsLandscape() const;
+    void SetLandscape(bool landscape);
+    SIZE PaperSize() const;  // tenths of a millimetre, as it lies
+    void SetPaperSize(SIZE tenthsOfMillimetre);
+    RECT PaperRect() const;      // dots; its origin is the printable area's
+    SIZE PrintableSize() const;  // dots
+    // Settings as bytes for a preference record, and back. False: not for this printer.
+    std::vector<uint8_t> SaveSettings() const;
+    bool LoadSettings(std::span<const uint8_t> settings);
+
+    bool StartDoc(std::string_view title);
+    bool StartPage();
+    // Draws packed pixels into a rectangle of the page, in bands as large as the caller likes.
+    bool DrawRows(const RECT& target, const BITMAPINFOHEADER& header, const void* rows);
+    bool DrawText(const RECT& target, std::string_view text, const LOGFONT& font, COLORREF color,
+                  unsigned format);
+    bool DrawLine(POINT from, POINT to, int width, COLORREF color);
+    bool FillRect(const RECT& rect, COLORREF color);
+    bool EndPage();
+    bool EndDoc();
+    void AbortDoc();
+
+ private:
+    struct State;
+    std::unique_ptr<State> m_state;
+};
+
+// --- Sounds and documents -------------------------------------------------------------------
+
+void MessageBeep();
+bool PlaySoundFile(std::string_view path);  // returns at once; false when nothing can play it
+// Hands a file or an address to the desktop as one argument; no shell sees it.
+bool OpenDocument(std::string_view pathOrAddress);
+bool ShowInFileManager(std::string_view path);
+
+// --- Monitors -------------------------------------------------------------------------------
+
+struct MONITORINFO {
+    RECT rcMonitor;
+    RECT rcWork;  // without the desktop's panels
+    bool primary = false;
+    std::string name;
+    std::string model;
+};
+std::vector<HMONITOR> Monitors();
+HMONITOR MonitorFromPoint(POINT screenPoint);  // the nearest one
+HMONITOR MonitorFromWindow(HWND window);
+bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info);
+
+}  // namespace qm

@@ -1,0 +1,59 @@
+// Input and prepared answers for tests of windows, which run without a display, and what they need
+// to look at the result. tests/support/window_main.cpp starts such a test program.
+#pragma once
+
+#include "platform/transfer.h"
+#include "platform/window.h"
+
+namespace qm::test {
+
+// Chooses the offscreen display with the given scale. Call before the first window.
+void StartOffscreen(int scale = 1);
+
+// Points are client coordinates of the window; without one its middle is meant.
+void Click(HWND window);
+void Click(HWND window, POINT point, int button = VK_LBUTTON, unsigned keys = 0);  // keys: MK_...
+void DoubleClick(HWND window, POINT point);
+void Press(HWND window, POINT point, int button = VK_LBUTTON);
+void Move(HWND window, POINT point);
+void Release(HWND window, POINT point, int button = VK_LBUTTON);
+void Wheel(HWND window, POINT point, int notches);
+// Gives the window the focus and types the text; "\n" is Enter, "\t" Tab, "\x1b" Escape.
+void Type(HWND window, const char* utf8);
+void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT, MK_CONTROL, 32 for Alt
+
+// Handles all that waits, and what comes within the given time.
+void Pump(int milliseconds = 0);
+
+// What the next polls of IsKeyDown find: one entry for each poll, the last one stays. Without a
+// script the mouse buttons are up.
+struct Input {
+    POINT cursor;  // screen coordinates
+    std::vector<int> keys = {};
+};
+void Script(std::vector<Input> inputs);
+void KeysDown(std::vector<int> keys);  // held until the next call
+void MoveCursor(POINT screenPoint);
+
+// Answers for what would wait for a person. Each answers one question, in order.
+void AnswerMenu(int command);  // the next TrackPopupMenu; WM_INITMENUPOPUP is still sent
+void AnswerAlert(int button);  // the next MessageBox: IDYES...
+void AnswerFile(std::vector<std::string> paths);  // the next file or folder dialog; empty: cancel
+void AnswerColor(COLORREF color);
+std::string LastAlert();                        // text of the last MessageBox
+std::vector<std::string> OpenedDocuments();     // since the last call; nothing is really opened
+void WhenModal(std::function<void(HWND)> act);  // runs once in the next modal dialog
+
+void FireTimer(HWND window, uintptr_t id);
+unsigned DropOn(HWND window, POINT point, const TransferData& data, unsigned keys = 0);
+
+// --- Looking --------------------------------------------------------------------------------
+
+COLORREF PixelOf(HWND window, POINT point);  // as it is on the screen, children included
+bool SaveScreenshot(HWND window, const std::string& pngPath);
+// Faults a person would see: double ids, a control outside its dialog or below another one, a text
+// wider than its place, a control that Tab doesn't reach. One line for each.
+std::vector<std::string> FindLayoutFaults(HWND dialog);
+int LiveHandles();  // windows, dcs, drawing objects and menus that exist
+
+}  // namespace qm::test
