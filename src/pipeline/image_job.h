@@ -1,7 +1,7 @@
-// An `ImageJob` is one image on its road from file to writer, host, printer or preview. It is filled
-// once, when the image starts, with copies of all that the road depends on; from then on stages only
-// read it. So a dialog can't disturb a running image, and a change for one run never touches a
-// stored preference.
+// An `ImageJob` is one image on its road from file to writer, host, printer or preview. It is
+// filled once, when the image starts, with copies of all that the road depends on; from then on
+// stages only read it. So a dialog can't disturb a running image, and a change for one run never
+// touches a stored preference.
 #pragma once
 
 #include <cstdint>

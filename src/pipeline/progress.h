@@ -21,17 +21,18 @@ constexpr int kLiteralText = -2;
 class ProgressSink {
  public:
     virtual ~ProgressSink() = default;
-    // A level was opened or closed, or the text of the current one changed. `level` is null after the
-    // last level was closed; `owner` is the window to stand over, 0 for the main window.
-    virtual void ShowLevel(const ProgressLevel* level, const std::string& text, uintptr_t owner) = 0;
+    // A level was opened or closed, or the text of the current one changed. `level` is null after
+    // the last level was closed; `owner` is the window to stand over, 0 for the main window.
+    virtual void ShowLevel(const ProgressLevel* level, const std::string& text,
+                           uintptr_t owner) = 0;
     // `counter` is "#2/5" or empty.
     virtual void ShowFraction(double fraction, const std::string& counter) = 0;
     // Lets the person's waiting input reach the Cancel button; answers true when they want to stop.
     virtual bool PollCancel() = 0;
     // A short wait with a text only; an empty text ends it.
     virtual void ShowStatus(const std::string& text) = 0;
-    // The picture of the image in work grew: 32 bits a pixel (blue, green, red, unused), top row first.
-    // A null picture clears it.
+    // The picture of the image in work grew: 32 bits a pixel (blue, green, red, unused), top row
+    // first. A null picture clears it.
     virtual void ShowImage(const uint32_t* pixels, int width, int height) = 0;
 };
 

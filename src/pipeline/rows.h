@@ -1,6 +1,6 @@
-// `Rows` is a view of pixels in memory. One template serves planar rows, interleaved rows and packed
-// bitmaps, because the steps between pixels, rows and planes are part of the view. Colour planes are
-// in the order red, green, blue (cyan, magenta, yellow, black; L, a, b) everywhere.
+// `Rows` is a view of pixels in memory. One template serves planar rows, interleaved rows and
+// packed bitmaps, because the steps between pixels, rows and planes are part of the view. Colour
+// planes are in the order red, green, blue (cyan, magenta, yellow, black; L, a, b) everywhere.
 #pragma once
 
 #include <cstddef>
