@@ -3,8 +3,8 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
+#include <vector>
 
 #include "formats/image_reader.h"
 
@@ -24,8 +24,6 @@ struct ExifTagText {
 
 // All tags that have a label, in the order in which they are shown.
 const std::vector<ExifTagRow>& ExifTagRows();
-// Texts come from `loadString`, which answers the string of an id in the language in force.
-ExifTagText FormatExifTagText(const ImageTagRequest& tag,
-                              const std::function<std::string(int id)>& loadString);
+ExifTagText FormatExifTagText(const ImageTagRequest& tag);
 
 }  // namespace qm

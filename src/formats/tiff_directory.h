@@ -22,7 +22,6 @@ enum TiffResult : int {
     kTiffDone = 0,
     kTiffNoHeader = 2,
     kTiffFull = 3,
-    kTiffListFull = 4,
     kTiffNotFound = 5,  // also: an entry of an unknown type ended the reading
     kTiffAlreadySelected = 6,
     kTiffBadValue = 7,  // empty, outside the file, or no valid maker note
@@ -80,11 +79,12 @@ class TiffDirectory {
     void SelectAllTags();
     void SelectJpegExifTags();
 
-    // Appends header, directories and values to `out`; the image data is expected to follow.
-    // `base` is the place of the header in the final file.
+    // Appends header, directories and values to `out`; the image data is expected to follow. All
+    // offsets grow by `base`: the place of these bytes in a structure that begins before them.
     bool WriteTiff(std::vector<uint8_t>& out, int64_t base = 0,
                    std::endian order = std::endian::little);
-    // Appends one directory; `base` is its distance from the header.
+    // Appends one directory that will stand at `base`. False, and nothing written, when no selected
+    // tag is of this kind.
     bool WriteIfd(std::vector<uint8_t>& out, IfdKind kind, int64_t base,
                   std::endian order = std::endian::little);
     // Where the last writing put the 12-byte entry of a tag, or the next-directory field.
@@ -104,13 +104,13 @@ class TiffDirectory {
  private:
     struct ReadState;
 
-    TiffEntry* FindTag(uint16_t tag);
     TiffEntry* FindOrAdd(uint16_t tag);
     TiffResult ReadIfd(ReadState& state, int64_t position, int depth);
+    TiffResult ReadEntry(ReadState& state, std::span<const uint8_t> entry, int64_t position,
+                         int depth);
 
     std::vector<TiffEntry> m_entries;
     std::bitset<65536> m_selected;
-    size_t m_selectedCount = 0;
     std::vector<std::pair<uint16_t, int64_t>> m_positions;
 };
 
