@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/files.h"
+
 namespace qm {
 
 class AtomicFile {
@@ -20,29 +22,28 @@ class AtomicFile {
     AtomicFile(const AtomicFile&) = delete;
     AtomicFile& operator=(const AtomicFile&) = delete;
 
-    bool IsOpen() const { return m_descriptor >= 0; }
+    bool IsOpen() const { return static_cast<bool>(m_file); }
     // All writes answer false once one of them has failed; `Commit` then fails too.
     bool Write(std::span<const uint8_t> bytes);
     bool Write(std::string_view text);
     // For headers that are known last. The position of `Write` stays.
     bool WriteAt(uint64_t offset, std::span<const uint8_t> bytes);
-    uint64_t Size() const { return m_size; }
 
-    // For libraries that write by themselves: into the descriptor (which stays owned here). Tell a
+    // For libraries that write by themselves: into the descriptor, which stays owned here. Tell a
     // failure of theirs with `Fail`.
-    int Descriptor() const { return m_descriptor; }
+    int Descriptor() const { return m_file.Descriptor(); }
+    const FileHandle& File() const { return m_file; }
     void Fail() { m_failed = true; }
 
     // Puts the new file into its place. False leaves the old one as it was.
     bool Commit();
-    // After `Commit`: the open file, now the caller's to close.
-    int TakeDescriptor();
+    // After `Commit`: the new file, still open for reading and writing.
+    FileHandle TakeFile() { return std::move(m_file); }
 
  private:
     std::string m_path;
     std::string m_temporaryPath;  // empty while the new file has no name
-    int m_descriptor = -1;
-    uint64_t m_size = 0;
+    FileHandle m_file;
     bool m_failed = false;
 };
 

@@ -9,8 +9,6 @@
 #include <cstring>
 #include <optional>
 #include <span>
-#include <string>
-#include <string_view>
 #include <type_traits>
 #include <vector>
 
@@ -111,14 +109,5 @@ bool RecordFromBytes(std::span<const uint8_t> bytes, Record& record) {
     std::memcpy(&record, bytes.data(), sizeof(Record));
     return true;
 }
-
-// Text fields of stored records: up to the first zero byte, or the whole field when it has none.
-inline std::string_view TextField(std::span<const char> field) {
-    return {field.data(),
-            static_cast<size_t>(std::find(field.begin(), field.end(), '\0') - field.begin())};
-}
-// Puts a text into a field, cut at a character boundary where it is too long; always ends with a
-// zero byte, and the bytes behind the text are zero.
-void SetTextField(std::span<char> field, std::string_view text);
 
 }  // namespace qm

@@ -20,36 +20,34 @@ namespace qm {
 // Four characters in memory order.
 using FourCharCode = uint32_t;
 
+class StoreContent;
+
 // An open store. It holds the file's records, so reading costs no disk access, and keeps the file
 // locked against other writers. Every change replaces the file in one step: after a crash or with a
 // full disk it is the old one or the new one. Operations on a closed store fail; none is for
 // several threads at once.
 class ResourceFile {
  public:
-    ResourceFile();
-    ~ResourceFile();
-    ResourceFile(ResourceFile&&) noexcept;
-    ResourceFile& operator=(ResourceFile&&) noexcept;
-
     // A store of the program's own, created when missing. False when it can't be had or another
     // process or object has it open. A damaged file gives the records that are sound, and is kept
     // beside the store as NAME.damaged before the first change replaces it.
     bool Open(const std::string& path);
     // A store from elsewhere, to look at. False for a file that isn't a store. It is never changed.
     bool OpenReadOnly(const std::string& path);
-    void Close();
+    void Close() { m_store = nullptr; }
     bool IsOpen() const { return m_store != nullptr; }
-    const std::string& Path() const;
+
+    // For the operations below; null while closed.
+    const StoreContent* Content() const;
 
  private:
-    friend class StoreAccess;
-    struct Store;
-    std::unique_ptr<Store> m_store;
+    friend class StoreBatch;
+    std::shared_ptr<struct RecordStore> m_store;
 };
 
 // Makes one step out of many changes: while it lives, changes are seen by readers of the same
 // object but written only by `Commit`. Without `Commit`, or when it fails, the store is again as it
-// was before. Batches inside a batch belong to the outer one.
+// was before. A batch inside another one is written with the outer one.
 class StoreBatch {
  public:
     explicit StoreBatch(ResourceFile& file);
@@ -58,8 +56,12 @@ class StoreBatch {
     StoreBatch& operator=(const StoreBatch&) = delete;
     bool Commit();
 
+    // For the operations below; null when the store was closed.
+    StoreContent* Content();
+
  private:
-    ResourceFile* m_file;
+    std::shared_ptr<struct RecordStore> m_store;
+    std::unique_ptr<StoreContent> m_before;  // null when there is nothing to undo
 };
 
 // Positions (`index`) count from 1 among the records of one type, in the order of the directory.

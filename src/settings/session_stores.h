@@ -1,5 +1,5 @@
-// The two stores that are open for a whole session: the application's and that of the current device.
-// Windows and engine keep their presets, frame lists and switches in them.
+// The two stores that are open for a whole session: the application's and that of the current
+// device. Windows and engine keep their presets, frame lists and switches in them.
 #pragma once
 
 #include "settings/record_store.h"
