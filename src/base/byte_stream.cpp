@@ -47,7 +47,7 @@ std::optional<int32_t> ByteStream::ReadInt() {
     bool more = Read(&c, 1) == 1;
     while (more && std::strchr(" \t\r\n\v\f", c) && c) more = Read(&c, 1) == 1;
     if (more && (c == '-' || c == '+')) {
-        if (c == '-') text = "-";
+        if (c == '-') text += c;
         more = Read(&c, 1) == 1;
     }
     for (; more && c >= '0' && c <= '9'; more = Read(&c, 1) == 1) text += c;
@@ -93,14 +93,12 @@ bool FileStream::Close() { return !m_file || std::fclose(m_file.release()) == 0;
 
 int64_t FileStream::Read(void* buffer, int64_t count) {
     if (!m_file || count <= 0) return 0;
-    return static_cast<int64_t>(
-        std::fread(buffer, 1, static_cast<size_t>(count), m_file.get()));
+    return static_cast<int64_t>(std::fread(buffer, 1, static_cast<size_t>(count), m_file.get()));
 }
 
 int64_t FileStream::Write(const void* buffer, int64_t count) {
     if (!m_file || count <= 0) return 0;
-    return static_cast<int64_t>(
-        std::fwrite(buffer, 1, static_cast<size_t>(count), m_file.get()));
+    return static_cast<int64_t>(std::fwrite(buffer, 1, static_cast<size_t>(count), m_file.get()));
 }
 
 int64_t FileStream::GetSize() {
@@ -116,9 +114,7 @@ int64_t FileStream::Tell() { return m_file ? ftello(m_file.get()) : 0; }
 
 bool FileStream::IsAtEnd() { return m_file && std::feof(m_file.get()); }
 
-bool FileStream::MoveTo(int64_t position) {
-    return fseeko(m_file.get(), position, SEEK_SET) == 0;
-}
+bool FileStream::MoveTo(int64_t position) { return fseeko(m_file.get(), position, SEEK_SET) == 0; }
 
 bool MemoryStream::Open(const std::string& path) {
     Close();

@@ -41,12 +41,18 @@ RgbColor HlsToRgb(const HlsColor& color) {
     const double rising = low + (high - low) * (turned - sextant);
     const double falling = high - (high - low) * (turned - sextant);
     switch (sextant) {
-        case 0: return {high, rising, low};
-        case 1: return {falling, high, low};
-        case 2: return {low, high, rising};
-        case 3: return {low, falling, high};
-        case 4: return {rising, low, high};
-        default: return {high, low, falling};
+        case 0:
+            return {high, rising, low};
+        case 1:
+            return {falling, high, low};
+        case 2:
+            return {low, high, rising};
+        case 3:
+            return {low, falling, high};
+        case 4:
+            return {rising, low, high};
+        default:
+            return {high, low, falling};
     }
 }
 

@@ -105,8 +105,7 @@ void FitRectInside(RECT& rect, const RECT& bounds, bool center) {
     const double width = GetRectWidth(rect);
     const double height = GetRectHeight(rect);
     if (width > 0 && height > 0) {
-        const double scale =
-            std::min(GetRectWidth(bounds) / width, GetRectHeight(bounds) / height);
+        const double scale = std::min(GetRectWidth(bounds) / width, GetRectHeight(bounds) / height);
         rect.right = rect.left + static_cast<int32_t>(width * scale);
         rect.bottom = rect.top + static_cast<int32_t>(height * scale);
     }
