@@ -61,11 +61,6 @@ std::string GetModulePath() {
 
 std::string GetModuleFolder() { return SplitPath(GetModulePath()).folder; }
 
-std::string GetResourceFolder() {
-    static const std::string folder = GetModuleFolder() + "../share/quillomere/";
-    return folder;
-}
-
 std::optional<std::string> GetUserDataFolder() {
     const std::string data = FolderFromEnvironment("XDG_DATA_HOME");
     if (!data.empty()) return data;

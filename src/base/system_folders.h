@@ -10,8 +10,6 @@ namespace qm {
 // The library that holds the engine, and its folder.
 std::string GetModulePath();
 std::string GetModuleFolder();
-// The data files that come with the program. Nobody writes there.
-std::string GetResourceFolder();
 
 // For data of this user's programs; nothing when the user has no home.
 std::optional<std::string> GetUserDataFolder();

@@ -2,6 +2,9 @@
 
 #include "base/folders.h"
 #include "base/system_folders.h"
+#include "base/text_cut.h"
+#include "settings/general_settings.h"
+#include "support/folder_look.h"
 
 namespace qm {
 namespace {
@@ -16,6 +19,22 @@ std::optional<std::string> CreateInProductFolder(const std::string& name) {
     return CreateBelow(GetProductDataFolder(), name);
 }
 
+struct Look {
+    int iconGroupId;
+    const char* iconName;
+    int infoTipId;
+};
+
+std::optional<std::string> CreateWithLook(const std::string& name, const Look& look) {
+    const std::optional<std::string> product = GetProductDataFolder();
+    const bool isNew = product && !IsFolder(*product + name);
+    const std::optional<std::string> folder = CreateBelow(product, name);
+    if (folder && isNew) {
+        CustomizeFolder(*folder, look.iconGroupId, look.iconName, look.infoTipId);
+    }
+    return folder;
+}
+
 }  // namespace
 
 std::optional<std::string> GetMakerDataFolder() {
@@ -26,8 +45,12 @@ std::optional<std::string> GetProductDataFolder() {
     return CreateBelow(GetMakerDataFolder(), "Quillomere");
 }
 
-std::optional<std::string> CreatePrefsFolder() { return CreateInProductFolder("Prefs"); }
-std::optional<std::string> CreatePreviewsFolder() { return CreateInProductFolder("Previews"); }
+std::optional<std::string> CreatePrefsFolder() {
+    return CreateWithLook("Prefs", {4, "PrefsFolder", 525});
+}
+std::optional<std::string> CreatePreviewsFolder() {
+    return CreateWithLook("Previews", {5, "PreviewFolder", 526});
+}
 std::optional<std::string> CreateCameraRawFolder() { return CreateInProductFolder("CameraRAW"); }
 std::optional<std::string> CreateLightTableFolder() { return CreateInProductFolder("LightTable"); }
 std::optional<std::string> CreateTemplatesFolder() { return CreateInProductFolder("Templates"); }
@@ -36,7 +59,9 @@ std::optional<std::string> CreateProfilesFolder() { return CreateInProductFolder
 std::optional<std::string> CreateProoftorchFolder() { return CreateInProductFolder("Prooftorch"); }
 
 std::optional<std::string> GetAlbumBaseFolder() {
-    return CreateBelow(GetPicturesFolder(), "Quillomere");
+    const std::string chosen = LoadText(gGeneralSettings.specialAlbumFolder);
+    if (!chosen.starts_with('/')) return CreateBelow(GetPicturesFolder(), "Quillomere");
+    return CreateBelow(chosen.ends_with('/') ? chosen : chosen + "/", "Quillomere");
 }
 
 std::optional<std::string> CreateAlbumsFolder() {

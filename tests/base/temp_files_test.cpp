@@ -1,0 +1,44 @@
+#include "base/temp_files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+namespace qm {
+namespace {
+
+TEST(TempFiles, FolderIsPrivateAndComesBackWhenRemoved) {
+    const std::string folder = SessionTempFolder().value();
+    struct stat facts;
+    ASSERT_EQ(stat(folder.c_str(), &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0700u);
+    EXPECT_EQ(SessionTempFolder(), folder);
+    std::filesystem::remove_all(folder);
+    EXPECT_TRUE(std::filesystem::is_directory(SessionTempFolder().value()));
+    EXPECT_NE(MakeTempFilePath(".tif"), MakeTempFilePath(".tif"));
+}
+
+TEST(TempFiles, AChildThatEndsLeavesTheFolder) {
+    const std::string folder = SessionTempFolder().value();
+    const pid_t child = fork();
+    if (child == 0) exit(0);
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(std::filesystem::is_directory(folder));
+}
+
+TEST(TempFiles, UnnamedFilesLeaveNoTrace) {
+    const FileHandle file = OpenUnnamedTempFile();
+    ASSERT_TRUE(WriteFileBytesAt(file, "abc", 3, 100));
+    char text[4] = {};
+    EXPECT_TRUE(ReadFileBytesAt(file, text, 3, 100));
+    EXPECT_STREQ(text, "abc");
+    EXPECT_FALSE(ReadFileBytesAt(file, text, 3, 101));
+    EXPECT_TRUE(std::filesystem::is_empty(SessionTempFolder().value()));
+}
+
+}  // namespace
+}  // namespace qm
