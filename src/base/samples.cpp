@@ -4,10 +4,6 @@
 
 namespace qm {
 
-void InvertBytes(std::span<uint8_t> bytes) {
-    for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(~byte);
-}
-
 void ExpandBitRow(std::span<const uint8_t> bits, std::span<uint8_t> pixels) {
     for (size_t x = 0; x < pixels.size(); ++x) {
         pixels[x] = bits[x / 8] >> (7 - x % 8) & 1 ? 0 : 255;

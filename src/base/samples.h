@@ -6,8 +6,6 @@
 
 namespace qm {
 
-// Every byte becomes its complement.
-void InvertBytes(std::span<uint8_t> bytes);
 // One byte for each pixel of a 1-bit row, whose first pixel is the highest bit: a set bit is black.
 void ExpandBitRow(std::span<const uint8_t> bits, std::span<uint8_t> pixels);
 // 65535 is 1.0. The second span is the destination and at least as long as the first.
