@@ -38,4 +38,14 @@ ColorGrid8 BuildColorGrid8(const RangeCorrectionRecord& tables);
 template <class Sample>
 ColorGrid<Sample> ConvertColorGrid(const ColorGridDouble& grid);
 
+// Looks the colours of rows up in the grid; both may be the same rows. For many threads at once.
+template <class Sample>
+void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
+                    const Rows<Sample>& out);
+
+// The same for a grid that stands for a masked correction. `place` is where the first pixel lies.
+void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
+                          const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
+                          PixelPlace place);
+
 }  // namespace qm

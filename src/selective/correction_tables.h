@@ -20,36 +20,31 @@ enum SelectiveColor { kRed, kGreen, kBlue, kCyan, kMagenta, kYellow };
 constexpr int kColorRanges = 12;  // 30 degrees of hue each: red, orange, yellow ... rose
 constexpr int kColorComponents = 6;
 
-// The effect of one cell of a 6 x 6 table that isn't zero.
-struct SixColorTableEntry {
-    int32_t color = 0;                  // the SelectiveColor that selects the pixels
-    int32_t component = 0;              // the SelectiveColor that is added
-    float factor = 0;                   // percentage / 100
-    std::array<int16_t, 256> deltas{};  // what is added for each amount of the colour, 8 bits
+// What happens to the pixels of one colour or colour range.
+struct ColorClassTable {
+    std::array<float, kColorComponents> factors{};  // percentage / 100 of each component
+    // For each amount of the colour in a pixel of 8 bits: what is added to its cyan, magenta and
+    // yellow by all components together; the fourth number is 0.
+    std::array<std::array<int16_t, 4>, 256> steps{};
+    bool isActive = false;  // any factor isn't 0
 };
 
-// Without entries nothing is corrected.
-struct SixColorTableRecord {
-    std::vector<SixColorTableEntry> entries;
+// A correction in prepared form; without tables it changes nothing.
+template <int Classes>
+struct CorrectionRecord {
+    std::vector<ColorClassTable> tables;  // one for each of `Classes`, or none
     LayerMask mask;
-};
 
-struct RangeTableEntry {
-    float factor = 0;  // percentage / 100
-    std::array<int16_t, 256> deltas{};
+    bool IsNeutral() const { return tables.empty(); }
 };
-
-// Holds 72 entries, range by range, or none.
-struct RangeCorrectionRecord {
-    std::vector<RangeTableEntry> entries;
-    bool anyNonZero = false;
-    LayerMask mask;
-};
+using SixColorTableRecord = CorrectionRecord<kColorComponents>;
+using RangeCorrectionRecord = CorrectionRecord<kColorRanges>;
 
 // Rewrites amounts of red, green and blue as the two of cyan, magenta and yellow that they stand
 // for, in each range that already has one of those two.
 std::array<int16_t, 72> NormaliseRangeTable(std::span<const int16_t, 72> percentages);
 
+// Rows of the percentages are colours or ranges, columns are components.
 SixColorTableRecord BuildSixColorTables(std::span<const int16_t, 36> percentages);
 RangeCorrectionRecord BuildSelectiveColorTables(std::span<const int16_t, 72> percentages);
 
