@@ -58,6 +58,7 @@ bool ResourceFile::Open(const std::string& path) {
 bool ResourceFile::OpenReadOnly(const std::string& path) {
     Close();
     auto store = std::make_shared<RecordStore>();
+    store->path = path;
     if (store->content.Decode(OpenFile(path, FileAccess::Read)) ==
         StoreContent::Soundness::NotAStore) {
         return false;
@@ -65,6 +66,8 @@ bool ResourceFile::OpenReadOnly(const std::string& path) {
     m_store = std::move(store);
     return true;
 }
+
+std::string ResourceFile::Path() const { return m_store ? m_store->path : std::string(); }
 
 const StoreContent* ResourceFile::Content() const { return m_store ? &m_store->content : nullptr; }
 
@@ -141,7 +144,7 @@ bool CopyData(const StoredRecord* record, std::span<uint8_t> buffer) {
 }
 
 constexpr int32_t kLargestReservedId = 127;
-constexpr FourCharCode kStringListType = 0x23525453;  // "STR#"
+constexpr FourCharCode kStringListType = MakeFourCharCode("STR#");
 
 }  // namespace
 

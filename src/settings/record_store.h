@@ -14,11 +14,9 @@
 #include <vector>
 
 #include "base/byte_fields.h"
+#include "base/four_char_code.h"
 
 namespace qm {
-
-// Four characters in memory order.
-using FourCharCode = uint32_t;
 
 class StoreContent;
 
@@ -36,6 +34,7 @@ class ResourceFile {
     bool OpenReadOnly(const std::string& path);
     void Close() { m_store = nullptr; }
     bool IsOpen() const { return m_store != nullptr; }
+    std::string Path() const;  // empty while closed
 
     // For the operations below; null while closed.
     const StoreContent* Content() const;

@@ -9,7 +9,7 @@ namespace qm {
 namespace {
 
 constexpr uint32_t kNameSize = 64;
-constexpr FourCharCode kFreeType = 0x3F3F3F3F;  // "????"
+constexpr FourCharCode kFreeType = MakeFourCharCode("????");
 
 struct Slot {
     uint8_t used = 0;

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
-#include <cstring>
 #include <fstream>
 #include <random>
 
@@ -15,14 +14,8 @@ namespace {
 
 constexpr size_t kDirectorySize = 20000;
 
-FourCharCode Code(const char* text) {
-    FourCharCode code;
-    std::memcpy(&code, text, 4);
-    return code;
-}
-
-const FourCharCode kType = Code("Test");
-const FourCharCode kOther = Code("Othr");
+const FourCharCode kType = MakeFourCharCode("Test");
+const FourCharCode kOther = MakeFourCharCode("Othr");
 
 std::span<const uint8_t> Bytes(std::string_view text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
@@ -230,7 +223,7 @@ TEST(RecordStore, KeepsStringLists) {
     const test::TempFolder folder;
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
-    const FourCharCode listType = Code("STR#");
+    const FourCharCode listType = MakeFourCharCode("STR#");
     const std::vector<std::string> list = {"one", "", "three"};
     EXPECT_TRUE(WriteStringList(file, 128, list, "numbers"));
     EXPECT_EQ(Data(file, listType, 128), std::string("\3\0one\0\0three\0", 13));
