@@ -189,7 +189,7 @@ struct FrameSettings {
     double pixelAreaFactorY = 0;
     DoubleRect unrotatedRect;     // the frame before its fine rotation
     DoubleRect rotationBaseRect;  // where a rotation by hand starts
-    float fineRotation = 0;       // radians, clockwise
+    float fineRotation = 0;       // radians, anticlockwise on the unmirrored image
     uint8_t hdrInfrared = 0;      // HDR output carries the infrared channel
     uint8_t savedDustMode = 0;    // dustMode before hdrInfrared was set
     int16_t sixColorMode = 0;     // 0 or 1
