@@ -65,7 +65,7 @@ QM_WIDE_VECTORS void Smooth(const Sample* __restrict row, const BlockSums& block
         const double smoothed = (1 - share) * own + share * mean;
         // Uneven areas fade back to the pixel's own value, which they reach at nine times the
         // limit.
-        const double excess = std::clamp(variance3 / limit, 1.0, 9.0) - 1;
+        const double excess = std::min(std::max(variance3 / limit, 1.0), 9.0) - 1;
         out[x] = Sample(int(smoothed - (smoothed - own) * excess / 8 + 0.5));
     }
 }

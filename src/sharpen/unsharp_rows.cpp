@@ -74,15 +74,15 @@ QM_WIDE_VECTORS void FindChangeRow(const ChangeValues& values, int32_t first, in
         const int32_t own = std::max(centre[x] * v.centreWeight, 1);
         const int32_t around = std::max(surround[x], 1);
         // Both are below 2^53, so the quotient is cut as an integer division would cut it.
-        int32_t distance = int32_t(double(std::abs(around - own) * 10) / v.weightSum);
+        const int32_t distance = int32_t(double(std::abs(around - own) * 10) / v.weightSum);
         const int32_t position = (own - v.protectedLevel) * v.sign;
-        const bool moves = distance > v.threshold && position > 0;
-        distance = distance < 2 * v.threshold ? (distance - v.threshold) * 2 : distance;
-        distance =
-            int32_t(double(distance) * std::clamp(position, 0, v.ramp) / v.ramp + v.rounding);
-        const int32_t up = (distance * v.light + 50) / 100;
-        const int32_t down = (distance * v.dark + 50) / 100;
-        change[x] = moves ? (around > own ? -down : up) : 0;
+        const int32_t share = std::min(std::max(position, 0), v.ramp);
+        const int32_t softened = std::min(distance, (distance - v.threshold) * 2);
+        const int32_t moved = int32_t(double(softened) * share / v.ramp + v.rounding);
+        const int32_t strength = around > own ? -v.dark : v.light;
+        const int32_t amount = (moved * std::abs(strength) + 50) / 100;
+        const int32_t step = strength < 0 ? -amount : amount;
+        change[x] = (distance > v.threshold) & (position > 0) ? step : 0;
     }
 }
 

@@ -1,0 +1,64 @@
+// Stages that sharpen or quieten rows, in megapixels a second on one thread and on eight.
+#include <benchmark/benchmark.h>
+
+#include <vector>
+
+#include "base/parallel.h"
+#include "sharpen/sharpen_stage.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kWidth = 6000;
+
+// Rows of a picture with some noise, three planes.
+template <class Sample>
+struct Picture {
+    explicit Picture(int32_t count) : samples(size_t{3} * kWidth * count) {
+        uint32_t random = 1;
+        for (Sample& sample : samples) {
+            random = random * 1664525 + 1013904223;
+            sample = Sample((100 + (random >> 28)) * (sizeof(Sample) == 2 ? 257 : 1));
+        }
+        rows = PlanarRows(samples.data(), kWidth, count, 3);
+    }
+    std::vector<Sample> samples;
+    Rows<Sample> rows;
+};
+
+// Runs `filter(in, out)` over `count` rows with all threads that the benchmark's argument allows.
+template <class Sample, class Filter>
+void Measure(benchmark::State& state, int32_t count, const Filter& filter) {
+    const ThreadLimit limit(int(state.range(0)));
+    const Picture<Sample> in(count);
+    const Picture<Sample> out(count);
+    for (auto _ : state) filter(in.rows, out.rows);
+    state.counters["MP/s"] = benchmark::Counter(1e-6 * kWidth * count * double(state.iterations()),
+                                                benchmark::Counter::kIsRate);
+}
+
+template <class Sample>
+void Sharpen(benchmark::State& state) {
+    SharpenSettings settings;
+    settings.mode = SharpenMode::Usm;
+    settings.radius = int(state.range(1));
+    const SharpenStage stage(settings);
+    Measure<Sample>(state, 400,
+                    [&](const auto& in, const auto& out) { stage.Apply<Sample>(in, 0, out); });
+}
+BENCHMARK(Sharpen<uint8_t>)->ArgsProduct({{1, 8}, {1, 3}})->UseRealTime();
+BENCHMARK(Sharpen<uint16_t>)->ArgsProduct({{1, 8}, {1, 3}})->UseRealTime();
+
+template <class Sample>
+void SmoothGrain(benchmark::State& state) {
+    SharpenSettings settings;
+    settings.mode = SharpenMode::Grain;
+    const SharpenStage stage(settings);
+    Measure<Sample>(state, 400,
+                    [&](const auto& in, const auto& out) { stage.Apply<Sample>(in, 0, out); });
+}
+BENCHMARK(SmoothGrain<uint8_t>)->Arg(1)->Arg(8)->UseRealTime();
+BENCHMARK(SmoothGrain<uint16_t>)->Arg(1)->Arg(8)->UseRealTime();
+
+}  // namespace
+}  // namespace qm
