@@ -1,0 +1,8 @@
+#include "settings/session_stores.h"
+
+namespace qm {
+
+ResourceFile gPreferenceFile;
+ResourceFile gSessionFile;
+
+}  // namespace qm
