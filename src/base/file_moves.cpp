@@ -3,8 +3,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <span>
 #include <vector>
 
+#include "base/atomic_file.h"
 #include "base/file_names.h"
 #include "platform/base/files.h"
 
@@ -22,13 +25,14 @@ FileHandle CreateBeside(const std::string& path, std::string& name) {
     return {};
 }
 
-bool CopyContent(const FileHandle& source, const FileHandle& target, int64_t size,
-                 const CopyProgress& progress) {
+// `write` takes one piece after the other and answers whether it is stored.
+bool CopyContent(const FileHandle& source, int64_t size, const CopyProgress& progress,
+                 const std::function<bool(std::span<const uint8_t>)>& write) {
     std::vector<uint8_t> piece(1 << 20);
     for (int64_t done = 0; done < size;) {
         const size_t count = static_cast<size_t>(std::min<int64_t>(size - done, piece.size()));
         if (!ReadFileBytes(source, piece.data(), count)) return false;
-        if (!WriteFileBytes(target, piece.data(), count)) return false;
+        if (!write(std::span(piece).first(count))) return false;
         done += static_cast<int64_t>(count);
         if (progress && !progress(done, size)) return false;
     }
@@ -50,7 +54,10 @@ MoveResult CopyFile(const std::string& from, const std::string& to, const CopyPr
     if (!target) return MoveResult::Failed;
 
     MoveResult result = MoveResult::Failed;
-    if (CopyContent(source, target, status->size, progress)) {
+    const auto write = [&](std::span<const uint8_t> bytes) {
+        return WriteFileBytes(target, bytes.data(), bytes.size());
+    };
+    if (CopyContent(source, status->size, progress, write)) {
         // File systems without permissions refuse this, which is no reason to refuse the copy.
         [[maybe_unused]] const int ignored =
             fchmod(target.Descriptor(), permissions.st_mode & 0777);
@@ -70,6 +77,18 @@ MoveResult CopyFile(const std::string& from, const std::string& to, const CopyPr
     }
     unlink(name.c_str());
     return result;
+}
+
+bool CopyFileReportingProgress(const std::string& from, const std::string& to,
+                               const CopyProgress& progress) {
+    const FileHandle source = OpenFile(from, FileAccess::Read);
+    const std::optional<FileStatus> status = GetFileStatus(source);
+    if (!status || status->isFolder || AreSameFile(from, to)) return false;
+    AtomicFile target(to);
+    const auto write = [&](std::span<const uint8_t> bytes) { return target.Write(bytes); };
+    if (!CopyContent(source, status->size, progress, write) || !target.Commit()) return false;
+    SetFileModifiedTime(to, status->modified);
+    return true;
 }
 
 MoveResult MoveFile(const std::string& from, const std::string& to) {

@@ -1,5 +1,5 @@
-// Moving and copying of the user's files. Nothing here replaces a file that is already there, and
-// nobody ever finds half a file under the new name.
+// Moving and copying of the user's files. Only `CopyFileReportingProgress` replaces a file that is
+// already there, and nobody ever finds half a file under the new name.
 #pragma once
 
 #include <functional>
@@ -19,5 +19,8 @@ using CopyProgress = std::function<bool(int64_t done, int64_t size)>;
 // Copies content, permissions and time of change.
 MoveResult CopyFile(const std::string& from, const std::string& to,
                     const CopyProgress& progress = {});
+// The same, but an older file of the name is replaced once the copy is complete.
+bool CopyFileReportingProgress(const std::string& from, const std::string& to,
+                               const CopyProgress& progress);
 
 }  // namespace qm

@@ -1,5 +1,6 @@
 #include "base/folders.h"
 
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -29,6 +30,15 @@ bool IsFolder(const std::string& path) {
 
 bool CheckPathExists(const std::string& path) {
     return path.ends_with('/') ? !ListFolder(path).empty() : GetFileStatus(path).has_value();
+}
+
+bool IsOffCdrom(const std::string& path) {
+    constexpr uint32_t kIso9660 = 0x9660;
+    constexpr uint32_t kUdf = 0x15013346;
+    struct statfs facts;
+    if (statfs(path.c_str(), &facts) != 0) return true;
+    const uint32_t type = static_cast<uint32_t>(facts.f_type);
+    return type != kIso9660 && type != kUdf;
 }
 
 bool CreateFolderPath(const std::string& path) {

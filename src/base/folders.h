@@ -20,6 +20,8 @@ FileHandle OpenExistingFile(const std::string& path);
 bool IsFolder(const std::string& path);
 // A path that ends in "/" exists when that folder has something in it.
 bool CheckPathExists(const std::string& path);
+// False for a file on an optical disc, which can't be written and may be taken out.
+bool IsOffCdrom(const std::string& path);
 // Makes every missing folder of the path; true when all are there afterwards.
 bool CreateFolderPath(const std::string& path);
 

@@ -24,6 +24,9 @@ enum class CacheRequest { LookUp, MakeRoom, MakeRoomByDeleting };
 // `extraBytes` are needed beside the copy itself.
 CacheAnswer CacheSourceFile(const std::string& sourcePath, CacheRequest request,
                             int64_t extraBytes = 0);
+inline bool IsFileInCache(const std::string& sourcePath) {
+    return CacheSourceFile(sourcePath, CacheRequest::LookUp).result == CacheResult::Found;
+}
 void DeleteCachedCopy(const std::string& sourcePath);
 
 // Both ask the user first. Without an album name only the copies outside albums go.

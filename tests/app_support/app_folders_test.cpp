@@ -11,8 +11,8 @@
 #include "base/text_cut.h"
 #include "platform/base/files.h"
 #include "settings/general_settings.h"
+#include "support/data_home.h"
 #include "support/file_cache.h"
-#include "support/temp_folder.h"
 
 namespace qm {
 namespace {
@@ -21,15 +21,10 @@ void Write(const std::string& path, size_t size) { std::ofstream(path) << std::s
 
 class AppFolders : public testing::Test {
  protected:
-    AppFolders() {
-        setenv("XDG_DATA_HOME", m_folder.Path().c_str(), 1);
-        StoreText(gGeneralSettings.specialAlbumFolder, m_folder.File("albums"));
-    }
-    ~AppFolders() override {
-        unsetenv("XDG_DATA_HOME");
-        gGeneralSettings = {};
-    }
-    test::TempFolder m_folder;
+    AppFolders() { StoreText(gGeneralSettings.specialAlbumFolder, m_folder.File("albums")); }
+    ~AppFolders() override { gGeneralSettings = {}; }
+    test::DataHome m_home;
+    const test::TempFolder& m_folder = m_home.Folder();
 };
 
 TEST_F(AppFolders, LieBelowTheUsersDataFolder) {

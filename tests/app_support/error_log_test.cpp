@@ -2,39 +2,54 @@
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <time.h>
 
 #include <fstream>
-#include <regex>
 #include <sstream>
 #include <thread>
 
 #include "support/app_folders.h"
-#include "support/temp_folder.h"
+#include "support/data_home.h"
 
 namespace qm {
 namespace {
 
 class ErrorLogFile : public testing::Test {
  protected:
-    ErrorLogFile() { setenv("XDG_DATA_HOME", m_folder.Path().c_str(), 1); }
-    ~ErrorLogFile() override { unsetenv("XDG_DATA_HOME"); }
-
     std::string Text() const {
         std::ostringstream text;
-        text << std::ifstream(m_folder.File("Harrowdel Ravovev/QM_ErrorLog.txt")).rdbuf();
+        text << std::ifstream(m_home.Folder().File("Harrowdel Ravovev/QM_ErrorLog.txt")).rdbuf();
         return text.str();
     }
-    test::TempFolder m_folder;
+    test::DataHome m_home;
 };
 
-const std::string kEntry =
-    "\r\nFailure date and time: [A-Z][a-z]{2} [A-Z][a-z]{2} [ \\d]\\d \\d\\d:\\d\\d:\\d\\d "
-    "\\d{4}\r\n\r\nSharpDescreen PrevUSM failed\r\n";
+constexpr size_t kTimeSize = 24;  // Thu Sep  8 14:05:09 2011
+const std::string kBeforeTime = "\r\nFailure date and time: ";
+const std::string kAfterTime = "\r\n\r\nSharpDescreen PrevUSM failed\r\n";
+
+// The number of whole entries of which the text consists; -1 when anything else is in it.
+int CountEntries(const std::string& text) {
+    const size_t size = kBeforeTime.size() + kTimeSize + kAfterTime.size();
+    for (size_t start = 0; start < text.size(); start += size) {
+        const std::string entry = text.substr(start, size);
+        if (entry.size() != size || !entry.starts_with(kBeforeTime) ||
+            !entry.ends_with(kAfterTime)) {
+            return -1;
+        }
+        const std::string time = entry.substr(kBeforeTime.size(), kTimeSize);
+        tm parsed;
+        const char* end = strptime(time.c_str(), "%a %b %e %H:%M:%S %Y", &parsed);
+        if (!end || *end) return -1;
+    }
+    return static_cast<int>(text.size() / size);
+}
 
 TEST_F(ErrorLogFile, EntriesHaveFourLines) {
     GetErrorLog().WriteErrorLog("SharpDescreen PrevUSM failed");
+    EXPECT_EQ(CountEntries(Text()), 1) << Text();
     GetErrorLog().WriteErrorLog("SharpDescreen PrevUSM failed");
-    EXPECT_TRUE(std::regex_match(Text(), std::regex(kEntry + kEntry))) << Text();
+    EXPECT_EQ(CountEntries(Text()), 2) << Text();
 }
 
 TEST_F(ErrorLogFile, EntriesOfSeveralThreadsStayWhole) {
@@ -48,10 +63,7 @@ TEST_F(ErrorLogFile, EntriesOfSeveralThreadsStayWhole) {
             });
         }
     }
-    const std::string text = Text();
-    const std::regex entry(kEntry);
-    const auto first = std::sregex_iterator(text.begin(), text.end(), entry);
-    EXPECT_EQ(std::distance(first, std::sregex_iterator()), 400);
+    EXPECT_EQ(CountEntries(Text()), 400);
 }
 
 TEST_F(ErrorLogFile, FailuresToWriteAreSilent) {

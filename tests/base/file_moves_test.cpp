@@ -74,5 +74,19 @@ TEST(FileMoves, ACopyThatIsGivenUpLeavesNothing) {
     EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
 }
 
+TEST(FileMoves, AReplacedFileStaysWholeUntilTheCopyIsComplete) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), std::string(3'000'000, 'x'));
+    Write(folder.File("b"), "old");
+    const auto giveUp = [](int64_t, int64_t) { return false; };
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("a"), folder.File("b"), giveUp));
+    EXPECT_EQ(Read(folder.File("b")), "old");
+    EXPECT_TRUE(CopyFileReportingProgress(folder.File("a"), folder.File("b"), {}));
+    EXPECT_EQ(Read(folder.File("b")).size(), 3'000'000u);
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("a"), folder.File("a"), {}));
+    EXPECT_EQ(Read(folder.File("a")).size(), 3'000'000u);
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 2u);
+}
+
 }  // namespace
 }  // namespace qm
