@@ -39,6 +39,10 @@ const OrientationChoice& GetPreviewOrientation();
 bool TogglePreviewMirrorH();   // answers the new value
 bool TogglePreviewMirrorV();   // answers the new value
 int AdvancePreviewRotation();  // one more quarter turn clockwise; answers the new value
+// From and to the store of the current device. Without a sound record the picture stands as it is,
+// and the answer is false.
+bool LoadPreviewOrientation();
+bool SavePreviewOrientation();
 Orientation CurrentOrientation();
 inline bool OrientationMirrorsX() { return CurrentOrientation().mirrorX; }
 inline bool OrientationMirrorsY() { return CurrentOrientation().mirrorY; }

@@ -2,6 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
+#include "base/four_char_code.h"
+#include "settings/session_stores.h"
+#include "support/temp_folder.h"
+
 namespace qm {
 namespace {
 
@@ -62,6 +68,37 @@ TEST(Orientation, TurnsStepByStepAndWrapsRound) {
     EXPECT_FALSE(TogglePreviewMirrorH());
     for (const int expected : {2, 3, 0}) EXPECT_EQ(AdvancePreviewRotation(), expected);
     EXPECT_TRUE(CurrentOrientation().IsIdentity());
+}
+
+TEST(Orientation, IsKeptInTheStoreOfTheDevice) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gSessionFile.Open(folder.File("device.prf")));
+    SetPreviewOrientation({true, false, 3});
+    EXPECT_FALSE(LoadPreviewOrientation());
+    EXPECT_EQ(GetPreviewOrientation(), OrientationChoice{});
+
+    // The first record counts, whatever its id; saving leaves one.
+    constexpr FourCharCode kType = MakeFourCharCode("PvOt");
+    const std::vector<uint8_t> first{1, 0, 0, 0, 0, 1, 2, 0};
+    const std::vector<uint8_t> second{1, 0, 0, 0, 1, 1, 1, 0};
+    ASSERT_TRUE(AddResource(gSessionFile, kType, 300, first, "a"));
+    ASSERT_TRUE(AddResource(gSessionFile, kType, 128, second, "b"));
+    EXPECT_TRUE(LoadPreviewOrientation());
+    EXPECT_EQ(GetPreviewOrientation(), (OrientationChoice{false, true, 2}));
+    EXPECT_TRUE(SavePreviewOrientation());
+    EXPECT_EQ(CountResources(gSessionFile, kType), 1);
+    const auto data = ViewResource(gSessionFile, kType, 128);
+    ASSERT_TRUE(data);
+    EXPECT_EQ(std::vector<uint8_t>(data->begin(), data->end()), first);
+
+    for (const std::vector<uint8_t>& bad : {std::vector<uint8_t>{2, 0, 0, 0, 1, 1, 1, 0},
+                                            {1, 0, 0, 0, 1, 1, 7, 0},
+                                            {1, 0, 0, 0, 1}}) {
+        ASSERT_TRUE(AddResource(gSessionFile, kType, 128, bad, "bad"));
+        EXPECT_FALSE(LoadPreviewOrientation());
+        EXPECT_TRUE(CurrentOrientation().IsIdentity());
+    }
+    gSessionFile.Close();
 }
 
 }  // namespace
