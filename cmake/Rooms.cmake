@@ -11,7 +11,7 @@ function(qm_room)
 endfunction()
 
 # Makes the test programs of the calling folder below tests/: ROOM_tests for the engine and, from
-# windows/, ROOM_window_tests, which runs offscreen. Further arguments are libraries to link.
+# windows/, ROOM_window_tests, which runs offscreen (tests/support/windows/window_main.cpp). Further arguments are libraries to link.
 function(qm_tests)
     get_filename_component(room ${CMAKE_CURRENT_SOURCE_DIR} NAME)
     file(GLOB engineTests CONFIGURE_DEPENDS *.cpp *.h)
@@ -23,8 +23,7 @@ function(qm_tests)
     file(GLOB windowTests CONFIGURE_DEPENDS windows/*.cpp windows/*.h)
     if(QM_WINDOWS AND windowTests)
         add_executable(${room}_window_tests ${windowTests})
-        target_link_libraries(${room}_window_tests PRIVATE module test_support GTest::gtest ${ARGN})
+        target_link_libraries(${room}_window_tests PRIVATE module test_support window_test_main GTest::gtest ${ARGN})
         add_test(NAME ${room}_windows COMMAND ${room}_window_tests)
-        set_tests_properties(${room}_windows PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
     endif()
 endfunction()

@@ -14,7 +14,7 @@ struct NMHDR {
 };
 
 // --- Buttons --------------------------------------------------------------------------------
-enum { BN_CLICKED = 0, BN_DOUBLECLICKED = 5, BN_SETFOCUS = 6, BN_KILLFOCUS = 7 };
+inline constexpr int BN_CLICKED = 0, BN_DOUBLECLICKED = 5, BN_SETFOCUS = 6, BN_KILLFOCUS = 7;
 enum : unsigned {
     BM_GETCHECK = 0x00F0,
     BM_SETCHECK = 0x00F1,
@@ -24,13 +24,14 @@ enum : unsigned {
     BM_GETIMAGE = 0x00F6,
     BM_SETIMAGE = 0x00F7,  // lParam: HBITMAP
 };
-enum { IMAGE_BITMAP = 0 };
+inline constexpr int IMAGE_BITMAP = 0;
 inline constexpr unsigned BS_PUSHLIKE =
     0x1000;  // check box or radio button that looks like a push button
 inline constexpr unsigned BS_3STATE = 0x0005;
+inline constexpr unsigned BS_FLAT = 0x8000;  // a frame only under the mouse, for icons
 
 // --- Static texts and pictures --------------------------------------------------------------
-enum { STN_CLICKED = 0, STN_DBLCLK = 1 };
+inline constexpr int STN_CLICKED = 0, STN_DBLCLK = 1;
 enum : unsigned { STM_SETIMAGE = 0x0172, STM_GETIMAGE = 0x0173 };
 inline constexpr unsigned SS_NOTIFY = 0x0100;  // clicks come as commands
 inline constexpr unsigned SS_CENTER = 0x0001;
@@ -40,7 +41,7 @@ inline constexpr unsigned SS_SUNKEN = 0x1000;
 
 // --- Edit fields ----------------------------------------------------------------------------
 // EN_CHANGE also follows SetDlgItemText.
-enum { EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300 };
+inline constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;
 enum : unsigned {
     EM_GETSEL = 0x00B0,  // answers start and end (LOWORD, HIWORD), in characters
     EM_SETSEL = 0x00B1,  // 0 and -1 select all; -1 removes the selection
@@ -57,15 +58,8 @@ inline constexpr unsigned ES_NUMBER = 0x2000;
 
 // --- Combo boxes ----------------------------------------------------------------------------
 // Positions count from 0; CB_ERR is "none". Only what the user does is notified.
-enum {
-    CBN_SELCHANGE = 1,
-    CBN_DBLCLK = 2,
-    CBN_SETFOCUS = 3,
-    CBN_KILLFOCUS = 4,
-    CBN_EDITCHANGE = 5,
-    CBN_DROPDOWN = 7,
-    CBN_CLOSEUP = 8,
-};
+inline constexpr int CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4,
+                     CBN_EDITCHANGE = 5, CBN_DROPDOWN = 7, CBN_CLOSEUP = 8;
 enum : unsigned {
     CB_LIMITTEXT = 0x0141,
     CB_ADDSTRING = 0x0143,  // lParam: const char*; in a sorted list at its place
@@ -88,14 +82,14 @@ enum : unsigned {
     CB_GETDROPPEDWIDTH = 0x015F,
     CB_SETDROPPEDWIDTH = 0x0160,
 };
-enum { CB_ERR = -1, LB_ERR = -1 };
+inline constexpr int CB_ERR = -1, LB_ERR = -1;
 inline constexpr unsigned CBS_DROPDOWN = 0x0002;  // the text can be edited
 inline constexpr unsigned CBS_DROPDOWNLIST = 0x0003;
 inline constexpr unsigned CBS_OWNERDRAWFIXED = 0x0010;
 inline constexpr unsigned CBS_SORT = 0x0100;
 
 // --- List boxes -----------------------------------------------------------------------------
-enum { LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5 };
+inline constexpr int LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5;
 enum : unsigned {
     LB_ADDSTRING = 0x0180,
     LB_INSERTSTRING = 0x0181,
@@ -126,17 +120,9 @@ inline constexpr unsigned LBS_OWNERDRAWFIXED = 0x0010;
 
 // --- Track bars (sliders) -------------------------------------------------------------------
 // They send WM_HSCROLL or WM_VSCROLL with TB_... for what the user does, ending with TB_ENDTRACK.
-enum {
-    TB_LINEUP,
-    TB_LINEDOWN,
-    TB_PAGEUP,
-    TB_PAGEDOWN,
-    TB_THUMBPOSITION,
-    TB_THUMBTRACK,
-    TB_TOP,
-    TB_BOTTOM,
-    TB_ENDTRACK,
-};
+inline constexpr int TB_LINEUP = 0, TB_LINEDOWN = 1, TB_PAGEUP = 2, TB_PAGEDOWN = 3,
+                     TB_THUMBPOSITION = 4, TB_THUMBTRACK = 5, TB_TOP = 6, TB_BOTTOM = 7,
+                     TB_ENDTRACK = 8;
 enum : unsigned {
     TBM_GETPOS = 0x0400,
     TBM_GETRANGEMIN = 0x0401,
@@ -155,25 +141,11 @@ inline constexpr unsigned TBS_AUTOTICKS = 0x0001;
 // --- Scroll bars ----------------------------------------------------------------------------
 // They report what the user wants; the program answers with SetScrollInfo. Only a dragged thumb
 // moves by itself (SIF_TRACKPOS).
-enum {
-    SB_LINEUP,
-    SB_LINEDOWN,
-    SB_PAGEUP,
-    SB_PAGEDOWN,
-    SB_THUMBPOSITION,
-    SB_THUMBTRACK,
-    SB_TOP,
-    SB_BOTTOM,
-    SB_ENDSCROLL,
-};
-enum {
-    SIF_RANGE = 1,
-    SIF_PAGE = 2,
-    SIF_POS = 4,
-    SIF_DISABLENOSCROLL = 8,
-    SIF_TRACKPOS = 16,
-    SIF_ALL = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS,
-};
+inline constexpr int SB_LINEUP = 0, SB_LINEDOWN = 1, SB_PAGEUP = 2, SB_PAGEDOWN = 3,
+                     SB_THUMBPOSITION = 4, SB_THUMBTRACK = 5, SB_TOP = 6, SB_BOTTOM = 7,
+                     SB_ENDSCROLL = 8;
+inline constexpr int SIF_RANGE = 1, SIF_PAGE = 2, SIF_POS = 4, SIF_DISABLENOSCROLL = 8,
+                     SIF_TRACKPOS = 16, SIF_ALL = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS;
 struct SCROLLINFO {
     unsigned fMask = SIF_ALL;
     int nMin = 0;
@@ -206,7 +178,7 @@ enum : unsigned {
     UDM_SETBUDDY = 0x0469,  // wParam: the edit field that shows the value
     UDM_SETRANGE32 = 0x046F,
 };
-enum { UDN_DELTAPOS = -722 };
+inline constexpr int UDN_DELTAPOS = -722;
 struct NMUPDOWN {
     NMHDR hdr;
     int iPos = 0;
@@ -214,7 +186,8 @@ struct NMUPDOWN {
 };
 
 // --- Tabs -----------------------------------------------------------------------------------
-enum { TCN_SELCHANGE = -551, TCN_SELCHANGING = -552 };  // answer 1 to TCN_SELCHANGING to refuse
+inline constexpr int TCN_SELCHANGE = -551,
+                     TCN_SELCHANGING = -552;  // answer 1 to TCN_SELCHANGING to refuse
 enum : unsigned {
     TCM_GETITEMCOUNT = 0x1304,
     TCM_DELETEITEM = 0x1308,
@@ -227,18 +200,13 @@ enum : unsigned {
 };
 
 // --- Owner-drawn items ----------------------------------------------------------------------
-enum { ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4, ODT_STATIC = 5 };
-enum { ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4 };
-enum {
-    ODS_SELECTED = 0x0001,
-    ODS_GRAYED = 0x0002,
-    ODS_DISABLED = 0x0004,
-    ODS_CHECKED = 0x0008,
-    ODS_FOCUS = 0x0010,
-    ODS_DEFAULT = 0x0020,
-    ODS_HOTLIGHT = 0x0040,
-    ODS_COMBOBOXEDIT = 0x1000,  // the closed field of a combo box
-};
+inline constexpr int ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4,
+                     ODT_STATIC = 5;
+inline constexpr int ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
+inline constexpr int ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
+                     ODS_CHECKED = 0x0008, ODS_FOCUS = 0x0010, ODS_DEFAULT = 0x0020,
+                     ODS_HOTLIGHT = 0x0040,
+                     ODS_COMBOBOXEDIT = 0x1000;  // the closed field of a combo box
 struct DRAWITEMSTRUCT {
     unsigned CtlType = 0;
     int CtlID = 0;
@@ -260,7 +228,7 @@ struct MEASUREITEMSTRUCT {
 };
 
 // --- Tooltips -------------------------------------------------------------------------------
-enum { TTN_NEEDTEXT = -520, TTN_GETDISPINFO = -520 };
+inline constexpr int TTN_NEEDTEXT = -520, TTN_GETDISPINFO = -520;
 struct NMTTDISPINFO {
     NMHDR hdr;  // idFrom: Tool::id, or the control's handle (Param) for a tool without id
     std::string text;

@@ -9,7 +9,8 @@ namespace qm {
 // Answers true (or a brush, a result...) when it has handled the message.
 using DLGPROC = intptr_t (*)(HWND, unsigned message, uintptr_t wParam, intptr_t lParam);
 
-enum { IDOK = 1, IDCANCEL = 2, IDABORT, IDRETRY, IDIGNORE, IDYES, IDNO, IDCLOSE };
+inline constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6,
+                     IDNO = 7, IDCLOSE = 8;
 
 // A hidden dialog; WM_INITDIALOG has `param`. Null when there is no such template.
 // With `asChild` it becomes a page inside `owner`: no frame, no title.
@@ -37,7 +38,8 @@ intptr_t SendDlgItemMessage(HWND dialog, int id, unsigned message, uintptr_t wPa
     return SendMessage(GetDlgItem(dialog, id), message, wParam, data);
 }
 
-enum { BST_UNCHECKED, BST_CHECKED, BST_INDETERMINATE, BST_PUSHED = 4, BST_FOCUS = 8 };
+inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4,
+                     BST_FOCUS = 8;
 bool CheckDlgButton(HWND dialog, int id, int state);
 int IsDlgButtonChecked(HWND dialog, int id);
 bool CheckRadioButton(HWND dialog, int first, int last, int checked);
@@ -45,18 +47,9 @@ HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous);
 void SetDefaultButton(HWND dialog, int id);  // the button that Enter presses
 
 // Message boxes. Add one set of buttons and one icon.
-enum {
-    MB_OK = 0,
-    MB_OKCANCEL = 1,
-    MB_YESNOCANCEL = 3,
-    MB_YESNO = 4,
-    MB_RETRYCANCEL = 5,
-    MB_ICONERROR = 0x10,
-    MB_ICONQUESTION = 0x20,
-    MB_ICONWARNING = 0x30,
-    MB_ICONINFORMATION = 0x40,
-    MB_DEFBUTTON2 = 0x100,
-};
+inline constexpr int MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4,
+                     MB_RETRYCANCEL = 5, MB_ICONERROR = 0x10, MB_ICONQUESTION = 0x20,
+                     MB_ICONWARNING = 0x30, MB_ICONINFORMATION = 0x40, MB_DEFBUTTON2 = 0x100;
 // Answers IDOK, IDYES...; closing the box is Cancel, or No where there is no Cancel.
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, int type = MB_OK);
 

@@ -58,7 +58,8 @@ std::vector<std::string> FontFamilies();
 
 HPEN GetStockPen(int style);      // PS_SOLID: black, PS_NULL
 HBRUSH GetStockBrush(int which);  // below
-enum { WHITE_BRUSH, LTGRAY_BRUSH, GRAY_BRUSH, DKGRAY_BRUSH, BLACK_BRUSH, NULL_BRUSH };
+inline constexpr int WHITE_BRUSH = 0, LTGRAY_BRUSH = 1, GRAY_BRUSH = 2, DKGRAY_BRUSH = 3,
+                     BLACK_BRUSH = 4, NULL_BRUSH = 5;
 HFONT GetStockFont();  // the desktop's font
 
 // Each answers the object selected before. Objects are counted: one that is deleted while it is
@@ -133,7 +134,7 @@ enum RasterOperation : uint32_t {
 };
 bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             uint32_t operation = SRCCOPY);
-enum { COLORONCOLOR = 3, HALFTONE = 4 };
+inline constexpr int COLORONCOLOR = 3, HALFTONE = 4;
 int SetStretchBltMode(HDC dc, int mode);
 bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from,
                 uint32_t operation = SRCCOPY);
@@ -143,7 +144,8 @@ bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
 
 // --- Lines and areas ------------------------------------------------------------------------
 
-enum { R2_BLACK = 1, R2_NOT = 6, R2_XORPEN = 7, R2_NOTXORPEN = 10, R2_COPYPEN = 13, R2_WHITE = 16 };
+inline constexpr int R2_BLACK = 1, R2_NOT = 6, R2_XORPEN = 7, R2_NOTXORPEN = 10, R2_COPYPEN = 13,
+                     R2_WHITE = 16;
 int SetROP2(HDC dc, int mode);
 bool MoveToEx(HDC dc, int x, int y, POINT* old = nullptr);
 bool LineTo(HDC dc, int x, int y);  // leaves out its last pixel
@@ -166,13 +168,12 @@ enum EdgeType {
     BDR_RAISEDINNER = 4,
     BDR_SUNKENINNER = 8
 };
-enum {
-    EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER,
-    EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER,
-    EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER,
-    EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER,
-};
-enum { BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15, BF_MIDDLE = 0x800 };
+inline constexpr int EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER,
+                     EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER,
+                     EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER,
+                     EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER;
+inline constexpr int BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15,
+                     BF_MIDDLE = 0x800;
 bool DrawEdge(HDC dc, RECT* rect, int edge, int flags);  // BF_MIDDLE fills; rect shrinks
 
 // Parts of controls in the desktop's own look. `state` has ODS_ bits (controls.h).
@@ -204,29 +205,21 @@ bool InvalidateRgn(HWND window, const Region& region, bool erase = false);
 
 COLORREF SetTextColor(HDC dc, COLORREF color);
 COLORREF SetBkColor(HDC dc, COLORREF color);
-enum { TRANSPARENT = 1, OPAQUE = 2 };
+inline constexpr int TRANSPARENT = 1, OPAQUE = 2;
 int SetBkMode(HDC dc, int mode);
-enum { TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24 };
+inline constexpr int TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8,
+                     TA_BASELINE = 24;
 unsigned SetTextAlign(HDC dc, unsigned align);
 
-enum {
-    DT_LEFT = 0,
-    DT_TOP = 0,
-    DT_CENTER = 0x0001,
-    DT_RIGHT = 0x0002,
-    DT_VCENTER = 0x0004,
-    DT_BOTTOM = 0x0008,
-    DT_WORDBREAK = 0x0010,
-    DT_SINGLELINE = 0x0020,
-    DT_NOCLIP = 0x0100,
-    DT_CALCRECT = 0x0400,  // draws nothing, sets right and bottom of the rectangle
-    DT_NOPREFIX = 0x0800,  // "&" is drawn as it stands
-    DT_PATH_ELLIPSIS = 0x4000,
-    DT_END_ELLIPSIS = 0x8000,
-};
+inline constexpr int DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002,
+                     DT_VCENTER = 0x0004, DT_BOTTOM = 0x0008, DT_WORDBREAK = 0x0010,
+                     DT_SINGLELINE = 0x0020, DT_NOCLIP = 0x0100,
+                     DT_CALCRECT = 0x0400,  // draws nothing, sets right and bottom of the rectangle
+    DT_NOPREFIX = 0x0800,                   // "&" is drawn as it stands
+    DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000;
 int DrawText(HDC dc, std::string_view text, RECT* rect, unsigned format);  // answers the height
 bool TextOut(HDC dc, int x, int y, std::string_view text);
-enum { ETO_OPAQUE = 2, ETO_CLIPPED = 4 };
+inline constexpr int ETO_OPAQUE = 2, ETO_CLIPPED = 4;
 bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::string_view text);
 SIZE GetTextExtent(HDC dc, std::string_view text);
 struct TEXTMETRIC {

@@ -8,18 +8,9 @@
 
 namespace qm {
 
-enum {
-    MF_STRING = 0,
-    MF_BYCOMMAND = 0,
-    MF_ENABLED = 0,
-    MF_UNCHECKED = 0,
-    MF_GRAYED = 0x0001,
-    MF_DISABLED = 0x0002,
-    MF_CHECKED = 0x0008,
-    MF_POPUP = 0x0010,
-    MF_BYPOSITION = 0x0400,
-    MF_SEPARATOR = 0x0800,
-};
+inline constexpr int MF_STRING = 0, MF_BYCOMMAND = 0, MF_ENABLED = 0, MF_UNCHECKED = 0,
+                     MF_GRAYED = 0x0001, MF_DISABLED = 0x0002, MF_CHECKED = 0x0008,
+                     MF_POPUP = 0x0010, MF_BYPOSITION = 0x0400, MF_SEPARATOR = 0x0800;
 
 HMENU CreatePopupMenu();
 bool DestroyMenu(HMENU menu);
@@ -39,12 +30,13 @@ int GetMenuState(HMENU menu, int item, unsigned flags);
 std::string GetMenuString(HMENU menu, int item, unsigned flags);
 HMENU GetSubMenu(HMENU menu, int position);
 
-enum { TPM_LEFTALIGN = 0, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8, TPM_BOTTOMALIGN = 0x20 };
-enum { TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80, TPM_RETURNCMD = 0x100 };
+inline constexpr int TPM_LEFTALIGN = 0, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8,
+                     TPM_BOTTOMALIGN = 0x20;
+inline constexpr int TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80, TPM_RETURNCMD = 0x100;
 // With TPM_RETURNCMD answers the chosen command (0: none); else the owner gets WM_COMMAND.
 int TrackPopupMenu(HMENU menu, unsigned flags, int screenX, int screenY, HWND owner);
 
-enum { FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16 };
+inline constexpr int FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16;
 struct ACCEL {
     uint8_t fVirt = FVIRTKEY;
     uint16_t key = 0;  // VK_..., a letter or a digit

@@ -17,20 +17,10 @@ HBITMAP LoadBitmap(int id, bool mapped = false);
 // For tests and tools: whether the picture of a bitmap number exists.
 bool HasBitmap(int id);
 
-enum {
-    IDC_ARROW = 32512,
-    IDC_IBEAM = 32513,
-    IDC_WAIT = 32514,
-    IDC_CROSS = 32515,
-    IDC_SIZENWSE = 32642,
-    IDC_SIZENESW = 32643,
-    IDC_SIZEWE = 32644,
-    IDC_SIZENS = 32645,
-    IDC_SIZEALL = 32646,
-    IDC_NO = 32648,
-    IDC_HAND = 32649,
-    IDC_APPSTARTING = 32650,
-};
+inline constexpr int IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515,
+                     IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,
+                     IDC_SIZENS = 32645, IDC_SIZEALL = 32646, IDC_NO = 32648, IDC_HAND = 32649,
+                     IDC_APPSTARTING = 32650;
 HCURSOR LoadCursor(int id);  // IDC_..., else resources/cursors; cached. Null when missing
 
 }  // namespace qm

@@ -10,6 +10,9 @@ namespace qm::test {
 // Chooses the offscreen display with the given scale. Call before the first window.
 void StartOffscreen(int scale = 1);
 
+// Adds a dialog template for the length of the program: the text of a .dlg file.
+void AddTemplate(const char* text);
+
 // Points are client coordinates of the window; without one its middle is meant.
 void Click(HWND window);
 void Click(HWND window, POINT point, int button = VK_LBUTTON, unsigned keys = 0);  // keys: MK_...
@@ -20,7 +23,7 @@ void Release(HWND window, POINT point, int button = VK_LBUTTON);
 void Wheel(HWND window, POINT point, int notches);
 // Gives the window the focus and types the text; "\n" is Enter, "\t" Tab, "\x1b" Escape.
 void Type(HWND window, const char* utf8);
-void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT, MK_CONTROL, 32 for Alt
+void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT...
 
 // Handles all that waits, and what comes within the given time.
 void Pump(int milliseconds = 0);
@@ -44,6 +47,10 @@ std::string LastAlert();                        // text of the last MessageBox
 std::vector<std::string> OpenedDocuments();     // since the last call; nothing is really opened
 void WhenModal(std::function<void(HWND)> act);  // runs once in the next modal dialog
 
+// The next DoDragDrop ends at once with this effect; LastDrag answers what it carried.
+void AnswerDrag(unsigned effect);
+TransferData LastDrag();
+
 void FireTimer(HWND window, uintptr_t id);
 unsigned DropOn(HWND window, POINT point, const TransferData& data, unsigned keys = 0);
 
@@ -54,6 +61,10 @@ bool SaveScreenshot(HWND window, const std::string& pngPath);
 // Faults a person would see: double ids, a control outside its dialog or below another one, a text
 // wider than its place, a control that Tab doesn't reach. One line for each.
 std::vector<std::string> FindLayoutFaults(HWND dialog);
+std::string TipAt(HWND window, POINT point);
+HCURSOR ShownCursor();
+// Faults in the files of resources/dialogs.
+std::vector<std::string> FindTemplateFaults();
 int LiveHandles();  // windows, dcs, drawing objects and menus that exist
 
 }  // namespace qm::test

@@ -28,7 +28,8 @@ bool SetClipboard(const TransferData& data);
 std::optional<std::vector<uint8_t>> GetClipboard(std::string_view format);
 bool IsClipboardFormatAvailable(std::string_view format);
 
-enum { DROPEFFECT_NONE = 0, DROPEFFECT_COPY = 1, DROPEFFECT_MOVE = 2, DROPEFFECT_LINK = 4 };
+inline constexpr int DROPEFFECT_NONE = 0, DROPEFFECT_COPY = 1, DROPEFFECT_MOVE = 2,
+                     DROPEFFECT_LINK = 4;
 
 // A drop being offered. `data` makes the bytes of one format, only when it is asked for.
 struct Drop {

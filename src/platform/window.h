@@ -21,7 +21,8 @@ struct MSG {
     unsigned message = 0;
     uintptr_t wParam = 0;
     intptr_t lParam = 0;
-    POINT pt;  // cursor on the screen
+    POINT pt;           // cursor on the screen
+    unsigned keys = 0;  // MK_... that were down
 };
 
 enum WindowMessage : unsigned {
@@ -96,10 +97,14 @@ enum WindowMessage : unsigned {
     WM_APP = 0x8000,
 };
 
-enum { WA_INACTIVE, WA_ACTIVE, WA_CLICKACTIVE };
-enum { SIZE_RESTORED, SIZE_MINIMIZED, SIZE_MAXIMIZED };
-enum { HTNOWHERE = 0, HTCLIENT = 1 };
-enum { MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 16 };
+inline constexpr int WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2;
+inline constexpr int SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;
+inline constexpr int HTNOWHERE = 0, HTCLIENT = 1;
+// Answers to WM_GETDLGCODE: which keys of the dialog a pane wants for itself.
+inline constexpr int DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEYS = 4,
+                     DLGC_WANTCHARS = 0x80;
+inline constexpr int MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 16,
+                     MK_ALT = 32;
 
 // Letters and digits are their own upper-case characters.
 enum VirtualKey {
@@ -323,15 +328,9 @@ inline constexpr HWND HWND_TOP = nullptr;
 inline constexpr HWND HWND_BOTTOM = HWND::FromParam(1);
 inline constexpr HWND HWND_TOPMOST = HWND::FromParam(-1);
 inline constexpr HWND HWND_NOTOPMOST = HWND::FromParam(-2);
-enum {
-    SWP_NOSIZE = 0x0001,
-    SWP_NOMOVE = 0x0002,
-    SWP_NOZORDER = 0x0004,
-    SWP_NOREDRAW = 0x0008,
-    SWP_NOACTIVATE = 0x0010,
-    SWP_SHOWWINDOW = 0x0040,
-    SWP_HIDEWINDOW = 0x0080,
-};
+inline constexpr int SWP_NOSIZE = 0x0001, SWP_NOMOVE = 0x0002, SWP_NOZORDER = 0x0004,
+                     SWP_NOREDRAW = 0x0008, SWP_NOACTIVATE = 0x0010, SWP_SHOWWINDOW = 0x0040,
+                     SWP_HIDEWINDOW = 0x0080;
 struct WINDOWPOS {
     HWND hwnd;
     int x = 0, y = 0, cx = 0, cy = 0;
@@ -379,7 +378,7 @@ enum HookType {
     WH_MOUSE = 7,  // mouse messages, also those of disabled windows (WM_NC...); lParam: const MSG*
     WH_MSGFILTER = -1,  // every input message before its window; lParam: const MSG*
 };
-enum { HC_ACTION = 0, MSGF_DIALOGBOX = 0, MSGF_MENU = 2 };
+inline constexpr int HC_ACTION = 0, MSGF_DIALOGBOX = 0, MSGF_MENU = 2;
 // Answers 1 to keep the message from the window. Hooks installed later are asked first.
 using HOOKPROC = intptr_t (*)(int code, uintptr_t wParam, intptr_t lParam);
 HHOOK SetWindowsHookEx(int type, HOOKPROC procedure);

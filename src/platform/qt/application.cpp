@@ -1,0 +1,465 @@
+// The connection to the display, the message loop, and the order in which waiting things are
+// handled: posted messages, kept input, timers, paints.
+#include <cstdio>
+#include <deque>
+#include <mutex>
+#include <set>
+
+#include "platform/base/string_table.h"
+#include "platform/qt/layer.h"
+
+namespace qm {
+namespace {
+
+struct Posted {
+    HWND window;
+    unsigned message;
+    uintptr_t wParam;
+    intptr_t lParam;
+};
+struct Kept {
+    QPointer<QWindow> window;
+    std::unique_ptr<QEvent> event;
+};
+struct Timer {
+    HWND window;
+    uintptr_t id;
+};
+
+void Pump();
+void OnTimer(int timer);
+
+// Receives the wake-up calls and timers of the layer, and sees all input before any window.
+class Heart : public QObject {
+ public:
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::User) return QObject::event(event);
+        Pump();
+        return true;
+    }
+    void timerEvent(QTimerEvent* event) override { OnTimer(event->timerId()); }
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        return receiver->isWindowType() &&
+               FilterWindowInput(static_cast<QWindow*>(receiver), event);
+    }
+};
+
+constexpr std::chrono::seconds kTestPatience{20};
+
+QApplication* gOwnApplication = nullptr;
+std::atomic<Heart*> gHeart = nullptr;
+std::atomic<bool> gAwake = false;  // a wake-up call is on its way
+std::mutex gPostLock;
+std::deque<Posted> gPosted;
+
+std::deque<Kept> gKept;
+const QEvent* gReplayed = nullptr;
+std::map<int, Timer> gTimers;
+std::set<int> gLateTimers;
+bool gPolling = false;
+bool gWakeAfterPolling = false;
+bool gQuit = false;
+int gQuitCode = 0;
+Qt::MouseButtons gButtons;
+Qt::KeyboardModifiers gModifiers;
+std::set<int> gKeys;
+
+void ReplayKept() {
+    for (size_t count = gKept.size(); count > 0 && !gKept.empty(); --count) {
+        const Kept kept = std::move(gKept.front());
+        gKept.pop_front();
+        if (!kept.window) continue;
+        gReplayed = kept.event.get();
+        QCoreApplication::sendEvent(kept.window, kept.event.get());
+        gReplayed = nullptr;
+    }
+}
+
+void SendPosted() {
+    size_t count = 0;
+    {
+        const std::lock_guard guard(gPostLock);
+        count = gPosted.size();
+    }
+    // One at a time: a nested loop handles the rest.
+    for (; count > 0; --count) {
+        Posted posted;
+        {
+            const std::lock_guard guard(gPostLock);
+            if (gPosted.empty()) return;
+            posted = gPosted.front();
+            gPosted.pop_front();
+        }
+        Deliver(posted.window, posted.message, posted.wParam, posted.lParam);
+    }
+}
+
+void Pump() {
+    gAwake = false;
+    if (gPolling) {
+        gWakeAfterPolling = true;
+    } else {
+        SendPosted();
+        ReplayKept();
+        const std::set<int> late = std::move(gLateTimers);
+        gLateTimers.clear();
+        for (int timer : late) OnTimer(timer);
+    }
+    SendPaints();
+    FlushDrawing();
+    bool more = !gKept.empty();
+    {
+        const std::lock_guard guard(gPostLock);
+        more = more || !gPosted.empty();
+    }
+    if (more && !gPolling) WakeLoop();
+}
+
+void OnTimer(int timer) {
+    if (gPolling) {
+        gLateTimers.insert(timer);
+        gWakeAfterPolling = true;
+        return;
+    }
+    const auto found = gTimers.find(timer);
+    if (found == gTimers.end()) return;
+    const Timer known = found->second;
+    Deliver(known.window, WM_TIMER, known.id);
+}
+
+// Takes in new input without acting on it; paints run.
+void Poll() {
+    if (!gHeart || gPolling) return;
+    FlushDrawing();
+    gPolling = true;
+    QCoreApplication::processEvents();
+    gPolling = false;
+    if (gWakeAfterPolling || !gKept.empty()) {
+        gWakeAfterPolling = false;
+        WakeLoop();
+    }
+}
+
+void Keep(QWindow* window, const QEvent& event) {
+    // Of several moves in a row the last one tells all.
+    if (event.type() == QEvent::MouseMove && !gKept.empty() && gKept.back().window == window &&
+        gKept.back().event->type() == QEvent::MouseMove) {
+        gKept.pop_back();
+    }
+    gKept.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+}
+
+void FollowState(const QEvent& event) {
+    if (event.type() != QEvent::Close) {
+        gModifiers = static_cast<const QInputEvent&>(event).modifiers();
+    }
+    switch (event.type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseMove:
+            gButtons = static_cast<const QMouseEvent&>(event).buttons();
+            break;
+        case QEvent::KeyPress:
+            gKeys.insert(VirtualKeyOf(static_cast<const QKeyEvent&>(event)));
+            break;
+        case QEvent::KeyRelease:
+            if (!static_cast<const QKeyEvent&>(event).isAutoRepeat()) {
+                gKeys.erase(VirtualKeyOf(static_cast<const QKeyEvent&>(event)));
+            }
+            break;
+        default:
+            break;
+    }
+}
+
+Window* TopLevelOf(const QWindow* window) {
+    for (HWND handle : Windows().All()) {
+        Window* found = Find(handle);
+        if (found->topLevel && found->widget->windowHandle() == window) return found;
+    }
+    return nullptr;
+}
+
+// The enabled window that holds back the input of this one.
+HWND BlockerOf(HWND disabled) {
+    HWND blocker;
+    for (HWND handle : Windows().All()) {
+        const Window* window = Find(handle);
+        if (window->topLevel && !window->inputDisabled && window->widget->isVisible() &&
+            (!blocker || window->parent == disabled)) {
+            blocker = handle;
+        }
+    }
+    return blocker;
+}
+
+// Disabled windows show their pictures to the tools: a mouse hook sees the events, nobody else.
+void OfferToTools(QWindow* window, QEvent* event) {
+    std::optional<MSG> message = MessageOf(window, event);
+    if (!message || message->message < WM_MOUSEMOVE || message->message > WM_RBUTTONDBLCLK) return;
+    message->message = message->message - WM_MOUSEMOVE + WM_NCMOUSEMOVE;
+    message->lParam = MakePointParam(message->pt);
+    RunHooks(WH_MOUSE, HC_ACTION, *message);
+}
+
+void LoadQtTexts() {
+    static QTranslator* translator = nullptr;
+    if (!translator) translator = new QTranslator(qApp);
+    if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
+                         QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
+        QCoreApplication::installTranslator(translator);
+    }
+}
+
+}  // namespace
+
+bool StartWindows() {
+    if (gHeart) return true;
+    if (!QCoreApplication::instance()) {
+        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+            const bool hasX11 = !qEnvironmentVariableIsEmpty("DISPLAY");
+            if (!hasX11 && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
+                std::fputs("There is no display to open windows on (DISPLAY is not set).\n",
+                           stderr);
+                return false;
+            }
+            // X11 first, also on Wayland desktops: only there windows know their places.
+            qputenv("QT_QPA_PLATFORM", hasX11 ? "xcb;wayland" : "wayland");
+        }
+        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
+            Qt::HighDpiScaleFactorRoundingPolicy::Round);
+        static int count = 1;
+        static char name[] = "quillomere";
+        static char* arguments[] = {name, nullptr};
+        gOwnApplication = new QApplication(count, arguments);
+        QApplication::setApplicationDisplayName("Quillomere");
+        QApplication::setQuitOnLastWindowClosed(false);
+    }
+    if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
+    LoadQtTexts();
+    gHeart = new Heart;
+    qApp->installEventFilter(gHeart);
+    return true;
+}
+
+void StopWindows() {
+    if (!gHeart) return;
+    for (HWND window : TopLevelWindows()) DestroyWindow(window);
+    DeleteTrash();
+    gKept.clear();
+    gTimers.clear();
+    delete gHeart.exchange(nullptr);
+    delete gOwnApplication;
+    gOwnApplication = nullptr;
+}
+
+void WakeLoop() {
+    Heart* const heart = gHeart;
+    if (heart && !gAwake.exchange(true)) {
+        QCoreApplication::postEvent(heart, new QEvent(QEvent::User), Qt::LowEventPriority);
+    }
+}
+
+intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    const Delivery delivery;
+    try {
+        return SendMessage(window, message, wParam, lParam);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "A window procedure failed (message %u): %s\n", message, error.what());
+    }
+    return 0;
+}
+
+bool PostMessage(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    if (!window || !gHeart) return false;
+    {
+        const std::lock_guard guard(gPostLock);
+        gPosted.push_back({window, message, wParam, lParam});
+    }
+    WakeLoop();
+    return true;
+}
+
+bool RunMessageLoop(const bool& done) {
+    if (!StartWindows()) return false;
+    if (!done && !gQuit) RunModalTest();
+    const QDeadlineTimer patience(kTestPatience);
+    while (!done && !gQuit) {
+        DeleteTrash();
+        if (Delivery::Running() == 0) {
+            // Without QApplication::exec Qt leaves its own deferred deletions to us.
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        if (!Test().active) {
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            continue;
+        }
+        QCoreApplication::processEvents();
+        QThread::usleep(200);
+        if (patience.hasExpired()) {
+            std::fputs("A test left a dialog or loop waiting for a person.\n", stderr);
+            std::exit(1);
+        }
+    }
+    return done;
+}
+
+void PostQuitMessage(int code) {
+    gQuit = true;
+    gQuitCode = code;
+    WakeLoop();
+}
+
+bool IsQuitting() { return gQuit; }
+
+int TakeQuit() {
+    gQuit = false;
+    return std::exchange(gQuitCode, 0);
+}
+
+void TakeMessages(const std::function<Take(const MSG&)>& choose) {
+    Poll();
+    for (size_t i = 0; i < gKept.size();) {
+        if (!gKept[i].window) {
+            gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
+            continue;
+        }
+        const std::optional<MSG> message = MessageOf(gKept[i].window, gKept[i].event.get());
+        const Take take = message ? choose(*message) : Take::Keep;
+        if (take == Take::Keep || i >= gKept.size()) {
+            ++i;
+            continue;
+        }
+        const Kept kept = std::move(gKept[i]);
+        gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
+        if (take == Take::Dispatch && kept.window) {
+            gReplayed = kept.event.get();
+            QCoreApplication::sendEvent(kept.window, kept.event.get());
+            gReplayed = nullptr;
+        }
+    }
+}
+
+bool FilterWindowInput(QWindow* window, QEvent* event) {
+    switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::Close:
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+        case QEvent::Drop:
+            break;
+        case QEvent::ShortcutOverride:
+            // A shortcut of Qt would act at once; as a plain key it waits with the others.
+            if (!gPolling) return false;
+            event->accept();
+            return true;
+        default:
+            return false;
+    }
+    const bool isDrop = event->type() == QEvent::DragEnter || event->type() == QEvent::DragMove ||
+                        event->type() == QEvent::Drop;
+    if (event != gReplayed && !isDrop) {
+        FollowState(*event);
+        if (gPolling || !gKept.empty()) {
+            Keep(window, *event);
+            if (event->type() == QEvent::Close) event->ignore();
+            WakeLoop();
+            return true;
+        }
+    }
+    if (QApplication::activePopupWidget()) return false;
+    const Window* top = TopLevelOf(window);
+    if (!top || !top->inputDisabled) return false;
+    const HWND handle = top->handle;
+    if (event->type() == QEvent::Close || isDrop) {
+        event->ignore();
+        return true;
+    }
+    const Delivery delivery;
+    OfferToTools(window, event);
+    if (event->type() == QEvent::MouseButtonPress) SetActiveWindow(BlockerOf(handle));
+    return true;
+}
+
+bool IsPolling() { return gPolling; }
+
+void ReleaseButtons() {
+    gButtons = Qt::NoButton;
+    gKeys.clear();
+}
+
+bool IsKeyDown(int virtualKey) {
+    TestState& test = Test();
+    if (test.scripted) {
+        Poll();
+        if (!test.script.empty()) {
+            const test::Input input = test.script.front();
+            if (test.script.size() > 1) test.script.erase(test.script.begin());
+            test.cursor = QPoint(input.cursor.x, input.cursor.y);
+            test.keys = input.keys;
+        }
+    }
+    if (std::find(test.keys.begin(), test.keys.end(), virtualKey) != test.keys.end()) return true;
+    if (test.scripted || !gHeart) return false;
+
+    const auto modifiers = [&] {
+        return test.active ? gModifiers : QGuiApplication::queryKeyboardModifiers();
+    };
+    switch (virtualKey) {
+        case VK_SHIFT:
+            return modifiers().testFlag(Qt::ShiftModifier);
+        case VK_CONTROL:
+            return modifiers().testFlag(Qt::ControlModifier);
+        case VK_MENU:
+            return modifiers().testFlag(Qt::AltModifier);
+        default:
+            break;
+    }
+    const size_t waiting = gKept.size();
+    Poll();
+    const Qt::MouseButton button = virtualKey == VK_LBUTTON   ? Qt::LeftButton
+                                   : virtualKey == VK_RBUTTON ? Qt::RightButton
+                                   : virtualKey == VK_MBUTTON ? Qt::MiddleButton
+                                                              : Qt::NoButton;
+    if (button == Qt::NoButton) return gKeys.contains(virtualKey);
+    const bool isDown = gButtons.testFlag(button);
+    // A loop that waits for the button would otherwise keep a whole core busy.
+    if (isDown && gKept.size() == waiting) QThread::msleep(1);
+    return isDown;
+}
+
+uintptr_t SetTimer(HWND window, uintptr_t id, unsigned milliseconds) {
+    if (!Find(window) || !gHeart) return 0;
+    KillTimer(window, id);
+    const int timer = gHeart.load()->startTimer(static_cast<int>(std::max(1U, milliseconds)));
+    gTimers[timer] = {window, id};
+    return id;
+}
+
+bool KillTimer(HWND window, uintptr_t id) {
+    const auto found = std::find_if(gTimers.begin(), gTimers.end(), [&](const auto& entry) {
+        return entry.second.window == window && entry.second.id == id;
+    });
+    if (found == gTimers.end()) return false;
+    if (gHeart) gHeart.load()->killTimer(found->first);
+    gLateTimers.erase(found->first);
+    gTimers.erase(found);
+    return true;
+}
+
+void KillTimersOf(HWND window) {
+    std::vector<uintptr_t> ids;
+    for (const auto& [timer, known] : gTimers) {
+        if (known.window == window) ids.push_back(known.id);
+    }
+    for (uintptr_t id : ids) KillTimer(window, id);
+}
+
+}  // namespace qm

@@ -1,0 +1,113 @@
+// Dialogs of the desktop in which a person chooses files, colours and fonts.
+#include "platform/qt/layer.h"
+#include "platform/services.h"
+
+namespace qm {
+namespace {
+
+template <class Answer>
+bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
+    if (prepared.empty()) return false;
+    *answer = prepared.front();
+    prepared.erase(prepared.begin());
+    return true;
+}
+
+// Puts the picture of the marked file beside the list.
+void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
+    constexpr int kSide = 200;
+    auto* picture = new QLabel(&dialog);
+    picture->setFixedSize(kSide, kSide);
+    picture->setAlignment(Qt::AlignCenter);
+    picture->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
+    if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout())) {
+        grid->addWidget(picture, 1, grid->columnCount(), Qt::AlignTop);
+    }
+    QObject::connect(&dialog, &QFileDialog::currentChanged, [picture, &spec](const QString& path) {
+        picture->clear();
+        if (!QFileInfo(path).isFile()) return;
+        const Delivery delivery;
+        QPixmap pixmap = PixmapOf(spec.preview(FromQt(path)), ScaleOf(picture));
+        if (pixmap.isNull()) return;
+        const QSize room = picture->contentsRect().size() * ScaleOf(picture);
+        if (pixmap.width() > room.width() || pixmap.height() > room.height()) {
+            pixmap = pixmap.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        }
+        picture->setPixmap(pixmap);
+    });
+}
+
+}  // namespace
+
+std::vector<std::string> ChooseFiles(FileDialog& spec) {
+    std::vector<std::string> paths;
+    if (Test().active) {
+        TakeAnswer(Test().files, &paths);
+        return paths;
+    }
+    if (!StartWindows()) return paths;
+    QFileDialog dialog(WidgetOf(GetTopWindow(spec.owner)), ToQt(spec.title), ToQt(spec.folder));
+    dialog.setAcceptMode(spec.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(spec.save      ? QFileDialog::AnyFile
+                       : spec.several ? QFileDialog::ExistingFiles
+                                      : QFileDialog::ExistingFile);
+    // The desktop's own dialog can't show the program's previews.
+    if (spec.preview) dialog.setOption(QFileDialog::DontUseNativeDialog);
+    QStringList filters;
+    for (const FileDialog::Filter& filter : spec.filters) {
+        filters << ToQt(filter.text) + " (" + ToQt(filter.patterns) + ")";
+    }
+    if (!filters.isEmpty()) {
+        dialog.setNameFilters(filters);
+        dialog.selectNameFilter(filters.value(spec.filter));
+    }
+    dialog.setDefaultSuffix(ToQt(spec.extension));
+    if (!spec.name.empty()) dialog.selectFile(ToQt(spec.name));
+    if (spec.preview) AddPreview(dialog, spec);
+    if (!RunQtDialog(dialog, spec.owner)) return paths;
+    spec.filter = std::max(0, static_cast<int>(filters.indexOf(dialog.selectedNameFilter())));
+    for (const QString& path : dialog.selectedFiles()) paths.push_back(FromQt(path));
+    return paths;
+}
+
+std::string ChooseFolder(HWND owner, std::string_view title, std::string_view folder) {
+    std::vector<std::string> paths;
+    if (Test().active) {
+        TakeAnswer(Test().files, &paths);
+        return paths.empty() ? std::string() : paths[0];
+    }
+    if (!StartWindows()) return {};
+    QFileDialog dialog(WidgetOf(GetTopWindow(owner)), ToQt(title), ToQt(folder));
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOption(QFileDialog::ShowDirsOnly);
+    if (!RunQtDialog(dialog, owner)) return {};
+    return FromQt(dialog.selectedFiles().value(0));
+}
+
+std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title) {
+    COLORREF prepared = 0;
+    if (Test().active) {
+        return TakeAnswer(Test().colors, &prepared) ? std::optional(prepared) : std::nullopt;
+    }
+    if (!StartWindows()) return std::nullopt;
+    QColorDialog dialog(QColor(ToRgb(initial)), WidgetOf(GetTopWindow(owner)));
+    if (!title.empty()) dialog.setWindowTitle(ToQt(title));
+    if (!RunQtDialog(dialog, owner)) return std::nullopt;
+    return FromRgb(dialog.selectedColor().rgb());
+}
+
+std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial) {
+    if (Test().active || !StartWindows()) return std::nullopt;
+    const HFONT start = CreateFontIndirect(initial);
+    const int scale = GetWindowScale(owner);
+    QFontDialog dialog(FontOf(start, scale), WidgetOf(GetTopWindow(owner)));
+    DeleteObject(start);
+    if (!RunQtDialog(dialog, owner)) return std::nullopt;
+    const HFONT chosen = AddFont(dialog.selectedFont(), scale);
+    LOGFONT result;
+    GetLogFont(chosen, &result);
+    DeleteObject(chosen);
+    return result;
+}
+
+}  // namespace qm

@@ -1,0 +1,378 @@
+// Dialogs: creating and running them, their keys, and access to their controls by id.
+#include "platform/base/string_table.h"
+#include "platform/qt/dialog_layout.h"
+#include "platform/qt/layer.h"
+
+namespace qm {
+namespace {
+
+void ApplyLayout(QWidget* widget) {
+    if (!widget->layout()) return;
+    widget->layout()->activate();
+    // A hidden widget's new size reaches its layout only when it is shown.
+    widget->layout()->setGeometry(widget->contentsRect());
+}
+
+void SetSize(const Window& window, QSize size) {
+    if (window.topLevel && !window.dialog->resizable) {
+        window.widget->setFixedSize(size);
+    } else {
+        window.widget->resize(size);
+    }
+    ApplyLayout(window.widget);
+}
+
+// The dialog around a control; pages are dialogs inside dialogs.
+Window* DialogAround(HWND handle) {
+    for (Window* window = Find(handle); window; window = Find(window->parent)) {
+        if (window->dialog && window->handle != handle) return window;
+        if (window->topLevel) return window->dialog ? window : nullptr;
+    }
+    return nullptr;
+}
+
+bool PressDefaultButton(HWND control) {
+    if (auto* button = qobject_cast<QAbstractButton*>(WidgetOf(control));
+        button && GetWindowType(control) == WindowType::PushButton) {
+        button->click();
+        return true;
+    }
+    for (Window* dialog = DialogAround(control); dialog; dialog = DialogAround(dialog->handle)) {
+        const HWND button = GetDlgItem(dialog->handle, dialog->dialog->defaultButton);
+        if (auto* widget = qobject_cast<QAbstractButton*>(WidgetOf(button))) {
+            if (widget->isEnabled()) widget->click();
+            return true;
+        }
+        if (dialog->topLevel) break;
+    }
+    Deliver(GetTopWindow(control), WM_COMMAND, IDOK);
+    return true;
+}
+
+void Cancel(HWND dialog) {
+    const HWND button = GetDlgItem(dialog, IDCANCEL);
+    if (button && !IsWindowEnabled(button)) return;
+    Deliver(dialog, WM_COMMAND, IDCANCEL, button.Param());
+}
+
+}  // namespace
+
+intptr_t DialogWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    const std::shared_ptr<Window> window = Windows().Share(handle);
+    if (!window || !window->dialog) return 0;
+    DialogState& dialog = *window->dialog;
+    if (dialog.procedure) {
+        const intptr_t outer = std::exchange(dialog.messageResult, 0);
+        const intptr_t answer = dialog.procedure(handle, message, wParam, lParam);
+        const intptr_t result = std::exchange(dialog.messageResult, outer);
+        switch (message) {
+            case WM_INITDIALOG:
+                return answer;
+            case WM_CTLCOLORSTATIC:
+            case WM_CTLCOLOREDIT:
+            case WM_CTLCOLORLISTBOX:
+            case WM_CTLCOLORDLG:
+            case WM_SETCURSOR:
+                if (answer) return answer;
+                break;
+            default:
+                if (answer) return result;
+        }
+        if (!Find(handle)) return 0;
+    }
+    if (message == WM_CLOSE) {
+        Cancel(handle);
+        return 0;
+    }
+    return DefWindowProc(handle, message, wParam, lParam);
+}
+
+HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t param,
+                       bool asChild) {
+    const auto source = LoadDialogTemplate(templateId);
+    if (!source || !StartWindows()) return nullptr;
+    const Window* parent = Find(owner);
+    asChild = asChild && parent;
+
+    Window record;
+    record.type = WindowType::Dialog;
+    record.parent = asChild ? owner : GetTopWindow(owner);
+    record.topLevel = !asChild;
+    record.procedure = DialogWindowProc;
+    record.dialog = std::make_unique<DialogState>();
+    record.dialog->templateId = templateId;
+    record.dialog->procedure = procedure;
+    record.dialog->resizable = source->root.Option("resizable");
+
+    QWidget* const above = WidgetOf(record.parent);
+    auto* widget = new QWidget(above);
+    if (!asChild) {
+        Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+                                Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+        if (record.dialog->resizable) flags |= Qt::WindowMinMaxButtonsHint;
+        widget->setWindowFlags(flags);
+    }
+    widget->setWindowTitle(ToQt(LoadItemText(templateId, 0, source->root.text)));
+    const HWND handle = Adopt(widget, std::move(record));
+    BuildDialog(handle, *source);
+    const QSize asked(source->root.width, source->root.height);
+    if (asChild) widget->layout()->setContentsMargins(0, 0, 0, 0);
+    SetSize(*Find(handle), widget->layout()->totalSizeHint().expandedTo(asked));
+    InvalidateRect(handle, nullptr, true);
+
+    const bool wantsFocus = SendMessage(handle, WM_INITDIALOG, 0, param) != 0;
+    const Window* window = Find(handle);
+    if (!window) return nullptr;
+    FitDialog(*Find(handle));
+    if (wantsFocus && !asChild) {
+        if (const HWND first = GetNextDlgTabItem(handle, nullptr, false)) {
+            WidgetOf(first)->setFocus(Qt::OtherFocusReason);
+            if (auto* edit = qobject_cast<QLineEdit*>(WidgetOf(first))) edit->selectAll();
+        }
+    }
+    return handle;
+}
+
+intptr_t DialogBoxParam(int templateId, HWND owner, DLGPROC procedure, intptr_t param) {
+    const HWND handle = CreateDialogParam(templateId, owner, procedure, param);
+    const std::shared_ptr<Window> window = Windows().Share(handle);
+    if (!window) return -1;
+    const HWND blocked = GetTopWindow(owner);
+    const bool wasEnabled = blocked && IsWindowEnabled(blocked);
+    if (wasEnabled) EnableWindow(blocked, false);
+    if (!window->dialog->ended) ShowWindow(handle, SW_SHOW);
+    RunMessageLoop(window->dialog->ended);
+    if (wasEnabled) EnableWindow(blocked, true);
+    DestroyWindow(handle);
+    return window->dialog->result;
+}
+
+bool EndDialog(HWND handle, intptr_t result) {
+    Window* const window = Find(handle);
+    if (!window || !window->dialog) return false;
+    window->dialog->result = result;
+    window->dialog->ended = true;
+    WakeLoop();
+    return true;
+}
+
+void SetDialogResult(HWND dialog, intptr_t result) {
+    SetWindowLongPtr(dialog, DWL_MSGRESULT, result);
+}
+
+int GetDialogId(HWND handle) {
+    const Window* window = Find(handle);
+    return window && window->dialog ? window->dialog->templateId : 0;
+}
+
+std::vector<int> DialogTemplates() {
+    std::vector<int> ids;
+    for (const auto& [id, path] : DialogTemplateFiles()) ids.push_back(id);
+    return ids;
+}
+
+void FreezeLayout(HWND handle) {
+    const Window* window = Find(handle);
+    if (!window || !window->widget->layout() || !window->dialog) return;
+    ApplyLayout(window->widget);
+    delete window->widget->layout();
+    if (window->dialog->resizable) window->widget->setMinimumSize(0, 0);
+}
+
+void FitDialog(Window& window) {
+    const QLayout* layout = window.widget->layout();
+    if (!layout || !window.dialog) return;
+    const QSize needed = window.widget->size().expandedTo(layout->totalMinimumSize());
+    if (needed != window.widget->size()) SetSize(window, needed);
+}
+
+bool HandleDialogKey(HWND control, const QKeyEvent& event) {
+    const HWND top = GetTopWindow(control);
+    const Window* dialog = Find(top);
+    const Window* window = Find(control);
+    if (!dialog || !dialog->dialog || event.modifiers() & ~Qt::KeypadModifier) return false;
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!isEnter && event.key() != Qt::Key_Escape) return false;
+    const bool wantsEnter = window->type == WindowType::Edit && window->style & ES_MULTILINE &&
+                            !static_cast<QPlainTextEdit*>(window->widget)->isReadOnly();
+    if ((isEnter && wantsEnter) || SendMessage(control, WM_GETDLGCODE) & DLGC_WANTALLKEYS) {
+        return false;
+    }
+    if (isEnter) return PressDefaultButton(control);
+    Cancel(top);
+    return true;
+}
+
+HWND GetDlgItem(HWND handle, int id) {
+    Window* const parent = Find(handle);
+    if (!parent) return nullptr;
+    if (parent->dialog) {
+        const auto known = parent->dialog->items.find(id);
+        if (known != parent->dialog->items.end()) {
+            const Window* window = Find(known->second);
+            if (window && window->id == id) return known->second;
+        }
+    }
+    for (const QObject* child : parent->widget->children()) {
+        const Window* window = child->isWidgetType() ? FindByWidget(child) : nullptr;
+        if (!window || window->id != id || window->topLevel) continue;
+        if (parent->dialog) parent->dialog->items[id] = window->handle;
+        return window->handle;
+    }
+    return nullptr;
+}
+
+std::string GetDlgItemText(HWND dialog, int id) { return GetWindowText(GetDlgItem(dialog, id)); }
+
+bool SetDlgItemText(HWND dialog, int id, std::string_view text) {
+    return SetWindowText(GetDlgItem(dialog, id), text);
+}
+
+int GetDlgItemInt(HWND dialog, int id, bool* translated, bool isSigned) {
+    const QString text = ToQt(GetDlgItemText(dialog, id)).trimmed();
+    bool isNumber = false;
+    const int value = isSigned ? text.toInt(&isNumber) : static_cast<int>(text.toUInt(&isNumber));
+    if (translated) *translated = isNumber;
+    return isNumber ? value : 0;
+}
+
+bool SetDlgItemInt(HWND dialog, int id, int value, bool isSigned) {
+    return SetDlgItemText(
+        dialog, id,
+        isSigned ? std::to_string(value) : std::to_string(static_cast<unsigned>(value)));
+}
+
+intptr_t SendDlgItemMessage(HWND dialog, int id, unsigned message, uintptr_t wParam,
+                            intptr_t lParam) {
+    return SendMessage(GetDlgItem(dialog, id), message, wParam, lParam);
+}
+
+bool CheckDlgButton(HWND dialog, int id, int state) {
+    const HWND button = GetDlgItem(dialog, id);
+    SendMessage(button, BM_SETCHECK, static_cast<uintptr_t>(state));
+    return IsWindow(button);
+}
+
+int IsDlgButtonChecked(HWND dialog, int id) {
+    return static_cast<int>(SendDlgItemMessage(dialog, id, BM_GETCHECK));
+}
+
+bool CheckRadioButton(HWND dialog, int first, int last, int checked) {
+    for (int id = first; id <= last; ++id) {
+        if (id != checked) CheckDlgButton(dialog, id, BST_UNCHECKED);
+    }
+    return CheckDlgButton(dialog, checked, BST_CHECKED);
+}
+
+HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous) {
+    QWidget* const root = WidgetOf(dialog);
+    if (!root) return nullptr;
+    std::vector<HWND> stops;
+    for (QWidget* widget = root->nextInFocusChain(); widget != root && stops.size() < 10000;
+         widget = widget->nextInFocusChain()) {
+        const Window* window = FindByWidget(widget);
+        if (window && window->widget == widget && root->isAncestorOf(widget) &&
+            widget->focusPolicy() & Qt::TabFocus && !widget->isHidden() && widget->isEnabled()) {
+            stops.push_back(window->handle);
+        }
+    }
+    if (stops.empty()) return nullptr;
+    const auto found = std::find(stops.begin(), stops.end(), control);
+    if (found == stops.end()) return previous ? stops.back() : stops.front();
+    const auto count = static_cast<ptrdiff_t>(stops.size());
+    const ptrdiff_t next = found - stops.begin() + (previous ? count - 1 : 1);
+    return stops[static_cast<size_t>(next % count)];
+}
+
+void SetDefaultButton(HWND handle, int id) {
+    Window* const window = Find(handle);
+    if (!window || !window->dialog) return;
+    const auto mark = [&](int which, bool isDefault) {
+        if (auto* button = qobject_cast<QPushButton*>(WidgetOf(GetDlgItem(handle, which)))) {
+            button->setDefault(isDefault);
+        }
+    };
+    mark(window->dialog->defaultButton, false);
+    window->dialog->defaultButton = id;
+    mark(id, true);
+}
+
+bool RunQtDialog(QDialog& dialog, HWND owner) {
+    const HWND blocked = GetTopWindow(owner);
+    const bool wasEnabled = blocked && IsWindowEnabled(blocked);
+    if (wasEnabled) EnableWindow(blocked, false);
+    bool done = false;
+    QObject::connect(&dialog, &QDialog::finished, [&done] {
+        done = true;
+        WakeLoop();
+    });
+    // Qt's own modality would keep input from the tools (see FilterWindowInput).
+    dialog.setWindowModality(Qt::NonModal);
+    dialog.show();
+    dialog.activateWindow();
+    RunMessageLoop(done);
+    if (wasEnabled) EnableWindow(blocked, true);
+    if (wasEnabled) SetActiveWindow(blocked);
+    ReleaseButtons();
+    return dialog.result() == QDialog::Accepted;
+}
+
+int MessageBox(HWND owner, std::string_view text, std::string_view caption, int type) {
+    TestState& test = Test();
+    test.lastAlert = text;
+    const bool isYesNo = (type & 15) == MB_YESNO;
+    if (test.active) {
+        const int careful = (type & 15) == MB_OK ? IDOK : isYesNo ? IDNO : IDCANCEL;
+        if (test.alerts.empty()) return careful;
+        const int answer = test.alerts.front();
+        test.alerts.erase(test.alerts.begin());
+        return answer;
+    }
+    if (!StartWindows()) return 0;
+    if (!owner) owner = GetActiveWindow();
+    QMessageBox box(WidgetOf(GetTopWindow(owner)));
+    box.setWindowTitle(ToQt(caption));
+    box.setTextFormat(Qt::PlainText);
+    box.setText(ToQt(text));
+    constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Critical,
+                                            QMessageBox::Question, QMessageBox::Warning,
+                                            QMessageBox::Information};
+    box.setIcon(kIcons[std::min(type >> 4 & 15, 4)]);
+
+    struct Choice {
+        QMessageBox::StandardButton button;
+        int answer;
+    };
+    std::vector<Choice> choices;
+    switch (type & 15) {
+        case MB_OKCANCEL:
+            choices = {{QMessageBox::Ok, IDOK}, {QMessageBox::Cancel, IDCANCEL}};
+            break;
+        case MB_YESNOCANCEL:
+            choices = {{QMessageBox::Yes, IDYES},
+                       {QMessageBox::No, IDNO},
+                       {QMessageBox::Cancel, IDCANCEL}};
+            break;
+        case MB_YESNO:
+            choices = {{QMessageBox::Yes, IDYES}, {QMessageBox::No, IDNO}};
+            break;
+        case MB_RETRYCANCEL:
+            choices = {{QMessageBox::Retry, IDRETRY}, {QMessageBox::Cancel, IDCANCEL}};
+            break;
+        default:
+            choices = {{QMessageBox::Ok, IDOK}};
+            break;
+    }
+    for (const Choice& choice : choices) box.addButton(choice.button);
+    box.setDefaultButton(choices[type & MB_DEFBUTTON2 && choices.size() > 1 ? 1 : 0].button);
+    box.setEscapeButton(choices.back().button);
+
+    RunQtDialog(box, owner);
+    const auto pressed = box.standardButton(box.clickedButton());
+    for (const Choice& choice : choices) {
+        if (choice.button == pressed) return choice.answer;
+    }
+    return choices.back().answer;
+}
+
+}  // namespace qm

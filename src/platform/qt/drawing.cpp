@@ -1,0 +1,397 @@
+// Lines, areas and parts of controls.
+#include <cmath>
+
+#include "platform/qt/device_context.h"
+
+namespace qm {
+namespace {
+
+constexpr uint32_t kOpaque = 0xFF000000;
+
+uint32_t Mix(int rop, uint32_t pen, uint32_t under) {
+    switch (rop) {
+        case R2_BLACK:
+            return kOpaque;
+        case R2_NOT:
+            return ~under | kOpaque;
+        case R2_XORPEN:
+            return (under ^ pen) | kOpaque;
+        case R2_NOTXORPEN:
+            return ~(under ^ pen) | kOpaque;
+        case R2_WHITE:
+            return 0xFFFFFFFF;
+        default:
+            return pen | kOpaque;
+    }
+}
+
+QPainter::CompositionMode CompositionOf(int rop) {
+    switch (rop) {
+        case R2_BLACK:
+            return QPainter::RasterOp_ClearDestination;
+        case R2_NOT:
+            return QPainter::RasterOp_NotDestination;
+        case R2_XORPEN:
+            return QPainter::RasterOp_SourceXorDestination;
+        case R2_NOTXORPEN:
+            return QPainter::RasterOp_NotSourceXorDestination;
+        case R2_WHITE:
+            return QPainter::RasterOp_SetDestination;
+        default:
+            return QPainter::CompositionMode_SourceOver;
+    }
+}
+
+// Which of the pixels along a line of one pixel's width are drawn.
+bool IsDrawnAt(Qt::PenStyle style, int step) {
+    switch (style) {
+        case Qt::DashLine:
+            return step % 8 < 5;
+        case Qt::DotLine:
+            return step % 4 < 2;
+        case Qt::DashDotLine:
+            return step % 12 < 6 || (step % 12 >= 8 && step % 12 < 10);
+        case Qt::DashDotDotLine:
+            return step % 16 < 6 || (step % 16 >= 8 && step % 4 < 2);
+        case Qt::NoPen:
+            return false;
+        default:
+            return true;
+    }
+}
+
+// Draws from `from` to the pixel before `to`. Qt's own lines include their last pixel, so that an
+// inverted outline of several lines would lose its corners.
+void DrawThinLine(Canvas& canvas, QPoint from, QPoint to) {
+    const QPen& pen = *canvas.State().pen.value;
+    if (pen.style() == Qt::NoPen || from == to) return;
+    const uint32_t color = pen.color().rgb();
+    const int rop = canvas.State().rop;
+    const int dx = std::abs(to.x() - from.x());
+    const int dy = std::abs(to.y() - from.y());
+    const int stepX = from.x() < to.x() ? 1 : -1;
+    const int stepY = from.y() < to.y() ? 1 : -1;
+    const QPoint origin = canvas.Origin();
+    const QRegion& clip = canvas.Clip();
+    const QRect bounds = clip.boundingRect();
+    const bool isSimple = clip.rectCount() == 1;
+    int error = dx - dy;
+    for (int step = 0; from != to; ++step) {
+        const QPoint at = from + origin;
+        if (bounds.contains(at) && (isSimple || clip.contains(at)) &&
+            IsDrawnAt(pen.style(), step)) {
+            auto* pixel = reinterpret_cast<uint32_t*>(canvas.Image().scanLine(at.y())) + at.x();
+            *pixel = Mix(rop, color, *pixel);
+        }
+        const int doubled = 2 * error;
+        if (doubled > -dy) {
+            error -= dy;
+            from.rx() += stepX;
+        }
+        if (doubled < dx) {
+            error += dx;
+            from.ry() += stepY;
+        }
+    }
+}
+
+QRect BoundsOf(std::span<const POINT> points, int margin) {
+    QRect bounds;
+    for (const POINT& point : points) bounds |= QRect(point.x, point.y, 1, 1);
+    return bounds.adjusted(-margin, -margin, margin, margin);
+}
+
+bool DrawLines(HDC dc, std::span<const POINT> points) {
+    Canvas canvas(dc);
+    if (!canvas || points.size() < 2) return false;
+    const QPen& pen = *canvas.State().pen.value;
+    canvas.Touch(BoundsOf(points, pen.width()));
+    if (pen.width() <= 1) {
+        for (size_t i = 1; i < points.size(); ++i) {
+            DrawThinLine(canvas, {points[i - 1].x, points[i - 1].y}, {points[i].x, points[i].y});
+        }
+        return true;
+    }
+    QPolygon polygon;
+    for (const POINT& point : points) polygon << QPoint(point.x, point.y);
+    QPainter& painter = canvas.Painter();
+    painter.setPen(pen);
+    painter.setCompositionMode(CompositionOf(canvas.State().rop));
+    painter.drawPolyline(polygon);
+    return true;
+}
+
+QBrush QtBrush(const BrushData& brush) {
+    if (!brush.pattern.isNull()) return QBrush(brush.pattern);
+    return brush.color.isValid() ? QBrush(brush.color) : QBrush(Qt::NoBrush);
+}
+
+// Calls `draw` with a painter that has the pen and brush of the dc.
+template <class Draw>
+bool WithPainter(HDC dc, const QRect& bounds, Draw draw) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    const QPen& pen = *canvas.State().pen.value;
+    canvas.Touch(bounds.adjusted(-pen.width(), -pen.width(), pen.width(), pen.width()));
+    QPainter& painter = canvas.Painter();
+    painter.setPen(pen);
+    painter.setBrush(QtBrush(*canvas.State().brush.value));
+    painter.setCompositionMode(CompositionOf(canvas.State().rop));
+    draw(painter);
+    return true;
+}
+
+// In sixteenths of a degree, counterclockwise from the right.
+int AngleOf(const RECT& bounds, POINT point) {
+    const double x = (2.0 * point.x - bounds.left - bounds.right) / (bounds.right - bounds.left);
+    const double y = (2.0 * point.y - bounds.top - bounds.bottom) / (bounds.bottom - bounds.top);
+    return qRound(std::atan2(-y, x) * 180 / M_PI * 16);
+}
+
+template <class Draw>
+bool DrawSlice(HDC dc, const RECT& bounds, POINT from, POINT to, Draw draw) {
+    if (bounds.right <= bounds.left || bounds.bottom <= bounds.top) return false;
+    const int start = AngleOf(bounds, from);
+    int span = AngleOf(bounds, to) - start;
+    if (span <= 0) span += 360 * 16;
+    const QRect rect = ToQRect(bounds).adjusted(0, 0, -1, -1);
+    return WithPainter(dc, rect, [&](QPainter& painter) { draw(painter, rect, start, span); });
+}
+
+}  // namespace
+
+bool MoveToEx(HDC dc, int x, int y, POINT* old) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    const QPoint before = std::exchange(canvas.State().position, QPoint(x, y));
+    if (old) *old = {before.x(), before.y()};
+    return true;
+}
+
+bool LineTo(HDC dc, int x, int y) {
+    POINT old;
+    if (!MoveToEx(dc, x, y, &old)) return false;
+    const POINT points[] = {old, {x, y}};
+    return DrawLines(dc, points);
+}
+
+bool Polyline(HDC dc, std::span<const POINT> points) { return DrawLines(dc, points); }
+
+bool Polygon(HDC dc, std::span<const POINT> points) {
+    if (points.size() < 2) return false;
+    QPolygon polygon;
+    for (const POINT& point : points) polygon << QPoint(point.x, point.y);
+    const bool filled = WithPainter(dc, BoundsOf(points, 0), [&](QPainter& painter) {
+        painter.setPen(Qt::NoPen);
+        painter.drawPolygon(polygon);
+    });
+    std::vector<POINT> outline(points.begin(), points.end());
+    outline.push_back(points[0]);
+    return filled && DrawLines(dc, outline);
+}
+
+bool Rectangle(HDC dc, int left, int top, int right, int bottom) {
+    if (right <= left || bottom <= top) return false;
+    const QRect rect(left, top, right - left, bottom - top);
+    const bool filled = WithPainter(dc, rect, [&](QPainter& painter) {
+        painter.setPen(Qt::NoPen);
+        painter.drawRect(rect);
+    });
+    const POINT outline[] = {
+        {left, top}, {right - 1, top}, {right - 1, bottom - 1}, {left, bottom - 1}, {left, top}};
+    return filled && DrawLines(dc, outline);
+}
+
+bool Ellipse(HDC dc, int left, int top, int right, int bottom) {
+    const QRect rect(left, top, right - left - 1, bottom - top - 1);
+    return WithPainter(dc, rect, [&](QPainter& painter) { painter.drawEllipse(rect); });
+}
+
+bool Arc(HDC dc, const RECT& bounds, POINT from, POINT to) {
+    return DrawSlice(dc, bounds, from, to,
+                     [](QPainter& painter, const QRect& rect, int start, int span) {
+                         painter.drawArc(rect, start, span);
+                     });
+}
+
+bool Pie(HDC dc, const RECT& bounds, POINT from, POINT to) {
+    return DrawSlice(dc, bounds, from, to,
+                     [](QPainter& painter, const QRect& rect, int start, int span) {
+                         painter.drawPie(rect, start, span);
+                     });
+}
+
+bool FillRect(HDC dc, const RECT& rect, HBRUSH handle) {
+    Canvas canvas(dc);
+    const auto brush = ShareBrush(handle);
+    if (!canvas || !brush) return false;
+    if (!brush->pattern.isNull()) {
+        const QImage& pattern = brush->pattern;
+        canvas.ForPixels(ToQRect(rect), [&](uint32_t* pixel, int x, int y) {
+            const auto wrap = [](int value, int size) { return (value % size + size) % size; };
+            *pixel = pattern.pixel(wrap(x, pattern.width()), wrap(y, pattern.height()));
+        });
+    } else if (brush->color.isValid()) {
+        const uint32_t color = brush->color.rgb();
+        canvas.ForPixels(ToQRect(rect), [&](uint32_t* pixel, int, int) { *pixel = color; });
+    }
+    return true;
+}
+
+bool FrameRect(HDC dc, const RECT& rect, HBRUSH brush) {
+    return FillRect(dc, {rect.left, rect.top, rect.right, rect.top + 1}, brush) &&
+           FillRect(dc, {rect.left, rect.bottom - 1, rect.right, rect.bottom}, brush) &&
+           FillRect(dc, {rect.left, rect.top, rect.left + 1, rect.bottom}, brush) &&
+           FillRect(dc, {rect.right - 1, rect.top, rect.right, rect.bottom}, brush);
+}
+
+bool InvertRect(HDC dc, const RECT& rect) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    canvas.ForPixels(ToQRect(rect), [](uint32_t* pixel, int, int) { *pixel = ~*pixel | kOpaque; });
+    return true;
+}
+
+bool FillRgn(HDC dc, const Region& region, HBRUSH brush) {
+    for (const RECT& rect : region.Rects()) {
+        if (!FillRect(dc, rect, brush)) return false;
+    }
+    return true;
+}
+
+bool InvertRgn(HDC dc, const Region& region) {
+    for (const RECT& rect : region.Rects()) {
+        if (!InvertRect(dc, rect)) return false;
+    }
+    return true;
+}
+
+bool DrawFocusRect(HDC dc, const RECT& rect) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    const auto invertDots = [](uint32_t* pixel, int x, int y) {
+        if ((x + y) % 2 == 0) *pixel = ~*pixel | kOpaque;
+    };
+    const QRect all = ToQRect(rect);
+    const QRect inner = all.adjusted(1, 1, -1, -1);
+    for (const QRect& part : QRegion(all) - inner) canvas.ForPixels(part, invertDots);
+    return true;
+}
+
+COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) {
+    Canvas canvas(dc);
+    if (!canvas) return 0xFFFFFFFF;
+    canvas.ForPixels({x, y, 1, 1}, [&](uint32_t* pixel, int, int) { *pixel = ToRgb(color); });
+    return color;
+}
+
+COLORREF GetPixel(HDC dc, int x, int y) {
+    Canvas canvas(dc);
+    if (!canvas) return 0xFFFFFFFF;
+    const QPoint at = QPoint(x, y) + canvas.Origin();
+    return canvas.Clip().contains(at) ? FromRgb(canvas.Image().pixel(at)) : 0xFFFFFFFF;
+}
+
+bool DrawEdge(HDC dc, RECT* rect, int edge, int flags) {
+    const auto side = [&](int color, int bit) {
+        RECT line = *rect;
+        if (!(flags & bit)) return;
+        if (bit == BF_LEFT) line.right = line.left + 1;
+        if (bit == BF_TOP) line.bottom = line.top + 1;
+        if (bit == BF_RIGHT) line.left = line.right - 1;
+        if (bit == BF_BOTTOM) line.top = line.bottom - 1;
+        FillRect(dc, line, GetSysColorBrush(color));
+    };
+    const auto ring = [&](int topLeft, int bottomRight) {
+        side(topLeft, BF_LEFT);
+        side(topLeft, BF_TOP);
+        side(bottomRight, BF_RIGHT);
+        side(bottomRight, BF_BOTTOM);
+        rect->left += flags & BF_LEFT ? 1 : 0;
+        rect->top += flags & BF_TOP ? 1 : 0;
+        rect->right -= flags & BF_RIGHT ? 1 : 0;
+        rect->bottom -= flags & BF_BOTTOM ? 1 : 0;
+    };
+    if (edge & BDR_RAISEDOUTER) ring(COLOR_3DLIGHT, COLOR_3DDKSHADOW);
+    if (edge & BDR_SUNKENOUTER) ring(COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT);
+    if (edge & BDR_RAISEDINNER) ring(COLOR_BTNHIGHLIGHT, COLOR_BTNSHADOW);
+    if (edge & BDR_SUNKENINNER) ring(COLOR_3DDKSHADOW, COLOR_3DLIGHT);
+    return !(flags & BF_MIDDLE) || FillRect(dc, *rect, GetSysColorBrush(COLOR_BTNFACE));
+}
+
+bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
+                     std::string_view text) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    canvas.Touch(ToQRect(rect));
+    // Styles draw in units; the painter turns them into device pixels.
+    const int scale = canvas.Scale();
+    const QRect units(rect.left / scale, rect.top / scale, (rect.right - rect.left) / scale,
+                      (rect.bottom - rect.top) / scale);
+    QPainter& painter = canvas.Painter();
+    painter.scale(scale, scale);
+    QStyle* const style = QApplication::style();
+    const auto fill = [&](QStyleOption& option) {
+        option.rect = units;
+        option.palette = QApplication::palette();
+        option.state = QStyle::State_Active;
+        if (!(state & ODS_DISABLED)) option.state |= QStyle::State_Enabled;
+        if (state & ODS_HOTLIGHT) option.state |= QStyle::State_MouseOver;
+        if (state & ODS_FOCUS) option.state |= QStyle::State_HasFocus;
+        option.state |= state & ODS_SELECTED ? QStyle::State_Sunken : QStyle::State_Raised;
+        option.state |= state & ODS_CHECKED ? QStyle::State_On : QStyle::State_Off;
+    };
+    switch (part) {
+        case ControlPart::PushButton: {
+            QStyleOptionButton option;
+            fill(option);
+            option.text = ToQt(text);
+            if (state & ODS_DEFAULT) option.features |= QStyleOptionButton::DefaultButton;
+            style->drawControl(QStyle::CE_PushButton, &option, &painter);
+            break;
+        }
+        case ControlPart::SliderThumb: {
+            QStyleOptionSlider option;
+            fill(option);
+            option.orientation = Qt::Horizontal;
+            option.subControls = QStyle::SC_SliderHandle;
+            if (state & ODS_SELECTED) option.activeSubControls = QStyle::SC_SliderHandle;
+            style->drawComplexControl(QStyle::CC_Slider, &option, &painter);
+            break;
+        }
+        case ControlPart::GroupBox: {
+            QStyleOptionGroupBox option;
+            fill(option);
+            option.text = ToQt(text);
+            option.subControls = QStyle::SC_GroupBoxFrame;
+            if (!text.empty()) option.subControls |= QStyle::SC_GroupBoxLabel;
+            option.textColor = option.palette.color(QPalette::WindowText);
+            style->drawComplexControl(QStyle::CC_GroupBox, &option, &painter);
+            break;
+        }
+        case ControlPart::TabPage: {
+            QStyleOptionTabWidgetFrame option;
+            fill(option);
+            style->drawPrimitive(QStyle::PE_FrameTabWidget, &option, &painter);
+            break;
+        }
+        case ControlPart::CheckBox:
+        case ControlPart::RadioButton: {
+            QStyleOptionButton option;
+            fill(option);
+            style->drawPrimitive(part == ControlPart::CheckBox ? QStyle::PE_IndicatorCheckBox
+                                                               : QStyle::PE_IndicatorRadioButton,
+                                 &option, &painter);
+            break;
+        }
+        case ControlPart::DropArrow: {
+            QStyleOption option;
+            fill(option);
+            style->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter);
+            break;
+        }
+    }
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,262 @@
+// What the sources of the window layer share: the record behind each window handle, and the calls
+// between the files of this folder. Nothing outside src/platform/qt/ sees it.
+#pragma once
+
+#include <QtWidgets>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "platform/base/region.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/gdi.h"
+#include "platform/qt/slots.h"
+#include "platform/test.h"
+#include "platform/transfer.h"
+#include "platform/window.h"
+
+namespace qm {
+
+struct Window;
+
+// What a drawn window shows. Everything here is in device pixels.
+struct Surface {
+    QImage image;    // RGB32
+    QImage overlay;  // transparent, above it; null until something is drawn there
+    QRect dirty;     // drawn, but not yet handed to Qt
+};
+
+struct DialogState {
+    int templateId = 0;
+    DLGPROC procedure = nullptr;
+    intptr_t user = 0;
+    intptr_t messageResult = 0;
+    int defaultButton = 0;
+    bool ended = false;
+    intptr_t result = 0;
+    bool resizable = false;
+    std::map<int, HWND> items;  // controls found by their id
+};
+
+// Handles the messages that only one type of control knows.
+using ControlProc = intptr_t (*)(Window& window, unsigned message, uintptr_t wParam,
+                                 intptr_t lParam);
+
+struct Window {
+    HWND handle;
+    QWidget* widget = nullptr;
+    WindowType type = WindowType::Pane;
+    int id = 0;
+    unsigned style = 0;
+    HWND parent;  // or the owner of a top-level window
+    bool topLevel = false;
+    bool inputDisabled = false;  // top-level windows only; children use Qt's own flag
+    WNDPROC procedure = nullptr;
+    ControlProc control = nullptr;
+    std::shared_ptr<void> controlData;
+    intptr_t userData = 0;
+    std::map<std::string, intptr_t, std::less<>> props;
+    std::unique_ptr<DialogState> dialog;
+    std::unique_ptr<Surface> surface;
+    QRegion invalid;  // device pixels
+    bool erase = false;
+    bool painting = false;    // WM_PAINT is being handled
+    bool paintBegun = false;  // ... and has called BeginPaint
+    unsigned drawnState = 0;  // of an owner-drawn button, as last drawn
+    HBITMAP image;            // of buttons and pictures
+    HFONT font;               // as given by WM_SETFONT, or made by WM_GETFONT
+    bool ownsFont = false;
+    bool destroying = false;
+    QRect reportedPlace;  // last told to the program, in device pixels
+    uint64_t serial = 0;  // later windows have higher ones
+    int createdAt = 0;    // deliveries that were running at that time
+    std::vector<const QObject*>
+        parts;  // the widget and its inner ones, which stand for the same handle
+    // Hands an event to the inner widget of a control that has one (lists, long texts).
+    std::function<bool(QEvent*)> viewportEvent;
+};
+
+// --- Windows (windows.cpp) ------------------------------------------------------------------
+
+Slots<HWND, Window>& Windows();
+inline Window* Find(HWND handle) { return Windows().Find(handle); }
+Window* FindByWidget(const QObject* widget);
+// Makes the record for a widget and watches its events.
+HWND Adopt(QWidget* widget, Window record);
+void WatchPart(Window& window, QWidget* part);
+// The widget of a window that is being created as a child or as a top-level window.
+QWidget* WidgetOf(HWND window);
+void SetLabel(Window& window, std::string_view text);
+void DeleteTrash();
+unsigned ButtonState(const Window& window);  // ODS_...
+
+inline QString ToQt(std::string_view text) {
+    return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
+}
+inline std::string FromQt(const QString& text) { return text.toStdString(); }
+
+inline int ScaleOf(const QWidget* widget) {
+    return std::max(1, qRound(widget->devicePixelRatioF()));
+}
+
+// --- Deliveries from Qt (application.cpp) ---------------------------------------------------
+
+// Stands around every call from Qt into the program. A widget is deleted only when none of the
+// deliveries that may still use it is running.
+class Delivery {
+ public:
+    Delivery() { ++s_running; }
+    ~Delivery() { --s_running; }
+    Delivery(const Delivery&) = delete;
+    Delivery& operator=(const Delivery&) = delete;
+    static int Running() { return s_running; }
+
+ private:
+    static inline int s_running = 0;
+};
+
+// Sends a message on behalf of Qt, which must not see exceptions.
+intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam = 0, intptr_t lParam = 0);
+// WM_COMMAND from a control to its parent.
+void Notify(HWND control, int code);
+// WM_NOTIFY; `header` begins a record of the notification.
+intptr_t NotifyRecord(HWND control, NMHDR& header, int code);
+
+bool IsPolling();
+void WakeLoop();
+void KillTimersOf(HWND window);
+void FlushDrawing();    // hands what was drawn to Qt
+void ReleaseButtons();  // after a loop of Qt's own, which keeps the release to itself
+// True for an event of a QWindow that is kept for later or belongs to a disabled window.
+bool FilterWindowInput(QWindow* window, QEvent* event);
+
+// --- Input (input.cpp) ----------------------------------------------------------------------
+
+bool FilterWidgetEvent(QObject* receiver, QEvent* event);
+// Runs the default action of the event that is being delivered to this window, if there is one.
+bool RunDefaultEvent(HWND window, unsigned message);
+std::optional<MSG> MessageOf(QWindow* window, QEvent* event);
+bool RunHooks(int type, int code, const MSG& message);
+int VirtualKeyOf(const QKeyEvent& event);
+unsigned KeyFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers);
+void ApplyCursor(QWidget& widget, HCURSOR cursor);  // resources.cpp
+HCURSOR CurrentCursor();
+
+// --- Places (places.cpp) --------------------------------------------------------------------
+
+QRect PlaceOf(const Window& window);  // children: in the parent; device pixels
+void ReportPlace(HWND window);
+QPoint ToDevice(QPointF globalPoint);  // screen points of Qt and of the program
+QPoint FromDevice(QPoint screenPoint);
+RECT ToRect(const QRect& rect);
+inline QRect ToQRect(const RECT& rect) {
+    return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
+}
+
+// --- Painting (surfaces.cpp) ----------------------------------------------------------------
+
+Surface& SurfaceOf(Window& window);
+void ResizeSurface(Window& window);
+void SendPaint(HWND window);
+void SendPaints();  // to every window that waits for one
+bool PaintSurface(Window& window, QPaintEvent* event);
+bool IsDrawn(const Window& window);  // its looks come from the program
+void MarkDirty(Window& window, const QRect& rect);
+
+// --- Drawing objects (drawing_objects.cpp) --------------------------------------------------
+
+QImage* ImageOf(HBITMAP bitmap);
+HBITMAP AddBitmap(QImage image);
+QPixmap PixmapOf(HBITMAP bitmap, int scale);
+// Packed pixels as an image of its own, the top row first; null when the header makes no sense.
+QImage ImageOfPacked(const BITMAPINFOHEADER* header, const void* rows);
+QFont FontOf(HFONT font, int scale);  // for a widget, whose sizes are divided by the scale
+HFONT AddFont(const QFont& widgetFont, int scale);
+inline QRgb ToRgb(COLORREF color) {
+    return qRgb(GetRValue(color), GetGValue(color), GetBValue(color));
+}
+inline COLORREF FromRgb(QRgb color) { return RGB(qRed(color), qGreen(color), qBlue(color)); }
+// A dc for one call into the program, which draws into the image.
+HDC OpenImageDC(QImage* image);
+HDC OpenPaintDC(HWND window, const QRegion& clip);
+void CloseDC(HDC dc);
+struct DCColors {
+    std::optional<QColor> text, background;
+};
+// What the parent wants for a control (WM_CTLCOLOR...).
+DCColors AskColors(HWND control, unsigned message);
+int LiveDrawingObjects();
+
+// --- Controls -------------------------------------------------------------------------------
+
+// Makes the widget of a control; the record gets what belongs to its type.
+QWidget* MakeButton(Window& record, QWidget* parent);
+QWidget* MakeStatic(Window& record, QWidget* parent);
+QWidget* MakeEdit(Window& record, QWidget* parent);
+QWidget* MakeComboBox(Window& record, QWidget* parent);
+QWidget* MakeListBox(Window& record, QWidget* parent);
+QWidget* MakeTrackBar(Window& record, QWidget* parent);
+QWidget* MakeScrollBar(Window& record, QWidget* parent);
+QWidget* MakeProgressBar(Window& record, QWidget* parent);
+QWidget* MakeUpDown(Window& record, QWidget* parent);
+QWidget* MakeTabs(Window& record, QWidget* parent);
+// Connects what reports the user's actions, once the record has its handle.
+void ConnectButton(Window& window);
+void ConnectEdit(Window& window);
+void ConnectComboBox(Window& window);
+void ConnectListBox(Window& window);
+void ConnectTrackBar(Window& window);
+void ConnectScrollBar(Window& window);
+void ConnectUpDown(Window& window);
+void ConnectTabs(Window& window);
+
+// Lets the parent draw one owner-drawn item; the rectangle is in device pixels of the image.
+void DrawOwnerItem(HWND control, QImage* image, const QRect& rect, unsigned type, int item,
+                   unsigned state, intptr_t data);
+
+// --- Dialogs --------------------------------------------------------------------------------
+
+intptr_t DialogWindowProc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam);
+// True when the key was one that works in every dialog (Enter, Escape).
+bool HandleDialogKey(HWND control, const QKeyEvent& event);
+void FreezeLayout(HWND dialog);  // from now on the program places the controls itself
+// Shows one of Qt's dialogs and waits for its end; true when it was accepted.
+bool RunQtDialog(QDialog& dialog, HWND owner);
+void FitDialog(Window& dialog);  // grows it when its contents need more room
+
+// --- Tooltips, menus ------------------------------------------------------------------------
+
+bool ShowTooltipFor(HWND window, QHelpEvent* event);
+std::string FindTip(HWND window, POINT client, int* maxWidth);
+void ForgetTools(HWND window);
+int LiveMenus();
+
+// --- Drag and drop (transfer.cpp) ------------------------------------------------------------
+
+bool OnDragEvent(HWND window, const QWidget* part, QEvent* event);
+unsigned OfferDrop(const Drop& drop, bool isFinal);
+void ForgetDropTarget(HWND window);
+
+// --- Tests (test.cpp) -----------------------------------------------------------------------
+
+// Prepared input and answers; everything is empty outside tests.
+struct TestState {
+    std::optional<QPoint> cursor;  // device pixels
+    std::vector<test::Input> script;
+    std::vector<int> keys;
+    bool scripted = false;
+    std::vector<int> menus, alerts;
+    std::vector<std::vector<std::string>> files;
+    std::vector<COLORREF> colors;
+    std::string lastAlert;
+    std::vector<std::string> opened;
+    std::vector<std::function<void(HWND)>> modal;
+    TransferData drag;
+    unsigned dragEffect = 0;
+    bool active = false;  // documents, sounds and boxes are not passed to the desktop
+};
+TestState& Test();
+void RunModalTest();  // called when a message loop begins to wait
+
+}  // namespace qm

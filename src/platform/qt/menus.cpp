@@ -1,0 +1,249 @@
+// Pop-up menus and accelerator tables.
+#include "platform/menu.h"
+#include "platform/qt/layer.h"
+
+namespace qm {
+namespace {
+
+struct MenuItem {
+    unsigned flags = 0;
+    int command = 0;
+    std::string text;
+    HMENU submenu;
+    HBITMAP bitmap;
+};
+struct Menu {
+    std::vector<MenuItem> items;
+};
+
+Slots<HMENU, Menu>& Menus() {
+    static auto& menus = *new Slots<HMENU, Menu>;
+    return menus;
+}
+Slots<HACCEL, std::vector<ACCEL>>& Accelerators() {
+    static auto& tables = *new Slots<HACCEL, std::vector<ACCEL>>;
+    return tables;
+}
+
+// By command also in the submenus.
+MenuItem* FindItem(HMENU handle, int item, unsigned flags) {
+    Menu* const menu = Menus().Find(handle);
+    if (!menu) return nullptr;
+    if (flags & MF_BYPOSITION) {
+        const auto index = static_cast<size_t>(item);
+        return item >= 0 && index < menu->items.size() ? &menu->items[index] : nullptr;
+    }
+    for (MenuItem& known : menu->items) {
+        if (known.submenu) {
+            if (MenuItem* found = FindItem(known.submenu, item, flags)) return found;
+        } else if (known.command == item && !(known.flags & MF_SEPARATOR)) {
+            return &known;
+        }
+    }
+    return nullptr;
+}
+
+// Answers the flags before, of which `mask` is replaced.
+int ChangeFlags(HMENU menu, int item, unsigned flags, unsigned mask) {
+    MenuItem* const found = FindItem(menu, item, flags);
+    if (!found) return -1;
+    const unsigned old = found->flags;
+    found->flags = (old & ~mask) | (flags & mask);
+    return static_cast<int>(old & mask);
+}
+
+void Fill(QMenu& target, HMENU handle, HWND owner) {
+    Deliver(owner, WM_INITMENUPOPUP, static_cast<uintptr_t>(handle.Param()));
+    target.clear();
+    const Menu* const menu = Menus().Find(handle);
+    if (!menu) return;
+    for (const MenuItem& item : menu->items) {
+        if (item.flags & MF_SEPARATOR) {
+            target.addSeparator();
+            continue;
+        }
+        QAction* action = nullptr;
+        if (item.submenu) {
+            QMenu* const submenu = target.addMenu(ToQt(item.text));
+            QObject::connect(submenu, &QMenu::aboutToShow,
+                             [submenu, item, owner] { Fill(*submenu, item.submenu, owner); });
+            // Qt opens no menu without entries; this one gets its own when it is shown.
+            submenu->addAction(QString());
+            action = submenu->menuAction();
+        } else {
+            action = target.addAction(ToQt(item.text));
+            action->setData(item.command);
+        }
+        if (item.flags & MF_CHECKED) {
+            action->setCheckable(true);
+            action->setChecked(true);
+        }
+        action->setEnabled(!(item.flags & (MF_GRAYED | MF_DISABLED)));
+        if (item.bitmap) {
+            action->setIcon(QIcon(PixmapOf(item.bitmap, ScaleOf(&target))));
+            action->setIconVisibleInMenu(true);
+        }
+    }
+}
+
+}  // namespace
+
+int LiveMenus() { return Menus().Count() + Accelerators().Count(); }
+
+HMENU CreatePopupMenu() { return Menus().Add(std::make_shared<Menu>()); }
+
+bool DestroyMenu(HMENU handle) {
+    const std::shared_ptr<Menu> menu = Menus().Share(handle);
+    if (!Menus().Remove(handle)) return false;
+    for (const MenuItem& item : menu->items) DestroyMenu(item.submenu);
+    return true;
+}
+
+bool AppendMenu(HMENU handle, unsigned flags, int command, std::string_view text) {
+    Menu* const menu = Menus().Find(handle);
+    if (menu) menu->items.push_back({flags, command, std::string(text), nullptr, nullptr});
+    return menu != nullptr;
+}
+
+bool AppendMenu(HMENU handle, HMENU submenu, std::string_view text, unsigned flags) {
+    Menu* const menu = Menus().Find(handle);
+    if (!menu || !Menus().Find(submenu)) return false;
+    menu->items.push_back({flags | MF_POPUP, 0, std::string(text), submenu, nullptr});
+    return true;
+}
+
+bool InsertMenu(HMENU handle, int item, unsigned flags, int command, std::string_view text) {
+    Menu* const menu = Menus().Find(handle);
+    if (!menu) return false;
+    const MenuItem* before = FindItem(handle, item, flags);
+    const bool isHere =
+        before && before >= menu->items.data() && before < menu->items.data() + menu->items.size();
+    const ptrdiff_t position =
+        isHere ? before - menu->items.data() : static_cast<ptrdiff_t>(menu->items.size());
+    menu->items.insert(menu->items.begin() + position, {flags & ~unsigned(MF_BYPOSITION), command,
+                                                        std::string(text), nullptr, nullptr});
+    return true;
+}
+
+bool DeleteMenu(HMENU handle, int item, unsigned flags) {
+    const MenuItem* const found = FindItem(handle, item, flags);
+    if (!found) return false;
+    const HMENU submenu = found->submenu;
+    // By command the entry may stand in a submenu.
+    for (HMENU each : Menus().All()) {
+        const auto isFound = [&](const MenuItem& known) { return &known == found; };
+        std::vector<MenuItem>& items = Menus().Find(each)->items;
+        const auto place = std::find_if(items.begin(), items.end(), isFound);
+        if (place == items.end()) continue;
+        items.erase(place);
+        break;
+    }
+    DestroyMenu(submenu);
+    return true;
+}
+
+int CheckMenuItem(HMENU menu, int item, unsigned flags) {
+    return ChangeFlags(menu, item, flags, MF_CHECKED);
+}
+
+int EnableMenuItem(HMENU menu, int item, unsigned flags) {
+    return ChangeFlags(menu, item, flags, MF_GRAYED | MF_DISABLED);
+}
+
+bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned flags) {
+    for (int item = first; item <= last; ++item) {
+        CheckMenuItem(menu, item, (flags & MF_BYPOSITION) | (item == checked ? MF_CHECKED : 0U));
+    }
+    return FindItem(menu, checked, flags) != nullptr;
+}
+
+bool SetMenuItemText(HMENU menu, int item, unsigned flags, std::string_view text) {
+    MenuItem* const found = FindItem(menu, item, flags);
+    if (found) found->text = text;
+    return found != nullptr;
+}
+
+bool SetMenuItemBitmap(HMENU menu, int item, unsigned flags, HBITMAP bitmap) {
+    MenuItem* const found = FindItem(menu, item, flags);
+    if (found) found->bitmap = bitmap;
+    return found != nullptr;
+}
+
+int GetMenuItemCount(HMENU handle) {
+    const Menu* const menu = Menus().Find(handle);
+    return menu ? static_cast<int>(menu->items.size()) : -1;
+}
+
+int GetMenuItemID(HMENU menu, int position) {
+    const MenuItem* const found = FindItem(menu, position, MF_BYPOSITION);
+    return found && !found->submenu ? found->command : -1;
+}
+
+int GetMenuState(HMENU menu, int item, unsigned flags) {
+    const MenuItem* const found = FindItem(menu, item, flags);
+    return found ? static_cast<int>(found->flags) : -1;
+}
+
+std::string GetMenuString(HMENU menu, int item, unsigned flags) {
+    const MenuItem* const found = FindItem(menu, item, flags);
+    return found ? found->text : std::string();
+}
+
+HMENU GetSubMenu(HMENU menu, int position) {
+    const MenuItem* const found = FindItem(menu, position, MF_BYPOSITION);
+    return found ? found->submenu : HMENU();
+}
+
+int TrackPopupMenu(HMENU handle, unsigned flags, int screenX, int screenY, HWND owner) {
+    if (!Menus().Find(handle) || !StartWindows()) return 0;
+    const Delivery delivery;
+    int command = 0;
+    TestState& test = Test();
+    if (test.active) {
+        Deliver(owner, WM_INITMENUPOPUP, static_cast<uintptr_t>(handle.Param()));
+        if (!test.menus.empty()) {
+            const MenuItem* item = FindItem(handle, test.menus.front(), MF_BYCOMMAND);
+            test.menus.erase(test.menus.begin());
+            if (item && !(item->flags & (MF_GRAYED | MF_DISABLED))) command = item->command;
+        }
+    } else {
+        QMenu menu(WidgetOf(GetTopWindow(owner)));
+        Fill(menu, handle, owner);
+        QObject::connect(&menu, &QMenu::hovered, [&](const QAction* action) {
+            Deliver(owner, WM_MENUSELECT, MAKELONG(action->data().toInt(), 0), handle.Param());
+        });
+        QPoint place = FromDevice({screenX, screenY});
+        if (flags & TPM_RIGHTALIGN) place.rx() -= menu.sizeHint().width();
+        if (flags & TPM_CENTERALIGN) place.rx() -= menu.sizeHint().width() / 2;
+        if (flags & TPM_BOTTOMALIGN) place.ry() -= menu.sizeHint().height();
+        const QAction* chosen = menu.exec(place);
+        if (chosen) command = chosen->data().toInt();
+        ReleaseButtons();
+    }
+    if (flags & TPM_RETURNCMD) return command;
+    if (command) PostMessage(owner, WM_COMMAND, MAKELONG(command, 0));
+    return command != 0;
+}
+
+HACCEL CreateAcceleratorTable(std::span<const ACCEL> keys) {
+    return Accelerators().Add(std::make_shared<std::vector<ACCEL>>(keys.begin(), keys.end()));
+}
+
+bool DestroyAcceleratorTable(HACCEL table) { return Accelerators().Remove(table); }
+
+bool TranslateAccelerator(HWND window, HACCEL handle, const MSG& message) {
+    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
+    const std::shared_ptr<std::vector<ACCEL>> table = Accelerators().Share(handle);
+    if (!table || !IsWindow(window)) return false;
+    const unsigned held = (message.keys & MK_SHIFT ? FSHIFT : 0U) |
+                          (message.keys & MK_CONTROL ? FCONTROL : 0U) |
+                          (message.keys & MK_ALT ? FALT : 0U);
+    for (const ACCEL& key : *table) {
+        if (key.key != message.wParam || (key.fVirt & (FSHIFT | FCONTROL | FALT)) != held) continue;
+        SendMessage(window, WM_COMMAND, MAKELONG(key.cmd, 1));
+        return true;
+    }
+    return false;
+}
+
+}  // namespace qm

@@ -1,0 +1,300 @@
+// Track bars, scroll bars, progress bars and up-down arrows.
+#include "platform/qt/layer.h"
+
+namespace qm {
+namespace {
+
+// Smallest and largest value in one parameter, as signed 16-bit numbers.
+int Low(intptr_t param) { return static_cast<int16_t>(param & 0xFFFF); }
+int High(intptr_t param) { return static_cast<int16_t>(param >> 16 & 0xFFFF); }
+
+void SendScroll(HWND handle, int code, int position) {
+    const Window* window = Find(handle);
+    if (!window) return;
+    const auto* slider = static_cast<QAbstractSlider*>(window->widget);
+    const bool isVertical = slider && slider->orientation() == Qt::Vertical;
+    Deliver(window->parent, isVertical ? WM_VSCROLL : WM_HSCROLL, MAKELONG(code, position),
+            handle.Param());
+}
+
+int CodeOf(int action) {
+    switch (action) {
+        case QAbstractSlider::SliderSingleStepSub:
+            return SB_LINEUP;
+        case QAbstractSlider::SliderSingleStepAdd:
+            return SB_LINEDOWN;
+        case QAbstractSlider::SliderPageStepSub:
+            return SB_PAGEUP;
+        case QAbstractSlider::SliderPageStepAdd:
+            return SB_PAGEDOWN;
+        case QAbstractSlider::SliderToMinimum:
+            return SB_TOP;
+        case QAbstractSlider::SliderToMaximum:
+            return SB_BOTTOM;
+        default:
+            return SB_THUMBTRACK;
+    }
+}
+
+intptr_t TrackProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    auto* slider = static_cast<QSlider*>(window.widget);
+    switch (message) {
+        case TBM_GETPOS:
+            // During a notification Qt's value is still the old one.
+            return slider->sliderPosition();
+        case TBM_GETRANGEMIN:
+            return slider->minimum();
+        case TBM_GETRANGEMAX:
+            return slider->maximum();
+        case TBM_SETPOS: {
+            const QSignalBlocker quiet(slider);
+            slider->setValue(static_cast<int>(lParam));
+            return 0;
+        }
+        case TBM_SETRANGE: {
+            const QSignalBlocker quiet(slider);
+            slider->setRange(Low(lParam), High(lParam));
+            return 0;
+        }
+        case TBM_SETRANGEMIN:
+        case TBM_SETRANGEMAX: {
+            const QSignalBlocker quiet(slider);
+            const int value = static_cast<int>(lParam);
+            message == TBM_SETRANGEMIN ? slider->setMinimum(value) : slider->setMaximum(value);
+            return 0;
+        }
+        case TBM_SETTICFREQ:
+            slider->setTickInterval(static_cast<int>(wParam));
+            return 0;
+        case TBM_SETPAGESIZE:
+            slider->setPageStep(static_cast<int>(lParam));
+            return 0;
+        case TBM_SETLINESIZE:
+            slider->setSingleStep(static_cast<int>(lParam));
+            return 0;
+        default:
+            return 0;
+    }
+}
+
+intptr_t ProgressProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    auto* bar = static_cast<QProgressBar*>(window.widget);
+    int& step = *std::static_pointer_cast<int>(window.controlData);
+    const int old = bar->value();
+    switch (message) {
+        case PBM_SETRANGE:
+            bar->setRange(static_cast<int>(lParam & 0xFFFF),
+                          static_cast<int>(lParam >> 16 & 0xFFFF));
+            return 0;
+        case PBM_SETRANGE32:
+            bar->setRange(static_cast<int>(wParam), static_cast<int>(lParam));
+            return 0;
+        case PBM_SETPOS:
+            bar->setValue(static_cast<int>(wParam));
+            return old;
+        case PBM_DELTAPOS:
+            bar->setValue(old + static_cast<int>(wParam));
+            return old;
+        case PBM_SETSTEP:
+            return std::exchange(step, static_cast<int>(wParam));
+        case PBM_STEPIT:
+            bar->setValue(old + step);
+            return old;
+        case PBM_GETPOS:
+            return old;
+        default:
+            return 0;
+    }
+}
+
+struct UpDownState {
+    int smallest = 0;
+    int largest = 100;
+    int position = 0;
+    HWND buddy;
+};
+
+UpDownState& StateOf(const Window& window) {
+    return *std::static_pointer_cast<UpDownState>(window.controlData);
+}
+
+// What was typed into the buddy counts.
+int PositionOf(const UpDownState& state) {
+    bool isNumber = false;
+    const int typed = ToQt(GetWindowText(state.buddy)).trimmed().toInt(&isNumber);
+    return isNumber ? std::clamp(typed, state.smallest, state.largest) : state.position;
+}
+
+void SetPosition(UpDownState& state, int position) {
+    state.position = std::clamp(position, state.smallest, state.largest);
+    if (state.buddy) SetWindowText(state.buddy, std::to_string(state.position));
+}
+
+void Step(HWND handle, int delta) {
+    const std::shared_ptr<Window> window = Windows().Share(handle);
+    if (!window) return;
+    UpDownState& state = StateOf(*window);
+    NMUPDOWN notice{.hdr = {}, .iPos = PositionOf(state), .iDelta = delta};
+    if (NotifyRecord(handle, notice.hdr, UDN_DELTAPOS) || !Find(handle)) return;
+    SetPosition(state, notice.iPos + notice.iDelta);
+    Deliver(window->parent, WM_VSCROLL, MAKELONG(SB_THUMBPOSITION, state.position), handle.Param());
+}
+
+intptr_t UpDownProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    UpDownState& state = StateOf(window);
+    switch (message) {
+        case UDM_SETRANGE:
+        case UDM_SETRANGE32: {
+            const int first = message == UDM_SETRANGE ? High(lParam) : static_cast<int>(wParam);
+            const int second = message == UDM_SETRANGE ? Low(lParam) : static_cast<int>(lParam);
+            state.smallest = std::min(first, second);
+            state.largest = std::max(first, second);
+            return 0;
+        }
+        case UDM_SETPOS: {
+            const int old = state.position;
+            SetPosition(state, Low(lParam));
+            return old;
+        }
+        case UDM_GETPOS:
+            return PositionOf(state);
+        case UDM_SETBUDDY:
+            return std::exchange(state.buddy, HWND::FromParam(static_cast<intptr_t>(wParam)))
+                .Param();
+        default:
+            return 0;
+    }
+}
+
+QScrollBar* BarOf(HWND handle) { return qobject_cast<QScrollBar*>(WidgetOf(handle)); }
+
+}  // namespace
+
+QWidget* MakeTrackBar(Window& record, QWidget* parent) {
+    record.control = TrackProc;
+    auto* slider = new QSlider(record.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal, parent);
+    // The smallest value stands at the top.
+    slider->setInvertedAppearance(record.style & TBS_VERT);
+    slider->setInvertedControls(record.style & TBS_VERT);
+    slider->setRange(0, 100);
+    if (record.style & TBS_AUTOTICKS) slider->setTickPosition(QSlider::TicksBelow);
+    return slider;
+}
+
+void ConnectTrackBar(Window& window) {
+    auto* slider = static_cast<QSlider*>(window.widget);
+    const HWND handle = window.handle;
+    QObject::connect(slider, &QSlider::actionTriggered, [handle, slider](int action) {
+        const bool isDrag = slider->isSliderDown();
+        SendScroll(handle, CodeOf(action), slider->sliderPosition());
+        if (!isDrag) SendScroll(handle, TB_ENDTRACK, 0);
+    });
+    QObject::connect(slider, &QSlider::sliderReleased, [handle, slider] {
+        SendScroll(handle, TB_THUMBPOSITION, slider->sliderPosition());
+        SendScroll(handle, TB_ENDTRACK, 0);
+    });
+}
+
+QWidget* MakeScrollBar(Window& record, QWidget* parent) {
+    auto* bar = new QScrollBar(record.style & SBS_VERT ? Qt::Vertical : Qt::Horizontal, parent);
+    bar->setRange(0, 100);
+    return bar;
+}
+
+void ConnectScrollBar(Window& window) {
+    auto* bar = static_cast<QScrollBar*>(window.widget);
+    const HWND handle = window.handle;
+    QObject::connect(bar, &QScrollBar::actionTriggered, [handle, bar](int action) {
+        const int wanted = bar->sliderPosition();
+        // Arrows and pages only ask: the program knows how far a line or a page goes.
+        if (action != QAbstractSlider::SliderMove) bar->setSliderPosition(bar->value());
+        const bool isDrag = bar->isSliderDown();
+        SendScroll(
+            handle,
+            action == QAbstractSlider::SliderMove && !isDrag ? SB_THUMBPOSITION : CodeOf(action),
+            wanted);
+        if (!isDrag) SendScroll(handle, SB_ENDSCROLL, 0);
+    });
+    QObject::connect(bar, &QScrollBar::sliderReleased, [handle, bar] {
+        SendScroll(handle, SB_THUMBPOSITION, bar->sliderPosition());
+        SendScroll(handle, SB_ENDSCROLL, 0);
+    });
+}
+
+int SetScrollInfo(HWND handle, const SCROLLINFO& info) {
+    QScrollBar* const bar = BarOf(handle);
+    if (!bar) return 0;
+    const QSignalBlocker quiet(bar);
+    SCROLLINFO all;
+    GetScrollInfo(handle, &all);
+    if (info.fMask & SIF_RANGE) {
+        all.nMin = info.nMin;
+        all.nMax = info.nMax;
+    }
+    if (info.fMask & SIF_PAGE) all.nPage = info.nPage;
+    const int last = all.nMax - static_cast<int>(std::max(all.nPage, 1U)) + 1;
+    bar->setProperty("qmNoPage", all.nPage == 0);
+    bar->setPageStep(static_cast<int>(std::max(all.nPage, 1U)));
+    bar->setRange(all.nMin, std::max(all.nMin, last));
+    if (info.fMask & SIF_POS) bar->setValue(info.nPos);
+    if (info.fMask & SIF_DISABLENOSCROLL) bar->setEnabled(bar->maximum() > bar->minimum());
+    return bar->value();
+}
+
+bool GetScrollInfo(HWND handle, SCROLLINFO* info) {
+    const QScrollBar* bar = BarOf(handle);
+    if (!bar) return false;
+    info->nMin = bar->minimum();
+    info->nMax = bar->maximum() + bar->pageStep() - 1;
+    info->nPage = bar->property("qmNoPage").toBool() ? 0 : static_cast<unsigned>(bar->pageStep());
+    info->nPos = bar->value();
+    info->nTrackPos = bar->sliderPosition();
+    return true;
+}
+
+bool EnableScrollBar(HWND handle, bool enable) {
+    QScrollBar* const bar = BarOf(handle);
+    if (bar) bar->setEnabled(enable);
+    return bar != nullptr;
+}
+
+QWidget* MakeProgressBar(Window& record, QWidget* parent) {
+    record.control = ProgressProc;
+    record.controlData = std::make_shared<int>(10);
+    auto* bar = new QProgressBar(parent);
+    bar->setTextVisible(false);
+    bar->setRange(0, 100);
+    bar->setValue(0);
+    return bar;
+}
+
+QWidget* MakeUpDown(Window& record, QWidget* parent) {
+    record.control = UpDownProc;
+    record.controlData = std::make_shared<UpDownState>();
+    auto* arrows = new QWidget(parent);
+    auto* layout = new QVBoxLayout(arrows);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    for (Qt::ArrowType arrow : {Qt::UpArrow, Qt::DownArrow}) {
+        auto* button = new QToolButton(arrows);
+        button->setArrowType(arrow);
+        button->setAutoRepeat(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
+        button->setFixedWidth(18);
+        layout->addWidget(button);
+    }
+    arrows->setFixedWidth(18);
+    return arrows;
+}
+
+void ConnectUpDown(Window& window) {
+    const HWND handle = window.handle;
+    int delta = 1;
+    for (auto* button : window.widget->findChildren<QToolButton*>()) {
+        QObject::connect(button, &QToolButton::clicked, [handle, delta] { Step(handle, delta); });
+        delta = -1;
+    }
+}
+
+}  // namespace qm

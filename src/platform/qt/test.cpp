@@ -1,0 +1,285 @@
+// Synthetic input and prepared answers.
+#include "platform/test.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "platform/qt/dialog_template.h"
+#include "platform/qt/layer.h"
+
+namespace qm {
+
+TestState& Test() {
+    static auto& state = *new TestState;
+    return state;
+}
+
+void RunModalTest() {
+    if (Test().modal.empty()) return;
+    const auto act = Test().modal.front();
+    Test().modal.erase(Test().modal.begin());
+    QCoreApplication::processEvents();
+    const Window* newest = nullptr;
+    for (HWND handle : TopLevelWindows()) {
+        const Window* window = Find(handle);
+        if (window->widget->isVisible() && !window->inputDisabled &&
+            (!newest || window->serial > newest->serial)) {
+            newest = window;
+        }
+    }
+    act(newest ? newest->handle : HWND());
+}
+
+namespace test {
+namespace {
+
+Qt::MouseButton ButtonOf(int virtualKey) {
+    return virtualKey == VK_RBUTTON   ? Qt::RightButton
+           : virtualKey == VK_MBUTTON ? Qt::MiddleButton
+                                      : Qt::LeftButton;
+}
+
+Qt::KeyboardModifiers ModifiersOf(unsigned keys) {
+    Qt::KeyboardModifiers modifiers;
+    if (keys & MK_SHIFT) modifiers |= Qt::ShiftModifier;
+    if (keys & MK_CONTROL) modifiers |= Qt::ControlModifier;
+    if (keys & MK_ALT) modifiers |= Qt::AltModifier;
+    return modifiers;
+}
+
+Qt::MouseButtons gHeld;
+
+// Events go through the window, as those of a real mouse do.
+void Send(HWND handle, POINT point, QEvent::Type type, Qt::MouseButton button, unsigned keys = 0) {
+    const Window* window = Find(handle);
+    if (!window) return;
+    QWidget* const widget = window->widget;
+    if (!widget->isVisible()) {
+        std::fprintf(stderr, "The clicked window %d isn't visible.\n", window->id);
+        return;
+    }
+    POINT screen = point;
+    ClientToScreen(handle, &screen);
+    Test().cursor = QPoint(screen.x, screen.y);
+    const QPointF local = QPointF(point.x + 0.5, point.y + 0.5) / ScaleOf(widget);
+    const QPointF inWindow = widget->mapTo(widget->window(), local);
+    const QPointF global = widget->window()->geometry().topLeft() + inWindow;
+    QMouseEvent event(type, inWindow, inWindow, global, button, gHeld, ModifiersOf(keys));
+    QCoreApplication::sendEvent(widget->window()->windowHandle(), &event);
+    DeleteTrash();
+}
+
+POINT MiddleOf(HWND window) {
+    RECT client;
+    GetClientRect(window, &client);
+    // A check box reacts to its mark and text, which may end before its middle.
+    const bool atLeft = GetWindowType(window) == WindowType::CheckBox ||
+                        GetWindowType(window) == WindowType::RadioButton;
+    const int x =
+        atLeft ? std::min(8 * GetWindowScale(window), client.right / 2) : client.right / 2;
+    return {x, client.bottom / 2};
+}
+
+int QtKeyOf(int virtualKey) {
+    for (int key :
+         {Qt::Key_Backspace, Qt::Key_Tab,    Qt::Key_Return, Qt::Key_Shift,  Qt::Key_Control,
+          Qt::Key_Alt,       Qt::Key_Escape, Qt::Key_Space,  Qt::Key_PageUp, Qt::Key_PageDown,
+          Qt::Key_End,       Qt::Key_Home,   Qt::Key_Left,   Qt::Key_Up,     Qt::Key_Right,
+          Qt::Key_Down,      Qt::Key_Insert, Qt::Key_Delete, Qt::Key_Plus,   Qt::Key_Minus,
+          Qt::Key_Comma,     Qt::Key_Period}) {
+        if (VirtualKeyOf(QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier)) == virtualKey)
+            return key;
+    }
+    if (virtualKey >= VK_F1 && virtualKey <= VK_F12) return Qt::Key_F1 + virtualKey - VK_F1;
+    return virtualKey;
+}
+
+void SendKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
+    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QPointer<QWidget> focus = QApplication::focusWidget();
+        if (!focus) return;
+        QKeyEvent event(type, key, modifiers, text);
+        QCoreApplication::sendEvent(focus->window()->windowHandle(), &event);
+        DeleteTrash();
+    }
+}
+
+}  // namespace
+
+void StartOffscreen(int scale) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    if (scale > 1) qputenv("QT_SCALE_FACTOR", QByteArray::number(scale));
+    if (!qEnvironmentVariableIsSet("XDG_RUNTIME_DIR")) {
+        const std::string folder = "/tmp/quillomere-test-" + std::to_string(getuid());
+        mkdir(folder.c_str(), 0700);
+        qputenv("XDG_RUNTIME_DIR", folder.c_str());
+    }
+    Test().active = true;
+    StartWindows();
+}
+
+void AddTemplate(const char* text) {
+    DialogTemplate added = ParseDialogTemplate(text);
+    for (const std::string& fault : added.faults) std::fprintf(stderr, "%s\n", fault.c_str());
+    AddDialogTemplate(std::move(added));
+}
+
+void Click(HWND window) { Click(window, MiddleOf(window)); }
+
+void Click(HWND window, POINT point, int button, unsigned keys) {
+    Move(window, point);
+    gHeld = ButtonOf(button);
+    Send(window, point, QEvent::MouseButtonPress, ButtonOf(button), keys);
+    gHeld = {};
+    if (Find(window)) Send(window, point, QEvent::MouseButtonRelease, ButtonOf(button), keys);
+}
+
+void DoubleClick(HWND window, POINT point) {
+    Click(window, point);
+    gHeld = Qt::LeftButton;
+    Send(window, point, QEvent::MouseButtonDblClick, Qt::LeftButton);
+    gHeld = {};
+    if (Find(window)) Send(window, point, QEvent::MouseButtonRelease, Qt::LeftButton);
+}
+
+void Press(HWND window, POINT point, int button) {
+    gHeld |= ButtonOf(button);
+    Send(window, point, QEvent::MouseButtonPress, ButtonOf(button));
+}
+
+void Move(HWND window, POINT point) { Send(window, point, QEvent::MouseMove, Qt::NoButton); }
+
+void Release(HWND window, POINT point, int button) {
+    gHeld &= ~Qt::MouseButtons(ButtonOf(button));
+    Send(window, point, QEvent::MouseButtonRelease, ButtonOf(button));
+}
+
+void Wheel(HWND handle, POINT point, int notches) {
+    const Window* window = Find(handle);
+    if (!window || !window->widget->isVisible()) return;
+    QWidget* const widget = window->widget;
+    const QPointF inWindow =
+        widget->mapTo(widget->window(), QPointF(point.x, point.y) / ScaleOf(widget));
+    const QPointF global = widget->window()->geometry().topLeft() + inWindow;
+    QWheelEvent event(inWindow, global, {}, {0, notches * 120}, gHeld, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(widget->window()->windowHandle(), &event);
+    DeleteTrash();
+}
+
+void Type(HWND window, const char* utf8) {
+    SetFocus(window);
+    Pump();
+    for (uint32_t character : QString::fromUtf8(utf8).toUcs4()) {
+        const QString text = QString::fromUcs4(reinterpret_cast<const char32_t*>(&character), 1);
+        switch (character) {
+            case '\n':
+                SendKey(Qt::Key_Return, "\r", {});
+                break;
+            case '\t':
+                SendKey(Qt::Key_Tab, "\t", {});
+                break;
+            case '\b':
+                SendKey(Qt::Key_Backspace, "\b", {});
+                break;
+            case 0x1B:
+                SendKey(Qt::Key_Escape, text, {});
+                break;
+            default:
+                SendKey(text.toUpper()[0].unicode(), text, {});
+                break;
+        }
+    }
+}
+
+void Key(HWND window, int virtualKey, unsigned keys) {
+    SetFocus(window);
+    Pump();
+    const bool isText = virtualKey >= VK_SPACE && virtualKey <= 'Z' &&
+                        !(virtualKey > VK_SPACE && virtualKey < '0') &&
+                        !(keys & (MK_CONTROL | MK_ALT));
+    const QString text = isText ? QString(QChar(virtualKey)).toLower() : QString();
+    SendKey(QtKeyOf(virtualKey), text, ModifiersOf(keys));
+}
+
+void Pump(int milliseconds) {
+    const QDeadlineTimer end(milliseconds);
+    // What is handled may wake the loop once more.
+    for (int round = 0; round < 5 || !end.hasExpired(); ++round) {
+        QCoreApplication::processEvents();
+        DeleteTrash();
+        if (Delivery::Running() == 0) {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        if (milliseconds > 0) QThread::usleep(200);
+    }
+}
+
+void Script(std::vector<Input> inputs) {
+    Test().scripted = !inputs.empty();
+    Test().script = std::move(inputs);
+    Test().keys.clear();
+}
+
+void KeysDown(std::vector<int> keys) { Test().keys = std::move(keys); }
+
+void MoveCursor(POINT screenPoint) { Test().cursor = QPoint(screenPoint.x, screenPoint.y); }
+
+void AnswerMenu(int command) { Test().menus.push_back(command); }
+void AnswerAlert(int button) { Test().alerts.push_back(button); }
+void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
+void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
+void AnswerDrag(unsigned effect) { Test().dragEffect = effect; }
+std::string LastAlert() { return Test().lastAlert; }
+TransferData LastDrag() { return Test().drag; }
+std::vector<std::string> OpenedDocuments() { return std::exchange(Test().opened, {}); }
+void WhenModal(std::function<void(HWND)> act) { Test().modal.push_back(std::move(act)); }
+
+void FireTimer(HWND window, uintptr_t id) { Deliver(window, WM_TIMER, id); }
+
+unsigned DropOn(HWND window, POINT point, const TransferData& data, unsigned keys) {
+    Drop drop{.window = window, .point = point, .keys = keys};
+    drop.allowed = DROPEFFECT_COPY | DROPEFFECT_MOVE | DROPEFFECT_LINK;
+    for (const TransferFormat& format : data) drop.formats.push_back(format.name);
+    drop.data = [&](std::string_view name) {
+        for (const TransferFormat& format : data) {
+            if (format.name == name) return format.bytes;
+        }
+        return std::vector<uint8_t>();
+    };
+    return OfferDrop(drop, false) ? OfferDrop(drop, true) : DROPEFFECT_NONE;
+}
+
+COLORREF PixelOf(HWND window, POINT point) {
+    QWidget* const widget = WidgetOf(window);
+    if (!widget) return 0xFFFFFFFF;
+    const QImage image = widget->grab().toImage();
+    return image.valid(point.x, point.y) ? FromRgb(image.pixel(point.x, point.y)) : 0xFFFFFFFF;
+}
+
+bool SaveScreenshot(HWND window, const std::string& pngPath) {
+    QWidget* const widget = WidgetOf(window);
+    return widget && widget->grab().save(ToQt(pngPath), "PNG");
+}
+
+std::string TipAt(HWND window, POINT point) {
+    int maxWidth = 0;
+    return FindTip(window, point, &maxWidth);
+}
+
+HCURSOR ShownCursor() { return CurrentCursor(); }
+
+std::vector<std::string> FindTemplateFaults() {
+    std::vector<std::string> faults;
+    for (const auto& [id, path] : DialogTemplateFiles()) {
+        for (const std::string& fault : LoadDialogTemplate(id)->faults) {
+            faults.push_back(path + ", " + fault);
+        }
+    }
+    return faults;
+}
+
+int LiveHandles() { return Windows().Count() + LiveDrawingObjects() + LiveMenus(); }
+
+}  // namespace test
+}  // namespace qm

@@ -1,7 +1,0 @@
-#include "raw/develop_presets.h"
-
-namespace qm {
-
-bool LoadCameraDevelopPreset(FrameSettings&) { return false; }
-
-}  // namespace qm
