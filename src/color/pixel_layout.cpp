@@ -56,7 +56,8 @@ template void CopyChannels(const Rows<const float>&, const Rows<float>&);
 
 bool Channels16ToFloat(const Rows<const uint16_t>& in, const Rows<float>& out,
                        const std::atomic<bool>* cancel) {
-    return ConvertSamples(in, out, cancel, [](uint16_t value) { return static_cast<float>(value); });
+    return ConvertSamples(in, out, cancel,
+                          [](uint16_t value) { return static_cast<float>(value); });
 }
 
 bool FloatToChannels16(const Rows<const float>& in, const Rows<uint16_t>& out,

@@ -10,18 +10,21 @@
 
 #include "color/color_profile.h"
 #include "color/icm_transform.h"
+#include "tone/color_matrix.h"
 
 namespace qm {
 
 // The gamma of the green curve; a curve that is no power counts as 1.0. None without such a curve.
 std::optional<float> GetProfileGamma(const IccProfile& profile);
 
+// An element of one XYZ colour; none when it is missing or damaged.
+std::optional<std::array<float, 3>> ReadXyzElement(const IccProfile& profile, uint32_t signature);
+
 // The XYZ values of red, green and blue; none when one is missing or damaged.
-using Colorants = std::array<std::array<float, 3>, 3>;
-std::optional<Colorants> ReadProfileColorants(const IccProfile& profile);
+std::optional<ColorMatrix::Colorants> ReadProfileColorants(const IccProfile& profile);
 
 // Those of the working profile, else of the program's own working space.
-Colorants GetWorkingColorants(const std::string& path);
+ColorMatrix::Colorants GetWorkingColorants(const std::string& path);
 
 // True for profiles that this program's calibration has written.
 bool IsOwnCalibrationProfile(const std::string& path);

@@ -17,13 +17,13 @@ namespace qm {
 // The Lab identity profile, made once.
 const ColorProfile& GetLabProfile();
 
-// An RGB display profile with the same curve for all channels: its entries, or one gamma.
-struct ToneResponse {
-    double gamma = 1;
-    std::vector<uint16_t> entries;  // take the place of the gamma when there are any
-};
+// An RGB display profile. All channels have the curve, or the gamma of the space without one.
 IccProfile BuildRgbProfile(std::string_view description, const WorkingSpace& space,
-                           const ToneResponse& response);
+                           std::span<const uint16_t> curve = {});
+
+// The rights text of calibration profiles, by which they are known again.
+inline constexpr std::string_view kCalibrationRights =
+    "Copyright Harrowdel Ravovev. All rights reserved.";
 
 // What a calibration has measured.
 struct CalibrationProfileData {
@@ -40,8 +40,7 @@ struct CalibrationProfileData {
 };
 
 // Writes the profile to a file; its description is the file name. An existing file is replaced only
-// by a complete new one. `workingProfile` gives the RGB space for colorants of a Lab grid.
-bool WriteCalibrationProfile(const CalibrationProfileData& data, const std::string& path,
-                             const std::string& workingProfile);
+// by a complete new one.
+bool WriteCalibrationProfile(const CalibrationProfileData& data, const std::string& path);
 
 }  // namespace qm

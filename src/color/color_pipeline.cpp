@@ -1,0 +1,382 @@
+#include "color/color_pipeline.h"
+
+#include <lcms2_plugin.h>
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+#include "base/vector_code.h"
+#include "color/icc_elements.h"
+
+namespace qm {
+namespace {
+
+// A curve is looked up by the bits of its argument as a floating-point number, shifted away from 0:
+// the exponent chooses one of 12 octaves, the upper bits of the fraction an entry in it.
+constexpr float kLowestKey = 1.0f / 4096;
+constexpr int kOctaves = 12;
+constexpr int kEntryBits = 9;
+constexpr int kRestBits = 23 - kEntryBits;
+constexpr uint32_t kLowestBits = std::bit_cast<uint32_t>(kLowestKey);
+constexpr int kCurveEntries = (kOctaves << kEntryBits) + 1;
+
+QM_WIDE_VECTORS void LookUpCurve(const float* __restrict entries, float* __restrict values,
+                                 int32_t count) {
+    for (int32_t x = 0; x < count; ++x) {
+        const float value = std::min(std::max(values[x], 0.0f), 1.0f);
+        const float key = value * (1 - kLowestKey) + kLowestKey;
+        const auto bits = static_cast<int32_t>(std::bit_cast<uint32_t>(key) - kLowestBits);
+        const int32_t index = bits >> kRestBits;
+        const float rest = static_cast<float>(bits & ((1 << kRestBits) - 1)) / (1 << kRestBits);
+        values[x] = entries[index] + rest * (entries[index + 1] - entries[index]);
+    }
+}
+
+// XYZ from 0 to 1 stand for 0 to almost 2.
+constexpr double kXyzRange = 1 + 32767.0 / 32768;
+
+// What L, a and b are differences of.
+double CompressXyz(double t) {
+    constexpr double kLimit = 24.0 / 116;
+    return t > kLimit * kLimit * kLimit ? std::cbrt(t) : 841.0 / 108 * t + 16.0 / 116;
+}
+double ExpandXyz(double t) {
+    constexpr double kLimit = 24.0 / 116;
+    return t > kLimit ? t * t * t : 108.0 / 841 * (t - 16.0 / 116);
+}
+
+using GridColor = ColorPipeline::GridColor;
+
+// Where a colour lies in its cell along one axis.
+struct GridAxis {
+    float fraction;
+    int32_t stride;  // to the next node, in colours
+};
+
+template <int Count>
+void SortByFraction(GridAxis* axes) {
+    const auto order = [&](int a, int b) {
+        if (axes[a].fraction < axes[b].fraction) std::swap(axes[a], axes[b]);
+    };
+    if constexpr (Count == 3) {
+        order(0, 1);
+        order(1, 2);
+    }
+    if constexpr (Count >= 2) order(0, 1);
+}
+
+// The colour between the nodes from `corner` on. The first axes are taken one by one. The others,
+// sorted, lead from the first corner of the cell to the last along the axis with the largest
+// fraction first: the corners on this way are those of a tetrahedron around the colour.
+template <int Linear, int Sorted>
+GridColor Interpolate(const GridColor* corner, const GridAxis* axes) {
+    GridColor color;
+    if constexpr (Linear > 0) {
+        color = Interpolate<Linear - 1, Sorted>(corner, axes + 1);
+        const GridColor next = Interpolate<Linear - 1, Sorted>(corner + axes->stride, axes + 1);
+        for (size_t i = 0; i < color.size(); ++i) {
+            color[i] += axes->fraction * (next[i] - color[i]);
+        }
+    } else {
+        color = *corner;
+        for (int axis = 0; axis < Sorted; ++axis) {
+            const GridColor& from = *corner;
+            corner += axes[axis].stride;
+            for (size_t i = 0; i < color.size(); ++i) {
+                color[i] += axes[axis].fraction * ((*corner)[i] - from[i]);
+            }
+        }
+    }
+    return color;
+}
+
+}  // namespace
+
+// Translates the stages of the library one by one. Neighbouring curves become one, and so do
+// neighbouring matrices.
+class ColorPipeline::Compiler {
+ public:
+    using Function = std::function<double(double)>;
+    struct Affine {
+        int inputs;
+        int outputs;
+        double factors[kMaxChannels][kMaxChannels];
+        double offsets[kMaxChannels];
+    };
+
+    bool Add(const cmsStage* stage) {
+        if (cmsStageInputChannels(stage) > kMaxChannels ||
+            cmsStageOutputChannels(stage) > kMaxChannels) {
+            return false;
+        }
+        const void* data = cmsStageData(stage);
+        switch (cmsStageType(stage)) {
+            case cmsSigIdentityElemType:
+                return true;
+            case cmsSigCurveSetElemType:
+                AddCurves(*static_cast<const _cmsStageToneCurvesData*>(data));
+                return true;
+            case cmsSigMatrixElemType:
+                AddMatrix(stage, *static_cast<const _cmsStageMatrixData*>(data));
+                return true;
+            case cmsSigCLutElemType:
+                AddGrid(*static_cast<const _cmsStageCLutData*>(data));
+                return true;
+            case cmsSigXYZ2LabElemType:
+                AddXyzToLab();
+                return true;
+            case cmsSigLab2XYZElemType:
+                AddLabToXyz();
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    std::vector<std::variant<Curves, Matrix, Grid>> Take() {
+        Flush();
+        return std::move(m_steps);
+    }
+
+ private:
+    void AddCurves(const _cmsStageToneCurvesData& data) {
+        std::vector<Function> functions;
+        for (cmsUInt32Number i = 0; i < data.nCurves; ++i) {
+            functions.push_back([curve = data.TheCurves[i]](double value) {
+                return double{cmsEvalToneCurveFloat(curve, static_cast<float>(value))};
+            });
+        }
+        AddFunctions(std::move(functions));
+    }
+
+    void AddFunctions(std::vector<Function> functions) {
+        if (m_affine) Flush();
+        if (m_functions.empty()) {
+            m_functions = std::move(functions);
+            return;
+        }
+        for (size_t i = 0; i < functions.size(); ++i) {
+            m_functions[i] = [first = std::move(m_functions[i]),
+                              second = std::move(functions[i])](double value) {
+                return second(std::clamp(first(value), 0.0, 1.0));
+            };
+        }
+    }
+
+    void AddMatrix(const cmsStage* stage, const _cmsStageMatrixData& data) {
+        Affine affine{static_cast<int>(cmsStageInputChannels(stage)),
+                      static_cast<int>(cmsStageOutputChannels(stage)),
+                      {},
+                      {}};
+        for (int row = 0; row < affine.outputs; ++row) {
+            for (int i = 0; i < affine.inputs; ++i) {
+                affine.factors[row][i] = data.Double[row * affine.inputs + i];
+            }
+            if (data.Offset != nullptr) affine.offsets[row] = data.Offset[row];
+        }
+        AddAffine(affine);
+    }
+
+    void AddAffine(const Affine& next) {
+        if (!m_functions.empty()) Flush();
+        if (!m_affine) {
+            m_affine = next;
+            return;
+        }
+        Affine joined{m_affine->inputs, next.outputs, {}, {}};
+        for (int row = 0; row < next.outputs; ++row) {
+            joined.offsets[row] = next.offsets[row];
+            for (int k = 0; k < next.inputs; ++k) {
+                joined.offsets[row] += next.factors[row][k] * m_affine->offsets[k];
+                for (int i = 0; i < joined.inputs; ++i) {
+                    joined.factors[row][i] += next.factors[row][k] * m_affine->factors[k][i];
+                }
+            }
+        }
+        m_affine = joined;
+    }
+
+    void AddGrid(const _cmsStageCLutData& data) {
+        Flush();
+        Grid grid;
+        grid.inputs = static_cast<int>(data.Params->nInputs);
+        grid.outputs = static_cast<int>(data.Params->nOutputs);
+        // The library takes the axes of Lab one by one, because grey runs along one of them.
+        const bool isLinear = (data.Params->dwFlags & CMS_LERP_FLAGS_TRILINEAR) != 0;
+        constexpr decltype(grid.lookUp) kSorted[] = {LookUpGrid<0, 1>, LookUpGrid<0, 2>,
+                                                     LookUpGrid<0, 3>, LookUpGrid<1, 3>};
+        grid.lookUp = isLinear && grid.inputs == 3 ? LookUpGrid<3, 0> : kSorted[grid.inputs - 1];
+        int32_t stride = 1;
+        for (int i = grid.inputs - 1; i >= 0; --i) {
+            grid.nodes[i] = static_cast<int32_t>(data.Params->nSamples[i]);
+            grid.strides[i] = stride;
+            stride *= grid.nodes[i];
+        }
+        grid.colors.resize(stride);
+        for (int32_t node = 0; node < stride; ++node) {
+            for (int i = 0; i < grid.outputs; ++i) {
+                const int32_t index = node * grid.outputs + i;
+                grid.colors[node][i] = data.HasFloatValues
+                                           ? data.Tab.TFloat[index]
+                                           : static_cast<float>(data.Tab.T[index]) / 65535;
+            }
+        }
+        m_steps.emplace_back(std::move(grid));
+    }
+
+    void AddXyzToLab() {
+        std::vector<Function> functions;
+        for (const double white : kD50White) {
+            functions.push_back(
+                [scale = kXyzRange / white](double value) { return CompressXyz(value * scale); });
+        }
+        AddFunctions(std::move(functions));
+        AddAffine({3,
+                   3,
+                   {{0, 1.16, 0}, {500.0 / 255, -500.0 / 255, 0}, {0, 200.0 / 255, -200.0 / 255}},
+                   {-0.16, 128.0 / 255, 128.0 / 255}});
+    }
+
+    void AddLabToXyz() {
+        // The compressed values reach from about -0.5 to 1.5, curves only from 0 to 1.
+        constexpr double kL = 100.0 / 116 / 2;
+        constexpr double kA = 255.0 / 500 / 2;
+        constexpr double kB = 255.0 / 200 / 2;
+        constexpr double kOffset = (16.0 / 116 + 0.5) / 2;
+        constexpr double kZero = 128.0 / 255;
+        AddAffine({3,
+                   3,
+                   {{kL, kA, 0}, {kL, 0, 0}, {kL, 0, -kB}},
+                   {kOffset - kA * kZero, kOffset, kOffset + kB * kZero}});
+        std::vector<Function> functions;
+        for (const double white : kD50White) {
+            functions.push_back([scale = white / kXyzRange](double value) {
+                return ExpandXyz(value * 2 - 0.5) * scale;
+            });
+        }
+        AddFunctions(std::move(functions));
+    }
+
+    // Writes down what is still open: functions or a matrix.
+    void Flush() {
+        if (!m_functions.empty()) {
+            Curves curves;
+            for (const Function& function : m_functions) {
+                curves.channels.push_back(MakeCurve(function));
+            }
+            m_steps.emplace_back(std::move(curves));
+            m_functions.clear();
+        }
+        if (m_affine && !IsIdentity(*m_affine)) {
+            Matrix matrix;
+            matrix.inputs = m_affine->inputs;
+            matrix.outputs = m_affine->outputs;
+            for (int row = 0; row < matrix.outputs; ++row) {
+                std::ranges::copy(m_affine->factors[row], matrix.factors[row].begin());
+            }
+            std::ranges::copy(m_affine->offsets, matrix.offsets.begin());
+            m_steps.emplace_back(matrix);
+        }
+        m_affine.reset();
+    }
+
+    static bool IsIdentity(const Affine& affine) {
+        constexpr double kNothing = 1e-6;
+        if (affine.inputs != affine.outputs) return false;
+        for (int row = 0; row < affine.outputs; ++row) {
+            if (std::abs(affine.offsets[row]) > kNothing) return false;
+            for (int i = 0; i < affine.inputs; ++i) {
+                if (std::abs(affine.factors[row][i] - (row == i)) > kNothing) return false;
+            }
+        }
+        return true;
+    }
+
+    // Equal curves, as those of most RGB profiles, share their entries.
+    std::shared_ptr<const Curve> MakeCurve(const Function& function) {
+        Curve curve;
+        curve.entries.resize(kCurveEntries + 1);
+        for (int i = 0; i < kCurveEntries; ++i) {
+            const auto bits = kLowestBits + (static_cast<uint32_t>(i) << kRestBits);
+            const double key = std::bit_cast<float>(bits);
+            curve.entries[i] =
+                static_cast<float>(function((key - kLowestKey) / (1 - double{kLowestKey})));
+        }
+        curve.entries.back() = curve.entries[kCurveEntries - 1];
+        for (const auto& other : m_curves) {
+            if (other->entries == curve.entries) return other;
+        }
+        m_curves.push_back(std::make_shared<const Curve>(std::move(curve)));
+        return m_curves.back();
+    }
+
+    std::vector<Function> m_functions;
+    std::optional<Affine> m_affine;
+    std::vector<std::shared_ptr<const Curve>> m_curves;
+    std::vector<std::variant<Curves, Matrix, Grid>> m_steps;
+};
+
+std::unique_ptr<const ColorPipeline> ColorPipeline::Compile(const cmsPipeline* chain) {
+    Compiler compiler;
+    for (const cmsStage* stage = cmsPipelineGetPtrToFirstStage(chain); stage != nullptr;
+         stage = cmsStageNext(stage)) {
+        if (!compiler.Add(stage)) return nullptr;
+    }
+    auto pipeline = std::make_unique<ColorPipeline>();
+    pipeline->m_steps = compiler.Take();
+    return pipeline;
+}
+
+void ColorPipeline::Evaluate(Block& block, int32_t count) const {
+    for (const auto& step : m_steps) {
+        std::visit([&](const auto& known) { Apply(known, block, count); }, step);
+    }
+}
+
+void ColorPipeline::Apply(const Curves& curves, Block& block, int32_t count) {
+    for (size_t i = 0; i < curves.channels.size(); ++i) {
+        LookUpCurve(curves.channels[i]->entries.data(), block[i].data(), count);
+    }
+}
+
+void ColorPipeline::Apply(const Matrix& matrix, Block& block, int32_t count) {
+    Block result;
+    for (int row = 0; row < matrix.outputs; ++row) {
+        std::fill_n(result[row].begin(), count, matrix.offsets[row]);
+        for (int i = 0; i < matrix.inputs; ++i) {
+            const float factor = matrix.factors[row][i];
+            for (int32_t x = 0; x < count; ++x) result[row][x] += factor * block[i][x];
+        }
+    }
+    for (int row = 0; row < matrix.outputs; ++row) {
+        std::copy_n(result[row].begin(), count, block[row].begin());
+    }
+}
+
+template <int Linear, int Sorted>
+void ColorPipeline::LookUpGrid(const Grid& grid, Block& block, int32_t count) {
+    constexpr int kInputs = Linear + Sorted;
+    for (int32_t x = 0; x < count; ++x) {
+        int32_t corner = 0;
+        GridAxis axes[kInputs];
+        for (int i = 0; i < kInputs; ++i) {
+            const float position =
+                std::min(std::max(block[i][x], 0.0f), 1.0f) * static_cast<float>(grid.nodes[i] - 1);
+            const int32_t index = std::min(static_cast<int32_t>(position), grid.nodes[i] - 2);
+            corner += index * grid.strides[i];
+            axes[i] = {position - static_cast<float>(index), grid.strides[i]};
+        }
+        SortByFraction<Sorted>(axes + Linear);
+        const GridColor color = Interpolate<Linear, Sorted>(&grid.colors[corner], axes);
+        for (int i = 0; i < grid.outputs; ++i) block[i][x] = color[i];
+    }
+}
+
+void ColorPipeline::Apply(const Grid& grid, Block& block, int32_t count) {
+    grid.lookUp(grid, block, count);
+}
+
+}  // namespace qm

@@ -1,0 +1,139 @@
+#include "color/embed_profile.h"
+
+#include "base/byte_fields.h"
+#include "base/file_names.h"
+#include "base/text_cut.h"
+#include "color/color_transform_set.h"
+#include "color/proof_profile.h"
+#include "frames/frame_settings.h"
+#include "settings/general_settings.h"
+
+namespace qm {
+namespace {
+
+// Values of the preference "CMS_Input_to_Internal".
+enum InputMode : uint16_t {
+    kNoInputProfile = 1,
+    kInputMatching = 2,
+    kInputCalibration = 3,
+    kEmbeddedProfile = 4,
+};
+// Values of "CMS_Internal_to_Output".
+enum OutputMode : uint16_t {
+    kRgbOutput = 1,
+    kOutputMatching = 2,
+    kProofOutput = 5,
+};
+
+bool IsGrey(const EmbedProfileContext& context) {
+    return context.frame != nullptr && context.frame->imageKind != kColorImageKind;
+}
+
+// Several exposures of 16 bits each are delivered as the device saw them.
+bool IsMultiExposure16(const EmbedProfileContext& context) {
+    return context.frame != nullptr && context.frame->bitsPerChannel == 16 &&
+           context.frame->multiExposure != 0;
+}
+
+std::string GetInputPath(const GeneralSettings& settings, const EmbedProfileContext& context) {
+    const ColorProfileChoice choice = GetColorProfileChoice(settings);
+    return context.transparentOriginal ? choice.transparent : choice.reflective;
+}
+
+std::string GetPath(const GeneralSettings& settings, const EmbedProfileContext& context,
+                    EmbedProfileKind kind) {
+    switch (kind) {
+        case EmbedProfileKind::kInput:
+            return GetInputPath(settings, context);
+        case EmbedProfileKind::kWorking:
+            return LoadText(IsGrey(context) ? settings.cmsProfileGrey
+                                            : settings.cmsProfileInternal);
+        case EmbedProfileKind::kOutput:
+            return LoadText(settings.cmsProfilePrinter);
+        case EmbedProfileKind::kProof:
+            return GetColorProfileChoice(settings).proof;
+        default:
+            return {};
+    }
+}
+
+}  // namespace
+
+EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
+                                     const EmbedProfileContext& context, bool useImageProfile) {
+    using enum EmbedProfileKind;
+    const auto ifAny = [](bool hasProfile, EmbedProfileKind kind) {
+        return hasProfile ? kind : kNone;
+    };
+    const bool hasInput = !GetInputPath(settings, context).empty();
+    const bool useAssignment = useImageProfile && context.hasAssignment;
+
+    if (IsGrey(context)) return ifAny(settings.cmsProfileGrey[0] != 0, kWorking);
+    if (IsMultiExposure16(context)) {
+        if (useAssignment) return ifAny(context.assignedSource.IsValid(), kAssigned);
+        switch (settings.cmsInputToInternal) {
+            case kNoInputProfile:
+                return kInput;
+            case kInputMatching:
+            case kInputCalibration:
+                return hasInput ? kInput : kWorking;
+            case kEmbeddedProfile:
+                return context.embedded.IsValid() ? kEmbedded : kWorking;
+            default:
+                return kNone;
+        }
+    }
+    if (settings.cmsInternalToOutput == kOutputMatching) return kOutput;
+    if (settings.cmsInternalToOutput == kProofOutput) return kProof;
+    if (settings.cmsInternalToOutput != kRgbOutput) return kNone;
+    if (settings.internalNegative) return ifAny(settings.cmsProfileInternal[0] != 0, kWorking);
+    if (useAssignment) return ifAny(context.assignedDestination.IsValid(), kAssigned);
+    switch (settings.cmsInputToInternal) {
+        case kNoInputProfile:
+            return hasInput ? kInput : kWorking;
+        case kInputMatching:
+        case kInputCalibration:
+        case kEmbeddedProfile:
+            return kWorking;
+        default:
+            return kNone;
+    }
+}
+
+std::string GetEmbedProfilePath(const GeneralSettings& settings,
+                                const EmbedProfileContext& context) {
+    return GetPath(settings, context, GetEmbedProfileKind(settings, context, false));
+}
+
+ColorProfile AssignEmbedProfile(const GeneralSettings& settings, const EmbedProfileContext& context,
+                                bool useImageProfile) {
+    const EmbedProfileKind kind = GetEmbedProfileKind(settings, context, useImageProfile);
+    if (kind == EmbedProfileKind::kEmbedded) return context.embedded;
+    if (kind == EmbedProfileKind::kAssigned) {
+        return IsMultiExposure16(context) ? context.assignedSource : context.assignedDestination;
+    }
+    return ColorProfile(GetPath(settings, context, kind));
+}
+
+std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
+                                             const EmbedProfileContext& context,
+                                             bool useImageProfile) {
+    const ColorProfile profile = AssignEmbedProfile(settings, context, useImageProfile);
+    std::vector<uint8_t> bytes = profile.GetProfileBytes();
+    if (!IccProfile::Parse(bytes)) return {};
+    // Other programs know camera profiles only as ordinary input profiles.
+    constexpr size_t kClassOffset = 12;
+    if (ReadField<uint32_t>(bytes, kClassOffset, std::endian::big) == kCameraClass) {
+        WriteField(std::span(bytes), kClassOffset, kInputClass, std::endian::big);
+    }
+    return bytes;
+}
+
+bool IsOutputProfileRgb(const GeneralSettings& settings) {
+    if (settings.cmsInternalToOutput == kProofOutput) return false;
+    if (settings.cmsInternalToOutput != kOutputMatching) return true;
+    const auto profile = ColorProfile(LoadText(settings.cmsProfilePrinter)).Open();
+    return profile && profile->header.colorSpace == kRgbSpace;
+}
+
+}  // namespace qm

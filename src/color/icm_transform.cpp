@@ -1,0 +1,147 @@
+#include "color/icm_transform.h"
+
+#include <lcms2.h>
+#include <lcms2_plugin.h>
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "color/color_pipeline.h"
+
+namespace qm {
+namespace {
+
+struct ProfileCloser {
+    void operator()(void* profile) const { cmsCloseProfile(profile); }
+};
+using OpenProfile = std::unique_ptr<void, ProfileCloser>;
+
+// Null when the bytes aren't a usable profile.
+OpenProfile OpenForTransform(cmsContext context, const ColorProfile& location) {
+    const auto profile = location.Open();
+    if (!profile) return nullptr;
+    std::vector<uint8_t> bytes;
+    if (profile->header.deviceClass == kCameraClass) {
+        // The library knows camera profiles only as ordinary input profiles.
+        IccProfile copy = *profile;
+        copy.header.deviceClass = kInputClass;
+        bytes = copy.Serialize();
+    } else {
+        bytes = location.GetProfileBytes();
+    }
+    return OpenProfile(cmsOpenProfileFromMemTHR(context, bytes.data(),
+                                                static_cast<cmsUInt32Number>(bytes.size())));
+}
+
+void ConvertNothing(_cmstransform_struct*, const void*, void*, cmsUInt32Number, cmsUInt32Number,
+                    const cmsStride*) {}
+
+// The library calls this when it has linked two profiles and looks for someone to run the result.
+cmsBool TakePipeline(_cmsTransform2Fn* convert, void**, _cmsFreeUserDataFn*, cmsPipeline** chain,
+                     cmsUInt32Number*, cmsUInt32Number*, cmsUInt32Number*) {
+    auto* pipeline = static_cast<std::unique_ptr<const ColorPipeline>*>(
+        cmsGetContextUserData(cmsGetPipelineContextID(*chain)));
+    *pipeline = ColorPipeline::Compile(*chain);
+    *convert = ConvertNothing;
+    return TRUE;
+}
+
+// The format that the library wants to hear of; its own row formats aren't used.
+cmsUInt32Number DescribeFormat(cmsHPROFILE profile) {
+    const cmsColorSpaceSignature space = cmsGetColorSpace(profile);
+    return COLORSPACE_SH(_cmsLCMScolorSpace(space)) | CHANNELS_SH(cmsChannelsOf(space)) |
+           BYTES_SH(2);
+}
+
+// The sample that stands for 1. Lab in 16 bits is coded as in profiles of version 2.
+template <class Sample>
+float GetFullSample(bool isLab) {
+    return sizeof(Sample) == 2 && isLab ? 65280.0f : float{std::numeric_limits<Sample>::max()};
+}
+
+}  // namespace
+
+struct IcmTransform::State {
+    std::unique_ptr<const ColorPipeline> pipeline;
+    int sourcePlanes = 0;
+    int destinationPlanes = 0;
+    bool isSourceLab = false;
+    bool isDestinationLab = false;
+};
+
+IcmTransform::IcmTransform(std::unique_ptr<State> state) : m_state(std::move(state)) {}
+IcmTransform::~IcmTransform() = default;
+
+int IcmTransform::SourcePlanes() const { return m_state->sourcePlanes; }
+int IcmTransform::DestinationPlanes() const { return m_state->destinationPlanes; }
+
+template <class In, class Out>
+bool IcmTransform::TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& out) const {
+    const int32_t sourcePlanes = m_state->sourcePlanes;
+    const int32_t destinationPlanes = m_state->destinationPlanes;
+    if (in.planes != sourcePlanes || out.planes != destinationPlanes) return false;
+
+    const float inScale = 1 / GetFullSample<In>(m_state->isSourceLab);
+    const float outScale = GetFullSample<Out>(m_state->isDestinationLab);
+    const int32_t width = std::min(in.width, out.width);
+    ColorPipeline::Block block;
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        for (int32_t left = 0; left < width; left += ColorPipeline::kBlockPixels) {
+            const int32_t count = std::min(ColorPipeline::kBlockPixels, width - left);
+            for (int32_t plane = 0; plane < sourcePlanes; ++plane) {
+                const In* source = &in.At(left, row, plane);
+                for (int32_t x = 0; x < count; ++x) {
+                    block[plane][x] = static_cast<float>(source[x * in.pixelStep]) * inScale;
+                }
+            }
+            m_state->pipeline->Evaluate(block, count);
+            for (int32_t plane = 0; plane < destinationPlanes; ++plane) {
+                Out* destination = &out.At(left, row, plane);
+                for (int32_t x = 0; x < count; ++x) {
+                    const float value = std::min(std::max(block[plane][x], 0.0f), 1.0f);
+                    destination[x * out.pixelStep] = static_cast<Out>(value * outScale + 0.5f);
+                }
+            }
+        }
+    }
+    return true;
+}
+template bool IcmTransform::TranslateIcmBits(const Rows<const uint8_t>&,
+                                             const Rows<uint8_t>&) const;
+template bool IcmTransform::TranslateIcmBits(const Rows<const uint8_t>&,
+                                             const Rows<uint16_t>&) const;
+template bool IcmTransform::TranslateIcmBits(const Rows<const uint16_t>&,
+                                             const Rows<uint8_t>&) const;
+template bool IcmTransform::TranslateIcmBits(const Rows<const uint16_t>&,
+                                             const Rows<uint16_t>&) const;
+
+std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& source,
+                                                       const ColorProfile& destination,
+                                                       int32_t intent) {
+    std::unique_ptr<const ColorPipeline> pipeline;
+    cmsPluginTransform plugin{};
+    plugin.base = {cmsPluginMagicNumber, 2080, cmsPluginTransformSig, nullptr};
+    plugin.factories.xform = TakePipeline;
+    const std::unique_ptr<std::remove_pointer_t<cmsContext>, decltype(&cmsDeleteContext)> context(
+        cmsCreateContext(&plugin, &pipeline), cmsDeleteContext);
+
+    const OpenProfile from = OpenForTransform(context.get(), source);
+    const OpenProfile to = OpenForTransform(context.get(), destination);
+    if (!from || !to) return nullptr;
+    const cmsHTRANSFORM transform =
+        cmsCreateTransformTHR(context.get(), from.get(), DescribeFormat(from.get()), to.get(),
+                              DescribeFormat(to.get()), static_cast<cmsUInt32Number>(intent), 0);
+    if (transform != nullptr) cmsDeleteTransform(transform);
+    if (!pipeline) return nullptr;
+
+    auto state = std::make_unique<IcmTransform::State>();
+    state->pipeline = std::move(pipeline);
+    state->sourcePlanes = static_cast<int>(cmsChannelsOf(cmsGetColorSpace(from.get())));
+    state->destinationPlanes = static_cast<int>(cmsChannelsOf(cmsGetColorSpace(to.get())));
+    state->isSourceLab = cmsGetColorSpace(from.get()) == cmsSigLabData;
+    state->isDestinationLab = cmsGetColorSpace(to.get()) == cmsSigLabData;
+    return std::shared_ptr<const IcmTransform>(new IcmTransform(std::move(state)));
+}
+
+}  // namespace qm

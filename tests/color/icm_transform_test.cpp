@@ -1,0 +1,156 @@
+#include "color/icm_transform.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "color/profile_folders.h"
+#include "color/profile_writer.h"
+#include "color/standard_profiles.h"
+#include "profile_tools.h"
+#include "support/row_stages.h"
+
+namespace qm {
+namespace {
+
+const std::string kProfiles = "/usr/share/color/icc/";
+
+// Colours with every mixture of eight levels.
+std::vector<double> MakeColors(int planes) {
+    std::vector<double> colors;
+    for (int i = 0; i < 1 << (3 * planes); i += planes == 4 ? 7 : 1) {
+        for (int plane = 0; plane < planes; ++plane)
+            colors.push_back((i >> 3 * plane & 7) * 255 / 7);
+    }
+    return colors;
+}
+
+TEST(IcmTransform, AgreesWithTransicc) {
+    if (!test::HasTransicc()) GTEST_SKIP() << "transicc isn't installed";
+    const struct {
+        std::string source;
+        std::string destination;
+        int intent;
+    } cases[] = {
+        {"colord/AdobeRGB1998.icc", "colord/sRGB.icc", kPerceptual},
+        {"colord/sRGB.icc", "colord/ProPhotoRGB.icc", kAbsoluteColorimetric},
+        {"colord/sRGB.icc", "ghostscript/default_cmyk.icc", kPerceptual},
+        {"ghostscript/default_cmyk.icc", "colord/sRGB.icc", kRelativeColorimetric},
+        {"Gray.icc", "colord/AdobeRGB1998.icc", kPerceptual},
+        {"colord/AdobeRGB1998.icc", "Gray.icc", kPerceptual},
+    };
+    for (const auto& [source, destination, intent] : cases) {
+        SCOPED_TRACE(source + " -> " + destination);
+        if (!std::filesystem::exists(kProfiles + source) ||
+            !std::filesystem::exists(kProfiles + destination)) {
+            continue;
+        }
+        const auto transform = CreateIcmTransform(ColorProfile(kProfiles + source),
+                                                  ColorProfile(kProfiles + destination), intent);
+        ASSERT_TRUE(transform);
+        const int in = transform->SourcePlanes();
+        const int out = transform->DestinationPlanes();
+        std::vector<double> colors = MakeColors(in);
+        const std::vector<uint8_t> shallow(colors.begin(), colors.end());
+        std::vector<uint16_t> deep(shallow.size());
+        for (size_t i = 0; i < deep.size(); ++i) deep[i] = shallow[i] * 257;
+        // The tool counts inks in percent.
+        if (in == 4) {
+            for (double& value : colors) value /= 2.55;
+        }
+        std::vector<double> expected =
+            test::RunTransicc(kProfiles + source, kProfiles + destination, intent, in, colors);
+        for (double& value : expected)
+            value = std::clamp(out == 4 ? value * 2.55 : value, 0.0, 255.0);
+
+        const int32_t count = static_cast<int32_t>(shallow.size()) / in;
+        std::vector<uint8_t> result(size_t{1} * count * out);
+        std::vector<uint16_t> deepResult(result.size());
+        ASSERT_EQ(expected.size(), result.size());
+        ASSERT_TRUE(transform->TranslateIcmBits(
+            InterleavedRows<const uint8_t>(shallow.data(), count, 1, in),
+            InterleavedRows(result.data(), count, 1, out)));
+        ASSERT_TRUE(
+            transform->TranslateIcmBits(InterleavedRows<const uint16_t>(deep.data(), count, 1, in),
+                                        InterleavedRows(deepResult.data(), count, 1, out)));
+        for (size_t i = 0; i < result.size(); ++i) {
+            ASSERT_NEAR(result[i], expected[i], 1) << "sample " << i;
+            ASSERT_NEAR(deepResult[i] / 257.0, expected[i], 0.25) << "sample " << i;
+        }
+    }
+}
+
+// Without any tool: grey stays grey between RGB spaces, and white and black keep their places.
+TEST(IcmTransform, KeepsTheGreyAxis) {
+    const auto transform =
+        CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),
+                           GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    ASSERT_TRUE(transform);
+    for (const int level : {0, 1000, 20000, 65535}) {
+        std::array<uint16_t, 3> pixel;
+        pixel.fill(static_cast<uint16_t>(level));
+        const Rows<uint16_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
+        ASSERT_TRUE((transform->TranslateIcmBits<uint16_t, uint16_t>(row, row)));
+        EXPECT_NEAR(pixel[0], pixel[1], 16);
+        EXPECT_NEAR(pixel[2], pixel[1], 16);
+        if (level == 0 || level == 65535) {
+            EXPECT_NEAR(pixel[1], level, 4);
+        }
+    }
+}
+
+TEST(IcmTransform, LabHasTheCodingOfVersion2) {
+    const auto toLab = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb), GetLabProfile(),
+                                          kRelativeColorimetric);
+    ASSERT_TRUE(toLab);
+    const std::array<uint8_t, 3> white{255, 255, 255};
+    std::array<uint16_t, 3> deep;
+    std::array<uint8_t, 3> shallow;
+    const auto source = InterleavedRows(white.data(), 1, 1, 3);
+    ASSERT_TRUE(toLab->TranslateIcmBits(source, InterleavedRows(deep.data(), 1, 1, 3)));
+    ASSERT_TRUE(toLab->TranslateIcmBits(source, InterleavedRows(shallow.data(), 1, 1, 3)));
+    EXPECT_NEAR(deep[0], 65280, 8);
+    EXPECT_NEAR(deep[1], 32768, 24);
+    EXPECT_NEAR(deep[2], 32768, 24);
+    EXPECT_EQ(shallow, (std::array<uint8_t, 3>{255, 128, 128}));
+}
+
+TEST(IcmTransform, RefusesWhatItCannotConvert) {
+    const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
+    EXPECT_FALSE(CreateIcmTransform(srgb, ColorProfile("/nowhere.icc"), kPerceptual));
+    EXPECT_FALSE(CreateIcmTransform(ColorProfile(), srgb, kPerceptual));
+    const auto transform = CreateIcmTransform(srgb, srgb, kPerceptual);
+    std::array<uint8_t, 4> pixel{};
+    const Rows<uint8_t> grey = InterleavedRows(pixel.data(), 4, 1, 1);
+    EXPECT_FALSE((transform->TranslateIcmBits<uint8_t, uint8_t>(grey, grey)));
+}
+
+// Bottom-up bitmaps with the bytes blue, green, red, unused are just another layout of rows.
+TEST(IcmTransform, TakesAnyLayout) {
+    const auto transform =
+        CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),
+                           GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    const uint8_t pixels[] = {10, 200, 90, 250, 40, 30};
+    uint8_t expected[6];
+    ASSERT_TRUE(transform->TranslateIcmBits(InterleavedRows(pixels, 1, 2, 3),
+                                            InterleavedRows(expected, 1, 2, 3)));
+    uint8_t bitmap[] = {30, 40, 250, 7, 90, 200, 10, 7};
+    const Rows<uint8_t> rows{bitmap + 6, 1, 2, 3, -4, 4, -1};
+    ASSERT_TRUE((transform->TranslateIcmBits<uint8_t, uint8_t>(rows, rows)));
+    const uint8_t converted[] = {expected[5], expected[4], expected[3], 7,
+                                 expected[2], expected[1], expected[0], 7};
+    EXPECT_TRUE(std::ranges::equal(bitmap, converted));
+}
+
+TEST(IcmTransform, RowsAreIndependent) {
+    const auto transform =
+        CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),
+                           GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    test::ExpectIndependentRows<uint8_t>(
+        [&](const auto& in, const auto& out, int32_t) { transform->TranslateIcmBits(in, out); });
+    test::ExpectIndependentRows<uint16_t>(
+        [&](const auto& in, const auto& out, int32_t) { transform->TranslateIcmBits(in, out); });
+}
+
+}  // namespace
+}  // namespace qm
