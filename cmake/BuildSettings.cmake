@@ -11,6 +11,9 @@ set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 # Floating-point results must be the same in every build, so neither contraction nor fast-math.
 # Fields left out of an initialiser have their default values, which is what they are there for.
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -ffp-contract=off)
+# Changes no result: nobody traps floating-point exceptions, and without them loops with choices in
+# them can use vector instructions.
+add_compile_options(-fno-trapping-math)
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 set(CMAKE_C_FLAGS_RELEASE "-O2 -g1")
 

@@ -49,12 +49,13 @@ static_assert(offsetof(DustSettings, infraredDetection) == 116);
 static_assert(offsetof(DustSettings, infraredDefectSize) == 120);
 static_assert(offsetof(DustSettings, reserved124) == 124);
 
-// Fills set number `index` (1-based) with its defaults; the reserved bytes stay as they are.
-// Infrared removal is only chosen for images with an infrared channel.
-void SetDefaultDustSettings(DustSettings& settings, int index, bool preferInfrared);
+// Fills set number `index` (1-based) with its defaults; the reserved bytes stay as they are. Only
+// the first set removes dust by infrared, and only with `useInfrared`, which is for images that
+// have an infrared channel.
+void SetDefaultDustSettings(DustSettings& settings, int index, bool useInfrared);
 
 // Gives the frame one default set.
-void ResetFrameDustSets(FrameSettings& frame);
+void ResetFrameDustSets(FrameSettings& frame, bool imageHasInfrared);
 
 // Whether the stored number of sets and the current set can be used as they are.
 bool HasValidDustSets(const FrameSettings& frame);

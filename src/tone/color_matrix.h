@@ -32,8 +32,8 @@ class ColorMatrix {
     // XYZ of red, green and blue at full intensity.
     using Colorants = std::array<std::array<float, 3>, 3>;
 
-    // `rgbScale` is the full intensity of RGB samples, `xyzScale` the Y of white. The row operations
-    // look at `cancel` (may be null) after each row.
+    // `rgbScale` is the full intensity of RGB samples, `xyzScale` the Y of white. The row
+    // operations look at `cancel` (may be null) after each row.
     explicit ColorMatrix(const Colorants& colorants, float rgbScale = 1, float xyzScale = 1,
                          const std::atomic<bool>* cancel = nullptr);
 

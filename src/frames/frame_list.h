@@ -1,0 +1,47 @@
+// The frames of the current image. The first one is the current frame, which all tools change. Each
+// source keeps its list in its own store; whatever comes from there is checked and repaired here.
+#pragma once
+
+#include <list>
+#include <string_view>
+
+#include "frames/frame_settings.h"
+#include "frames/frame_source.h"
+#include "settings/record_store.h"
+
+namespace qm {
+
+// A list, so that references to a frame hold while others come and go.
+using FrameList = std::list<FrameSettings>;
+
+// Of this session; holds at least one frame from `LoadFrameList` on.
+extern FrameList gFrameList;
+// The head of the list. Without any frame it makes an empty one.
+FrameSettings& CurrentFrame();
+
+// Reads the frames of one type. Without a usable one the list becomes a copy of `fallback`. True
+// when the store held any record of the type. Damaged records and those of other versions are left
+// out.
+bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode type,
+                   FrameSettings fallback, const FrameSource& source, bool savesToFiles);
+// All frames or none: when it fails, the store keeps the list it had.
+bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode type);
+
+// Repairs what damaged records, other images or other sources leave behind. Without `savesToFiles`,
+// the preference to save to files, there is no HDR output.
+void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesToFiles);
+// Grey-balance values out of range, and those of measuring points that are not set.
+void RepairGreyBalance(FrameSettings& frame);
+// Puts the frame inside the area that the source can acquire.
+void ClampFrameToScanArea(FrameSettings& frame, const FrameSource& source);
+
+// Whether a frame before `frame` has this name as its own output name.
+bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
+                            std::string_view name);
+void ClearDuplicateOutputNames(FrameList& frames);
+
+// Makes the frame at a position (counted from 1; the last one beyond the end) the current frame.
+void MoveFrameToFront(FrameList& frames, int position);
+void MoveFrameToFront(FrameList& frames, const FrameSettings& frame);
+
+}  // namespace qm

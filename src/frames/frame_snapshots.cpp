@@ -1,0 +1,73 @@
+#include "frames/frame_snapshots.h"
+
+#include <utility>
+
+#include "base/text_cut.h"
+#include "frames/frame_list.h"
+#include "frames/selection_masks.h"
+#include "selective/grey_conversion.h"
+#include "tone/master_tone_record.h"
+
+namespace qm {
+namespace {
+
+struct Snapshot {
+    FrameSettings frame;
+    ToneChannelBlock masterTone;
+    uint8_t toneChannelMask = 0;
+    std::array<uint8_t, 7> tonePointLocks{};
+};
+Snapshot gSnapshot;
+GreyConversionSettings gGreySnapshot;
+
+void SwapMasterTone() {
+    gPreviousMasterTone = gMasterToneRecord;
+    std::swap(gMasterToneRecord, gSnapshot.masterTone);
+}
+
+}  // namespace
+
+const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
+
+void SaveFrameSnapshot() {
+    gSnapshot.frame = CurrentFrame();
+    gSnapshot.masterTone = gMasterToneRecord;
+    gSnapshot.toneChannelMask = gToneChannelMask;
+}
+
+void SwapFrameSnapshot() {
+    std::swap(CurrentFrame(), gSnapshot.frame);
+    SwapMasterTone();
+    std::swap(gToneChannelMask, gSnapshot.toneChannelMask);
+}
+
+void SaveFrameSnapshotEx() {
+    SaveFrameSnapshot();
+    gSnapshot.tonePointLocks = gTonePointLocks;
+}
+
+void SwapFrameSnapshotEx() {
+    SwapFrameSnapshot();
+    std::swap(gTonePointLocks, gSnapshot.tonePointLocks);
+}
+
+bool SaveFrameSnapshotWithMask() {
+    if (!SaveMaskUndo(LoadText(CurrentFrame().maskName))) return false;
+    gSnapshot.frame = CurrentFrame();
+    gSnapshot.masterTone = gMasterToneRecord;
+    return true;
+}
+
+bool SwapFrameSnapshotWithMask() {
+    if (!SwapMaskUndo(LoadText(CurrentFrame().maskName), LoadText(gSnapshot.frame.maskName)))
+        return false;
+    std::swap(CurrentFrame(), gSnapshot.frame);
+    SwapMasterTone();
+    return true;
+}
+
+void SaveGreyMatrixSnapshot() { gGreySnapshot = gGreyConversionSettings; }
+
+void SwapGreyMatrixSnapshot() { std::swap(gGreyConversionSettings, gGreySnapshot); }
+
+}  // namespace qm

@@ -1,0 +1,28 @@
+// Copies of the current settings that a tool takes when it opens: to compare with, to go back to on
+// Cancel, and for undo. Swapping exchanges the current state with the copy, so swapping again goes
+// forward. All belong to the thread of the windows.
+#pragma once
+
+#include "frames/frame_settings.h"
+
+namespace qm {
+
+// The current frame with the master tone record and the selected channels.
+void SaveFrameSnapshot();
+void SwapFrameSnapshot();
+const FrameSettings& FrameSnapshot();
+
+// The same together with the locks of the tone points.
+void SaveFrameSnapshotEx();
+void SwapFrameSnapshotEx();
+
+// The frame and the master tone record together with the frame's stored selection mask. False when
+// the mask couldn't be written: then nothing was exchanged.
+bool SaveFrameSnapshotWithMask();
+bool SwapFrameSnapshotWithMask();
+
+// The settings of the selective conversion to grey.
+void SaveGreyMatrixSnapshot();
+void SwapGreyMatrixSnapshot();
+
+}  // namespace qm

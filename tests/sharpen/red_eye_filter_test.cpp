@@ -1,0 +1,88 @@
+#include "sharpen/red_eye_filter.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "base/parallel.h"
+#include "platform/base/region.h"
+
+namespace qm {
+namespace {
+
+using Color = std::array<int, 3>;
+
+// The middle of 3x3 pixels of one colour, of which the first `count` are kept and the rest is grey.
+Color FilterMiddle(const RedEyeSettings& settings, const Color& color, int count, int scale = 1) {
+    std::vector<uint16_t> source(27);
+    std::vector<uint16_t> result(27);
+    const auto in = PlanarRows(source.data(), 3, 3, 3);
+    const auto out = PlanarRows(result.data(), 3, 3, 3);
+    for (int i = 0; i < 9; ++i) {
+        for (int plane = 0; plane < 3; ++plane) {
+            const bool keep = i == 4 || (i < 4 ? i < count - 1 : i < count);
+            in.At(i % 3, i / 3, plane) = uint16_t((keep ? color[plane] : 100) * scale);
+        }
+    }
+    RedEyeFilter(settings, {}).Apply<uint16_t>(in, 0, out, {});
+    return {out.At(1, 1, 0), out.At(1, 1, 1), out.At(1, 1, 2)};
+}
+
+TEST(RedEyeFilter, PullsRedTowardsDarkGreen) {
+    // Expected: c * (1 - p) + green * darkening * p with p = red pixels / 9 * gain, at most 1.
+    const Color red{200 * 257, 40 * 257, 30 * 257};
+    RedEyeSettings settings;
+    settings.darkening = 0.5;
+    EXPECT_EQ(FilterMiddle(settings, red, 9), (Color{5140, 5140, 5140}));
+    settings.darkening = 0.7;
+    EXPECT_EQ(FilterMiddle(settings, red, 3), (Color{24877, 8429, 7401}));  // p = 0.6
+}
+
+TEST(RedEyeFilter, FindsWhatIsRedEnough) {
+    const RedEyeSettings settings;
+    const auto changes = [&](int red, int green) {
+        const Color color{red * 257, green * 257, 0};
+        return FilterMiddle(settings, color, 9) != color;
+    };
+    EXPECT_TRUE(changes(255, 127));
+    EXPECT_FALSE(changes(255, 128));
+    EXPECT_TRUE(changes(80, 0));
+    EXPECT_FALSE(changes(79, 0));
+}
+
+TEST(RedEyeFilter, ChangesOnlyTheSelection) {
+    constexpr int kWidth = 40;
+    constexpr int kCount = 30;
+    std::vector<uint8_t> source(size_t{kWidth} * kCount * 3);
+    const auto in = PlanarRows(source.data(), kWidth, kCount, 3);
+    for (int i = 0; i < kWidth * kCount; ++i) in.At(i % kWidth, i / kWidth, 0) = 200;
+    const auto region = std::make_shared<Region>(RECT{110, 205, 120, 215});
+    const RedEyeFilter filter({}, {region, 0});
+    EXPECT_EQ(filter.AffectedRect({100, 200, 140, 212}), (RECT{109, 204, 121, 212}));
+
+    std::vector<uint8_t> whole(source.size());
+    const auto out = PlanarRows(whole.data(), kWidth, kCount, 3);
+    filter.Apply<uint8_t>(in, 0, out, {100, 200});
+    for (int y = 0; y < kCount; ++y) {
+        for (int x = 0; x < kWidth; ++x) {
+            const bool inside = x >= 10 && x < 20 && y >= 5 && y < 15;
+            ASSERT_EQ(out.At(x, y, 0), inside ? 0 : 200) << x << ", " << y;
+        }
+    }
+    std::vector<uint8_t> parts(source.size());
+    const ThreadLimit one(1);
+    for (int row = 0; row < kCount; row += 7) {
+        const int above = std::min(row, 1);
+        const int number = std::min(7, kCount - row);
+        const int below = std::min(1, kCount - row - number);
+        filter.Apply<uint8_t>(in.Part(row - above, above + number + below), above,
+                              PlanarRows(parts.data(), kWidth, kCount, 3).Part(row, number),
+                              {100, 200 + row});
+    }
+    EXPECT_EQ(parts, whole);
+}
+
+}  // namespace
+}  // namespace qm

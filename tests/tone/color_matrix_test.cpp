@@ -1,0 +1,92 @@
+#include "tone/color_matrix.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+namespace qm {
+namespace {
+
+// One pixel of any sample type through a matrix; the other 39 pixels of the row are copies.
+template <class Sample>
+std::array<int, 3> ApplyToPixel(const Matrix3x3& matrix, std::array<Sample, 3> pixel) {
+    std::vector<Sample> samples;
+    for (int i = 0; i < 40; ++i) samples.insert(samples.end(), pixel.begin(), pixel.end());
+    const Rows<Sample> rows = InterleavedRows(samples.data(), 40, 1, 3);
+    ApplyColorMatrix<Sample>(matrix, rows, rows);
+    for (size_t i = 0; i < samples.size(); ++i) EXPECT_EQ(samples[i], samples[i % 3]);
+    return {samples[0], samples[1], samples[2]};
+}
+
+TEST(ColorMatrix, AppliesToBytesAndWords) {
+    const Matrix3x3 twice{2, 0, 0, 0, 2, 0, 0, 0, 2};
+    EXPECT_EQ(ApplyToPixel<uint8_t>(twice, {200, 100, 0}), (std::array{255, 200, 0}));
+    // s = 1.5: 4 / 3 on the diagonal, -1 / 6 elsewhere.
+    const Matrix3x3 more = BuildSaturationMatrix(1.5);
+    EXPECT_EQ(ApplyToPixel<uint8_t>(more, {200, 100, 50}), (std::array{242, 92, 17}));
+    EXPECT_EQ(ApplyToPixel<uint16_t>(more, {50000, 30000, 100}), (std::array{61650, 31650, 0}));
+    EXPECT_EQ(ApplyToPixel<uint16_t>(BuildSaturationMatrix(0), {1000, 2000, 3001}),
+              (std::array{2000, 2000, 2000}));
+}
+
+TEST(ColorMatrix, SaturationSliderRunsFromGreyToDouble) {
+    EXPECT_FALSE(InitSaturationMatrixFromSlider(0));
+    EXPECT_EQ(InitSaturationMatrixFromSlider(-50), BuildSaturationMatrix(0));
+    EXPECT_EQ(InitSaturationMatrixFromSlider(50), BuildSaturationMatrix(2));
+}
+
+class LabRows : public testing::Test {
+ protected:
+    const ColorMatrix matrix{
+        {{{0.4361f, 0.2225f, 0.0139f}, {0.3851f, 0.7169f, 0.0971f}, {0.1431f, 0.0606f, 0.7142f}}},
+        65535,
+        100};
+    std::array<float, 3> Convert(bool (ColorMatrix::*conversion)(const Rows<const float>&,
+                                                                 const Rows<float>&) const,
+                                 std::array<float, 3> pixel) {
+        const Rows<float> row = PlanarRows(pixel.data(), 1, 1, 3);
+        EXPECT_TRUE((matrix.*conversion)(row, row));
+        return pixel;
+    }
+    static void ExpectNear(std::array<float, 3> a, std::array<double, 3> b, double tolerance) {
+        for (int i = 0; i < 3; ++i) EXPECT_NEAR(a[i], b[i], tolerance) << i;
+    }
+};
+
+TEST_F(LabRows, KnownColours) {
+    ASSERT_TRUE(matrix.IsValid());
+    EXPECT_FLOAT_EQ(matrix.WhitePoint()[1], 1);
+    ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {65535, 65535, 65535}), {100, 0, 0}, 1e-3);
+    ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {0, 0, 0}), {0, 0, 0}, 1e-3);
+    // t = 0.18 in each: 116 * 0.18^(1/3) - 16
+    ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {11796.3f, 11796.3f, 11796.3f}),
+               {49.4961, 0, 0}, 1e-3);
+    // Red alone: t = 0.4361 / 0.9643, 0.2225, 0.0139 / 0.8252.
+    ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {65535, 0, 0}), {54.2913, 80.8113, 69.9236},
+               0.001);
+    ExpectNear(Convert(&ColorMatrix::ConvertRgbToXyz, {0, 65535, 0}), {38.51, 71.69, 9.71}, 1e-3);
+}
+
+TEST_F(LabRows, WaysBackReturnTheColour) {
+    for (const std::array<float, 3>& pixel :
+         {std::array<float, 3>{60000, 200, 30000}, {5, 80, 300}, {65535, 65535, 0}}) {
+        const auto lab = Convert(&ColorMatrix::ConvertRgbToLab, pixel);
+        const auto back = Convert(&ColorMatrix::ConvertLabToRgb, lab);
+        ExpectNear(back, {pixel[0], pixel[1], pixel[2]}, 1);
+    }
+}
+
+TEST_F(LabRows, StopsWhenCancelled) {
+    std::atomic<bool> cancel = true;
+    const ColorMatrix other({{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}}, 1, 1, &cancel);
+    std::vector<float> samples(6, 0.5f);
+    const Rows<float> rows = PlanarRows(samples.data(), 1, 2, 3);
+    EXPECT_FALSE(other.ConvertRgbToXyz(rows, rows));
+    cancel = false;
+    EXPECT_TRUE(other.ConvertRgbToXyz(rows, rows));
+    EXPECT_FALSE(ColorMatrix({{{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}}).IsValid());
+}
+
+}  // namespace
+}  // namespace qm
