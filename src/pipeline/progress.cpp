@@ -50,6 +50,12 @@ ProgressSink* InstallProgressSink(ProgressSink* sink) {
     return std::exchange(gProgress.sink, sink);
 }
 
+bool HasProgressSink() { return gProgress.sink != nullptr; }
+
+void ShowProgressImage(const uint32_t* pixels, int width, int height) {
+    if (gProgress.sink) gProgress.sink->ShowImage(pixels, width, height);
+}
+
 void BeginProgress(bool cancellable, int messageId, int detailId, uintptr_t owner, bool compact) {
     gProgress.lastPermille = -1;
     if (gProgress.levels.size() == kMaxLevels) {

@@ -38,6 +38,9 @@ class ProgressSink {
 
 // Answers the sink that was installed before; null installs none.
 ProgressSink* InstallProgressSink(ProgressSink* sink);
+bool HasProgressSink();
+// Hands the picture of the image in work to the sink; null clears it.
+void ShowProgressImage(const uint32_t* pixels, int width, int height);
 
 void BeginProgress(bool cancellable, int messageId, int detailId = 0, uintptr_t owner = 0,
                    bool compact = false);

@@ -1,5 +1,5 @@
-// `RowBlock` owns the memory of some rows on the road of an image: 8 or 16 bits a sample, planes one
-// behind the other in each row.
+// `RowBlock` owns the memory of some rows on the road of an image: 8 or 16 bits a sample, planes
+// one behind the other in each row.
 #pragma once
 
 #include <cstdint>

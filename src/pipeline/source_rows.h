@@ -1,5 +1,5 @@
-// `SourceRows` reads the area of a picture file that a final image needs, top to bottom, on a thread
-// of its own: while the caller works on the rows that are there, the next ones are decoded.
+// `SourceRows` reads the area of a picture file that a final image needs, top to bottom, on a
+// thread of its own: while the caller works on the rows that are there, the next ones are decoded.
 #pragma once
 
 #include <condition_variable>
@@ -25,7 +25,8 @@ class SourceRows {
     SourceRows(const SourceRows&) = delete;
     SourceRows& operator=(const SourceRows&) = delete;
 
-    // The next rows, as many as were decoded together; null at the end of the area or after an error.
+    // The next rows, as many as were decoded together; null at the end of the area or after an
+    // error.
     std::unique_ptr<RowBlock> Next();
     // 0, or the reader's answer to the row that could not be read.
     int Error() const { return m_error; }
