@@ -16,6 +16,8 @@
 
 namespace qm {
 
+class GreyConversion;
+class IcmTransform;
 class Region;
 struct ColorTransformSet;
 
@@ -29,7 +31,12 @@ enum class ImagePurpose {
 struct JobSource {
     std::string path;
     ImageFileInfo info;
-    bool isDeep = false;  // more than 8 bits a sample
+    // The part of the picture that becomes the image, in its pixels; of the reduced picture that
+    // some files hold, when that one is read.
+    RECT area;
+    bool useReducedImage = false;
+    bool isTransparent = false;  // a film original
+    bool isDeep = false;         // more than 8 bits a sample
     bool isCameraRaw = false;
     bool isRawCameraKnown = false;
     double gamma = 0;  // stored with the image; 0: none
@@ -53,6 +60,10 @@ struct ImageJob {
     std::map<std::string, std::shared_ptr<const Region>> masks;
     // Null while colour management is off.
     std::shared_ptr<const ColorTransformSet> transforms;
+    // From the colours of the file, by the profile that it holds or that the person assigned to it,
+    // to the working space. Null: there is no such profile, or it isn't to be used.
+    std::shared_ptr<const IcmTransform> assignedTransform;
+    std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
     // For large work files; private to this session.
     std::string temporaryFolder;
 
