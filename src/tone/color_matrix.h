@@ -8,15 +8,14 @@
 #include <cstdint>
 #include <optional>
 
+#include "base/matrix.h"
 #include "pipeline/rows.h"
 
 namespace qm {
 
-// Row by row: output channel k is row k times (channel 0, channel 1, channel 2).
-using Matrix3x3 = std::array<double, 9>;
-
-// Runs each pixel through the matrix, rounded and kept within `lowest` .. `highest`. `Sample` is
-// uint8_t or uint16_t; source and destination may be the same rows.
+// Runs each pixel through the matrix (a row for each output channel), rounded and kept within
+// `lowest` .. `highest`. `Sample` is uint8_t or uint16_t; source and destination may be the same
+// rows.
 template <class Sample>
 void ApplyColorMatrix(const Matrix3x3& matrix, const Rows<const Sample>& in,
                       const Rows<Sample>& out, Sample lowest = 0,
