@@ -4,6 +4,10 @@
 #include <vector>
 
 #include "base/parallel.h"
+#include "sharpen/descreen_kernel.h"
+#include "sharpen/noise_reduction_stage.h"
+#include "sharpen/old_descreen_filter.h"
+#include "sharpen/red_eye_filter.h"
 #include "sharpen/sharpen_stage.h"
 
 namespace qm {
@@ -59,6 +63,36 @@ void SmoothGrain(benchmark::State& state) {
 }
 BENCHMARK(SmoothGrain<uint8_t>)->Arg(1)->Arg(8)->UseRealTime();
 BENCHMARK(SmoothGrain<uint16_t>)->Arg(1)->Arg(8)->UseRealTime();
+
+void ReduceNoise(benchmark::State& state) {
+    const NoiseReductionStage stage(
+        {.colorAmount = int(state.range(1)), .luminanceAmount = int(state.range(2))});
+    Measure<uint16_t>(state, 200,
+                      [&](const auto& in, const auto& out) { stage.Apply(in, 0, out); });
+}
+BENCHMARK(ReduceNoise)
+    ->ArgNames({"threads", "color", "luminance"})
+    ->ArgsProduct({{1, 8}, {50}, {0}})
+    ->ArgsProduct({{1, 8}, {0}, {50}})
+    ->UseRealTime();
+
+template <class Sample>
+void CorrectRedEyes(benchmark::State& state) {
+    const RedEyeFilter filter({}, {});
+    Measure<Sample>(state, 200,
+                    [&](const auto& in, const auto& out) { filter.Apply<Sample>(in, 0, out, {}); });
+}
+BENCHMARK(CorrectRedEyes<uint8_t>)->Arg(1)->Arg(8)->UseRealTime();
+
+// Arguments: threads and size of the window.
+void Descreen(benchmark::State& state) {
+    const int size = int(state.range(1));
+    const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, size, KernelWindow::Hann)),
+                                   size);
+    Measure<uint8_t>(state, 100,
+                     [&](const auto& in, const auto& out) { filter.Apply<uint8_t>(in, 0, out); });
+}
+BENCHMARK(Descreen)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
 
 }  // namespace
 }  // namespace qm
