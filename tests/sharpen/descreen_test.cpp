@@ -9,6 +9,7 @@
 #include "sharpen/descreen_kernel.h"
 #include "sharpen/descreen_resolution.h"
 #include "sharpen/old_descreen_filter.h"
+#include "support/blocks.h"
 
 namespace qm {
 namespace {
@@ -87,16 +88,12 @@ TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
             EXPECT_NEAR(value, std::clamp(sum, 0.0, 255.0), 1.01) << x << ", " << y;
         }
     }
-    std::vector<uint8_t> parts(source.size());
     const ThreadLimit one(1);
-    for (int row = 0; row < kCount; row += 16) {
-        const int above = std::min(row, 8);
-        const int number = std::min(16, kCount - row);
-        const int below = std::min(8, kCount - row - number);
-        filter.Apply<uint8_t>(in.Part(row - above, above + number + below), above,
-                              PlanarRows(parts.data(), kWidth, kCount, 3).Part(row, number));
-    }
-    EXPECT_EQ(parts, whole);
+    EXPECT_EQ(test::FilterInBlocks(source, kWidth, 16, filter.ContextRows(),
+                                   [&](const auto& in, int32_t row, const auto& out, int32_t) {
+                                       filter.Apply(in, row, out);
+                                   }),
+              whole);
 }
 
 TEST(OldDescreenFilter, SaysWhenItWasStopped) {

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <vector>
 
 #include "base/parallel.h"
 #include "sharpen/noise_reduction_stage.h"
+#include "support/blocks.h"
 
 namespace qm {
 namespace {
@@ -111,18 +111,11 @@ TEST(NoiseReductionStage, GivesTheSameBytesForAllBlocksAndThreads) {
     const NoiseReductionStage stage({.colorAmount = 50, .luminanceAmount = 70});
     EXPECT_EQ(stage.ContextRows(), 14);
     const std::vector<uint16_t> source = MakeNoise(kWidth, kCount);
-    const auto in = PlanarRows(source.data(), kWidth, kCount, 3);
     const auto filter = [&](int block) {
-        std::vector<uint16_t> result(source.size());
-        const auto out = PlanarRows(result.data(), kWidth, kCount, 3);
-        for (int row = 0; row < kCount; row += block) {
-            const int above = std::min(row, 20);
-            const int number = std::min(block, kCount - row);
-            const int below = std::min(20, kCount - row - number);
-            EXPECT_TRUE(stage.Apply(in.Part(row - above, above + number + below), above,
-                                    out.Part(row, number)));
-        }
-        return result;
+        return test::FilterInBlocks(source, kWidth, block, 20,
+                                    [&](const auto& in, int32_t row, const auto& out, int32_t) {
+                                        EXPECT_TRUE(stage.Apply(in, row, out));
+                                    });
     };
     const std::vector<uint16_t> whole = filter(kCount);
     EXPECT_NE(whole, source);

@@ -8,6 +8,7 @@
 
 #include "base/parallel.h"
 #include "platform/base/region.h"
+#include "support/blocks.h"
 
 namespace qm {
 namespace {
@@ -71,17 +72,13 @@ TEST(RedEyeFilter, ChangesOnlyTheSelection) {
             ASSERT_EQ(out.At(x, y, 0), inside ? 0 : 200) << x << ", " << y;
         }
     }
-    std::vector<uint8_t> parts(source.size());
     const ThreadLimit one(1);
-    for (int row = 0; row < kCount; row += 7) {
-        const int above = std::min(row, 1);
-        const int number = std::min(7, kCount - row);
-        const int below = std::min(1, kCount - row - number);
-        filter.Apply<uint8_t>(in.Part(row - above, above + number + below), above,
-                              PlanarRows(parts.data(), kWidth, kCount, 3).Part(row, number),
-                              {100, 200 + row});
-    }
-    EXPECT_EQ(parts, whole);
+    EXPECT_EQ(
+        test::FilterInBlocks(source, kWidth, 7, filter.ContextRows(),
+                             [&](const auto& in, int32_t first, const auto& out, int32_t row) {
+                                 filter.Apply(in, first, out, {100, 200 + row});
+                             }),
+        whole);
 }
 
 }  // namespace

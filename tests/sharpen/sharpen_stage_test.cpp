@@ -6,6 +6,7 @@
 
 #include "base/parallel.h"
 #include "pipeline/image_job.h"
+#include "support/blocks.h"
 
 namespace qm {
 namespace {
@@ -175,18 +176,11 @@ TEST(SharpenStage, GivesTheDefinedValues) {
 }
 
 template <class Sample>
-std::vector<Sample> FilterInBlocks(const SharpenStage& stage, const std::vector<Sample>& source,
-                                   int width, int count, int planes, int block) {
-    std::vector<Sample> result(source.size());
-    const auto in = PlanarRows(source.data(), width, count, planes);
-    const auto out = PlanarRows(result.data(), width, count, planes);
-    for (int first = 0; first < count; first += block) {
-        const int number = std::min(block, count - first);
-        const int above = std::min(first, stage.ContextRows());
-        const int below = std::min(count - first - number, stage.ContextRows());
-        stage.Apply(in.Part(first - above, above + number + below), above, out.Part(first, number));
-    }
-    return result;
+std::vector<Sample> FilterInBlocks(const SharpenStage& stage, const std::vector<Sample>& picture,
+                                   int width, int block) {
+    return test::FilterInBlocks(
+        picture, width, block, stage.ContextRows(),
+        [&](const auto& in, int32_t row, const auto& out, int32_t) { stage.Apply(in, row, out); });
 }
 
 template <class Sample>
@@ -194,12 +188,12 @@ void ExpectSameBytesEachWay(const SharpenStage& stage) {
     constexpr int kWidth = 203;
     constexpr int kCount = 450;
     const auto source = MakePicture<Sample>(kWidth, kCount, 3, 0.2);
-    const auto whole = FilterInBlocks(stage, source, kWidth, kCount, 3, kCount);
+    const auto whole = FilterInBlocks(stage, source, kWidth, kCount);
     EXPECT_NE(whole, source);
-    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, kCount, 3, 16), whole);
-    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, kCount, 3, 400), whole);
+    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, 16), whole);
+    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, 400), whole);
     const ThreadLimit one(1);
-    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, kCount, 3, kCount), whole);
+    EXPECT_EQ(FilterInBlocks(stage, source, kWidth, kCount), whole);
     // Rows at the upper and lower border have no neighbours and stay.
     const size_t border = size_t{3} * kWidth * stage.ContextRows();
     EXPECT_TRUE(std::equal(source.begin(), source.begin() + border, whole.begin()));
@@ -221,21 +215,23 @@ TEST(SharpenStage, FiltersVeryLongRowsAndVeryShortOnes) {
     const SharpenStage stage(Usm(2, 0, 100, 100, 20, 50, 50, false, false));
     // Both ends of a long row must come out as in a short picture with the same neighbours.
     constexpr int kWidth = 70000;
-    std::vector<uint16_t> source(size_t{kWidth} * 5, 1000);
-    source[2 * kWidth + 5] = source[2 * kWidth + kWidth - 6] = 1500;
-    const auto result = FilterInBlocks(stage, source, kWidth, 5, 1, 5);
-    EXPECT_GT(result[2 * kWidth + 5], 1500);
-    EXPECT_EQ(result[2 * kWidth + kWidth - 6], result[2 * kWidth + 5]);
+    std::vector<uint16_t> source(size_t{kWidth} * 5 * 3, 1000);
+    uint16_t* row = source.data() + size_t{2} * 3 * kWidth;
+    row[5] = row[kWidth - 6] = 1500;
+    const auto result = FilterInBlocks(stage, source, kWidth, 5);
+    const uint16_t* filtered = result.data() + (row - source.data());
+    EXPECT_GT(filtered[5], 1500);
+    EXPECT_EQ(filtered[kWidth - 6], filtered[5]);
     for (const int width : {1, 3, 4}) {
         const auto narrow = MakePicture<uint8_t>(width, 9, 3, 1);
-        EXPECT_EQ(FilterInBlocks(stage, narrow, width, 9, 3, 9), narrow);
+        EXPECT_EQ(FilterInBlocks(stage, narrow, width, 9), narrow);
     }
 }
 
 TEST(SharpenStage, TakesInterleavedPixels) {
     const SharpenStage stage(Usm(1, 0, 100, 100, 20, 50, 50, false, false));
     const auto planar = MakePicture<uint8_t>(20, 6, 3, 0.3);
-    const auto expected = FilterInBlocks(stage, planar, 20, 6, 3, 6);
+    const auto expected = FilterInBlocks(stage, planar, 20, 6);
     std::vector<uint8_t> pixels(planar.size());
     std::vector<uint8_t> result(planar.size());
     const auto in = InterleavedRows(pixels.data(), 20, 6, 3);
