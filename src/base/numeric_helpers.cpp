@@ -36,12 +36,6 @@ double SelectNthDouble(std::span<const double> values, size_t k) {
     return copy[k];
 }
 
-bool HaveSameOrientation(double width1, double height1, double width2, double height2) {
-    const double ratio1 = width1 / height1;
-    const double ratio2 = width2 / height2;
-    return (ratio1 >= 1 && ratio2 >= 1) || (ratio1 <= 1 && ratio2 <= 1);
-}
-
 int IntegerLog2(double value) { return value >= 1 && std::isfinite(value) ? std::ilogb(value) : 0; }
 
 void ScrambleBytes(std::span<uint8_t> bytes, int32_t seed) {

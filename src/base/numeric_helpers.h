@@ -27,8 +27,6 @@ int MedianOfInts(std::span<const int> values);
 // The k-th smallest, counted from 0; 0 when there is none.
 double SelectNthDouble(std::span<const double> values, size_t k);
 
-// Both landscape or both portrait; a square matches either.
-bool HaveSameOrientation(double width1, double height1, double width2, double height2);
 // Floor of the base-2 logarithm of a value of at least 1; 0 below.
 int IntegerLog2(double value);
 

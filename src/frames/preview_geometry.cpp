@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "frames/frame_geometry.h"
+
 namespace qm {
 namespace {
 
@@ -66,6 +68,13 @@ DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& poi
     const DoubleRect rect =
         PreviewRectToImageRect(preview, {point.x, point.y, point.x, point.y}, unorient);
     return {rect.x, rect.y};
+}
+
+bool ClampPreviewRect(const PreviewGeometry& preview, RECT& rect) {
+    DoubleRect frame = PreviewRectToImageRect(preview, rect, true);
+    if (!ClampFrameRect(frame, preview.imageWidth, preview.imageHeight)) return false;
+    rect = ImageRectToPreviewRect(preview, frame, true);
+    return true;
 }
 
 DoubleRect QuadBoundsOnPreview(const PreviewGeometry& preview, const DoubleQuad& quad) {

@@ -4,10 +4,14 @@
 #include <limits>
 #include <vector>
 
+#include "base/atomic_file.h"
 #include "base/byte_fields.h"
 #include "base/text_cut.h"
+#include "frames/device_file_names.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "settings/session_stores.h"
+#include "support/app_folders.h"
 
 namespace qm {
 namespace {
@@ -40,6 +44,12 @@ std::optional<NamedRecord> LoadNamedRecord(FourCharCode type, std::string_view n
 
 bool StoreAs(FourCharCode type, const std::optional<NamedRecord>& record) {
     return !record || AddResource(GetMaskStore(type), type, record->id, record->data, record->name);
+}
+
+std::optional<std::string> UndoBitmapPath() {
+    const auto folder = CreatePreviewsFolder();
+    if (!folder) return {};
+    return *folder + GetDustUndoFileName(CurrentDeviceName());
 }
 
 }  // namespace
@@ -116,6 +126,21 @@ bool SwapMaskUndo(std::string_view currentName, std::string_view savedName) {
     const auto saved = LoadNamedRecord(kMaskUndoType, savedName);
     if (!current && !saved) return true;
     return StoreAs(kMaskType, saved) && StoreAs(kMaskUndoType, current) && batch.Commit();
+}
+
+bool WriteDustUndoBitmap(std::span<const uint8_t> pixels) {
+    const auto path = UndoBitmapPath();
+    return path && SaveFileAtomically(*path, pixels);
+}
+
+bool SwapDustUndoBitmap(std::span<uint8_t> pixels) {
+    const auto path = UndoBitmapPath();
+    if (!path) return false;
+    const auto saved = ReadWholeFile(*path, static_cast<int64_t>(pixels.size()));
+    if (!saved || saved->size() != pixels.size() || !SaveFileAtomically(*path, pixels))
+        return false;
+    std::ranges::copy(*saved, pixels.begin());
+    return true;
 }
 
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {

@@ -91,9 +91,6 @@ TEST(NumericHelpers, Statistics) {
     EXPECT_EQ(MedianOfInts({}), 0);
     EXPECT_EQ(SelectNthDouble(std::array{3.5, -1.0, 2.0}, 1), 2.0);
     EXPECT_EQ(SelectNthDouble(std::array{3.5}, 1), 0);
-    EXPECT_TRUE(HaveSameOrientation(100, 50, 60, 40));
-    EXPECT_FALSE(HaveSameOrientation(100, 50, 40, 60));
-    EXPECT_TRUE(HaveSameOrientation(50, 50, 40, 60));
     EXPECT_EQ(IntegerLog2(1), 0);
     EXPECT_EQ(IntegerLog2(1023.9), 9);
     EXPECT_EQ(IntegerLog2(1024), 10);

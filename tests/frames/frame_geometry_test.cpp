@@ -146,6 +146,11 @@ TEST(PreviewGeometry, ConvertsBothWays) {
     EXPECT_EQ(PreviewRectToImageRect(zoomed, {150, 100, 300, 200}, true),
               (DoubleRect{3.75, 2.5, 0.75, 0.5}));
     EXPECT_EQ(ImageRectToPreviewRect(PreviewGeometry{}, rect, true), RECT{});  // no image
+
+    RECT outside{150, 250, 250, 350};
+    EXPECT_TRUE(ClampPreviewRect(preview, outside));
+    EXPECT_EQ(outside, (RECT{100, 200, 200, 300}));
+    EXPECT_FALSE(ClampPreviewRect(preview, outside));
 }
 
 TEST(PreviewGeometry, FindsCornersAndInsideAlsoWhenMirrored) {

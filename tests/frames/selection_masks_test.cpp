@@ -6,6 +6,7 @@
 #include "frames/frame_list.h"
 #include "frames/frame_snapshots.h"
 #include "settings/session_stores.h"
+#include "support/data_home.h"
 #include "support/temp_folder.h"
 #include "tone/master_tone_record.h"
 
@@ -122,6 +123,23 @@ TEST(MaskShade, DarkensOnlyOutside) {
     EXPECT_EQ(pixels[0], 0);
     for (const int x : {1, 4, 5, 6, 8, 11}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 10) << x;
     for (const int x : {2, 3}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 50) << x;
+}
+
+TEST(MaskUndoBitmap, IsExchangedOnlyWhenItFits) {
+    const test::DataHome home;
+    std::vector<uint8_t> pixels{1, 2, 3};
+    EXPECT_FALSE(SwapDustUndoBitmap(pixels));
+    ASSERT_TRUE(WriteDustUndoBitmap(pixels));
+    pixels = {7, 8, 9};
+    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
+    EXPECT_EQ(pixels, (std::vector<uint8_t>{1, 2, 3}));
+    for (const size_t size : {2u, 4u}) {
+        std::vector<uint8_t> other(size, 5);
+        EXPECT_FALSE(SwapDustUndoBitmap(other));
+        EXPECT_EQ(other, std::vector<uint8_t>(size, 5));
+    }
+    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
+    EXPECT_EQ(pixels, (std::vector<uint8_t>{7, 8, 9}));
 }
 
 TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
