@@ -2,11 +2,19 @@
 // device. Windows and engine keep their presets, frame lists and switches in them.
 #pragma once
 
+#include <string>
+
 #include "settings/record_store.h"
 
 namespace qm {
 
 extern ResourceFile gPreferenceFile;
 extern ResourceFile gSessionFile;
+
+// Open them in the preferences folder, in place of what was open. False, with the store closed,
+// when that isn't possible or another run of the program has it.
+bool OpenPreferenceFile();
+// `deviceName` is the display name of the source in use.
+bool OpenSessionFile(const std::string& deviceName);
 
 }  // namespace qm

@@ -39,12 +39,15 @@ void ExpectStep(const ResourceFile& file, uint32_t n) {
 TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");
-    uint32_t done = 1;
+    uint32_t done = 0;
+    const auto start = std::chrono::steady_clock::now();
     {
         ResourceFile file;
         ASSERT_TRUE(file.Open(path));
-        ASSERT_TRUE(WriteStep(file, done));
+        while (done < 10) ASSERT_TRUE(WriteStep(file, ++done));
     }
+    // Long enough for several steps, however slow the disk is.
+    const std::chrono::duration<double> longest = std::chrono::steady_clock::now() - start;
     std::mt19937 random(7);
     int interrupted = 0;
     constexpr int kKills = 300;
@@ -60,7 +63,7 @@ TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
             }
         }
         close(reports[1]);
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 15000));
+        std::this_thread::sleep_for(longest * (random() % 1000 / 1000.0));
         kill(writer, SIGKILL);
         int status = 0;
         waitpid(writer, &status, 0);

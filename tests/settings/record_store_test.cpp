@@ -296,6 +296,12 @@ TEST(RecordStore, ReadsDamagedStoresAsFarAsTheyAreSound) {
     }
 }
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr double kTimeLimit = 10;  // seconds
+#else
+constexpr double kTimeLimit = 1;
+#endif
+
 TEST(RecordStore, IsFast) {
     const test::TempFolder folder;
     ResourceFile file;
@@ -306,7 +312,7 @@ TEST(RecordStore, IsFast) {
         const double seconds =
             std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         std::printf("%s: %.3f s\n", what, seconds);
-        EXPECT_LT(seconds, 1.0);
+        EXPECT_LT(seconds, kTimeLimit);
     };
     const std::vector<uint8_t> frame(5536, 1);
     measure("2,000 records in one batch", [&] {

@@ -1,0 +1,8 @@
+#include "host/session_frames.h"
+
+namespace qm {
+
+FrameSettings gDefaultFrameSettings;
+FrameSettings gWholeImageFrame;
+
+}  // namespace qm
