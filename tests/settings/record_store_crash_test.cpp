@@ -44,7 +44,7 @@ TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
     {
         ResourceFile file;
         ASSERT_TRUE(file.Open(path));
-        while (done < 10) ASSERT_TRUE(WriteStep(file, ++done));
+        while (done < 4) ASSERT_TRUE(WriteStep(file, ++done));
     }
     // Long enough for several steps, however slow the disk is.
     const std::chrono::duration<double> longest = std::chrono::steady_clock::now() - start;

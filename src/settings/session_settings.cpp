@@ -1,0 +1,60 @@
+#include "settings/session_settings.h"
+
+#include "color/color_transform_set.h"
+#include "frames/frame_defaults.h"
+#include "frames/frame_geometry.h"
+#include "frames/frame_list.h"
+#include "host/session_frames.h"
+#include "pipeline/session_view.h"
+#include "raw/develop_presets.h"
+#include "settings/session_records.h"
+#include "settings/session_stores.h"
+#include "settings/view_records.h"
+#include "tone/master_tone_record.h"
+
+namespace qm {
+namespace {
+
+constexpr uint8_t kMasterChannel = 1;
+constexpr uint8_t kColorChannels = 14;  // red, green and blue
+
+}  // namespace
+
+void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
+    gToolPreferences = {};
+    LoadGeneralPreferences(context);
+    SetupColorTransforms();
+
+    const PreviewGeometry& image = gFrameSource.preview;
+    gWholeImageFrame = {};
+    InitFrameSettings(gWholeImageFrame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    LoadCameraDevelopPreset(gWholeImageFrame);
+    if (source) {
+        gDefaultFrameSettings = *source;
+        ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
+    } else {
+        gDefaultFrameSettings = {};
+        LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+    }
+    LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
+                  gFrameSource, gGeneralSettings.saveFileToFile);
+    gToneChannelMask =
+        CurrentFrame().imageKind == kColorImageKind ? kColorChannels : kMasterChannel;
+    TheSessionView().SettingsChanged();
+    TheSessionView().FrameListChanged();
+}
+
+bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& context) {
+    if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
+        !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
+        !SaveTransparencyFlag(gSessionFile, next.transparent) ||
+        !SaveUseOption(gSessionFile, next)) {
+        return false;
+    }
+    gOriginalKind = next;
+    InitSessionSettings(nullptr, context);
+    TheSessionView().PreviewChanged();
+    return true;
+}
+
+}  // namespace qm
