@@ -13,7 +13,7 @@
 namespace qm::test {
 
 // `apply(in, out, firstRow)` runs rows of three planes through the stage, into `outPlanes` planes.
-template <class Sample, class Stage>
+template <class Sample, class OutSample = Sample, class Stage>
 void ExpectIndependentRows(const Stage& apply, int32_t outPlanes = 3) {
     struct Picture {
         int32_t width;
@@ -26,13 +26,13 @@ void ExpectIndependentRows(const Stage& apply, int32_t outPlanes = 3) {
         for (Sample& sample : pixels) sample = static_cast<Sample>(random());
         const Rows<const Sample> in = PlanarRows<const Sample>(pixels.data(), width, count, 3);
 
-        std::vector<Sample> expected(size_t{1} * width * count * outPlanes);
-        const Rows<Sample> whole = PlanarRows(expected.data(), width, count, outPlanes);
+        std::vector<OutSample> expected(size_t{1} * width * count * outPlanes);
+        const Rows<OutSample> whole = PlanarRows(expected.data(), width, count, outPlanes);
         apply(in, whole, 0);
 
         for (const int32_t block : {1, 16, 400}) {
-            std::vector<Sample> result(expected.size());
-            const Rows<Sample> out = InterleavedRows(result.data(), width, count, outPlanes);
+            std::vector<OutSample> result(expected.size());
+            const Rows<OutSample> out = InterleavedRows(result.data(), width, count, outPlanes);
             const ThreadLimit threads(block == 16 ? 8 : 1);
             ParallelRows((count + block - 1) / block, [&](int64_t first, int64_t last) {
                 for (int64_t i = first; i < last; ++i) {

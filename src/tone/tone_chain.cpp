@@ -1,0 +1,92 @@
+#include "tone/tone_chain.h"
+
+#include <algorithm>
+
+#include "color/pixel_layout.h"
+#include "tone/channel_tables.h"
+
+namespace qm {
+namespace {
+
+// Between the entries of a table that is reached by a value 0 .. 1.
+uint16_t LookUp(const std::vector<uint16_t>& table, double value) {
+    const double position = static_cast<double>(table.size() - 1) * value;
+    const auto index = static_cast<size_t>(std::max(position, 0.0));
+    if (index + 1 >= table.size()) return table.back();
+    const double fraction = position - static_cast<double>(index);
+    return static_cast<uint16_t>(table[index] * (1 - fraction) + table[index + 1] * fraction + 0.5);
+}
+
+}  // namespace
+
+void ToneChain::ApplyGrid(const Rows<uint16_t>& rows) const {
+    std::vector<double> colors(size_t{3} * rows.width);
+    const Rows<double> row = PlanarRows(colors.data(), rows.width, 1, 3);
+    for (int32_t y = 0; y < rows.count; ++y) {
+        for (int plane = 0; plane < 3; ++plane) {
+            for (int32_t x = 0; x < rows.width; ++x) {
+                row.At(x, 0, plane) = rows.At(x, y, plane) / 65535.0;
+            }
+        }
+        ApplyColorGrid<double>(*grid, row, row);
+        for (int plane = 0; plane < 3; ++plane) {
+            for (int32_t x = 0; x < rows.width; ++x) {
+                rows.At(x, y, plane) = LookUp(afterGrid, row.At(x, 0, plane));
+            }
+        }
+    }
+}
+
+bool ToneChain::Convert(const Rows<uint16_t>& rows) const {
+    if (grid) {
+        ApplyGrid(rows);
+        return true;
+    }
+    Rows<uint16_t> from = rows;
+    Rows<uint16_t> to = rows;
+    from.planes = transform->SourcePlanes();
+    to.planes = transform->DestinationPlanes();
+    if (from.planes > 3 || to.planes > 3 ||
+        !transform->TranslateIcmBits<uint16_t, uint16_t>(from, to)) {
+        return false;
+    }
+    for (int plane = 1; to.planes == 1 && plane < 3; ++plane) {
+        for (int32_t y = 0; y < rows.count; ++y) {
+            std::copy_n(rows.Row(y), rows.width, rows.Row(y, plane));
+        }
+    }
+    return true;
+}
+
+template <class Out>
+bool ToneChain::Apply(const Rows<const uint16_t>& in, const Rows<Out>& out) const {
+    const auto finish = [&](const Rows<const uint16_t>& from, const Rows<Out>& to) {
+        if constexpr (sizeof(Out) == 1) {
+            return ApplyChannelTables<uint16_t, uint8_t>(tones8, from, to);
+        } else {
+            if (!tones16.empty()) return ApplyChannelTables<uint16_t, uint16_t>(tones16, from, to);
+            if (from.data != to.data) CopyChannels<uint16_t>(from, to);
+            return true;
+        }
+    };
+    const bool converts = in.planes == 3 && (transform || grid);
+    if (input.empty() && !converts) return finish(in, out);
+
+    std::vector<uint16_t> samples(size_t{3} * in.width);
+    const Rows<uint16_t> work = PlanarRows(samples.data(), in.width, 1, in.planes);
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        if (input.empty()) {
+            CopyChannels<uint16_t>(in.Part(row, 1), work);
+        } else if (!ApplyChannelTables<uint16_t, uint16_t>(input, in.Part(row, 1), work)) {
+            return false;
+        }
+        if (converts && !Convert(work)) return false;
+        if (!finish(work, out.Part(row, 1))) return false;
+    }
+    return true;
+}
+
+template bool ToneChain::Apply(const Rows<const uint16_t>&, const Rows<uint8_t>&) const;
+template bool ToneChain::Apply(const Rows<const uint16_t>&, const Rows<uint16_t>&) const;
+
+}  // namespace qm

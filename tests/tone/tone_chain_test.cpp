@@ -1,0 +1,177 @@
+#include "tone/tone_chain.h"
+
+#include <gtest/gtest.h>
+
+#include "color/standard_profiles.h"
+#include "pipeline/image_job.h"
+#include "support/row_stages.h"
+#include "tone/channel_tables.h"
+#include "tone/color_matrix.h"
+#include "tone/final_tone.h"
+#include "tone/line_transform.h"
+
+namespace qm {
+namespace {
+
+using Words = std::vector<uint16_t>;
+using Bytes = std::vector<uint8_t>;
+
+ImageJob MakeJob(int bits) {
+    ImageJob job;
+    job.frame.imageKind = kColorImageKind;
+    job.frame.bitsPerChannel = static_cast<uint8_t>(bits);
+    job.settings.cmsInputToInternal = 1;
+    job.settings.generalGammaR = 2.0;
+    job.source.isDeep = true;
+    job.source.gamma = 1.0;
+    return job;
+}
+
+template <class Out>
+std::vector<Out> Pass(const ToneChain& chain, Words samples, int planes = 3) {
+    std::vector<Out> result(samples.size());
+    const auto width = static_cast<int32_t>(samples.size()) / planes;
+    EXPECT_TRUE(chain.Apply(Rows<const uint16_t>(PlanarRows(samples.data(), width, 1, planes)),
+                            PlanarRows(result.data(), width, 1, planes)));
+    return result;
+}
+
+TEST(ChannelTables, EveryPlaneHasItsOwn) {
+    const std::vector<Bytes> tables{Bytes(256, 1), Bytes(256, 2)};
+    Bytes samples(6);
+    const auto rows = InterleavedRows(samples.data(), 2, 1, 3);
+    EXPECT_TRUE((ApplyChannelTables<uint8_t, uint8_t>(tables, rows, rows)));
+    EXPECT_EQ(samples, (Bytes{1, 2, 2, 1, 2, 2}));
+    const std::vector<Bytes> shortTables{Bytes(255)};
+    EXPECT_FALSE((ApplyChannelTables<uint8_t, uint8_t>(shortTables, rows, rows)));
+}
+
+TEST(ChannelTables, GammaTableKeepsTheBitsOfTheSource) {
+    // 12 bits in, 8 out: 255 * (2048 / 4095)^(1 / 2) = 180.3, in the upper 8 bits.
+    const Words table = NewGammaTable(12, 8, 2.0, false);
+    EXPECT_EQ(table[2048 << 4], 180 << 8);
+    EXPECT_EQ(table[(2048 << 4) + 15], 180 << 8);
+    EXPECT_EQ(table[65535], 255 << 8);
+}
+
+TEST(FinalTone, AppliesTheGammaThatTheSamplesLack) {
+    // 65535 * (v / 65535)^(1 / 2), rounded, and / 257 for 8 bits.
+    const Words samples{0, 16384, 65535, 655, 32768, 1};
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(MakeJob(16), {}), samples),
+              (Words{0, 32768, 65535, 6552, 46341, 256}));
+    EXPECT_EQ(Pass<uint8_t>(PrepareFinalTone(MakeJob(8), {}), samples),
+              (Bytes{0, 128, 255, 25, 180, 1}));
+    ImageJob encoded = MakeJob(16);
+    encoded.source.gamma = 2.0;
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(encoded, {}), samples), samples);
+}
+
+TEST(FinalTone, RawDataAndPreviewsKeepTheirTones) {
+    const Words samples{0, 16384, 65535, 655, 32768, 1};
+    ImageJob job = MakeJob(16);
+    job.frame.hdrOutput = 1;
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(job, {}), samples), samples);
+    job = MakeJob(16);
+    job.purpose = ImagePurpose::Preview;
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(job, {}), samples), samples);
+}
+
+TEST(FinalTone, GreyFramesUseTheMasterBlock) {
+    ImageJob job = MakeJob(8);
+    job.frame.imageKind = 0;
+    job.source.gamma = 2.0;  // counts only for colour
+    job.frame.toneBlocks[kMasterTone].outputs = {255, 223, 191, 127, 63, 31, 0};
+    job.frame.toneBlocks[kMasterTone].minimumOutput = 0;
+    const Bytes result = Pass<uint8_t>(PrepareFinalTone(job, {}), {0, 16384, 65535}, 1);
+    EXPECT_EQ(result, (Bytes{255, 127, 0}));
+}
+
+TEST(FinalTone, MissingProfilesAreNamed) {
+    ImageJob job = MakeJob(16);
+    EXPECT_EQ(FindToneObstacle(job), "");
+    job.settings.internalNegative = 1;
+    EXPECT_EQ(FindToneObstacle(job), "") << "a negative without a film needs no profile";
+    job.frame.filmProfileId = 130;
+    EXPECT_NE(FindToneObstacle(job), "");
+    job = MakeJob(16);
+    job.settings.cmsInputToInternal = 3;
+    EXPECT_NE(FindToneObstacle(job), "");
+}
+
+TEST(LineTransform, RawDataOnlyChangesItsGamma) {
+    LineTransformSettings settings;
+    settings.frame.imageKind = kColorImageKind;
+    settings.frame.bitsPerChannel = 16;
+    settings.frame.hdrOutput = 1;
+    settings.frame.toneBlocks[kRedTone].contrast = 50;
+    settings.inputGamma = 1;
+    settings.outputBits = 16;
+    const Words samples{0, 16384, 65535, 655, 32768, 1};
+    const Words expected{0, 32768, 65535, 6552, 46341, 256};
+    EXPECT_EQ(Pass<uint16_t>(*SetupLineTransform(settings), samples), expected);
+    settings.outputBits = 8;
+    EXPECT_EQ(Pass<uint8_t>(*SetupLineTransform(settings), samples),
+              (Bytes{0, 128, 255, 25, 180, 1}));
+
+    // Other frames get their curves, and the gamma that the samples still lack.
+    settings.frame.hdrOutput = 0;
+    settings.frame.toneBlocks[kRedTone].contrast = 0;
+    settings.outputBits = 16;
+    EXPECT_EQ(Pass<uint16_t>(*SetupLineTransform(settings), samples), expected);
+    settings.inputGamma = 0;
+    EXPECT_FALSE(SetupLineTransform(settings));
+}
+
+// A transform that changes nothing must leave the tones as they are without one: what the input
+// tables do for it, the tone tables undo.
+TEST(FinalTone, ProfilesDontDisturbTheTones) {
+    const ColorProfile profile = GetStandardProfile(StandardSpace::kSrgb);
+    FinalToneInput input{.pictureTransform = CreateIcmTransform(profile, profile, kPerceptual)};
+    ASSERT_TRUE(input.pictureTransform);
+    ImageJob job = MakeJob(16);
+    job.frame.toneBlocks[kRedTone].brightness = 20;
+    Words samples;
+    for (int i = 0; i < 300; ++i) samples.push_back(static_cast<uint16_t>(i * 219));
+    const Words expected = Pass<uint16_t>(PrepareFinalTone(job, input), samples);
+
+    job.settings.cmsInputToInternal = 2;
+    const ToneChain chain = PrepareFinalTone(job, input);
+    EXPECT_TRUE(chain.transform);
+    input.usesModelProfiles = true;
+    const ToneChain gridChain = PrepareFinalTone(job, input);
+    EXPECT_TRUE(gridChain.grid);
+    const Words result = Pass<uint16_t>(chain, samples);
+    const Words gridResult = Pass<uint16_t>(gridChain, samples);
+    for (size_t i = 0; i < samples.size(); ++i) {
+        EXPECT_NEAR(result[i], expected[i], 40) << samples[i];
+        EXPECT_NEAR(gridResult[i], expected[i], 300) << samples[i];
+    }
+    job.purpose = ImagePurpose::Print;
+    EXPECT_FALSE(PrepareFinalTone(job, input).transform) << "page layout converts by itself";
+}
+
+TEST(ToneStages, RowsAreIndependent) {
+    const auto applyChain = [](const ToneChain& chain) {
+        return [chain = &chain](const auto& in, const auto& out, int32_t) {
+            EXPECT_TRUE(chain->Apply(in, out));
+        };
+    };
+    const ToneChain bytes = PrepareFinalTone(MakeJob(8), {});
+    test::ExpectIndependentRows<uint16_t, uint8_t>(applyChain(bytes));
+    const ColorProfile profile = GetStandardProfile(StandardSpace::kWideRgb);
+    ImageJob job = MakeJob(16);
+    job.settings.cmsInputToInternal = 2;
+    const ToneChain converting = PrepareFinalTone(
+        job, {.pictureTransform = CreateIcmTransform(
+                  profile, GetStandardProfile(StandardSpace::kSrgb), kPerceptual)});
+    test::ExpectIndependentRows<uint16_t>(applyChain(converting));
+
+    const auto saturate = [](const auto& in, const auto& out, int32_t) {
+        ApplyColorMatrix(BuildSaturationMatrix(1.3), in, out);
+    };
+    test::ExpectIndependentRows<uint8_t>(saturate);
+    test::ExpectIndependentRows<uint16_t>(saturate);
+}
+
+}  // namespace
+}  // namespace qm
