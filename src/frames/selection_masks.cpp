@@ -8,6 +8,7 @@
 #include "base/byte_fields.h"
 #include "base/text_cut.h"
 #include "frames/device_file_names.h"
+#include "frames/frame_settings.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "settings/session_stores.h"
@@ -173,6 +174,33 @@ std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
     mask->region.Offset(-imageRect.left, -imageRect.top);
     if (mask->region.IsEmpty()) return {};
     return std::move(mask->region);
+}
+
+std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view name,
+                                         const RECT& shownRect, Orientation orientation) {
+    RECT image{0, 0, shownRect.right - shownRect.left, shownRect.bottom - shownRect.top};
+    if (orientation.swapAxes) SwapRectSize(image);
+    auto region = LoadMaskForImage(type, name, image);
+    if (region) OrientMaskRegion(*region, image, orientation);
+    return region;
+}
+
+std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
+                                                                    const SIZE& imageSize) {
+    std::map<std::string, std::shared_ptr<const Region>> masks;
+    const auto load = [&](std::span<const char> field) {
+        const std::string name = LoadText(field);
+        if (name.empty() || masks.contains(name)) return;
+        auto region = LoadMaskForImage(kMaskType, name, {0, 0, imageSize.cx, imageSize.cy});
+        if (region) masks[name] = std::make_shared<const Region>(std::move(*region));
+    };
+    load(frame.maskName);
+    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
+    for (const SelectiveColorLayer& layer : std::span(frame.colorLayers).first(layers))
+        load(layer.maskName);
+    const auto dustSets = std::clamp<int>(frame.dustSetCount, 0, kMaximumDustSets);
+    for (const DustSettings& set : std::span(frame.dustSets).first(dustSets)) load(set.maskName);
+    return masks;
 }
 
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

@@ -3,6 +3,8 @@
 // store them.
 #pragma once
 
+#include <map>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -15,6 +17,8 @@
 #include "settings/record_store.h"
 
 namespace qm {
+
+struct FrameSettings;
 
 constexpr FourCharCode kMaskType = MakeFourCharCode("MASK");
 constexpr FourCharCode kMaskUndoType = MakeFourCharCode("MSKU");  // copies under the ids of masks
@@ -69,6 +73,14 @@ void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to);
 // Nothing when there is no mask, also when it is empty.
 std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
                                        const RECT& imageRect);
+
+// The same as the preview shows it: `shownRect` is the whole image, mirrored and turned.
+std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view name,
+                                         const RECT& shownRect, Orientation orientation);
+// Every mask that the frame's corrections name and that exists, for an image of this size: what an
+// `ImageJob` carries along.
+std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
+                                                                    const SIZE& imageSize);
 
 // Darkens the pixels outside the region. `left` and `top` are the place of the first pixel.
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

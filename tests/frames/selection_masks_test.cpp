@@ -93,6 +93,27 @@ TEST_F(SelectionMaskTest, ScalesToTheImage) {
     EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {100, 50, 900, 650}),
               Region(RECT{20, 40, 60, 80}));
     EXPECT_FALSE(LoadMaskForImage(kMaskType, "Sea", kImage));
+    // Turned by a quarter the image of 400 x 300 is shown 600 wide and 800 high.
+    EXPECT_EQ(LoadMaskForPreview(kMaskType, "Sky", {5, 5, 605, 805}, {false, false, true}),
+              Region(RECT{520, 20, 560, 60}));
+}
+
+TEST_F(SelectionMaskTest, JobsGetTheMasksThatTheirFrameNames) {
+    for (const char* name : {"Frame", "Layer", "Dust", "Unused"})
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, NextResourceId(gPreferenceFile, kMaskType), name,
+                                    {Region(RECT{10, 20, 30, 40}), kImage}));
+    FrameSettings frame;
+    StoreText(frame.maskName, "Frame");
+    frame.colorLayerCount = 2;
+    StoreText(frame.colorLayers[0].maskName, "Missing");
+    StoreText(frame.colorLayers[1].maskName, "Layer");
+    StoreText(frame.colorLayers[2].maskName, "Unused");
+    frame.dustSetCount = 1;
+    StoreText(frame.dustSets[0].maskName, "Dust");
+    const auto masks = LoadFrameMasks(frame, {800, 600});
+    ASSERT_EQ(masks.size(), 3u);
+    EXPECT_EQ(*masks.at("Layer"), Region(RECT{20, 40, 60, 80}));
+    EXPECT_TRUE(masks.contains("Frame") && masks.contains("Dust"));
 }
 
 TEST(MaskOrientation, TurnsLikePixelsAndBack) {
