@@ -10,8 +10,9 @@ namespace qm::test {
 // Chooses the offscreen display with the given scale. Call before the first window.
 void StartOffscreen(int scale = 1);
 
-// Adds a dialog template for the length of the program: the text of a .dlg file.
-void AddTemplate(const char* text);
+// Adds a dialog template for the length of the program: the text of a .dlg file. Answers its
+// number.
+int AddTemplate(const char* text);
 
 // Points are client coordinates of the window; without one its middle is meant.
 void Click(HWND window);

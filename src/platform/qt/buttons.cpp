@@ -99,6 +99,7 @@ QWidget* MakeButton(Window& record, QWidget* parent) {
     if (record.style & BS_FLAT) {
         auto* button = new QToolButton(parent);
         button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
         button->setCheckable(isCheckable);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         return button;

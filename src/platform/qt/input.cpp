@@ -57,9 +57,9 @@ unsigned MouseMessage(const QMouseEvent& event) {
     }
 }
 
-POINT ClientPoint(const Window& window, const QObject* receiver, QPointF position) {
-    const auto* part = static_cast<const QWidget*>(receiver);
-    if (part != window.widget) position = part->mapTo(window.widget, position);
+// Qt rounds the position when it hands an event on to a parent; the one in the window stays exact.
+POINT ClientPoint(const Window& window, const QSinglePointEvent& event) {
+    const QPointF position = window.widget->mapFrom(window.widget->window(), event.scenePosition());
     const int scale = ScaleOf(window.widget);
     return {qFloor(position.x() * scale), qFloor(position.y() * scale)};
 }
@@ -111,12 +111,12 @@ bool OnMouse(HWND handle, QObject* receiver, QMouseEvent* event) {
     message.wParam = message.keys = KeyFlags(event->buttons(), event->modifiers());
     message.pt = CursorPoint();
     if (gCapture && gCapture != handle && Find(gCapture)) {
-        POINT point = ClientPoint(*window, receiver, event->position());
+        POINT point = ClientPoint(*window, *event);
         MapWindowPoints(handle, gCapture, &point, 1);
         Deliver(gCapture, message.message, message.wParam, MakePointParam(point));
         return true;
     }
-    message.lParam = MakePointParam(ClientPoint(*window, receiver, event->position()));
+    message.lParam = MakePointParam(ClientPoint(*window, *event));
     AskForCursor(handle, static_cast<QWidget*>(receiver), message.message);
     if (!Find(handle)) return true;
     return DeliverEvent(handle, receiver, event, message);
@@ -170,7 +170,9 @@ void OnFocus(HWND handle, QObject* receiver, QFocusEvent* event) {
         case WindowType::OwnerDrawButton:
         case WindowType::CheckBox:
         case WindowType::RadioButton:
-            return Notify(handle, gained ? BN_SETFOCUS : BN_KILLFOCUS);
+            // Many procedures take every command of a button for a click.
+            if (window->style & BS_NOTIFY) Notify(handle, gained ? BN_SETFOCUS : BN_KILLFOCUS);
+            return;
         default:
             return;
     }

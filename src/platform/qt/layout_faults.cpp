@@ -26,7 +26,8 @@ std::string TextFault(const Window& window) {
     QWidget* const widget = window.widget;
     if (const auto* label = qobject_cast<QLabel*>(widget)) {
         if (label->text().isEmpty() || window.style & SS_ENDELLIPSIS) return {};
-        const int flags = label->wordWrap() ? Qt::TextWordWrap : 0;
+        const int flags = (label->wordWrap() ? Qt::TextWordWrap : 0) |
+                          (label->buddy() ? Qt::TextShowMnemonic : 0);
         const QRect room(0, 0, label->contentsRect().width(), 1 << 20);
         const QRect needed = label->fontMetrics().boundingRect(room, flags, label->text());
         const QSize size = label->contentsRect().size();

@@ -118,10 +118,12 @@ void StartOffscreen(int scale) {
     StartWindows();
 }
 
-void AddTemplate(const char* text) {
+int AddTemplate(const char* text) {
     DialogTemplate added = ParseDialogTemplate(text);
     for (const std::string& fault : added.faults) std::fprintf(stderr, "%s\n", fault.c_str());
+    const int id = added.id;
     AddDialogTemplate(std::move(added));
+    return id;
 }
 
 void Click(HWND window) { Click(window, MiddleOf(window)); }
