@@ -19,7 +19,8 @@ struct Posted {
 };
 struct Kept {
     QPointer<QWindow> window;
-    std::unique_ptr<QEvent> event;
+    QEvent::Type type;
+    std::function<std::unique_ptr<QEvent>()> make;
 };
 struct Timer {
     HWND window;
@@ -64,14 +65,54 @@ Qt::MouseButtons gButtons;
 Qt::KeyboardModifiers gModifiers;
 std::set<int> gKeys;
 
+// Copies of a mouse event share their position with all later ones, so it is made anew.
+std::function<std::unique_ptr<QEvent>()> Recipe(const QEvent& event) {
+    switch (event.type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove: {
+            const auto& mouse = static_cast<const QMouseEvent&>(event);
+            return [type = mouse.type(), local = mouse.position(), scene = mouse.scenePosition(),
+                    global = mouse.globalPosition(), button = mouse.button(),
+                    buttons = mouse.buttons(), modifiers = mouse.modifiers(),
+                    time = mouse.timestamp()]() -> std::unique_ptr<QEvent> {
+                auto copy = std::make_unique<QMouseEvent>(type, local, scene, global, button,
+                                                          buttons, modifiers);
+                copy->setTimestamp(time);
+                return copy;
+            };
+        }
+        case QEvent::Wheel: {
+            const auto& wheel = static_cast<const QWheelEvent&>(event);
+            return [local = wheel.position(), global = wheel.globalPosition(),
+                    pixels = wheel.pixelDelta(), angle = wheel.angleDelta(),
+                    buttons = wheel.buttons(), modifiers = wheel.modifiers(),
+                    phase = wheel.phase()]() -> std::unique_ptr<QEvent> {
+                return std::make_unique<QWheelEvent>(local, global, pixels, angle, buttons,
+                                                     modifiers, phase, false);
+            };
+        }
+        default: {
+            const std::shared_ptr<QEvent> copy(event.clone());
+            return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
+        }
+    }
+}
+
+void Replay(const Kept& kept) {
+    if (!kept.window) return;
+    const std::unique_ptr<QEvent> event = kept.make();
+    gReplayed = event.get();
+    QCoreApplication::sendEvent(kept.window, event.get());
+    gReplayed = nullptr;
+}
+
 void ReplayKept() {
     for (size_t count = gKept.size(); count > 0 && !gKept.empty(); --count) {
         const Kept kept = std::move(gKept.front());
         gKept.pop_front();
-        if (!kept.window) continue;
-        gReplayed = kept.event.get();
-        QCoreApplication::sendEvent(kept.window, kept.event.get());
-        gReplayed = nullptr;
+        Replay(kept);
     }
 }
 
@@ -143,10 +184,10 @@ void Poll() {
 void Keep(QWindow* window, const QEvent& event) {
     // Of several moves in a row the last one tells all.
     if (event.type() == QEvent::MouseMove && !gKept.empty() && gKept.back().window == window &&
-        gKept.back().event->type() == QEvent::MouseMove) {
+        gKept.back().type == QEvent::MouseMove) {
         gKept.pop_back();
     }
-    gKept.push_back({window, std::unique_ptr<QEvent>(event.clone())});
+    gKept.push_back({window, event.type(), Recipe(event)});
 }
 
 void FollowState(const QEvent& event) {
@@ -325,7 +366,7 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose) {
             gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
             continue;
         }
-        const std::optional<MSG> message = MessageOf(gKept[i].window, gKept[i].event.get());
+        const std::optional<MSG> message = MessageOf(gKept[i].window, gKept[i].make().get());
         const Take take = message ? choose(*message) : Take::Keep;
         if (take == Take::Keep || i >= gKept.size()) {
             ++i;
@@ -333,11 +374,7 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose) {
         }
         const Kept kept = std::move(gKept[i]);
         gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
-        if (take == Take::Dispatch && kept.window) {
-            gReplayed = kept.event.get();
-            QCoreApplication::sendEvent(kept.window, kept.event.get());
-            gReplayed = nullptr;
-        }
+        if (take == Take::Dispatch) Replay(kept);
     }
 }
 
