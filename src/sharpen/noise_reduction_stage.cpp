@@ -7,6 +7,8 @@
 
 #include "base/parallel.h"
 #include "color/pixel_layout.h"
+#include "color/profile_inspection.h"
+#include "pipeline/image_job.h"
 #include "pipeline/oriented_rows.h"
 #include "sharpen/noise_rows.h"
 #include "tone/color_matrix.h"
@@ -56,6 +58,18 @@ std::vector<float> BuildWeights(float sigma, int radius) {
 }
 
 }  // namespace
+
+NoiseReductionSettings NoiseReductionSettings::FromJob(const ImageJob& job, double exposureFactor) {
+    NoiseReductionSettings settings;
+    if (!job.source.isCameraRaw || job.purpose == ImagePurpose::Preview) return settings;
+    settings.colorAmount = job.frame.colorNoiseReduction;
+    settings.luminanceAmount = job.frame.luminanceSmoothing;
+    settings.exposureFactor = exposureFactor;
+    if (settings.colorAmount > 0 || settings.luminanceAmount > 0) {
+        settings.colorants = GetWorkingColorants(job.settings.cmsProfileInternal);
+    }
+    return settings;
+}
 
 NoiseReductionStage::NoiseReductionStage(const NoiseReductionSettings& settings)
     : m_settings(settings) {

@@ -6,7 +6,6 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
-#include <string>
 
 #include "pipeline/rows.h"
 
@@ -22,6 +21,10 @@ struct NoiseReductionSettings {
     // XYZ of the working space's red, green and blue.
     std::array<std::array<float, 3>, 3> colorants{
         {{0.6097F, 0.3111F, 0.0195F}, {0.2053F, 0.6257F, 0.0609F}, {0.1492F, 0.0632F, 0.7446F}}};
+
+    // Off for pictures that are not camera raw and for quick views. `exposureFactor` is the one of
+    // the raw development.
+    static NoiseReductionSettings FromJob(const ImageJob& job, double exposureFactor = 1);
 };
 
 class NoiseReductionStage {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/parallel.h"
+#include "pipeline/image_job.h"
 #include "sharpen/noise_reduction_stage.h"
 #include "support/blocks.h"
 
@@ -144,6 +145,16 @@ TEST(NoiseReductionStage, LeavesRowsAloneWhenOffOrStopped) {
     EXPECT_EQ(source, before);
     EXPECT_TRUE(stage.Apply(rows, 0, rows));
     EXPECT_NE(source[69990], before[69990]);
+}
+
+TEST(NoiseReductionSettings, AreForCameraRawOnly) {
+    ImageJob job;
+    job.frame.colorNoiseReduction = 30;
+    EXPECT_TRUE(NoiseReductionStage(NoiseReductionSettings::FromJob(job)).IsNeutral());
+    job.source.isCameraRaw = true;
+    EXPECT_EQ(NoiseReductionSettings::FromJob(job).colorAmount, 30);
+    job.purpose = ImagePurpose::Preview;
+    EXPECT_TRUE(NoiseReductionStage(NoiseReductionSettings::FromJob(job)).IsNeutral());
 }
 
 }  // namespace
