@@ -4,8 +4,6 @@
 
 #include <string>
 
-#include "formats/image_info.h"
-
 namespace qm {
 
 enum class FileKind {
@@ -20,7 +18,7 @@ enum class FileKind {
 // By name alone. Names without extension count, since cameras write raw files so.
 bool IsSupportedImageFile(const std::string& path);
 FileKind ImageFileKindByName(const std::string& path);
-// Also looks inside the file for camera raw data. `info` may be null.
-FileKind ImageFileKind(const std::string& path, ImageFileInfo* info = nullptr);
+// Also looks inside the file for camera raw data, whatever its name.
+FileKind ImageFileKind(const std::string& path);
 
 }  // namespace qm

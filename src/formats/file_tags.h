@@ -8,13 +8,14 @@
 namespace qm {
 
 enum FileTagsResult : int {
-    kTagsDone = 0,  // also: a JPEG file that ends without tags
+    kTagsDone = 0,
     kTagsUnknownFile = 1,
     kTagsNoExif = 2,
     // else a TiffResult of the reading
 };
 
 int LoadFileTags(TiffDirectory& directory, const std::string& path, int ifdIndex = 0);
-int LoadFileTags(TiffDirectory& directory, const ByteSource& source, int ifdIndex = 0);
+int LoadFileTags(TiffDirectory& directory, std::shared_ptr<const ByteSource> source,
+                 int ifdIndex = 0);
 
 }  // namespace qm

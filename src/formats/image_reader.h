@@ -13,12 +13,15 @@
 
 #include "formats/byte_source.h"
 #include "formats/image_info.h"
+#include "formats/image_resources.h"
 #include "formats/read_result.h"
 #include "formats/tiff_directory.h"
 #include "pipeline/rows.h"
 
 namespace qm {
 
+class IcmTransform;
+class PackedDib;
 struct ReaderColors;
 
 struct TagValue {
@@ -35,12 +38,6 @@ struct ImageTagRequest {
     TagValue value;
 };
 constexpr uint16_t kPrintImVersion = 65535;  // as tag of the group kTagPrintIm
-
-// A Photoshop image resource.
-struct ImageResource {
-    std::string name;
-    std::vector<uint8_t> data;
-};
 
 struct DescriptionBlocks {
     std::vector<uint8_t> description;
@@ -106,14 +103,15 @@ class ImageReader {
     virtual bool IsReducedImage() const { return m_reducedInUse; }
     void UseFullImage() { m_reducedInUse = false; }
 
-    // Rows. StartRows needs a successful ReadImageInfo. `bufferBytes` is a hint, 0 for one row.
-    // Ascending rows are fastest; any order works.
-    virtual int StartRows(int64_t bufferBytes);
-    // Samples of one channel of a row, which counts from 1. `samples` holds room for the wanted
-    // number; `delivered` is smaller at the right edge. Each sample takes SampleBytes().
-    virtual int ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
-                               std::span<uint8_t> samples, int32_t& delivered);
-    virtual void EndRows() {}
+    // Rows. StartRows needs a successful ReadImageInfo. `bufferBytes` is a hint: how much to read
+    // at once, 0 for one row. Ascending rows are fastest; any order works.
+    int StartRows(int64_t bufferBytes);
+    // Samples of one channel of a row, which counts from 1. `samples` has room for the wanted
+    // number; `delivered` is smaller at the right edge. Each sample takes SampleBytes(). Grey
+    // pictures answer for any channel. Rows that the file lacks are black and answer kReadBadData.
+    int ReadRowChannel(int32_t row, int32_t firstColumn, int channel, std::span<uint8_t> samples,
+                       int32_t& delivered);
+    void EndRows();
     int SampleBytes() const { return HasDeepSamples() && m_outputBits == 16 ? 2 : 1; }
 
     // Tables through which the delivered samples go: 256 bytes, for deep pictures 65,536. An empty
@@ -122,20 +120,19 @@ class ImageReader {
     void SetChannelCurve(ChannelCurve curve, int channel);
     const ChannelCurve& GetChannelCurve(int channel) const;
 
-    // Previews, drawn into the whole target (three planes). False when there is none.
-    virtual bool DrawPreview(const Rows<uint8_t>& target, PreviewMode mode);
-    virtual bool DrawEmbeddedThumbnail(const Rows<uint8_t>& target);
-    virtual bool DrawResourceThumbnail(const Rows<uint8_t>& target);
-    virtual bool DrawImagePreview(const Rows<uint8_t>& target);
+    // Previews, scaled to fill the whole target. False when there is none. Embedded thumbnails that
+    // are smaller than the target don't count.
+    virtual bool DrawPreview(PackedDib& target, PreviewMode mode);
+    virtual bool DrawEmbeddedThumbnail(PackedDib&) { return false; }
+    virtual bool DrawResourceThumbnail(PackedDib& target);
+    virtual bool DrawImagePreview(PackedDib& target);
 
     // Tags and blocks.
     // A tag of the main directory, or with `ifd` kTagExifIfd or kTagGpsIfd one of those.
     virtual std::optional<TagValue> GetTag(uint16_t ifd, uint16_t tag = 0);
     virtual void GetTags(std::span<ImageTagRequest> requests);
-    // The directory that `pointerTag` points to, as 12-byte entries. Without values a 16-bit count
-    // stands first; with values they follow the entries, and offsets count from 2 bytes before the
-    // block.
-    virtual std::optional<std::vector<uint8_t>> GetIfdBlock(uint16_t pointerTag, bool withValues);
+    // All tags of the directory that `pointerTag` of the main directory points to.
+    virtual std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag);
     // Image resource `id`; 0 for the whole block.
     virtual std::optional<ImageResource> GetImageResource(int id);
     virtual DescriptionBlocks GetDescriptionBlocks();
@@ -152,11 +149,31 @@ class ImageReader {
     std::vector<uint8_t> CopyEmbeddedProfile();
     std::string GetEmbeddedProfileName();
     void LoadDefaultProfile();
+    // From the profile of the picture to the working profile; null unless the colour settings ask
+    // for that.
+    std::shared_ptr<const IcmTransform> BuildProfileTransform();
 
  protected:
+    // The open picture as rows.
+    struct RowFormat {
+        int32_t width = 0;
+        int32_t height = 0;
+        int channels = 0;
+        int bits = 8;  // 8 or 16
+        bool interleaved = true;
+    };
+
     ImageReader(std::shared_ptr<const ByteSource> source, std::string path, bool wantReduced);
 
     virtual bool WantsDefaultProfile() const { return false; }
+
+    // What the readers of the single formats do for StartRows, ReadRowChannel and EndRows.
+    virtual int OpenRows(RowFormat& format);
+    // Fills rows from row `first` (0 is the top) on. Answers how many of them are whole; `result`
+    // says why others aren't.
+    virtual int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result);
+    virtual int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result);
+    virtual void CloseRows() {}
 
     std::shared_ptr<const ByteSource> m_source;
     std::string m_path;  // empty for pictures in memory
@@ -164,18 +181,53 @@ class ImageReader {
     bool m_reducedInUse = false;
     bool m_allowCmyk = false;
     bool m_allowDeepSamples = false;
+    double m_imageGamma = 0;
+    int32_t m_companionResolution = 0;
+    std::vector<uint16_t> m_transferFunction;
+    std::vector<uint8_t> m_embeddedProfile;
+
+ private:
+    // Rows that were read together.
+    template <class Sample>
+    struct Band {
+        std::vector<Sample> samples;
+        Rows<Sample> rows;         // as the file has them
+        std::vector<Sample> grey;  // made of them, where that is wanted
+        Rows<Sample> delivered;    // view of one or the other
+    };
+
+    const ReaderColors& Colors();
+    bool MatchesRows();
+    void BuildBitDepthCurves();
+    void ApplyChannelCurves(const Rows<uint16_t>& rows) const;
+    template <class Sample>
+    void ApplyInputColorMatching(const Rows<Sample>& rows);
+    template <class Sample>
+    void AllocateBand(Band<Sample>& band);
+    template <class Sample>
+    void LoadBand(Band<Sample>& band, int32_t first);
+    template <class Sample>
+    void Deliver(const Band<Sample>& band, int32_t row, int32_t firstColumn, int channel,
+                 std::span<uint8_t> samples) const;
+
     bool m_greyFromRgb = false;
     int m_outputBits = 8;
     double m_displayGamma = 0;
-    double m_imageGamma = 0;
-    int32_t m_companionResolution = 0;
     std::array<std::vector<uint8_t>, 4> m_channelTables;
     std::array<ChannelCurve, 4> m_channelCurves;
-    std::vector<uint16_t> m_transferFunction;
-    std::vector<uint8_t> m_embeddedProfile;
+    std::array<std::vector<uint16_t>, 4> m_curveTables;  // the same for all 16-bit samples
     std::shared_ptr<const ReaderColors> m_colors;
+    std::shared_ptr<const IcmTransform> m_profileTransform;
 
- private:
+    RowFormat m_format;
+    Band<uint8_t> m_band8;
+    Band<uint16_t> m_band16;
+    int32_t m_bandRows = 0;   // room for so many
+    int32_t m_bandFirst = 0;  // 0 is the top row
+    int32_t m_bandCount = 0;
+    int32_t m_bandSound = 0;  // so many of them are whole
+    int m_bandResult = kReadDone;
+
     std::optional<TiffDirectory> m_tags;
 };
 

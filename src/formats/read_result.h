@@ -22,6 +22,9 @@ enum ReadResult : int {
     kReadBadByteCounts = 212,
     kReadBadData = 215,  // also: row out of range, header not readable, file cut off
     kReadDiskFull = 216,
+    kReadTooLarge = 217,  // more than kMaxImageSide
 };
+
+constexpr int kMaxImageSide = 65535;
 
 }  // namespace qm

@@ -7,6 +7,7 @@
 #include <bit>
 #include <bitset>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -93,7 +94,7 @@ class TiffDirectory {
 
     // Reads directory number `ifdIndex` of the structure whose header stands at `base`. What was
     // read before an error is kept.
-    TiffResult Read(const ByteSource& source, int64_t base = 0, int ifdIndex = 0);
+    TiffResult Read(std::shared_ptr<const ByteSource> source, int64_t base = 0, int ifdIndex = 0);
 
     void CreateMakerNote();
     TiffResult SetMakerNoteValue(uint16_t id, uint8_t kind, int32_t value);
@@ -106,8 +107,6 @@ class TiffDirectory {
 
     TiffEntry* FindOrAdd(uint16_t tag);
     TiffResult ReadIfd(ReadState& state, int64_t position, int depth);
-    TiffResult ReadEntry(ReadState& state, std::span<const uint8_t> entry, int64_t position,
-                         int depth);
 
     std::vector<TiffEntry> m_entries;
     std::bitset<65536> m_selected;

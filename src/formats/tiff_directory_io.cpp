@@ -4,25 +4,13 @@
 
 #include "base/byte_fields.h"
 #include "formats/tiff_directory.h"
+#include "formats/tiff_file.h"
 
 namespace qm {
 namespace {
 
 constexpr size_t kEntrySize = 12;
 constexpr int kMaxDepth = 8;
-constexpr int kMaxChain = 64;
-
-// Size of the units whose bytes change places between the two byte orders.
-size_t SwapUnit(uint16_t type) {
-    return type == kTiffRational || type == kTiffSRational ? 4 : TiffTypeSize(type);
-}
-
-void SwapValues(std::span<uint8_t> data, uint16_t type) {
-    const size_t unit = SwapUnit(type);
-    if (unit < 2) return;
-    for (size_t i = 0; i + unit <= data.size(); i += unit)
-        std::reverse(data.begin() + i, data.begin() + i + unit);
-}
 
 bool IsPointer(uint16_t tag) { return tag == kTagExifIfd || tag == kTagGpsIfd; }
 
@@ -70,7 +58,7 @@ bool TiffDirectory::WriteIfd(std::vector<uint8_t>& out, IfdKind kind, int64_t ba
             std::min<size_t>(entry->count, (entry->data.size() + unit - 1) / unit));
         std::vector<uint8_t> data = entry->data;
         data.resize(size_t{count} * unit);
-        if (order == std::endian::big) SwapValues(data, entry->type);
+        if (order == std::endian::big) SwapTiffValues(data, entry->type);
         AppendField(ifd, count, order);
         if (data.size() > 4) {
             AppendField(ifd, place, order);
@@ -118,83 +106,49 @@ bool TiffDirectory::WriteTiff(std::vector<uint8_t>& out, int64_t base, std::endi
 }
 
 struct TiffDirectory::ReadState {
-    const ByteSource& source;
-    int64_t base;
-    std::endian order;
+    TiffFile file;
     int64_t bytesLeft;  // values don't overlap in sound files, so together they are no larger
     std::set<int64_t> visited;
 };
 
-TiffResult TiffDirectory::Read(const ByteSource& source, int64_t base, int ifdIndex) {
+TiffResult TiffDirectory::Read(std::shared_ptr<const ByteSource> source, int64_t base,
+                               int ifdIndex) {
     Clear();
-    std::vector<uint8_t> header = source.ReadBlock(base, 8);
-    if (header.empty() || header[0] != header[1] || (header[0] != 'I' && header[0] != 'M'))
-        return kTiffNoHeader;
-    const std::endian order = header[0] == 'I' ? std::endian::little : std::endian::big;
-    int64_t position = *ReadField<uint32_t>(header, 4, order);
-    if (position < 8) return kTiffNoHeader;
-
-    ReadState state{source, base, order, source.Size(), {}};
+    const std::optional<TiffFile> file = TiffFile::Open(std::move(source), base);
+    if (!file || file->FirstIfd() < 8) return kTiffNoHeader;
+    ReadState state{*file, file->Source().Size(), {}};
+    int64_t position = file->FirstIfd();
     for (int i = 0; i < ifdIndex; ++i) {
-        if (i >= kMaxChain || !state.visited.insert(position).second) return kTiffBrokenChain;
-        const std::vector<uint8_t> count = source.ReadBlock(base + position, 2);
-        if (count.empty()) return kTiffBrokenChain;
-        const int64_t next =
-            position + 2 + int64_t{kEntrySize} * *ReadField<uint16_t>(count, 0, order);
-        const std::vector<uint8_t> field = source.ReadBlock(base + next, 4);
-        if (field.empty()) return kTiffBrokenChain;
-        position = *ReadField<uint32_t>(field, 0, order);
-        if (position == 0 || base + position >= source.Size()) return kTiffBrokenChain;
+        const std::optional<Ifd> ifd = file->ReadIfd(position);
+        if (i >= TiffFile::kMaxChain || !state.visited.insert(position).second || !ifd ||
+            ifd->next == 0)
+            return kTiffBrokenChain;
+        position = ifd->next;
     }
     return ReadIfd(state, position, 0);
 }
 
 TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth) {
     if (depth > kMaxDepth || !state.visited.insert(position).second) return kTiffBadValue;
-    const int64_t start = state.base + position;
-    const std::vector<uint8_t> countField = state.source.ReadBlock(start, 2);
-    if (countField.empty()) return kTiffBadValue;
-    const uint16_t count = *ReadField<uint16_t>(countField, 0, state.order);
-    if (count == 0) return kTiffDone;
-    // The field for the next directory is part of a sound one; many writers of Exif blocks leave it
-    // out at the very end.
-    const std::vector<uint8_t> entries =
-        state.source.ReadBlock(start + 2, int64_t{kEntrySize} * count);
-    if (entries.empty()) return kTiffBadValue;
-    for (int i = 0; i < count; ++i) {
-        const size_t offset = kEntrySize * static_cast<size_t>(i);
-        const TiffResult result = ReadEntry(state, std::span(entries).subspan(offset, kEntrySize),
-                                            start + 2 + static_cast<int64_t>(offset), depth);
-        if (result != kTiffDone) return result;
+    const std::optional<Ifd> ifd = state.file.ReadIfd(position);
+    if (!ifd) return kTiffBadValue;
+    for (const IfdEntry& entry : ifd->entries) {
+        if (entry.type > kTiffDouble) return kTiffNotFound;
+        // The place of infrared data means something only inside the file it was written to. The
+        // interoperability directory would overwrite GPS tags, which have the same numbers.
+        if (entry.tag == kTagInfraredData || entry.tag == kTagInteroperabilityIfd) continue;
+        if (IsPointer(entry.tag)) {
+            // What this directory holds behind a pointer to a damaged one is still worth having.
+            ReadIfd(state, entry.value, depth + 1);
+            continue;
+        }
+        if (entry.ByteSize() == 0) continue;
+        if (entry.ByteSize() > state.bytesLeft) return kTiffBadValue;
+        const std::vector<uint8_t> data = state.file.ReadValue(entry);
+        if (data.empty()) return kTiffBadValue;
+        state.bytesLeft -= entry.ByteSize();
+        SetTag(entry.tag, entry.type, entry.count, data);
     }
-    return kTiffDone;
-}
-
-TiffResult TiffDirectory::ReadEntry(ReadState& state, std::span<const uint8_t> entry,
-                                    int64_t position, int depth) {
-    FieldReader reader(entry, state.order);
-    const auto tag = reader.Read<uint16_t>();
-    const auto type = reader.Read<uint16_t>();
-    const auto count = reader.Read<uint32_t>();
-    const auto value = reader.Read<uint32_t>();
-    if (type > kTiffDouble) return kTiffNotFound;
-    // The place of infrared data means something only inside the file it was written to. The
-    // interoperability directory would overwrite GPS tags, which have the same numbers.
-    if (tag == kTagInfraredData || tag == kTagInteroperabilityIfd) return kTiffDone;
-    if (IsPointer(tag)) {
-        // What the main directory holds behind a damaged one is still worth having.
-        ReadIfd(state, value, depth + 1);
-        return kTiffDone;
-    }
-    const int64_t length = int64_t{TiffTypeSize(type)} * count;
-    if (length == 0) return kTiffDone;
-    if (length > state.bytesLeft) return kTiffBadValue;
-    std::vector<uint8_t> data =
-        state.source.ReadBlock(length > 4 ? state.base + value : position + 8, length);
-    if (data.empty()) return kTiffBadValue;
-    state.bytesLeft -= length;
-    if (state.order == std::endian::big) SwapValues(data, type);
-    SetTag(tag, type, count, data);
     return kTiffDone;
 }
 

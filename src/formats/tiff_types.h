@@ -94,11 +94,17 @@ enum TiffPhotometric : uint32_t {
 enum MakerNoteId : uint16_t {
     kNoteGamma = 49153,
     kNoteDeviceFamily = 49154,
+    kNoteGeometry4 = 49155,
+    kNoteGeometry3 = 49156,
     kNoteHdrOutput = 49157,
     kNoteStored = 49159,
     kNoteSourceResolution = 49160,
     kNoteDeviceModel = 49161,
     kNoteDeviceFlags = 49162,
+    kNoteGeometry1 = 49163,
+    kNoteGeometry2 = 49164,
+    kNoteGeometry5 = 49165,
+    kNoteGeometry6 = 49166,
 };
 
 }  // namespace qm

@@ -56,7 +56,7 @@ TEST(TiffDirectory, ReadsBackWhatItWroteInBothByteOrdersAndAnyPlace) {
         ASSERT_TRUE(directory.WriteTiff(out, 0, order));
         out.insert(out.begin(), 5, 0xEE);
         TiffDirectory copy;
-        ASSERT_EQ(copy.Read(*MakeMemorySource(out), 5), kTiffDone);
+        ASSERT_EQ(copy.Read(MakeMemorySource(out), 5), kTiffDone);
         EXPECT_EQ(copy.Entries().size(), 4u);
         EXPECT_EQ(copy.GetTagNumber(kTagOrientation), 6);
         EXPECT_EQ(copy.GetTagNumber(33434), 1 / 250.0);
@@ -64,7 +64,7 @@ TEST(TiffDirectory, ReadsBackWhatItWroteInBothByteOrdersAndAnyPlace) {
         EXPECT_EQ(copy.GetTagNumber(2, 3), 0);
         ASSERT_TRUE(copy.HasTag(1));
         EXPECT_EQ(copy.FindTag(1)->data, Bytes({'N', 0}));
-        EXPECT_EQ(copy.Read(*MakeMemorySource(out), 5, 1), kTiffBrokenChain);
+        EXPECT_EQ(copy.Read(MakeMemorySource(out), 5, 1), kTiffBrokenChain);
     }
 }
 
@@ -125,9 +125,9 @@ TEST(TiffDirectory, StopsAtDirectoriesThatPointToThemselves) {
                               0x87, 0x69, 0, 4,  0, 0, 0, 1, 0, 0, 0, 8,  //
                               0,    0,    0, 8});
     TiffDirectory directory;
-    EXPECT_EQ(directory.Read(*MakeMemorySource(bytes)), kTiffDone);
+    EXPECT_EQ(directory.Read(MakeMemorySource(bytes)), kTiffDone);
     EXPECT_EQ(directory.GetTagNumber(kTagOrientation), 6);
-    EXPECT_EQ(directory.Read(*MakeMemorySource(bytes), 0, 5), kTiffBrokenChain);
+    EXPECT_EQ(directory.Read(MakeMemorySource(bytes), 0, 5), kTiffBrokenChain);
 }
 
 }  // namespace

@@ -1,0 +1,78 @@
+// The colour profile of a picture, and matching its rows to the working colours.
+#include "color/color_profile.h"
+#include "color/standard_profiles.h"
+#include "formats/image_reader.h"
+#include "formats/reader_colors.h"
+#include "settings/general_settings.h"
+#include "tone/tone_context.h"
+
+namespace qm {
+
+const ReaderColors& ImageReader::Colors() {
+    if (!m_colors)
+        m_colors =
+            std::make_shared<ReaderColors>(MakeReaderColors(gGeneralSettings, TonePicture{}));
+    return *m_colors;
+}
+
+// Pictures in memory and those with a profile of their own are matched by their users.
+bool ImageReader::MatchesRows() {
+    return !m_path.empty() && !Colors().matchLater && m_path != Colors().assignedPicture;
+}
+
+template <class Sample>
+void ImageReader::ApplyInputColorMatching(const Rows<Sample>& rows) {
+    if (rows.planes != 3 || !MatchesRows()) return;
+    const ReaderColors& colors = Colors();
+    const IcmTransform* transform = nullptr;
+    if (colors.inputMode == kMatchEmbedded) {
+        transform = m_profileTransform.get();
+    } else if (colors.inputMode == kMatchInputProfile && colors.matchWhileReading) {
+        transform = colors.inputTransform.get();
+    } else if (colors.inputMode == kMatchCalibration && colors.matchWhileReading) {
+        const auto& grid = [&]() -> const auto& {
+            if constexpr (sizeof(Sample) == 1)
+                return colors.calibrationGrid8;
+            else
+                return colors.calibrationGrid16;
+        }
+        ();
+        if (grid) ApplyColorGrid(*grid, Rows<const Sample>(rows), rows);
+    }
+    if (transform) transform->TranslateIcmBits(Rows<const Sample>(rows), rows);
+}
+template void ImageReader::ApplyInputColorMatching(const Rows<uint8_t>&);
+template void ImageReader::ApplyInputColorMatching(const Rows<uint16_t>&);
+
+std::shared_ptr<const IcmTransform> ImageReader::BuildProfileTransform() {
+    const ReaderColors& colors = Colors();
+    if (colors.inputMode != kMatchEmbedded) return nullptr;
+    const std::vector<uint8_t> profile = CopyEmbeddedProfile();
+    if (profile.empty() || colors.workingProfile.empty()) return nullptr;
+    const ColorProfile working(colors.workingProfile);
+    if (working.GetProfileBytes() == profile) return nullptr;  // nothing to do
+    return CreateIcmTransform(ColorProfile(std::make_shared<const std::vector<uint8_t>>(profile)),
+                              working, colors.renderingIntent);
+}
+
+std::vector<uint8_t> ImageReader::CopyEmbeddedProfile() {
+    if (m_embeddedProfile.empty() && WantsDefaultProfile()) LoadDefaultProfile();
+    return m_embeddedProfile;
+}
+
+std::string ImageReader::GetEmbeddedProfileName() {
+    const std::shared_ptr<const IccProfile> profile = IccProfile::Parse(CopyEmbeddedProfile());
+    return profile ? profile->GetDescription() : std::string{};
+}
+
+void ImageReader::LoadDefaultProfile() {
+    m_embeddedProfile.clear();
+    const TiffDirectory& tags = LoadTags();
+    if (!tags.HasTag(kTagColorSpace)) return;
+    const auto space = static_cast<int>(tags.GetTagNumber(kTagColorSpace));
+    if (space == 1) m_embeddedProfile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    if (space == 2)
+        m_embeddedProfile = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
+}
+
+}  // namespace qm

@@ -1,0 +1,62 @@
+// Reads JPEG pictures, whole files as well as streams inside other files. Rows that are asked for
+// in order are decoded on the way; only who goes back makes the reader keep the whole picture.
+#pragma once
+
+#include <optional>
+
+#include "formats/image_reader.h"
+#include "formats/jpeg_codec.h"
+#include "formats/jpeg_markers.h"
+#include "formats/tiff_tags.h"
+#include "pipeline/spooled_rows.h"
+
+namespace qm {
+
+class JpegReader : public ImageReader {
+ public:
+    // With a target size the picture is decoded at the smallest scale that covers so many pixels.
+    explicit JpegReader(const std::string& path, int targetSize = 0, int64_t start = 0);
+    JpegReader(std::shared_ptr<const ByteSource> source, std::string path, int targetSize,
+               int64_t start);
+
+    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    bool HasDeepSamples() const override { return m_header.bits > 8; }
+
+    bool DrawEmbeddedThumbnail(PackedDib& target) override;
+
+    std::optional<TagValue> GetTag(uint16_t ifd, uint16_t tag = 0) override;
+    void GetTags(std::span<ImageTagRequest> requests) override;
+    std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag) override;
+    std::optional<ImageResource> GetImageResource(int id) override;
+    bool ResetOrientationTag() override;
+
+ protected:
+    bool WantsDefaultProfile() const override { return true; }
+    int OpenRows(RowFormat& format) override;
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override;
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override;
+    void CloseRows() override;
+
+ private:
+    template <class Sample>
+    std::unique_ptr<JpegDecoder<Sample>>& Decoder();
+    template <class Sample>
+    int OpenDecoder();
+    template <class Sample>
+    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result);
+    template <class Sample>
+    int KeepAllRows();
+    int Resolution(int scaleDenominator) const;
+
+    int m_targetSize = 0;
+    int64_t m_start = 0;  // of the stream in the source
+    JpegHeader m_header;
+    std::optional<TiffTags> m_exif;
+    std::unique_ptr<JpegDecoder<uint8_t>> m_decoder8;
+    std::unique_ptr<JpegDecoder<uint16_t>> m_decoder16;
+    std::optional<SpooledRows> m_kept;  // all rows, once somebody has gone back
+    int32_t m_keptSound = 0;            // so many of them are whole
+    int m_keptResult = kReadDone;
+};
+
+}  // namespace qm
