@@ -4,6 +4,8 @@
 
 namespace qm {
 
+struct ProfileQuestion;
+
 class SessionView {
  public:
     virtual ~SessionView() = default;
@@ -15,6 +17,9 @@ class SessionView {
     virtual void PreviewChanged() {}      // the pixels of the preview are to be computed again
     virtual void OrientationChanged() {}  // the preview is turned or mirrored another way
     virtual void SettingsChanged() {}     // general preferences
+
+    // Asks which colour profile the image gets. False when nobody answered.
+    virtual bool ChooseImageProfile(ProfileQuestion&) { return false; }
 
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "base/pstring.h"
@@ -34,5 +35,28 @@ struct SourceList {
     const SourceListEntry* Current() const;
 };
 extern SourceList gSourceList;
+
+// Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
+// paths are kept in the application's store. Pictures whose files are gone leave the list.
+constexpr int kMostRecentImages = 6;
+void BuildSourceList();
+// The file of an entry; empty for "Open image..." and places beyond the end.
+std::string GetRecentImagePath(int index);
+
+struct ListedImage {
+    int16_t index = 0;  // 0: the store couldn't take it
+    bool wasListed = false;
+};
+// A picture of the same name from another folder gives way, since stores and previews are named
+// after the picture.
+ListedImage AddRecentImage(const std::string& path);
+// Also deletes the image's store and its previews.
+void RemoveRecentImage(int index);
+// The entry of this file name; 0 when there is none.
+int16_t FindSourceListEntry(const std::string& fileName);
+// Deletes the previews of all pictures in the list.
+void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
+// A number that is stored with settings and written files; 0 without an image.
+int32_t SourceGetDeviceModel();
 
 }  // namespace qm

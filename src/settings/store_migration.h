@@ -1,0 +1,16 @@
+// Brings store files that older versions of the program left elsewhere, or under other names, to
+// where they are looked for now. Runs at the start of a session, before the stores are opened.
+#pragma once
+
+#include <string>
+
+namespace qm {
+
+// From the product's old folder beside the program. The person is told once that preferences move.
+void MovePreferenceFileToPrefs();
+// The same for the store, the previews and the work files of one device.
+void MoveSessionFileToPrefs(const std::string& deviceName);
+// A device that has got another name since keeps its store.
+void MigrateScannerModelFiles(const std::string& vendor, const std::string& product);
+
+}  // namespace qm
