@@ -23,10 +23,13 @@ constexpr int kRestBits = 23 - kEntryBits;
 constexpr uint32_t kLowestBits = std::bit_cast<uint32_t>(kLowestKey);
 constexpr int kCurveEntries = (kOctaves << kEntryBits) + 1;
 
+// Damaged profiles make values that are no numbers; they become 0.
+inline float LimitToUnit(float value) { return std::min(std::max(0.0f, value), 1.0f); }
+
 QM_WIDE_VECTORS void LookUpCurve(const float* __restrict entries, float* __restrict values,
                                  int32_t count) {
     for (int32_t x = 0; x < count; ++x) {
-        const float value = std::min(std::max(values[x], 0.0f), 1.0f);
+        const float value = LimitToUnit(values[x]);
         const float key = value * (1 - kLowestKey) + kLowestKey;
         const auto bits = static_cast<int32_t>(std::bit_cast<uint32_t>(key) - kLowestBits);
         const int32_t index = bits >> kRestBits;
@@ -123,8 +126,7 @@ class ColorPipeline::Compiler {
                 AddMatrix(stage, *static_cast<const _cmsStageMatrixData*>(data));
                 return true;
             case cmsSigCLutElemType:
-                AddGrid(*static_cast<const _cmsStageCLutData*>(data));
-                return true;
+                return AddGrid(*static_cast<const _cmsStageCLutData*>(data));
             case cmsSigXYZ2LabElemType:
                 AddXyzToLab();
                 return true;
@@ -199,7 +201,7 @@ class ColorPipeline::Compiler {
         m_affine = joined;
     }
 
-    void AddGrid(const _cmsStageCLutData& data) {
+    bool AddGrid(const _cmsStageCLutData& data) {
         Flush();
         Grid grid;
         grid.inputs = static_cast<int>(data.Params->nInputs);
@@ -212,6 +214,7 @@ class ColorPipeline::Compiler {
         int32_t stride = 1;
         for (int i = grid.inputs - 1; i >= 0; --i) {
             grid.nodes[i] = static_cast<int32_t>(data.Params->nSamples[i]);
+            if (grid.nodes[i] < 2) return false;
             grid.strides[i] = stride;
             stride *= grid.nodes[i];
         }
@@ -225,6 +228,7 @@ class ColorPipeline::Compiler {
             }
         }
         m_steps.emplace_back(std::move(grid));
+        return true;
     }
 
     void AddXyzToLab() {
@@ -363,8 +367,7 @@ void ColorPipeline::LookUpGrid(const Grid& grid, Block& block, int32_t count) {
         int32_t corner = 0;
         GridAxis axes[kInputs];
         for (int i = 0; i < kInputs; ++i) {
-            const float position =
-                std::min(std::max(block[i][x], 0.0f), 1.0f) * static_cast<float>(grid.nodes[i] - 1);
+            const float position = LimitToUnit(block[i][x]) * static_cast<float>(grid.nodes[i] - 1);
             const int32_t index = std::min(static_cast<int32_t>(position), grid.nodes[i] - 2);
             corner += index * grid.strides[i];
             axes[i] = {position - static_cast<float>(index), grid.strides[i]};

@@ -4,13 +4,17 @@
 #include <lcms2_plugin.h>
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <vector>
 
 #include "color/color_pipeline.h"
+#include "color/pixel_layout.h"
 
 namespace qm {
 namespace {
+
+using Context = std::unique_ptr<std::remove_pointer_t<cmsContext>, decltype(&cmsDeleteContext)>;
 
 struct ProfileCloser {
     void operator()(void* profile) const { cmsCloseProfile(profile); }
@@ -47,7 +51,7 @@ cmsBool TakePipeline(_cmsTransform2Fn* convert, void**, _cmsFreeUserDataFn*, cms
     return TRUE;
 }
 
-// The format that the library wants to hear of; its own row formats aren't used.
+// Packed samples of 16 bits, in which the library wants to think.
 cmsUInt32Number DescribeFormat(cmsHPROFILE profile) {
     const cmsColorSpaceSignature space = cmsGetColorSpace(profile);
     return COLORSPACE_SH(_cmsLCMScolorSpace(space)) | CHANNELS_SH(cmsChannelsOf(space)) |
@@ -99,7 +103,7 @@ bool IcmTransform::TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& o
             for (int32_t plane = 0; plane < destinationPlanes; ++plane) {
                 Out* destination = &out.At(left, row, plane);
                 for (int32_t x = 0; x < count; ++x) {
-                    const float value = std::min(std::max(block[plane][x], 0.0f), 1.0f);
+                    const float value = std::min(std::max(0.0f, block[plane][x]), 1.0f);
                     destination[x * out.pixelStep] = static_cast<Out>(value * outScale + 0.5f);
                 }
             }
@@ -123,8 +127,7 @@ std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& sourc
     cmsPluginTransform plugin{};
     plugin.base = {cmsPluginMagicNumber, 2080, cmsPluginTransformSig, nullptr};
     plugin.factories.xform = TakePipeline;
-    const std::unique_ptr<std::remove_pointer_t<cmsContext>, decltype(&cmsDeleteContext)> context(
-        cmsCreateContext(&plugin, &pipeline), cmsDeleteContext);
+    const Context context(cmsCreateContext(&plugin, &pipeline), cmsDeleteContext);
 
     const OpenProfile from = OpenForTransform(context.get(), source);
     const OpenProfile to = OpenForTransform(context.get(), destination);
@@ -142,6 +145,48 @@ std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& sourc
     state->isSourceLab = cmsGetColorSpace(from.get()) == cmsSigLabData;
     state->isDestinationLab = cmsGetColorSpace(to.get()) == cmsSigLabData;
     return std::shared_ptr<const IcmTransform>(new IcmTransform(std::move(state)));
+}
+
+bool CheckIcmBitmapBits(const ColorProfile& source, const ColorProfile& destination, int32_t intent,
+                        const Rows<const uint16_t>& in, std::span<uint8_t> outOfGamut) {
+    const size_t count = std::min<size_t>(in.width, outOfGamut.size());
+    // The library can paint such pixels in one colour. Where two colours give two results, it did.
+    std::vector<uint16_t> painted[2];
+    for (const uint16_t paint : {0, 65535}) {
+        const Context context(cmsCreateContext(nullptr, nullptr), cmsDeleteContext);
+        const OpenProfile from = OpenForTransform(context.get(), source);
+        const OpenProfile proof = OpenForTransform(context.get(), destination);
+        const OpenProfile screen(cmsCreate_sRGBProfileTHR(context.get()));
+        if (!from || !proof ||
+            cmsChannelsOf(cmsGetColorSpace(from.get())) !=
+                static_cast<cmsUInt32Number>(in.planes)) {
+            return false;
+        }
+        std::array<cmsUInt16Number, cmsMAXCHANNELS> codes;
+        codes.fill(paint);
+        cmsSetAlarmCodesTHR(context.get(), codes.data());
+        const auto libraryIntent = static_cast<cmsUInt32Number>(intent);
+        const cmsHTRANSFORM transform = cmsCreateProofingTransformTHR(
+            context.get(), from.get(), DescribeFormat(from.get()), screen.get(), TYPE_RGB_16,
+            proof.get(), libraryIntent, libraryIntent, cmsFLAGS_GAMUTCHECK | cmsFLAGS_SOFTPROOFING);
+        if (transform == nullptr) return false;
+        std::vector<uint16_t> pixels(count * in.planes);
+        const auto width = static_cast<int32_t>(count);
+        CopyChannels(in, InterleavedRows(pixels.data(), width, 1, in.planes));
+        if (cmsGetColorSpace(from.get()) == cmsSigLabData) {
+            // From the coding of rows to that of the library.
+            for (uint16_t& value : pixels) value = std::min(value * 257 / 256, 65535);
+        }
+        std::vector<uint16_t>& result = painted[paint == 0 ? 0 : 1];
+        result.resize(count * 3);
+        cmsDoTransform(transform, pixels.data(), result.data(),
+                       static_cast<cmsUInt32Number>(count));
+        cmsDeleteTransform(transform);
+    }
+    for (size_t i = 0; i < count; ++i) {
+        outOfGamut[i] = painted[0][i * 3] != painted[1][i * 3] ? 255 : 0;
+    }
+    return true;
 }
 
 }  // namespace qm

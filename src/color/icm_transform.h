@@ -48,10 +48,6 @@ class IcmTransform {
     template <class In, class Out>
     bool TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& out) const;
 
-    // Writes 0 for each pixel of one row that the destination can show and 255 for the others.
-    template <class In>
-    bool CheckIcmBitmapBits(const Rows<const In>& in, std::span<uint8_t> outOfGamut) const;
-
  private:
     friend std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile&,
                                                                   const ColorProfile&, int32_t);
@@ -65,5 +61,10 @@ class IcmTransform {
 std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& source,
                                                        const ColorProfile& destination,
                                                        int32_t intent);
+
+// Tells for each pixel of a row whether the destination lacks its colour: 255, else 0. Meant for
+// making tables, not for whole pictures. False when the profiles don't serve.
+bool CheckIcmBitmapBits(const ColorProfile& source, const ColorProfile& destination, int32_t intent,
+                        const Rows<const uint16_t>& in, std::span<uint8_t> outOfGamut);
 
 }  // namespace qm

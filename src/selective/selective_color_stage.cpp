@@ -1,20 +1,42 @@
 #include "selective/selective_color_stage.h"
 
+#include <algorithm>
+#include <span>
+
 #include "base/text_cut.h"
 #include "color/pixel_layout.h"
+#include "pipeline/image_job.h"
 #include "selective/apply_corrections.h"
+#include "support/error_log.h"
 
 namespace qm {
+namespace {
 
-SelectiveColorStage::SelectiveColorStage(std::span<const SelectiveColorLayer> layers,
-                                         const FindMask& findMask) {
+LayerMask FindMask(const ImageJob& job, const std::string& name) {
+    const auto found = job.masks.find(name);
+    if (found == job.masks.end()) {
+        GetErrorLog().WriteErrorLog("Selective colour: reading the mask \"" + name + "\" failed");
+        return {};
+    }
+    // The width of the soft edge is set in the units of the frame.
+    const double pixelsPerUnit =
+        job.frame.frameRect.width > 0
+            ? (job.frameArea.right - job.frameArea.left) / job.frame.frameRect.width
+            : 0;
+    return {found->second, static_cast<int32_t>(job.settings.generalSizeSoftMask * pixelsPerUnit)};
+}
+
+}  // namespace
+
+SelectiveColorStage::SelectiveColorStage(const ImageJob& job) {
     const auto add = [&](auto tables, const SelectiveColorLayer& layer) {
         if (tables.IsNeutral()) return;
         const std::string maskName = LoadText(layer.maskName);
-        if (!maskName.empty()) tables.mask = findMask(maskName);
+        if (!maskName.empty()) tables.mask = FindMask(job, maskName);
         m_layers.emplace_back(std::move(tables));
     };
-    for (const SelectiveColorLayer& layer : layers) {
+    const int count = std::clamp<int>(job.frame.colorLayerCount, 0, kMaximumColorLayers);
+    for (const SelectiveColorLayer& layer : std::span(job.frame.colorLayers).first(count)) {
         if (layer.enabled == 0) continue;
         if (layer.form == kSixColors) {
             add(BuildSixColorTables(layer.sixColorTable), layer);

@@ -142,6 +142,16 @@ TEST(IcmTransform, TakesAnyLayout) {
     EXPECT_TRUE(std::ranges::equal(bitmap, converted));
 }
 
+TEST(IcmTransform, TellsWhatTheDestinationLacks) {
+    const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
+    // Lab of a middle grey, a strong green and a pale red.
+    const uint16_t colors[] = {32640, 32768, 32768, 52224, 8192, 49152, 45696, 38000, 35000};
+    std::array<uint8_t, 3> outOfGamut;
+    ASSERT_TRUE(CheckIcmBitmapBits(GetLabProfile(), srgb, kRelativeColorimetric,
+                                   InterleavedRows(colors, 3, 1, 3), outOfGamut));
+    EXPECT_EQ(outOfGamut, (std::array<uint8_t, 3>{0, 255, 0}));
+}
+
 TEST(IcmTransform, RowsAreIndependent) {
     const auto transform =
         CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),

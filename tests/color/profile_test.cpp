@@ -218,5 +218,25 @@ TEST(IccProfile, SurvivesDamage) {
     }
 }
 
+// A curve of a negative base gives values that are no numbers.
+TEST(IccProfile, SurvivesCurvesWithoutValues) {
+    IccProfile profile = BuildRgbProfile("odd", {});
+    std::vector<uint8_t> curve{'p', 'a', 'r', 'a', 0, 0, 0, 0, 0, 3, 0, 0};
+    // (a x + b) ^ gamma above d, c x below: gamma, a, b, c, d in 16.16
+    for (const int32_t value : {157286, -65536, 0, 65536, 1000}) {
+        AppendField(curve, value, std::endian::big);
+    }
+    profile.SetElement(IccSignature("gTRC"), curve);
+    const ColorProfile odd(std::make_shared<const std::vector<uint8_t>>(profile.Serialize()));
+    const auto transform =
+        CreateIcmTransform(odd, GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    ASSERT_TRUE(transform);
+    // Green without a value is as no green.
+    std::array<uint8_t, 6> pixels{255, 255, 255, 255, 0, 255};
+    const Rows<uint8_t> row = InterleavedRows(pixels.data(), 2, 1, 3);
+    EXPECT_TRUE((transform->TranslateIcmBits<uint8_t, uint8_t>(row, row)));
+    EXPECT_TRUE(std::equal(pixels.begin(), pixels.begin() + 3, pixels.begin() + 3));
+}
+
 }  // namespace
 }  // namespace qm

@@ -1,0 +1,160 @@
+#include "selective/selective_color_layers.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text_cut.h"
+#include "frames/selection_masks.h"
+#include "pipeline/image_job.h"
+#include "selective/selective_color_stage.h"
+#include "settings/session_stores.h"
+#include "support/data_home.h"
+#include "support/row_stages.h"
+
+namespace qm {
+namespace {
+
+// A frame with layers whose red-cyan cell holds their number.
+FrameSettings MakeFrame(int layers, int current) {
+    FrameSettings frame;
+    frame.colorLayerCount = static_cast<int16_t>(layers);
+    frame.colorLayerCurrent = static_cast<int16_t>(current);
+    for (int i = 0; i < std::min(layers, kMaximumColorLayers); ++i) {
+        frame.colorLayers[i].enabled = 1;
+        frame.colorLayers[i].form = kSixColors;
+        frame.colorLayers[i].sixColorTable[3] = static_cast<int16_t>(i + 1);
+    }
+    return frame;
+}
+
+std::vector<int> GetLayerNumbers(const FrameSettings& frame) {
+    std::vector<int> numbers;
+    for (int i = 0; i < frame.colorLayerCount; ++i) {
+        numbers.push_back(frame.colorLayers[i].sixColorTable[3]);
+    }
+    return numbers;
+}
+
+TEST(SelectiveColorLayerList, RepairsStoredCounts) {
+    FrameSettings none;
+    SelectiveColorLayerList first(none);
+    EXPECT_EQ(first.GetCount(), 1);
+    EXPECT_EQ(none.selectiveKind, kSixColors);
+    first.SaveLayers();
+    EXPECT_EQ(none.colorLayerCount, 1);
+    EXPECT_EQ(none.colorLayers[0].enabled, 1);
+
+    FrameSettings many = MakeFrame(7, 9);
+    const SelectiveColorLayerList list(many);
+    EXPECT_EQ(list.GetCount(), 4);
+    EXPECT_EQ(list.GetCurrentIndex(), 4);
+}
+
+TEST(SelectiveColorLayerList, EditsThroughTheWorkingFields) {
+    FrameSettings frame = MakeFrame(3, 2);
+    const FrameSettings before = frame;
+    SelectiveColorLayerList list(frame);
+    EXPECT_EQ(frame.sixColorTable[3], 2);
+    frame.sixColorTable[3] = 20;
+    EXPECT_TRUE(list.MoveCurrentLeft());
+    EXPECT_FALSE(list.MoveCurrentLeft());
+    list.SaveLayers();
+    EXPECT_EQ(GetLayerNumbers(frame), (std::vector<int>{20, 1, 3}));
+
+    EXPECT_TRUE(list.AddLayer());
+    EXPECT_FALSE(list.AddLayer());
+    EXPECT_EQ(frame.sixColorTable[3], 0);
+    EXPECT_TRUE(list.SelectLayer(2));
+    EXPECT_TRUE(list.DeleteCurrentLayer());
+    EXPECT_EQ(frame.sixColorTable[3], 3);
+    list.SaveLayers();
+    EXPECT_EQ(GetLayerNumbers(frame), (std::vector<int>{20, 3, 0}));
+
+    list.RestoreLayers();
+    EXPECT_EQ(GetLayerNumbers(frame), (std::vector<int>{1, 2, 3}));
+    EXPECT_EQ(frame.colorLayerCurrent, 2);
+    EXPECT_EQ(frame.colorLayers[1], before.colorLayers[1]);
+}
+
+// A stored layer has room for a longer mask name than a frame.
+TEST(SelectiveColorLayerList, CutsLongMaskNames) {
+    FrameSettings frame = MakeFrame(1, 1);
+    StoreText(frame.colorLayers[0].maskName, std::string(200, 'm'));
+    const int16_t behind = frame.screenFrequency = 77;
+    const SelectiveColorLayerList list(frame);
+    EXPECT_EQ(LoadText(frame.maskName), std::string(63, 'm'));
+    EXPECT_EQ(frame.screenFrequency, behind);
+}
+
+TEST(SelectiveColorLayerList, RefreshesOnlyWhereLayersMeet) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gPreferenceFile.Open(folder.File("app.prf")));
+    const RECT image{0, 0, 100, 100};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 5, "left", {Region(RECT{0, 0, 40, 90}), image}));
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 6, "right", {Region(RECT{50, 0, 90, 90}), image}));
+    FrameSettings frame = MakeFrame(4, 4);
+    StoreText(frame.colorLayers[0].maskName, "left");
+    StoreText(frame.colorLayers[1].maskName, "right");
+    frame.colorLayers[3].sixColorTable[3] = 0;
+    const SelectiveColorLayerList list(frame);
+    EXPECT_FALSE(list.SwapNeedsRefresh(1, 2, {0, 0, 300, 200}));
+    EXPECT_TRUE(list.SwapNeedsRefresh(2, 3, {0, 0, 300, 200}));
+    EXPECT_FALSE(list.SwapNeedsRefresh(3, 4, {0, 0, 300, 200})) << "the last one changes nothing";
+    EXPECT_EQ(ListLayerMaskIds({frame, MakeFrame(1, 1)}), (std::vector<int32_t>{5, 6}));
+    gPreferenceFile.Close();
+}
+
+TEST(SelectiveColorLayers, KnowWhetherTheyChangeAnything) {
+    SelectiveColorLayer layer;
+    layer.form = kTwelveColors;
+    layer.sixColorTable[0] = 5;
+    EXPECT_TRUE(IsLayerNeutral(layer));
+    layer.twelveColorTable[71] = 1;
+    EXPECT_FALSE(IsLayerNeutral(layer));
+
+    FrameSettings frame;
+    EXPECT_FALSE(HasSelectiveCorrection(frame));
+    frame.globalColorValues[2] = 3;
+    EXPECT_TRUE(HasSelectiveCorrection(frame));
+    EXPECT_TRUE(HasSelectiveCorrection(MakeFrame(1, 1)));
+}
+
+TEST(SelectiveColorStage, AppliesEnabledLayersInOrder) {
+    const test::DataHome home;  // the missing mask is logged
+    ImageJob job;
+    job.frame = MakeFrame(3, 1);
+    job.frame.frameRect = {0, 0, 1, 1};
+    job.frameArea = {0, 0, 100, 100};
+    job.settings.generalSizeSoftMask = 0.04;  // 4 of 100 pixels
+    auto& layers = job.frame.colorLayers;
+    layers[0].sixColorTable[kCyan] = 50;
+    StoreText(layers[0].maskName, "left");
+    layers[1].enabled = 0;
+    layers[1].sixColorTable[kCyan] = 100;
+    layers[2].sixColorTable[kCyan] = 100;
+    StoreText(layers[2].maskName, "missing");
+    job.masks["left"] = std::make_shared<Region>(RECT{0, 0, 50, 100});
+
+    const SelectiveColorStage stage(job);
+    const auto redAfter = [&](PixelPlace place) {
+        std::array<uint8_t, 3> pixel{200, 0, 0};
+        const Rows<uint8_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
+        stage.Apply<uint8_t>(row, row, place);
+        return int{pixel[0]};
+    };
+    // The first layer halves red, the last takes all that is left.
+    EXPECT_EQ(redAfter({20, 20}), 0);
+    EXPECT_EQ(redAfter({70, 20}), 0);
+    layers[2].enabled = 0;
+    const SelectiveColorStage halved(job);
+    std::array<uint8_t, 6> pixels{200, 0, 0, 200, 0, 0};
+    const Rows<uint8_t> row = InterleavedRows(pixels.data(), 2, 1, 3);
+    halved.Apply<uint8_t>(row, row, {49, 20});
+    // A quarter of the effect at the edge of the mask, nothing beyond.
+    EXPECT_EQ(pixels[0], 200 * 192 / 255 + 100 * 63 / 255);
+    EXPECT_EQ(pixels[3], 200);
+    job.frame.colorLayerCount = 0;
+    EXPECT_TRUE(SelectiveColorStage(job).IsNeutral());
+}
+
+}  // namespace
+}  // namespace qm
