@@ -43,6 +43,12 @@ Orientation ReduceOrientation(const OrientationChoice& choice) {
             (swap ? choice.mirrorH : choice.mirrorV) != halfTurn, swap};
 }
 
+Orientation InverseOrientation(Orientation orientation) {
+    if (!orientation.swapAxes) return orientation;
+    // A turn back is a turn on and a half turn, and mirrors before a turn act on the other axis.
+    return {!orientation.mirrorY, !orientation.mirrorX, true};
+}
+
 void SetPreviewOrientation(const OrientationChoice& choice) { gPreviewOrientation = choice; }
 
 const OrientationChoice& GetPreviewOrientation() { return gPreviewOrientation; }

@@ -31,6 +31,8 @@ struct OrientationChoice {
 };
 
 Orientation ReduceOrientation(const OrientationChoice& choice);
+// What brings a displayed picture back to where the source stands.
+Orientation InverseOrientation(Orientation orientation);
 
 // The session's choice. All of these belong to the thread of the windows; a running image has its
 // own copy in its job.

@@ -37,6 +37,12 @@ TEST(Orientation, BringsEachPixelWhereTheChoiceBringsItAndBack) {
                     << "orientation " << code << ", pixel " << x << ", " << y;
                 UnmirrorPointInBounds(shown, kBounds, orientation);
                 EXPECT_EQ(shown, source);
+                // The way back is an orientation of the displayed picture.
+                const bool swap = orientation.swapAxes;
+                POINT back{10 + expected.x, 20 + expected.y};
+                MirrorPointInBounds(back, {10, 20, swap ? 13 : 15, swap ? 25 : 23},
+                                    InverseOrientation(orientation));
+                EXPECT_EQ(back, source);
             }
         }
     }

@@ -22,7 +22,8 @@ std::vector<uint16_t> MakeNoise(int width, int count) {
     for (int y = 0; y < count; ++y) {
         for (int plane = 0; plane < 3; ++plane) {
             for (int x = 0; x < width; ++x) {
-                const int noise = (x * 37 + y * 59 + plane * 83) * (x + 3 * y + 7) % 200;
+                const int noise =
+                    (x * 37 + y * 59 + plane * 83) % 200 * ((x + 3 * y + 7) % 200) % 200;
                 picture.push_back(uint16_t((x < 12 ? kBrown : kBlue)[plane] + noise * 16));
             }
         }

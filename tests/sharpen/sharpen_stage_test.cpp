@@ -42,7 +42,8 @@ std::vector<Sample> MakePicture(int width, int count, int planes, double contras
     for (int y = 0; y < count; ++y) {
         for (int plane = 0; plane < planes; ++plane) {
             for (int x = 0; x < width; ++x) {
-                const int noise = (x * 37 + y * 59 + plane * 83) * (x + 3 * y + 7) % 200 + 20;
+                const int noise =
+                    (x * 37 + y * 59 + plane * 83) % 200 * ((x + 3 * y + 7) % 200) % 200 + 20;
                 const int level = int(120 + (noise - 120) * contrast);
                 picture.push_back(Sample(level * (sizeof(Sample) == 2 ? 257 : 1)));
             }
