@@ -1,7 +1,8 @@
 #include "color/pixel_layout.h"
 
 #include <algorithm>
-#include <cstring>
+
+#include "pipeline/oriented_rows.h"
 
 namespace qm {
 namespace {
@@ -31,24 +32,12 @@ void CopyChannels(const Rows<const Sample>& in, const Rows<Sample>& out) {
     const bool isSame = in.data == out.data && in.rowStep == out.rowStep &&
                         in.pixelStep == out.pixelStep && in.planeStep == out.planeStep;
     if (isSame) return;
-    const int32_t width = std::min(in.width, out.width);
-    const int32_t planes = std::min(in.planes, out.planes);
-    // Runs of samples that lie side by side in both: whole pixels or whole planes.
-    const bool arePacked = in.planeStep == 1 && out.planeStep == 1 && in.pixelStep == planes &&
-                           out.pixelStep == planes;
-    if (!arePacked && (in.pixelStep != 1 || out.pixelStep != 1)) {
-        ConvertSamples(in, out, nullptr, [](Sample value) { return value; });
-        return;
-    }
-    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        if (arePacked) {
-            std::copy_n(in.Row(row), ptrdiff_t{width} * planes, out.Row(row));
-            continue;
-        }
-        for (int32_t plane = 0; plane < planes; ++plane) {
-            std::copy_n(in.Row(row, plane), width, out.Row(row, plane));
-        }
-    }
+    Rows<const Sample> from = in;
+    Rows<Sample> to = out;
+    from.width = to.width = std::min(in.width, out.width);
+    from.count = to.count = std::min(in.count, out.count);
+    from.planes = to.planes = std::min(in.planes, out.planes);
+    CopyRows(from, to);
 }
 template void CopyChannels(const Rows<const uint8_t>&, const Rows<uint8_t>&);
 template void CopyChannels(const Rows<const uint16_t>&, const Rows<uint16_t>&);

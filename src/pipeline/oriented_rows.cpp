@@ -120,6 +120,7 @@ void TransformBitRows(const BitRows<const uint8_t>& in, const BitRows<uint8_t>& 
 
 template void CopyRows(const Rows<const uint8_t>&, const Rows<uint8_t>&);
 template void CopyRows(const Rows<const uint16_t>&, const Rows<uint16_t>&);
+template void CopyRows(const Rows<const float>&, const Rows<float>&);
 template void MirrorImageRows(const Rows<uint8_t>&, bool, bool);
 template void MirrorImageRows(const Rows<uint16_t>&, bool, bool);
 
