@@ -1,0 +1,86 @@
+// The rows of a finished image as the person wants them: mirrored, turned by quarters and, where
+// the frame stands askew, straightened. File writers, the host and the printer read through
+// `TurnedRows`, so that all of them deliver the same picture.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "base/double_rect.h"
+#include "pipeline/finished_rows.h"
+#include "pipeline/orientation.h"
+#include "pipeline/spooled_rows.h"
+
+namespace qm {
+
+struct RowsTurn {
+    Orientation orientation;
+    // A frame that stands askew: its angle as the frame has it (radians), and the two rectangles of
+    // the frame in any unit. The image covers the box; what is delivered is the frame alone.
+    float fineRotation = 0;
+    DoubleRect frame;  // before it was turned
+    DoubleRect box;    // around the turned frame
+
+    std::string temporaryFolder;  // private to this session, for images beyond the memory budget
+    int64_t memoryBudget = SpooledRows::kMemoryBudget;
+    // What the progress shows: image `itemIndex` of `itemCount`.
+    int itemIndex = 0;
+    int itemCount = 0;
+
+    // Line art is never straightened.
+    bool Straightens(const FinalImageFormat& format) const {
+        return fineRotation != 0 && format.kind != PixelKind::LineArt;
+    }
+};
+
+// Width and height of the image that is delivered.
+SIZE GetTurnedSize(const FinalImageFormat& format, const RowsTurn& turn);
+
+// Steps the progress while it reads. When the person stops it, `Read` gives no rows and
+// `IsProgressAborted` is true.
+class TurnedRows : public FinishedRows {
+ public:
+    // `source` must live as long as this.
+    TurnedRows(FinishedRows& source, const RowsTurn& turn);
+    ~TurnedRows() override;
+
+    const FinalImageFormat& Format() const override { return m_format; }
+    std::string Read(int32_t count, RowBlock& rows) override;
+    // Not straightened; the two below are.
+    const ProgressImage& Pictures() const override { return m_source.Pictures(); }
+
+    ProgressImage::Picture Thumbnail() const { return Straighten(Pictures().Thumbnail()); }
+    ProgressImage::Picture Shown() const { return Straighten(Pictures().Shown()); }
+
+ private:
+    class Level;
+
+    std::string ReadSource(int32_t count, RowBlock& rows);
+    std::string ReadOriented(int32_t count, RowBlock& rows);
+    std::string ReadStraightened(int32_t count, RowBlock& rows);
+    std::string SpoolTurned();
+    std::string SpoolStraightened();
+    ProgressImage::Picture Straighten(ProgressImage::Picture picture) const;
+    template <class Sample>
+    void CopyTurned(int32_t firstRow, RowBlock& rows) const;
+    float ClockwiseAngle() const;
+    bool Step(int64_t done, int64_t total) const;
+
+    FinishedRows& m_source;
+    const RowsTurn m_turn;
+    FinalImageFormat m_oriented;
+    FinalImageFormat m_format;
+
+    int32_t m_rowsRead = 0;      // of the source
+    int32_t m_rowsOriented = 0;  // mirrored and turned by quarters
+    int32_t m_rowsDelivered = 0;
+    RowBlock m_filler;  // one row, for sources that end too early
+    // Strips of columns one below the other, so that each turned strip lies in one piece.
+    std::optional<SpooledRows> m_strips;
+    int32_t m_stripWidth = 0;  // samples
+    std::optional<SpooledRows> m_askew;
+    std::unique_ptr<Level> m_level;
+};
+
+}  // namespace qm
