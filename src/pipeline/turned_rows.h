@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "base/double_rect.h"
@@ -59,26 +60,30 @@ class TurnedRows : public FinishedRows {
     std::string ReadSource(int32_t count, RowBlock& rows);
     std::string ReadOriented(int32_t count, RowBlock& rows);
     std::string ReadStraightened(int32_t count, RowBlock& rows);
-    std::string SpoolTurned();
-    std::string SpoolStraightened();
+    std::string SpoolStrips();
+    std::string SpoolAskew();
+    void TurnChunk();
+    void MirrorRows(RowBlock& rows);
     ProgressImage::Picture Straighten(ProgressImage::Picture picture) const;
-    template <class Sample>
-    void CopyTurned(int32_t firstRow, RowBlock& rows) const;
-    float ClockwiseAngle() const;
-    bool Step(int64_t done, int64_t total) const;
 
     FinishedRows& m_source;
     const RowsTurn m_turn;
-    FinalImageFormat m_oriented;
+    FinalImageFormat m_oriented;  // of the image before it is straightened
     FinalImageFormat m_format;
 
-    int32_t m_rowsRead = 0;      // of the source
-    int32_t m_rowsOriented = 0;  // mirrored and turned by quarters
-    int32_t m_rowsDelivered = 0;
+    int32_t m_rowsRead = 0;  // of the source
+    int32_t m_rowsOriented = 0;
+    int32_t m_rowsStraightened = 0;
     RowBlock m_filler;  // one row, for sources that end too early
-    // Strips of columns one below the other, so that each turned strip lies in one piece.
+
+    // For turns by a quarter the source lies in strips of columns, one below the other: each strip
+    // becomes rows of the turned image, so none needs more than its own part of the file.
     std::optional<SpooledRows> m_strips;
     int32_t m_stripWidth = 0;  // samples
+    int32_t m_stripsTurned = 0;
+    RowBlock m_chunk;  // turned rows that are there
+    int32_t m_chunkRowsRead = 0;
+
     std::optional<SpooledRows> m_askew;
     std::unique_ptr<Level> m_level;
 };
