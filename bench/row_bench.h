@@ -31,6 +31,12 @@ std::vector<Sample> MakePicture() {
     return samples;
 }
 
+inline void CountPixels(benchmark::State& state) {
+    state.counters["MP/s"] =
+        benchmark::Counter(1e-6 * kWidth * kHeight * static_cast<double>(state.iterations()),
+                           benchmark::Counter::kIsRate);
+}
+
 // Runs `apply(in, out)` on parts of the picture in parallel; range(0) is the number of threads.
 template <class In, class Out = In, class Apply>
 void Run(benchmark::State& state, const Apply& apply) {
@@ -50,9 +56,7 @@ void Run(benchmark::State& state, const Apply& apply) {
             16);
         benchmark::ClobberMemory();
     }
-    state.counters["MP/s"] =
-        benchmark::Counter(1e-6 * kWidth * kHeight * static_cast<double>(state.iterations()),
-                           benchmark::Counter::kIsRate);
+    CountPixels(state);
 }
 
 template <class Sample>

@@ -1,6 +1,15 @@
 // The tone stages in megapixels a second, on one thread and on all.
+#include <algorithm>
+#include <limits>
+
+#include "pipeline/image_job.h"
+#include "pipeline/spooled_rows.h"
+#include "raw/camera_color.h"
 #include "row_bench.h"
+#include "tone/channel_tables.h"
 #include "tone/color_matrix.h"
+#include "tone/contrast_optimisation.h"
+#include "tone/final_tone.h"
 
 namespace qm::bench {
 namespace {
@@ -17,10 +26,58 @@ void RgbToLab(benchmark::State& state) {
     const ColorMatrix matrix(
         {{{0.6097f, 0.3111f, 0.0195f}, {0.2053f, 0.6257f, 0.0609f}, {0.1492f, 0.0632f, 0.7446f}}},
         65535, 100);
-    std::vector<float> work;
     Run<float>(state, [&](const Rows<const float>& in, const Rows<float>& out) {
         matrix.ConvertRgbToLab(in, out);
     });
+}
+
+void CameraMatrix(benchmark::State& state) {
+    const CameraColor color{.matrix = {1.5, -0.3, -0.2, -0.25, 1.4, -0.15, 0.05, -0.45, 1.4}};
+    Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
+        ApplyCameraMatrixLine16(color, in, out);
+    });
+}
+
+template <class Sample>
+void ToneTables(benchmark::State& state) {
+    std::vector<Sample> table(size_t{std::numeric_limits<Sample>::max()} + 1);
+    for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<Sample>(i * i >> 4);
+    const std::vector<std::vector<Sample>> tables(3, table);
+    Run<Sample>(state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) {
+        ApplyChannelTables<Sample, Sample>(tables, in, out);
+    });
+}
+
+ImageJob MakeJob(int bits) {
+    ImageJob job;
+    job.frame.imageKind = kColorImageKind;
+    job.frame.bitsPerChannel = static_cast<uint8_t>(bits);
+    job.settings.cmsInputToInternal = 1;
+    return job;
+}
+
+// Deep rows to finished tones of `Out`, without a colour conversion.
+template <class Out>
+void FinalTone(benchmark::State& state) {
+    const ToneChain chain = PrepareFinalTone(MakeJob(8 * sizeof(Out)), {});
+    Run<uint16_t, Out>(
+        state, [&](const Rows<const uint16_t>& in, const Rows<Out>& out) { chain.Apply(in, out); });
+}
+
+void PrepareTables(benchmark::State& state) {
+    const ThreadLimit limit(static_cast<int>(state.range(0)));
+    const ImageJob job = MakeJob(16);
+    for (auto _ : state) benchmark::DoNotOptimize(PrepareFinalTone(job, {}));
+}
+
+template <class Sample>
+void AdaptiveContrast(benchmark::State& state) {
+    const ThreadLimit limit(static_cast<int>(state.range(0)));
+    const auto image = SpooledRows::Create(kWidth, kHeight, 3, sizeof(Sample), "");
+    const std::vector<Sample> picture = MakePicture<Sample>();
+    std::copy(picture.begin(), picture.end(), image->template All<Sample>().data);
+    for (auto _ : state) ApplyContrastOptimisation(*image, {});
+    CountPixels(state);
 }
 
 QM_BENCH(CopyRows<uint8_t>);
@@ -28,6 +85,14 @@ QM_BENCH(CopyRows<uint16_t>);
 QM_BENCH(SaturationMatrix<uint8_t>);
 QM_BENCH(SaturationMatrix<uint16_t>);
 QM_BENCH(RgbToLab);
+QM_BENCH(ToneTables<uint8_t>);
+QM_BENCH(ToneTables<uint16_t>);
+QM_BENCH(FinalTone<uint8_t>);
+QM_BENCH(FinalTone<uint16_t>);
+QM_BENCH(PrepareTables);
+QM_BENCH(CameraMatrix);
+QM_BENCH(AdaptiveContrast<uint8_t>);
+QM_BENCH(AdaptiveContrast<uint16_t>);
 
 }  // namespace
 }  // namespace qm::bench

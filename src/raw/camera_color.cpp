@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tone/gamma_tables.h"
+#include "tone/pixel_groups.h"
 #include "tone/table_math.h"
 
 namespace qm {
@@ -10,48 +11,9 @@ namespace {
 
 constexpr int32_t kTop = 65535;
 
-using Pixel = std::array<int32_t, 3>;
-
-// Levels between which highlights turn grey. Without a white level nothing reaches them.
-struct FadeRange {
-    int32_t start = kTop + 1;
-    int32_t end = kTop + 2;
-
-    explicit FadeRange(double whiteLevel) {
-        const auto white = static_cast<int32_t>(std::min(whiteLevel, 1.0) * kTop);
-        if (white <= 0) return;
-        end = white;
-        start = static_cast<int32_t>(0.75 * white);
-    }
-    double Position(int32_t level) const {
-        return static_cast<double>(level - start) / (end - start);
-    }
-};
-
-void FadeToGrey(Pixel& pixel, double amount) {
-    const int32_t mean = (pixel[0] + pixel[1] + pixel[2]) / 3;
-    for (int32_t& value : pixel) {
-        value = static_cast<int32_t>(value * (1 - amount) + mean * amount);
-    }
-}
-
-Pixel Multiply(const Matrix3x3& m, const Pixel& pixel) {
-    constexpr double kFarOff = 1e8;  // a damaged matrix may give anything
-    Pixel result;
-    for (int k = 0; k < 3; ++k) {
-        const double sum =
-            m[3 * k] * pixel[0] + m[3 * k + 1] * pixel[1] + m[3 * k + 2] * pixel[2] + 0.5;
-        result[k] = sum > -kFarOff ? static_cast<int32_t>(std::min(sum, kFarOff)) : 0;
-    }
-    return result;
-}
-
-Pixel Clamped(const Pixel& pixel) {
-    return {std::clamp(pixel[0], 0, kTop), std::clamp(pixel[1], 0, kTop),
-            std::clamp(pixel[2], 0, kTop)};
-}
-
-int32_t Largest(const Pixel& pixel) { return std::max({pixel[0], pixel[1], pixel[2]}); }
+using Words = PixelGroup<uint16_t>;
+using Levels = PixelGroup<int32_t>;
+using Weights = PixelPlane<double>;
 
 class NeutralTables {
  public:
@@ -61,30 +23,105 @@ class NeutralTables {
                                     std::all_of(m_tables.begin(), m_tables.end(),
                                                 [](auto& table) { return table.size() > kTop; }));
     }
-    Pixel LookUp(const Pixel& pixel) const {
-        if (m_tables.empty()) return pixel;
-        return {m_tables[0][pixel[0]], m_tables[1][pixel[1]], m_tables[2][pixel[2]]};
+    uint16_t LookUp(int plane, uint16_t level) const {
+        return m_tables.empty() ? level : m_tables[plane][level];
+    }
+    void LookUp(const Words& source, Words& result) const {
+        result = source;
+        for (int plane = 0; plane < 3 && !m_tables.empty(); ++plane) {
+            for (uint16_t& level : result[plane]) level = m_tables[plane][level];
+        }
     }
 
  private:
     const std::vector<std::vector<uint16_t>>& m_tables;
 };
 
-// Hands each pixel as read and as the neutral tables make it to `develop`, and stores what that
-// answers.
+// The levels between which highlights turn grey. Without a white level nothing reaches them.
+struct FadeRange {
+    double start = kTop + 1;
+    double end = kTop + 2;
+
+    explicit FadeRange(double whiteLevel) {
+        const auto white = static_cast<int32_t>(std::min(whiteLevel, 1.0) * kTop);
+        if (white <= 0) return;
+        end = white;
+        start = static_cast<int32_t>(0.75 * white);
+    }
+};
+
+// How far each pixel has faded, 0 .. 1, by its brightest sample.
+void WeighByBrightest(FadeRange range, const Words& neutral, Weights& weights) {
+    const double width = range.end - range.start;
+    const auto& [a, b, c] = neutral;
+    for (int i = 0; i < kGroupPixels; ++i) {
+        const uint16_t first = a[i] > b[i] ? a[i] : b[i];
+        const uint16_t largest = first > c[i] ? first : c[i];
+        weights[i] = std::min(std::max((largest - range.start) / width, 0.0), 1.0);
+    }
+}
+
+// By green, as read; green alone is a colour and not a blown highlight.
+void WeighByGreen(FadeRange range, const Words& source, const Words& neutral, Weights& weights) {
+    const double width = range.end - range.start;
+    const double strong = range.end / 1.5;
+    for (int i = 0; i < kGroupPixels; ++i) {
+        const uint16_t others = std::max(neutral[0][i], neutral[2][i]);
+        const double share = std::min(1.0, others / strong);
+        const double amount = share * share * share * ((source[1][i] - range.start) / width);
+        const double limited = std::min(std::max(amount, 0.0), 1.0);
+        weights[i] = neutral[1][i] > range.start ? limited : 0.0;
+    }
+}
+
+void Multiply(Matrix3x3 m, const Words& source, Levels& result) {
+    constexpr double kFarOff = 1e8;  // a damaged matrix may give anything
+    const auto& [a, b, c] = source;
+    for (int k = 0; k < 3; ++k) {
+        for (int i = 0; i < kGroupPixels; ++i) {
+            const double sum = m[3 * k] * a[i] + m[3 * k + 1] * b[i] + m[3 * k + 2] * c[i] + 0.5;
+            result[k][i] = static_cast<int32_t>(std::min(std::max(-kFarOff, sum), kFarOff));
+        }
+    }
+}
+
+void Clamp(Levels& levels) {
+    for (auto& plane : levels) {
+        for (int32_t& level : plane) level = std::min(std::max(level, 0), kTop);
+    }
+}
+
+void FadeToGrey(const Weights& weights, Levels& levels) {
+    auto& [a, b, c] = levels;
+    for (int i = 0; i < kGroupPixels; ++i) {
+        const double weight = weights[i];
+        const double grey = static_cast<int32_t>((a[i] + b[i] + c[i]) / 3.0) * weight;
+        a[i] = static_cast<int32_t>(a[i] * (1 - weight) + grey);
+        b[i] = static_cast<int32_t>(b[i] * (1 - weight) + grey);
+        c[i] = static_cast<int32_t>(c[i] * (1 - weight) + grey);
+    }
+}
+
+// Runs all rows through `develop(source, neutral, levels)`, which makes the result from the samples
+// as read and as the neutral tables give them.
 template <class Out, class Develop>
 bool DevelopPixels(const CameraColor& color, const Rows<const uint16_t>& in, const Rows<Out>& out,
                    const Develop& develop) {
     const NeutralTables tables(color.neutral);
     if (!tables.IsUsable() || in.planes < 3 || out.planes < 3) return false;
+    Words neutral;
+    Levels levels;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        for (int32_t x = 0; x < std::min(in.width, out.width); ++x) {
-            const Pixel source{in.At(x, row, 0), in.At(x, row, 1), in.At(x, row, 2)};
-            const Pixel result = develop(source, tables.LookUp(source));
+        ConvertGroups(in, out, row, [&](const Words& source, PixelGroup<Out>& result) {
+            tables.LookUp(source, neutral);
+            Multiply(color.matrix, neutral, levels);
+            develop(source, neutral, levels);
             for (int plane = 0; plane < 3; ++plane) {
-                out.At(x, row, plane) = static_cast<Out>(result[plane]);
+                for (int i = 0; i < kGroupPixels; ++i) {
+                    result[plane][i] = static_cast<Out>(levels[plane][i]);
+                }
             }
-        }
+        });
     }
     return true;
 }
@@ -93,28 +130,25 @@ bool DevelopPixels(const CameraColor& color, const Rows<const uint16_t>& in, con
 
 bool ApplyCameraMatrixLine16(const CameraColor& color, const Rows<const uint16_t>& in,
                              const Rows<uint16_t>& out) {
-    const FadeRange fade(color.fadesHighlights ? color.whiteLevel : 0);
-    return DevelopPixels(color, in, out, [&](const Pixel&, const Pixel& neutral) {
-        Pixel pixel = Multiply(color.matrix, neutral);
-        const int32_t largest = Largest(neutral);
-        if (largest > fade.start) FadeToGrey(pixel, std::min(1.0, fade.Position(largest)));
-        return Clamped(pixel);
+    const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
+    return DevelopPixels(color, in, out, [&](const Words&, const Words& neutral, Levels& levels) {
+        Weights weights;
+        WeighByBrightest(range, neutral, weights);
+        FadeToGrey(weights, levels);
+        Clamp(levels);
     });
 }
 
 bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& in,
                          const Rows<uint16_t>& out) {
-    const FadeRange fade(color.whiteLevel);
-    return DevelopPixels(color, in, out, [&](const Pixel& source, const Pixel& neutral) {
-        Pixel pixel = Multiply(color.matrix, neutral);
-        if (neutral[1] > fade.start) {
-            // Strong in green alone is a colour, not a blown highlight.
-            const double other = std::min(1.0, std::max(neutral[0], neutral[2]) / (fade.end / 1.5));
-            const double amount = other * other * other * fade.Position(source[1]);
-            FadeToGrey(pixel, std::clamp(amount, 0.0, 1.0));
-        }
-        return Clamped(pixel);
-    });
+    const FadeRange range(color.whiteLevel);
+    return DevelopPixels(color, in, out,
+                         [&](const Words& source, const Words& neutral, Levels& levels) {
+                             Weights weights;
+                             WeighByGreen(range, source, neutral, weights);
+                             FadeToGrey(weights, levels);
+                             Clamp(levels);
+                         });
 }
 
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
@@ -124,13 +158,15 @@ bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in
         BuildGammaTable(curve, 256, 2.2, false);
         ApplyContrastSCurve(curve, 256);
     }
-    const FadeRange fade(color.fadesHighlights ? color.whiteLevel : 0);
-    return DevelopPixels(color, in, out, [&](const Pixel&, const Pixel& neutral) {
-        Pixel pixel = Clamped(Multiply(color.matrix, neutral));
-        const int32_t largest = Largest(neutral);
-        if (largest > fade.start) FadeToGrey(pixel, std::min(1.0, fade.Position(largest)));
-        for (int32_t& value : pixel) value = useCurve ? curve[value] : value >> 8;
-        return pixel;
+    const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
+    return DevelopPixels(color, in, out, [&](const Words&, const Words& neutral, Levels& levels) {
+        Weights weights;
+        WeighByBrightest(range, neutral, weights);
+        Clamp(levels);
+        FadeToGrey(weights, levels);
+        for (auto& plane : levels) {
+            for (int32_t& level : plane) level = useCurve ? curve[level] : level >> 8;
+        }
     });
 }
 
@@ -138,6 +174,7 @@ ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
                                        const std::vector<std::vector<uint16_t>>& neutral,
                                        uint16_t whiteLevel,
                                        const std::array<uint16_t, 3>& reference) {
+    using Pixel = std::array<int32_t, 3>;
     struct Sum {
         std::array<int64_t, 3> samples{};
         int64_t count = 0;
@@ -169,7 +206,9 @@ ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
     for (int32_t row = 0; row < rows.count; ++row) {
         for (int32_t x = 0; x < rows.width; ++x) {
             const Pixel pixel{rows.At(x, row, 0), rows.At(x, row, 1), rows.At(x, row, 2)};
-            if (Largest(tables.LookUp(pixel)) >= clip) continue;
+            bool isBlown = false;
+            for (int k = 0; k < 3; ++k) isBlown |= tables.LookUp(k, rows.At(x, row, k)) >= clip;
+            if (isBlown) continue;
             if (hasReference && !isNearReference(pixel)) {
                 ++rejected;
                 continue;

@@ -232,8 +232,8 @@ class AutoLevels {
         }
     }
 
-    // The more the levels crowd around the middle, the more contrast; none where the middle lies on a
-    // set point.
+    // The more the levels crowd around the middle, the more contrast; none where the middle lies on
+    // a set point.
     void FindContrast() {
         const double middle = (m_frame.toneBlocks[m_first].middle + 20) * 255 / 40.0;
         double sum = 0;
@@ -242,7 +242,8 @@ class AutoLevels {
             for (int level = 0; level < 256; ++level) {
                 const int32_t count = Counts(c)[level];
                 if (count <= 0) continue;
-                const double width = level < middle ? middle - m_shadow[c] : m_highlight[c] - middle;
+                const double width =
+                    level < middle ? middle - m_shadow[c] : m_highlight[c] - middle;
                 isDefined &= width != 0;
                 const double distance = width != 0 ? (level - middle) / width : 0;
                 sum += count * distance * distance;

@@ -2,66 +2,31 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
-#include <cstring>
+
+#include "tone/pixel_groups.h"
 
 namespace qm {
 namespace {
 
-// Pixels are worked on in groups of fixed size, plane by plane, and factors are passed as copies:
-// so the compiler can use vector instructions.
-constexpr int kGroup = 32;
+using FloatGroup = PixelGroup<float>;
 
-template <class Value>
-using Group = std::array<std::array<Value, kGroup>, 3>;
-
-template <class Sample>
-void LoadGroup(const Rows<const Sample>& rows, int32_t row, int32_t x, int32_t count,
-               Group<Sample>& group) {
-    for (int plane = 0; plane < 3; ++plane) {
-        const Sample* from = &rows.At(x, row, plane);
-        if (count == kGroup && rows.pixelStep == 1) {
-            std::memcpy(group[plane].data(), from, sizeof(group[plane]));
-        } else {
-            for (int32_t i = 0; i < count; ++i) group[plane][i] = from[i * rows.pixelStep];
-        }
-    }
-}
-
-template <class Sample>
-void StoreGroup(const Group<Sample>& group, const Rows<Sample>& rows, int32_t row, int32_t x,
-                int32_t count) {
-    for (int plane = 0; plane < 3; ++plane) {
-        Sample* to = &rows.At(x, row, plane);
-        if (count == kGroup && rows.pixelStep == 1) {
-            std::memcpy(to, group[plane].data(), sizeof(group[plane]));
-        } else {
-            for (int32_t i = 0; i < count; ++i) to[i * rows.pixelStep] = group[plane][i];
-        }
-    }
-}
-
-// Runs all pixels through `kernel(group)`, which changes a group in place.
-template <class Sample, class Kernel>
-bool ConvertRows(const Rows<const Sample>& in, const Rows<Sample>& out,
+// Runs all rows through `kernel(group)`, which changes a group in place; stops when cancelled.
+template <class Kernel>
+bool ConvertRows(const Rows<const float>& in, const Rows<float>& out,
                  const std::atomic<bool>* cancel, const Kernel& kernel) {
-    const int32_t width = std::min(in.width, out.width);
-    Group<Sample> group{};
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        for (int32_t x = 0; x < width; x += kGroup) {
-            const int32_t count = std::min(kGroup, width - x);
-            LoadGroup(in, row, x, count, group);
-            kernel(group);
-            StoreGroup(group, out, row, x, count);
-        }
+        ConvertGroups(in, out, row, [&](const FloatGroup& source, FloatGroup& result) {
+            result = source;
+            kernel(result);
+        });
         if (cancel != nullptr && cancel->load(std::memory_order_relaxed)) return false;
     }
     return true;
 }
 
-void Multiply(std::array<float, 9> m, Group<float>& group) {
+void Multiply(std::array<float, 9> m, FloatGroup& group) {
     auto& [a, b, c] = group;
-    for (int i = 0; i < kGroup; ++i) {
+    for (int i = 0; i < kGroupPixels; ++i) {
         const float first = m[0] * a[i] + m[1] * b[i] + m[2] * c[i];
         const float second = m[3] * a[i] + m[4] * b[i] + m[5] * c[i];
         const float third = m[6] * a[i] + m[7] * b[i] + m[8] * c[i];
@@ -96,9 +61,9 @@ float InverseLabResponse(float f) {
     return f > 0.206893f ? curve : line;
 }
 
-void XyzToLab(std::array<float, 3> white, Group<float>& group) {
+void XyzToLab(std::array<float, 3> white, FloatGroup& group) {
     auto& [x, y, z] = group;
-    for (int i = 0; i < kGroup; ++i) {
+    for (int i = 0; i < kGroupPixels; ++i) {
         const float fx = LabResponse(x[i] / white[0]);
         const float fy = LabResponse(y[i] / white[1]);
         const float fz = LabResponse(z[i] / white[2]);
@@ -108,9 +73,9 @@ void XyzToLab(std::array<float, 3> white, Group<float>& group) {
     }
 }
 
-void LabToXyz(std::array<float, 3> white, Group<float>& group) {
+void LabToXyz(std::array<float, 3> white, FloatGroup& group) {
     auto& [l, a, b] = group;
-    for (int i = 0; i < kGroup; ++i) {
+    for (int i = 0; i < kGroupPixels; ++i) {
         const float fy = (l[i] + 16) / 116;
         const float fx = a[i] / 500 + fy;
         const float fz = fy - b[i] / 200;
@@ -136,29 +101,33 @@ bool InvertMatrix3x3Float(const std::array<float, 9>& m, std::array<float, 9>& i
 }
 
 template <class Sample>
-[[gnu::always_inline]] inline void MultiplyRoundedGroup(Matrix3x3 m, double lowest, double highest,
-                                                        Group<Sample>& group) {
-    const Group<Sample> source = group;
+[[gnu::always_inline]] inline void MultiplyGroup(Matrix3x3 m, double lowest, double highest,
+                                                 const PixelGroup<Sample>& source,
+                                                 PixelGroup<Sample>& result) {
     const auto& [a, b, c] = source;
+    PixelGroup<Sample> rounded;  // for the compiler `result` might be a part of `source`
     for (int k = 0; k < 3; ++k) {
-        for (int i = 0; i < kGroup; ++i) {
+        for (int i = 0; i < kGroupPixels; ++i) {
             const double sum = m[3 * k] * a[i] + m[3 * k + 1] * b[i] + m[3 * k + 2] * c[i] + 0.5;
-            group[k][i] =
+            rounded[k][i] =
                 static_cast<Sample>(static_cast<int32_t>(std::min(std::max(sum, lowest), highest)));
         }
     }
+    result = rounded;
 }
 
 // Compiled twice: wide vectors make these a third faster, and the results are the same.
 #define QM_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
 
 QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double highest,
-                                     Group<uint8_t>& group) {
-    MultiplyRoundedGroup(m, lowest, highest, group);
+                                     const PixelGroup<uint8_t>& source,
+                                     PixelGroup<uint8_t>& result) {
+    MultiplyGroup(m, lowest, highest, source, result);
 }
 QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double highest,
-                                     Group<uint16_t>& group) {
-    MultiplyRoundedGroup(m, lowest, highest, group);
+                                     const PixelGroup<uint16_t>& source,
+                                     PixelGroup<uint16_t>& result) {
+    MultiplyGroup(m, lowest, highest, source, result);
 }
 
 }  // namespace
@@ -166,8 +135,11 @@ QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double h
 template <class Sample>
 void ApplyColorMatrix(const Matrix3x3& matrix, const Rows<const Sample>& in,
                       const Rows<Sample>& out, Sample lowest, Sample highest) {
-    ConvertRows(in, out, nullptr,
-                [&](Group<Sample>& group) { MultiplyRounded(matrix, lowest, highest, group); });
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        ConvertGroups(in, out, row, [&](const auto& source, auto& result) {
+            MultiplyRounded(matrix, lowest, highest, source, result);
+        });
+    }
 }
 
 template void ApplyColorMatrix(const Matrix3x3&, const Rows<const uint8_t>&, const Rows<uint8_t>&,
@@ -205,32 +177,32 @@ ColorMatrix::ColorMatrix(const Colorants& colorants, float rgbScale, float xyzSc
 }
 
 bool ColorMatrix::ConvertRgbToXyz(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel, [&](Group<float>& group) { Multiply(m_toXyz, group); });
+    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) { Multiply(m_toXyz, group); });
 }
 
 bool ColorMatrix::ConvertXyzToRgb(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel, [&](Group<float>& group) { Multiply(m_toRgb, group); });
+    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) { Multiply(m_toRgb, group); });
 }
 
 bool ColorMatrix::ConvertXyzToLab(const Rows<const float>& in, const Rows<float>& out) const {
     return ConvertRows(in, out, m_cancel,
-                       [&](Group<float>& group) { XyzToLab(m_scaledWhite, group); });
+                       [&](FloatGroup& group) { XyzToLab(m_scaledWhite, group); });
 }
 
 bool ColorMatrix::ConvertLabToXyz(const Rows<const float>& in, const Rows<float>& out) const {
     return ConvertRows(in, out, m_cancel,
-                       [&](Group<float>& group) { LabToXyz(m_scaledWhite, group); });
+                       [&](FloatGroup& group) { LabToXyz(m_scaledWhite, group); });
 }
 
 bool ColorMatrix::ConvertRgbToLab(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel, [&](Group<float>& group) {
+    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) {
         Multiply(m_toXyz, group);
         XyzToLab(m_scaledWhite, group);
     });
 }
 
 bool ColorMatrix::ConvertLabToRgb(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel, [&](Group<float>& group) {
+    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) {
         LabToXyz(m_scaledWhite, group);
         Multiply(m_toRgb, group);
     });
