@@ -274,7 +274,6 @@ bool StartWindows() {
         static char name[] = "quillomere";
         static char* arguments[] = {name, nullptr};
         gOwnApplication = new QApplication(count, arguments);
-        QApplication::setApplicationDisplayName("Quillomere");
         QApplication::setQuitOnLastWindowClosed(false);
     }
     if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
@@ -414,15 +413,21 @@ bool FilterWindowInput(QWindow* window, QEvent* event) {
     if (QApplication::activePopupWidget()) return false;
     const Window* top = TopLevelOf(window);
     if (!top || !top->inputDisabled) return false;
-    const HWND handle = top->handle;
     if (event->type() == QEvent::Close || isDrop) {
         event->ignore();
         return true;
     }
     const Delivery delivery;
     OfferToTools(window, event);
-    if (event->type() == QEvent::MouseButtonPress) SetActiveWindow(BlockerOf(handle));
     return true;
+}
+
+void ActivateBlocker(HWND disabled) {
+    // Later, when the desktop has finished activating the disabled one.
+    QTimer::singleShot(0, gHeart.load(), [disabled] {
+        const Window* window = Find(disabled);
+        if (window && window->inputDisabled) SetActiveWindow(BlockerOf(disabled));
+    });
 }
 
 bool IsPolling() { return gPolling; }

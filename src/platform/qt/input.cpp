@@ -202,6 +202,7 @@ bool OnWheel(HWND handle, QObject* receiver, QWheelEvent* event) {
 void OnTopLevelEvent(HWND handle, QEvent* event) {
     switch (event->type()) {
         case QEvent::WindowActivate:
+            if (!IsWindowEnabled(handle)) ActivateBlocker(handle);
             Deliver(handle, WM_ACTIVATE, WA_ACTIVE);
             break;
         case QEvent::WindowDeactivate:

@@ -126,8 +126,9 @@ intptr_t NotifyRecord(HWND control, NMHDR& header, int code);
 bool IsPolling();
 void WakeLoop();
 void KillTimersOf(HWND window);
-void FlushDrawing();    // hands what was drawn to Qt
-void ReleaseButtons();  // after a loop of Qt's own, which keeps the release to itself
+void FlushDrawing();                  // hands what was drawn to Qt
+void ActivateBlocker(HWND disabled);  // gives the focus back to the window that waits
+void ReleaseButtons();                // after a loop of Qt's own, which keeps the release to itself
 // True for an event of a QWindow that is kept for later or belongs to a disabled window.
 bool FilterWindowInput(QWindow* window, QEvent* event);
 
