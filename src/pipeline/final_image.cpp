@@ -1,0 +1,292 @@
+#include "pipeline/final_image.h"
+
+#include <algorithm>
+#include <atomic>
+#include <optional>
+
+#include "base/parallel.h"
+#include "color/color_transform_set.h"
+#include "color/embed_profile.h"
+#include "color/lab_converter.h"
+#include "platform/base/region.h"
+#include "platform/base/string_table.h"
+#include "selective/apply_corrections.h"
+#include "selective/selective_color_stage.h"
+#include "tone/color_matrix.h"
+#include "tone/final_tone.h"
+#include "tone/gamma_tables.h"
+#include "tone/hue_saturation.h"
+
+namespace qm {
+namespace {
+
+// Values of the preference that says what colours finished images have.
+enum OutputColors {
+    kWorkingColors = 1,
+    kOutputProfileColors = 2,
+    kSeparationTableColors = 3,
+    kLabColors = 4,
+    kProofTableColors = 5,
+};
+
+constexpr int kSeparationNotAvailable = 60100;  // texts
+constexpr int kImageTooLarge = 60101;
+constexpr int32_t kLargestSide = 65535;  // frames store sizes in 16 bits
+
+// Delivered without corrections, as the source gave it.
+bool IsUnprocessed(const ImageJob& job) {
+    return job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
+}
+
+PixelKind FindPixelKind(const ImageJob& job) {
+    if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
+    if (IsUnprocessed(job)) return PixelKind::Rgb;
+    switch (job.settings.cmsInternalToOutput) {
+        case kOutputProfileColors:
+            return IsOutputProfileRgb(job.settings) ? PixelKind::Rgb : PixelKind::Cmyk;
+        case kSeparationTableColors:
+        case kProofTableColors:
+            return PixelKind::Cmyk;
+        case kLabColors:
+            return PixelKind::Lab;
+        default:
+            return PixelKind::Rgb;
+    }
+}
+
+SharpenStage MakeSharpenStage(const ImageJob& job) {
+    // Line art has no half-tones to sharpen.
+    if (job.frame.bitsPerChannel == 1) return SharpenStage({});
+    return SharpenStage(SharpenSettings::FromJob(job), FindPixelKind(job) == PixelKind::Lab);
+}
+
+}  // namespace
+
+FinalImageFormat GetFinalImageFormat(const ImageJob& job) {
+    return {job.outputWidth, job.outputHeight, FindPixelKind(job), job.frame.bitsPerChannel};
+}
+
+std::string FindOutputObstacle(const ImageJob& job) {
+    if (std::max(job.outputWidth, job.outputHeight) > kLargestSide)
+        return LoadString(kImageTooLarge);
+    if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
+    if (!job.IsColor() || IsUnprocessed(job)) return {};
+    const int colors = job.settings.cmsInternalToOutput;
+    if (colors == kSeparationTableColors || colors == kProofTableColors) {
+        return LoadString(kSeparationNotAvailable);
+    }
+    return {};
+}
+
+// The corrections that look at one pixel at a time. Constant once made, used by many threads.
+class FinalImage::Corrections {
+ public:
+    explicit Corrections(const ImageJob& job) : m_job(job), m_layers(job) {
+        if (IsUnprocessed(job)) {
+            if (job.settings.generalGammaForHDR) {
+                m_gammaTable.resize(65536);
+                BuildGammaTable(m_gammaTable, 65536,
+                                GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+                                job.settings.specialLimitGammaslope != 0);
+            }
+            return;
+        }
+        if (!job.IsColor()) return;
+        // Deep pictures had their colours matched with their tones.
+        if (job.frame.bitsPerChannel == 8 && !job.source.isDeep && !job.settings.internalNegative) {
+            m_inputTransform = FindInputTransform();
+        }
+        m_saturation = InitSaturationMatrixFromSlider(job.frame.pictureSaturation);
+        m_globalColors = PrepareGlobalColorCorrection(job.frame.globalColorValues);
+        const PixelKind kind = FindPixelKind(job);
+        if (kind == PixelKind::Lab) {
+            m_lab = std::make_unique<LabConverter>(
+                GetWorkingSpace(job.settings),
+                GetCurrentGamma(job.settings, DescribeTonePicture(job.source)));
+        } else if (job.settings.cmsInternalToOutput == kOutputProfileColors && job.transforms) {
+            m_outputTransform = job.transforms->workingToOutput;
+        }
+    }
+
+    template <class Sample>
+    bool ApplyBeforeSharpening(const Rows<Sample>& rows) const {
+        if constexpr (sizeof(Sample) == 2) {
+            if (!m_gammaTable.empty()) {
+                for (int32_t plane = 0; plane < rows.planes; ++plane) {
+                    for (int32_t y = 0; y < rows.count; ++y) {
+                        uint16_t* const row = rows.Row(y, plane);
+                        for (int32_t x = 0; x < rows.width; ++x) row[x] = m_gammaTable[row[x]];
+                    }
+                }
+            }
+        }
+        if (m_inputTransform && !m_inputTransform->TranslateIcmBits<Sample, Sample>(rows, rows)) {
+            return false;
+        }
+        if (m_saturation) ApplyColorMatrix<Sample>(*m_saturation, rows, rows);
+        return true;
+    }
+
+    template <class Sample>
+    void ApplyAfterSharpening(const Rows<Sample>& rows, int32_t firstRow) const {
+        const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top + firstRow};
+        if (!m_globalColors.IsNeutral()) {
+            ApplySixColorTable<Sample>(m_globalColors, rows, rows, place);
+        }
+        if (m_job.IsColor() && !IsUnprocessed(m_job) && !m_layers.IsNeutral()) {
+            m_layers.Apply<Sample>(rows, rows, place);
+        }
+    }
+
+    bool ConvertsToOutput() const { return m_lab || m_outputTransform; }
+    template <class Sample>
+    bool ConvertToOutput(const Rows<const Sample>& in, const Rows<Sample>& out) const {
+        if (m_outputTransform) return m_outputTransform->TranslateIcmBits<Sample, Sample>(in, out);
+        if constexpr (sizeof(Sample) == 2) {
+            m_lab->ConvertRgb16ToLab16(in, out, false);
+        } else {
+            m_lab->ConvertRgb8ToLab8(in, out, false);
+        }
+        return true;
+    }
+
+ private:
+    std::shared_ptr<const IcmTransform> FindInputTransform() const {
+        if (m_job.assignedTransform && m_job.purpose != ImagePurpose::Print) {
+            return m_job.assignedTransform;
+        }
+        constexpr int kInputProfile = 2;
+        if (m_job.settings.cmsInputToInternal != kInputProfile || !m_job.transforms) return nullptr;
+        return m_job.transforms->InputTransform(m_job.source.isTransparent);
+    }
+
+    const ImageJob& m_job;
+    std::vector<uint16_t> m_gammaTable;
+    std::shared_ptr<const IcmTransform> m_inputTransform;
+    std::optional<Matrix3x3> m_saturation;
+    SixColorTableRecord m_globalColors;
+    SelectiveColorStage m_layers;
+    std::unique_ptr<LabConverter> m_lab;
+    std::shared_ptr<const IcmTransform> m_outputTransform;
+};
+
+namespace {
+
+// Runs `body(rows, firstRow)` on parts of the block on all processors, with its kind of samples.
+// False when one of them answered false.
+template <class Body>
+bool ForParts(RowBlock& block, const Body& body) {
+    std::atomic<bool> isDone = true;
+    ParallelRows(
+        block.Count(),
+        [&](int64_t first, int64_t last) {
+            const auto top = static_cast<int32_t>(first);
+            const auto number = static_cast<int32_t>(last - first);
+            const bool isPartDone = block.SampleBytes() == 2
+                                        ? body(block.As<uint16_t>().Part(top, number), top)
+                                        : body(block.As<uint8_t>().Part(top, number), top);
+            if (!isPartDone) isDone = false;
+        },
+        4);
+    return isDone;
+}
+
+}  // namespace
+
+FinalImage::FinalImage(const ImageJob& job)
+    : m_job(job),
+      m_format(GetFinalImageFormat(job)),
+      m_source(job),
+      m_pictures(
+          {job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
+          ReduceOrientation({job.frame.mirrorH != 0, job.frame.mirrorV != 0, job.frame.rotation})),
+      m_sharpen(MakeSharpenStage(job)),
+      m_window(m_sharpen.ContextRows(), job.outputHeight) {}
+
+FinalImage::~FinalImage() = default;
+
+std::string FinalImage::Start() {
+    if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
+    m_corrections = std::make_unique<Corrections>(m_job);
+    const int error = m_source.Start();
+    return error == kNoImageError ? std::string() : LoadString(error);
+}
+
+std::string FinalImage::Read(int32_t count, RowBlock& rows) {
+    const auto read = [&](RowBlock& block) { return ReadCorrected(count, block); };
+    // Lab images are sharpened when they are finished, all others before the selective corrections.
+    const int error =
+        m_format.kind == PixelKind::Lab
+            ? Sharpen(count, rows,
+                      [&](RowBlock& block) {
+                          const int readError = read(block);
+                          return readError != kNoImageError ? readError : Finish(block);
+                      })
+            : Sharpen(count, rows, read);
+    if (error != kNoImageError) return LoadString(error);
+    if (m_format.kind != PixelKind::Lab) {
+        if (const int finishError = Finish(rows); finishError != kNoImageError) {
+            return LoadString(finishError);
+        }
+    }
+    if (m_format.kind == PixelKind::LineArt) PackLines(rows);
+    m_rowsRead += rows.Count();
+    return {};
+}
+
+int FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
+    if (const int error = m_source.Read(count, rows); error != kNoImageError) return error;
+    const bool isDone = ForParts(rows, [this](const auto& part, int32_t) {
+        return m_corrections->ApplyBeforeSharpening(part);
+    });
+    return isDone ? kNoImageError : kImageConversionFailed;
+}
+
+int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(RowBlock&)>& read) {
+    if (m_sharpen.IsNeutral()) return read(rows);
+    while (m_window.ReadyRows() < count) {
+        if (const int error = read(rows); error != kNoImageError) return error;
+        if (rows.Count() == 0) break;
+        m_window.Add(rows);
+    }
+    const RowBlock& all = m_window.All();
+    const int32_t ready = std::min(count, m_window.ReadyRows());
+    rows.Reset(all.Width(), ready, all.Planes(), all.SampleBytes());
+    if (ready == 0) return kNoImageError;
+    if (all.SampleBytes() == 2) {
+        m_sharpen.Apply(all.As<uint16_t>(), m_window.NextRow(), rows.As<uint16_t>());
+    } else {
+        m_sharpen.Apply(all.As<uint8_t>(), m_window.NextRow(), rows.As<uint8_t>());
+    }
+    m_window.Advance(ready);
+    return kNoImageError;
+}
+
+int FinalImage::Finish(RowBlock& rows) {
+    const int32_t firstRow = m_rowsFinished;
+    ForParts(rows, [&](const auto& part, int32_t top) {
+        m_corrections->ApplyAfterSharpening(part, firstRow + top);
+        return true;
+    });
+    m_pictures.AddRows(firstRow, rows);
+    m_rowsFinished += rows.Count();
+    if (!m_corrections->ConvertsToOutput()) return kNoImageError;
+
+    m_converted.Reset(rows.Width(), rows.Count(), m_format.Planes(), rows.SampleBytes());
+    const bool isDone = ForParts(rows, [&](const auto& part, int32_t top) {
+        using Sample = std::remove_pointer_t<decltype(part.data)>;
+        return m_corrections->ConvertToOutput<Sample>(
+            part, m_converted.As<Sample>().Part(top, part.count));
+    });
+    std::swap(rows, m_converted);
+    return isDone ? kNoImageError : kImageConversionFailed;
+}
+
+void FinalImage::PackLines(RowBlock& rows) const {
+    RowBlock packed;
+    packed.Reset((rows.Width() + 7) / 8, rows.Count(), 1, 1);
+    PackLineArt(std::as_const(rows).As<uint8_t>(), packed.Data(), packed.Width());
+    std::swap(rows, packed);
+}
+
+}  // namespace qm

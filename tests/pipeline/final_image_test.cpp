@@ -1,0 +1,162 @@
+#include "pipeline/final_image.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+
+#include "base/parallel.h"
+#include "frames/frame_defaults.h"
+#include "support/temp_folder.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+TestPicture MakePattern(int32_t width, int32_t height, int channels, int bits) {
+    TestPicture picture(width, height, channels, bits);
+    const int range = bits == 16 ? 65535 : 255;
+    for (int32_t y = 0; y < height; ++y) {
+        for (int32_t x = 0; x < width; ++x) {
+            for (int c = 0; c < channels; ++c) {
+                const double wave = std::sin(0.05 * x * (c + 1)) * std::cos(0.07 * y + c);
+                picture.At(x, y, c) = static_cast<uint16_t>((0.5 + 0.5 * wave) * range);
+            }
+        }
+    }
+    return picture;
+}
+
+ImageJob MakeJob(const std::string& path, const TestPicture& picture) {
+    ImageJob job;
+    job.frame = {};
+    for (ToneChannelBlock& block : job.frame.toneBlocks) block = ToneChannelBlock();
+    job.frame.imageKind = picture.channels == 3 ? kColorImageKind : 0;
+    job.frame.bitsPerChannel = static_cast<uint8_t>(picture.bits);
+    job.source.path = path;
+    job.source.info.info = {picture.width,
+                            picture.height,
+                            300,
+                            300,
+                            static_cast<int16_t>(picture.channels),
+                            static_cast<int16_t>(picture.bits)};
+    job.source.isDeep = picture.bits == 16;
+    job.source.area = {0, 0, picture.width, picture.height};
+    job.outputWidth = picture.width;
+    job.outputHeight = picture.height;
+    job.wholeSize = {picture.width, picture.height};
+    return job;
+}
+
+// All samples, pixel by pixel.
+std::vector<uint16_t> Produce(const ImageJob& job, int32_t band) {
+    FinalImage image(job);
+    const std::string error = image.Start();
+    EXPECT_EQ(error, "");
+    if (!error.empty()) return {};
+    std::vector<uint16_t> samples;
+    for (RowBlock rows;;) {
+        EXPECT_EQ(image.Read(band, rows), "");
+        if (rows.Count() == 0) break;
+        for (int32_t y = 0; y < rows.Count(); ++y) {
+            for (int32_t x = 0; x < rows.Width(); ++x) {
+                for (int32_t c = 0; c < rows.Planes(); ++c) {
+                    samples.push_back(rows.SampleBytes() == 2 ? rows.As<uint16_t>().At(x, y, c)
+                                                              : rows.As<uint8_t>().At(x, y, c));
+                }
+            }
+        }
+    }
+    EXPECT_EQ(image.RowsRead(), job.outputHeight);
+    return samples;
+}
+
+class FinalImageTest : public testing::Test {
+ protected:
+    ImageJob Job(const TestPicture& picture) {
+        const std::string path = m_folder.File("picture.tif");
+        test::WriteTiff(path, picture);
+        return MakeJob(path, picture);
+    }
+    test::TempFolder m_folder;
+};
+
+TEST_F(FinalImageTest, AnUncorrectedPictureKeepsItsValues) {
+    for (const int channels : {1, 3}) {
+        for (const int bits : {8, 16}) {
+            const TestPicture picture = MakePattern(97, 61, channels, bits);
+            EXPECT_EQ(Produce(Job(picture), 10), picture.samples) << channels << " x " << bits;
+        }
+    }
+}
+
+TEST_F(FinalImageTest, BandsAndThreadsDontChangeARow) {
+    TestPicture picture = MakePattern(300, 200, 3, 8);
+    ImageJob job = Job(picture);
+    job.outputWidth = 211;
+    job.outputHeight = 140;
+    job.frame.sharpenMode = 1;
+    job.frame.usmIntensity = 100;
+    job.frame.pictureSaturation = 20;
+    job.frame.globalColorValues = {10, -20, 30, 0, 5, 50};
+    const auto whole = Produce(job, 140);
+    EXPECT_EQ(Produce(job, 1), whole);
+    EXPECT_EQ(Produce(job, 16), whole);
+    const ThreadLimit oneThread(1);
+    EXPECT_EQ(Produce(job, 33), whole);
+}
+
+TEST_F(FinalImageTest, MakesGreyAndLineArtFromColour) {
+    TestPicture picture(4, 1, 3, 8);
+    picture.samples = {255, 0, 0, 30, 60, 90, 200, 200, 200, 10, 127, 128};
+    ImageJob job = Job(picture);
+    job.frame.imageKind = 0;
+    EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{85, 60, 200, 88}));  // means of the channels
+    job.settings.specialColourFilter = 1;                                  // through a red filter
+    EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{255, 30, 200, 10}));
+    job.settings.specialColourFilter = 0;
+    job.frame.bitsPerChannel = 1;  // green below the middle is black
+    EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0b11010000}));
+}
+
+TEST_F(FinalImageTest, ReducesDeepPicturesToEightBits) {
+    TestPicture picture(3, 1, 3, 16);
+    picture.samples = {0, 32768, 65535, 257, 514, 12850, 65535, 40000, 1000};
+    ImageJob job = Job(picture);
+    job.frame.bitsPerChannel = 8;
+    EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0, 128, 255, 1, 2, 50, 255, 156, 4}));
+}
+
+TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
+    const TestPicture picture = MakePattern(8, 8, 3, 8);
+    const ImageJob good = Job(picture);
+    ImageJob separation = good;
+    separation.settings.cmsInternalToOutput = 3;
+    ImageJob missing = good;
+    missing.source.path = m_folder.File("gone.tif");
+    ImageJob large = good;
+    large.outputWidth = 70000;
+    for (const ImageJob* job : {&separation, &missing, &large}) {
+        EXPECT_NE(FinalImage(*job).Start(), "") << (job - &separation);
+    }
+}
+
+TEST_F(FinalImageTest, ReportsAPictureThatIsCutOff) {
+    const TestPicture picture = MakePattern(500, 500, 3, 8);
+    const ImageJob job = Job(picture);
+    std::filesystem::resize_file(job.source.path, 400'000);
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    std::string error;
+    RowBlock rows;
+    do {
+        error = image.Read(50, rows);
+    } while (error.empty() && rows.Count() > 0);
+    EXPECT_NE(error, "");
+    EXPECT_LT(image.RowsRead(), 500);
+}
+
+}  // namespace
+}  // namespace qm

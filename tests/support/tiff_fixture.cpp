@@ -1,0 +1,55 @@
+#include "support/tiff_fixture.h"
+
+#include <fstream>
+
+namespace qm::test {
+
+void WriteTiff(const std::string& path, const TestPicture& picture, int resolution) {
+    std::string file;
+    const auto put = [&file](uint32_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i) file += static_cast<char>(value >> (8 * i) & 255);
+    };
+    const auto entry = [&put](int tag, int type, uint32_t count, uint32_t value) {
+        put(tag, 2);
+        put(type, 2);
+        put(count, 4);
+        put(value, 4);
+    };
+    constexpr int kShort = 3;
+    constexpr int kLong = 4;
+    constexpr int kRational = 5;
+    constexpr uint32_t kEntries = 12;
+    constexpr uint32_t kBitsPlace = 8 + 2 + kEntries * 12 + 4;
+    constexpr uint32_t kResolutionPlace = kBitsPlace + 8;
+    constexpr uint32_t kPixelPlace = kResolutionPlace + 8;
+    const auto bytes = static_cast<uint32_t>(picture.samples.size() * (picture.bits / 8));
+
+    put(0x4949, 2);
+    put(42, 2);
+    put(8, 4);
+    put(kEntries, 2);
+    entry(256, kLong, 1, picture.width);
+    entry(257, kLong, 1, picture.height);
+    if (picture.channels == 1) {
+        entry(258, kShort, 1, picture.bits);
+    } else {
+        entry(258, kShort, picture.channels, kBitsPlace);
+    }
+    entry(259, kShort, 1, 1);                              // not compressed
+    entry(262, kShort, 1, picture.channels == 1 ? 1 : 2);  // black is 0; RGB
+    entry(273, kLong, 1, kPixelPlace);
+    entry(277, kShort, 1, picture.channels);
+    entry(278, kLong, 1, picture.height);
+    entry(279, kLong, 1, bytes);
+    entry(282, kRational, 1, kResolutionPlace);
+    entry(283, kRational, 1, kResolutionPlace);
+    entry(296, kShort, 1, 2);  // resolution in inches
+    put(0, 4);
+    for (int i = 0; i < 4; ++i) put(picture.bits, 2);
+    put(resolution, 4);
+    put(1, 4);
+    for (const uint16_t sample : picture.samples) put(sample, picture.bits / 8);
+    std::ofstream(path, std::ios::binary) << file;
+}
+
+}  // namespace qm::test

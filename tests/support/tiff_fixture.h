@@ -1,0 +1,30 @@
+// A small uncompressed TIFF picture for tests, written without the program's own writers.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace qm::test {
+
+struct TestPicture {
+    int32_t width = 0;
+    int32_t height = 0;
+    int channels = 3;               // 1 grey, 3 RGB
+    int bits = 8;                   // 8 or 16
+    std::vector<uint16_t> samples;  // pixel by pixel
+
+    TestPicture(int32_t width, int32_t height, int channels, int bits)
+        : width(width),
+          height(height),
+          channels(channels),
+          bits(bits),
+          samples(size_t{1} * width * height * channels) {}
+    uint16_t& At(int32_t x, int32_t y, int channel) {
+        return samples[(size_t{1} * y * width + x) * channels + channel];
+    }
+};
+
+void WriteTiff(const std::string& path, const TestPicture& picture, int resolution = 300);
+
+}  // namespace qm::test
