@@ -164,9 +164,10 @@ void LoadGreyConversion() {
 // Other programs look there for the albums.
 bool SaveAlbumsPath() {
     const std::optional<std::string> folder = CreatePrefsFolder();
+    std::string albums = LoadText(gGeneralSettings.specialAlbumFolder);
+    if (!albums.ends_with('/')) albums += '/';
     return folder &&
-           SaveFileAtomically(*folder + "QuillomerePath.txt",
-                              LoadText(gGeneralSettings.specialAlbumFolder) + "Quillomere/Albums/");
+           SaveFileAtomically(*folder + "QuillomerePath.txt", albums + "Quillomere/Albums/");
 }
 
 }  // namespace
