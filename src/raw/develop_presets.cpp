@@ -3,5 +3,6 @@
 namespace qm {
 
 bool LoadCameraDevelopPreset(FrameSettings&) { return false; }
+bool SaveCameraDevelopRecord() { return false; }
 
 }  // namespace qm

@@ -16,6 +16,7 @@
 #include "color/standard_profiles.h"
 #include "color/working_space.h"
 #include "platform/base/string_table.h"
+#include "raw/develop_presets.h"
 #include "selective/grey_conversion.h"
 #include "settings/original_kind.h"
 #include "settings/preferences_document.h"
@@ -242,6 +243,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
         settings.saveFileBatchSaved = settings.saveFileBatch;
         settings.saveFileToFileSaved = settings.saveFileToFile;
     }
+    SaveCameraDevelopRecord();
     StoreBatch batch(gPreferenceFile);
     bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
                              RecordBytes(saveFile), "") &&

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "base/atomic_file.h"
+#include "base/name_lists.h"
 #include "platform/base/files.h"
 #include "settings/store_content.h"
 #include "support/error_log.h"
@@ -321,16 +322,14 @@ bool MergeStringLists(const ResourceFile& source, int32_t sourceId, ResourceFile
                       int32_t destinationId) {
     std::string sourceName;
     std::string name;
-    std::vector<std::string> texts = ReadStringList(source, sourceId, &sourceName);
+    const std::vector<std::string> texts = ReadStringList(source, sourceId, &sourceName);
     const std::vector<std::string> others = ReadStringList(destination, destinationId, &name);
-    texts.insert(texts.end(), others.begin(), others.end());
-    std::vector<std::string> merged;
-    std::set<std::string_view> known;
-    for (const std::string& text : texts) {
-        if (known.insert(text).second) merged.push_back(text);
-    }
-    std::ranges::reverse(merged);
-    return WriteStringList(destination, destinationId, merged, name.empty() ? sourceName : name);
+    return WriteStringList(destination, destinationId, MergeNameLists(texts, others),
+                           name.empty() ? sourceName : name);
+}
+
+bool StringListFromStringTable(ResourceFile& file, int stringId, int32_t listId) {
+    return WriteStringList(file, listId, SplitStringResource(stringId), "");
 }
 
 std::optional<std::string> GetStringListItem(const ResourceFile& file, int32_t id, int n) {

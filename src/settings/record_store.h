@@ -130,6 +130,8 @@ bool WriteStringList(ResourceFile& file, int32_t id, std::span<const std::string
 // The destination's list becomes the union of both lists.
 bool MergeStringLists(const ResourceFile& source, int32_t sourceId, ResourceFile& destination,
                       int32_t destinationId);
+// The pieces of a text of the string table become the list.
+bool StringListFromStringTable(ResourceFile& file, int stringId, int32_t listId);
 // The n-th text, counted from 1.
 std::optional<std::string> GetStringListItem(const ResourceFile& file, int32_t id, int n);
 
