@@ -41,7 +41,9 @@ void MakeHalfSizeImage(benchmark::State& state) {
         }
         RowBlock rows;
         do {
-            if (!image.Read(100, rows).empty()) return state.SkipWithError("reading failed");
+            if (const std::string error = image.Read(100, rows); !error.empty()) {
+                return state.SkipWithError(error.c_str());
+            }
         } while (rows.Count() > 0);
     }
 }

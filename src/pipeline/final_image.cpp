@@ -6,7 +6,6 @@
 
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
-#include "color/embed_profile.h"
 #include "color/lab_converter.h"
 #include "platform/base/region.h"
 #include "platform/base/string_table.h"
@@ -43,7 +42,16 @@ PixelKind FindPixelKind(const ImageJob& job) {
     if (IsUnprocessed(job)) return PixelKind::Rgb;
     switch (job.settings.cmsInternalToOutput) {
         case kOutputProfileColors:
-            return IsOutputProfileRgb(job.settings) ? PixelKind::Rgb : PixelKind::Cmyk;
+            // Without a usable profile the working colours are delivered.
+            if (!job.transforms || !job.transforms->workingToOutput) return PixelKind::Rgb;
+            switch (job.transforms->workingToOutput->DestinationPlanes()) {
+                case 1:
+                    return PixelKind::Grey;
+                case 4:
+                    return PixelKind::Cmyk;
+                default:
+                    return PixelKind::Rgb;
+            }
         case kSeparationTableColors:
         case kProofTableColors:
             return PixelKind::Cmyk;

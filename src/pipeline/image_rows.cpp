@@ -124,6 +124,14 @@ int ImageRows::Start() {
     } else {
         m_resampler8.emplace(sizes);
     }
+    if (source.isCameraRaw && !isPreview && sampleBytes == 2 && m_channels.size() == 3) {
+        m_noiseReduction.emplace(NoiseReductionSettings::FromJob(m_job));
+        if (m_noiseReduction->IsNeutral()) {
+            m_noiseReduction.reset();
+        } else {
+            m_noiseWindow.emplace(m_noiseReduction->ContextRows(), m_job.outputHeight);
+        }
+    }
     m_source = std::make_unique<SourceRows>(std::move(reader), source.area, m_channels);
     return kNoImageError;
 }
@@ -177,9 +185,10 @@ void ImageRows::ApplySourceTables(RowBlock& block) const {
 }
 
 int ImageRows::ReadScaled(int32_t count, RowBlock& rows) {
+    count = std::min(count, m_job.outputHeight - m_rowsScaled);
     const auto read = [&](auto& resampler, auto sample) {
         using Sample = decltype(sample);
-        while (resampler.AddedRows() < resampler.SourceRowsFor(m_rowsRead + count)) {
+        while (resampler.AddedRows() < resampler.SourceRowsFor(m_rowsScaled + count)) {
             std::unique_ptr<RowBlock> block = m_source->Next();
             if (!block) return static_cast<int>(kImageFileError);
             ApplySourceTables(*block);
@@ -189,9 +198,23 @@ int ImageRows::ReadScaled(int32_t count, RowBlock& rows) {
         rows.Reset(m_job.outputWidth, count, static_cast<int32_t>(m_channels.size()),
                    sizeof(Sample));
         resampler.TakeRows(rows.As<Sample>());
+        m_rowsScaled += count;
         return static_cast<int>(kNoImageError);
     };
     return m_resampler16 ? read(*m_resampler16, uint16_t{}) : read(*m_resampler8, uint8_t{});
+}
+
+int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
+    if (!m_noiseReduction) return ReadScaled(count, rows);
+    while (m_noiseWindow->ReadyRows() < count) {
+        if (const int error = ReadScaled(count, rows); error != kNoImageError) return error;
+        m_noiseWindow->Add(rows);
+    }
+    RowBlock& all = m_noiseWindow->All();
+    rows.Reset(all.Width(), count, all.Planes(), all.SampleBytes());
+    m_noiseReduction->Apply(all.As<uint16_t>(), m_noiseWindow->NextRow(), rows.As<uint16_t>());
+    m_noiseWindow->Advance(count);
+    return kNoImageError;
 }
 
 int ImageRows::Read(int32_t count, RowBlock& rows) {
@@ -202,7 +225,7 @@ int ImageRows::Read(int32_t count, RowBlock& rows) {
     }
     const bool needsCopy = m_deepTones || m_greyFromColor;
     RowBlock& scaled = needsCopy ? m_scaled : rows;
-    if (const int error = ReadScaled(count, scaled); error != kNoImageError) return error;
+    if (const int error = ReadQuiet(count, scaled); error != kNoImageError) return error;
     m_rowsRead += count;
 
     if (m_deepTones) {

@@ -9,8 +9,10 @@
 
 #include "pipeline/image_job.h"
 #include "pipeline/row_block.h"
+#include "pipeline/row_window.h"
 #include "pipeline/source_rows.h"
 #include "pipeline/strip_resampler.h"
+#include "sharpen/noise_reduction_stage.h"
 #include "tone/tone_chain.h"
 
 namespace qm {
@@ -49,6 +51,7 @@ class ImageRows {
     void BuildSourceTables(ImageReader& reader, const ToneContext& context);
     void ApplySourceTables(RowBlock& rows) const;
     int ReadScaled(int32_t count, RowBlock& rows);
+    int ReadQuiet(int32_t count, RowBlock& rows);
     void MakeGrey(const RowBlock& color, RowBlock& grey) const;
 
     ImageJob m_job;  // its frame is changed to how the picture is read
@@ -62,6 +65,10 @@ class ImageRows {
     std::unique_ptr<SourceRows> m_source;
     std::optional<StripResampler<uint8_t>> m_resampler8;
     std::optional<StripResampler<uint16_t>> m_resampler16;
+    int32_t m_rowsScaled = 0;
+    // Camera raw pictures only.
+    std::optional<NoiseReductionStage> m_noiseReduction;
+    std::optional<RowWindow> m_noiseWindow;
     int32_t m_rowsRead = 0;
     RowBlock m_scaled;
 };

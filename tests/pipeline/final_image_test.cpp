@@ -129,6 +129,19 @@ TEST_F(FinalImageTest, ReducesDeepPicturesToEightBits) {
     EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0, 128, 255, 1, 2, 50, 255, 156, 4}));
 }
 
+TEST_F(FinalImageTest, QuietensCameraRawPicturesAlikeInAllBands) {
+    TestPicture picture = MakePattern(60, 90, 3, 16);
+    for (size_t i = 0; i < picture.samples.size(); i += 7) picture.samples[i] ^= 0x0C00;
+    ImageJob job = Job(picture);
+    job.source.isCameraRaw = true;
+    const auto noisy = Produce(job, 90);
+    job.frame.colorNoiseReduction = 60;
+    job.frame.luminanceSmoothing = 40;
+    const auto whole = Produce(job, 90);
+    EXPECT_NE(whole, noisy);
+    EXPECT_EQ(Produce(job, 7), whole);
+}
+
 TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     const TestPicture picture = MakePattern(8, 8, 3, 8);
     const ImageJob good = Job(picture);
