@@ -11,14 +11,11 @@
 #include <string>
 #include <vector>
 
-#include "base/double_rect.h"
 #include "formats/image_info.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/orientation.h"
 
 namespace qm {
-
-struct FrameSettings;
 
 struct CurrentImage {
     std::string path;  // absolute; empty before the first image
@@ -44,20 +41,18 @@ struct CurrentImage {
 };
 extern CurrentImage gCurrentImage;
 
-// Scales, in percent of the frame's size, that the person can choose.
-constexpr int kMinimumScalePercent = 10;
-int MaximumScalePercent(const CurrentImage& image);
-
-// 50, 100, 200 and so on with the picture's own resolution among them, up to five times that.
-std::vector<int32_t> BuildResolutionSteps(const ImageInfo& info);
-
-// Reads all that a `CurrentImage` holds but for the profile's assignment. Answers a ReadResult.
+// Reads all that a `CurrentImage` holds but for the profile's assignment. Answers
+// a ReadResult, or another text that says why it failed.
 int DescribeImageFile(const std::string& path, CurrentImage& image);
 
 // Makes a file the current image. With `select` it also becomes the current entry of the source
 // list, and a failure is shown. False, and nothing changed, when it can't be opened.
 bool SourceOpenImage(const std::string& path, bool select);
 void CloseCurrentImage();
+// Puts a described image in the place of the current one. For the image source alone.
+void SetCurrentImage(CurrentImage image);
+// Tells the person why a picture file can't be used. `result` is the number of a text.
+void ShowImageError(const std::string& path, int result);
 
 // Brings `gFrameSource` up to date with the current image, the entry of the source list and the
 // preview's orientation. Call it after the orientation was set in another way than by opening.
@@ -67,13 +62,5 @@ void UpdateFrameSource();
 int32_t GetSourceXResolution();
 // Nothing when the file stores none; camera raw pictures are linear.
 std::optional<double> SourceGetImageGamma();
-
-// The frame's resolution step and percentage, its place in output pixels, and its output size. The
-// image can't be made, and the size is cut, when the answer is false: a side would have more than
-// 65,535 pixels.
-bool ChooseResolutionSteps(FrameSettings& frame);
-// The part of that which an area in inches decides.
-bool SourceSetScanArea(const DoubleRect& area, FrameSettings& frame);
-int32_t SourceScanResolutionForFrame(const FrameSettings& frame);
 
 }  // namespace qm

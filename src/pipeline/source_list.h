@@ -25,6 +25,8 @@ static_assert(sizeof(SourceListEntry) == 140);
 static_assert(offsetof(SourceListEntry, vendor) == 9);
 static_assert(offsetof(SourceListEntry, product) == 73);
 
+constexpr int16_t kNoSource = -1;  // as the current index
+
 struct SourceList {
     std::vector<SourceListEntry> entries;
     // The source in use, by the two numbers of its entry.

@@ -1,0 +1,150 @@
+#include "pipeline/current_image.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <limits>
+#include <system_error>
+#include <utility>
+
+#include "base/alerts.h"
+#include "base/file_names.h"
+#include "formats/image_reader.h"
+#include "frames/device_file_names.h"
+#include "frames/frame_source.h"
+#include "pipeline/image_rows.h"
+#include "pipeline/resolution_steps.h"
+#include "pipeline/session_view.h"
+#include "pipeline/source_list.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+#include "settings/general_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100;  // text
+
+constexpr uint32_t kMissingResolution = 72;
+constexpr uint32_t kHighestResolution = std::numeric_limits<int16_t>::max();  // of frames
+
+void RepairResolutions(ImageInfo& info) {
+    if (info.xResolution == 0) info.xResolution = info.yResolution;
+    if (info.xResolution == 0) info.xResolution = kMissingResolution;
+    if (info.yResolution == 0) info.yResolution = info.xResolution;
+    info.xResolution = std::min(info.xResolution, kHighestResolution);
+    info.yResolution = std::min(info.yResolution, kHighestResolution);
+}
+
+std::unique_ptr<ImageReader> OpenReader(const std::string& path, bool reduced) {
+    auto reader = OpenImageFile(path, 0, reduced);
+    if (!reader || !reader->IsOpen()) return nullptr;
+    reader->AllowDeepSamples();
+    return reader;
+}
+
+// The small picture in the file, unless it stands another way than the full one.
+std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInfo& full) {
+    const auto reader = OpenReader(path, true);
+    ImageFileInfo info;
+    if (!reader || reader->ReadImageInfo(&info) != kReadDone || !reader->IsReducedImage())
+        return std::nullopt;
+    const bool isUpright = info.info.width < info.info.height;
+    if (isUpright != (full.width < full.height)) return std::nullopt;
+    return info.info;
+}
+
+}  // namespace
+
+CurrentImage gCurrentImage;
+
+int DescribeImageFile(const std::string& path, CurrentImage& image) {
+    if (!GetFileStatus(path)) return kImageFileDeleted;
+    CurrentImage found;
+    std::error_code error;
+    found.path = std::filesystem::absolute(path, error).lexically_normal().string();
+    if (error) found.path = path;
+
+    const std::unique_ptr<ImageReader> reader = OpenReader(found.path, false);
+    if (!reader) return kReadBadData;
+    if (const int result = reader->ReadImageInfo(&found.info); result != kReadDone) return result;
+    ImageInfo& info = found.info.info;
+    RepairResolutions(info);
+    found.isDeep = reader->HasDeepSamples();
+    found.isCameraRaw = reader->IsCameraRaw();
+    found.infraredChannelCode = reader->GetStoredScan().companionMarker;
+    found.hasInfrared = found.infraredChannelCode != 0;
+    if (std::vector<uint8_t> profile = reader->CopyEmbeddedProfile(); !profile.empty()) {
+        found.profile.embedded.SetMemory(
+            std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
+    }
+    found.reducedInfo = ReadReducedInfo(found.path, info);
+    found.resolutionSteps = BuildResolutionSteps(info);
+    found.width = static_cast<double>(info.width) / info.xResolution;
+    found.height = static_cast<double>(info.height) / info.yResolution;
+    image = std::move(found);
+    return kReadDone;
+}
+
+void SetCurrentImage(CurrentImage image) {
+    gCurrentImage = std::move(image);
+    gFrameSource.preview.visible.reset();
+    SetCurrentImageProfiles(gGeneralSettings);
+    UpdateFrameSource();
+    TheSessionView().ImageChanged();
+}
+
+bool SourceOpenImage(const std::string& path, bool select) {
+    CurrentImage image;
+    if (const int result = DescribeImageFile(path, image); result != kReadDone) {
+        if (select) ShowImageError(path, result);
+        return false;
+    }
+    const std::string name = ExtractPathFileName(image.path);
+    if (select) {
+        if (const ListedImage listed = AddRecentImage(image.path); listed.index > 0)
+            gSourceList.currentIndex = listed.index;
+    } else if (gSourceList.currentIndex > 0) {
+        for (SourceListEntry& entry : gSourceList.entries) {
+            if (&entry == gSourceList.Current()) entry.product = name;
+        }
+    }
+    SetCurrentImage(std::move(image));
+    return true;
+}
+
+void CloseCurrentImage() { SetCurrentImage({}); }
+
+void ShowImageError(const std::string& path, int result) {
+    const std::string reason = LoadString(result);
+    const char* const gap = reason.starts_with('\n') ? "" : "\n\n";
+    ShowAlertWithText(kErrorCaption, ExtractPathFileName(path) + gap + reason);
+}
+
+void UpdateFrameSource() {
+    const ImageInfo& info = gCurrentImage.info.info;
+    PreviewGeometry& preview = gFrameSource.preview;
+    // The preview window puts its own area here. Without one, the picture's pixels do.
+    if (preview.area.right <= preview.area.left || preview.area.bottom <= preview.area.top)
+        preview.area = {0, 0, info.width, info.height};
+    preview.orientation = CurrentOrientation();
+    preview.imageWidth = gCurrentImage.width;
+    preview.imageHeight = gCurrentImage.height;
+    gFrameSource.orientation = GetPreviewOrientation();
+    gFrameSource.xResolution = GetSourceXResolution();
+    gFrameSource.displayName =
+        gSourceList.Current() ? CurrentDeviceName() : ExtractPathFileName(gCurrentImage.path);
+    gFrameSource.isCameraRaw = gCurrentImage.isCameraRaw;
+    gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
+    gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;
+    gFrameSource.canInvert = true;
+}
+
+int32_t GetSourceXResolution() { return static_cast<int32_t>(gCurrentImage.info.info.xResolution); }
+
+std::optional<double> SourceGetImageGamma() {
+    if (gCurrentImage.info.gamma > 0) return gCurrentImage.info.gamma;
+    if (gCurrentImage.isCameraRaw) return 1.0;
+    return std::nullopt;
+}
+
+}  // namespace qm

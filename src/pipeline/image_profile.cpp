@@ -1,0 +1,165 @@
+#include "pipeline/image_profile.h"
+
+#include <optional>
+
+#include "base/text_cut.h"
+#include "pipeline/current_image.h"
+#include "pipeline/session_view.h"
+#include "platform/base/files.h"
+#include "settings/current_image_document.h"
+#include "settings/general_settings.h"
+#include "settings/original_kind.h"
+#include "support/app_folders.h"
+
+namespace qm {
+namespace {
+
+// Values of the preference "CMS_Input_to_Internal" under which images have a profile of their own.
+constexpr int kMatchInputProfile = 2;
+constexpr int kMatchEmbeddedProfile = 4;
+
+void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
+                   const GeneralSettings& settings) {
+    auto transform = std::make_shared<ProfileTransform>();
+    transform->SetSource(profile);
+    transform->SetDestination(ColorProfile(LoadText(settings.cmsProfileInternal)));
+    transform->SetIntent(settings.cmsRenderingIntent);
+    gCurrentImage.profile.kind = kind;
+    gCurrentImage.profile.transform = std::move(transform);
+}
+
+ColorProfile GetInputProfile() { return ColorProfile(LoadText(gGeneralSettings.cmsProfileScanR)); }
+
+std::optional<std::string> CurrentImageXmlPath() {
+    std::optional<std::string> folder = CreatePrefsFolder();
+    if (folder) *folder += "CurrentImage.xml";
+    return folder;
+}
+
+}  // namespace
+
+void SetCurrentImageProfiles(const GeneralSettings& settings) {
+    if (gCurrentImage.path.empty()) return;
+    switch (settings.cmsInputToInternal) {
+        case kMatchInputProfile:
+            return AssignProfile(ColorProfile(LoadText(settings.cmsProfileScanR)),
+                                 ImageProfileKind::kFile, settings);
+        case kMatchEmbeddedProfile:
+            return AssignProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded,
+                                 settings);
+        default:
+            return AssignProfile({}, ImageProfileKind::kNone, settings);
+    }
+}
+
+void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind) {
+    if (!gCurrentImage.path.empty()) AssignProfile(profile, kind, gGeneralSettings);
+}
+
+std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
+    const auto& transform = gCurrentImage.profile.transform;
+    if (!transform || !transform->IsValid()) return nullptr;
+    // Between equal profiles samples stay exactly as they are.
+    if (transform->GetSource().GetProfileBytes() == transform->GetDestination().GetProfileBytes())
+        return nullptr;
+    return transform->GetForwardTransform();
+}
+
+bool WriteCurrentImageXml() {
+    const std::optional<std::string> path = CurrentImageXmlPath();
+    if (!path) return false;
+    CurrentImageRecord record;
+    record.imagePath = gCurrentImage.path;
+    record.inputProfileKind = static_cast<int32_t>(gCurrentImage.profile.kind);
+    if (const auto& transform = gCurrentImage.profile.transform) {
+        record.inputProfilePath = transform->GetSource().GetPath();
+        record.internalProfilePath = transform->GetDestination().GetPath();
+    }
+    PrefDocument document;
+    writeCurrentImageDocument(document, record);
+    return document.SaveAs(*path) == PrefResult::Done;
+}
+
+bool ReadCurrentImageXml() {
+    const std::optional<std::string> path = CurrentImageXmlPath();
+    PrefDocument document;
+    CurrentImageRecord record;
+    if (!path || document.LoadFile(*path) != PrefResult::Done ||
+        !readCurrentImageDocument(document, record) || record.imagePath.empty() ||
+        record.imagePath != gCurrentImage.path) {
+        return false;
+    }
+    // The preferences may have changed since, and other rooms go by them: whether profiles are
+    // matched at all, and into which working space, is theirs to say.
+    const int mode = gGeneralSettings.cmsInputToInternal;
+    if (mode != kMatchInputProfile && mode != kMatchEmbeddedProfile) return true;
+    switch (static_cast<ImageProfileKind>(record.inputProfileKind)) {
+        case ImageProfileKind::kEmbedded:
+            SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+            break;
+        case ImageProfileKind::kFile:
+            // A profile that is gone leaves what the preferences say.
+            if (const ColorProfile profile(record.inputProfilePath); profile.Open())
+                SetAssignedInputProfile(profile, ImageProfileKind::kFile);
+            break;
+        default:
+            SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    }
+    return true;
+}
+
+void SaveCurrentImageColorMatch() {
+    SetCurrentImageProfiles(gGeneralSettings);
+    WriteCurrentImageXml();
+}
+
+ProfileChoiceNeed CheckImageProfileChoice() {
+    const int mode = gGeneralSettings.cmsInputToInternal;
+    const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
+    ProfileChoiceNeed need;
+    need.missing = gGeneralSettings.specialCmPoliciesAskMissing && mode == kMatchEmbeddedProfile &&
+                   embedded.empty();
+    if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kMatchInputProfile &&
+        !embedded.empty()) {
+        const std::string input = GetInputProfile().GetDescription();
+        need.mismatch = !input.empty() && input != embedded;
+    }
+    return need;
+}
+
+void RunAssignProfileDialog() {
+    if (gCurrentImage.path.empty()) return;
+    if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
+        GeneralSettings& settings = gGeneralSettings;
+        int32_t& preferredKind = need.missing ? settings.specialPreferredProfileKindMissing
+                                              : settings.specialPreferredProfileKindMismatch;
+        ProfileQuestion question;
+        question.imagePath = gCurrentImage.path;
+        question.embedded = gCurrentImage.profile.embedded;
+        question.input = GetInputProfile();
+        question.other = ColorProfile(LoadText(settings.specialPreferredProfilePath));
+        question.kind = static_cast<ImageProfileKind>(preferredKind);
+        if (TheSessionView().ChooseImageProfile(question)) {
+            SetAssignedInputProfile(question.chosen, question.kind);
+            preferredKind = static_cast<int32_t>(question.kind);
+            if (question.chosen.IsFile())
+                StoreText(settings.specialPreferredProfilePath, question.chosen.GetPath());
+        }
+    }
+    WriteCurrentImageXml();
+}
+
+EmbedProfileContext MakeEmbedProfileContext(const FrameSettings& frame) {
+    EmbedProfileContext context;
+    context.frame = &frame;
+    context.transparentOriginal = gOriginalKind.transparent;
+    context.embedded = gCurrentImage.profile.embedded;
+    if (const auto& transform = gCurrentImage.profile.transform) {
+        context.hasAssignment = true;
+        context.assignedSource = transform->GetSource();
+        context.assignedDestination = transform->GetDestination();
+    }
+    return context;
+}
+
+}  // namespace qm

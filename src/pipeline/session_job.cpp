@@ -1,0 +1,140 @@
+#include "pipeline/session_job.h"
+
+#include <algorithm>
+
+#include "base/temp_files.h"
+#include "color/color_transform_set.h"
+#include "frames/selection_masks.h"
+#include "pipeline/current_image.h"
+#include "pipeline/resolution_steps.h"
+#include "selective/grey_conversion.h"
+#include "settings/original_kind.h"
+
+namespace qm {
+namespace {
+
+// Pixels of one side of the picture that lie in a part of its extent; at least one of them.
+void PlaceSide(double start, double length, double extent, int32_t pixels, int32_t& first,
+               int32_t& end) {
+    const double scale = extent > 0 ? pixels / extent : 0;
+    const auto round = [&](double value) {
+        return static_cast<int32_t>(std::clamp(value * scale + 0.5, 0.0, double(pixels)));
+    };
+    first = std::clamp(round(start), 0, std::max(pixels - 1, 0));
+    end = first + std::clamp(round(length), 1, std::max(pixels - first, 1));
+}
+
+RECT FindSourceArea(const DoubleRect& area) {
+    const ImageInfo& info = gCurrentImage.info.info;
+    RECT pixels;
+    PlaceSide(area.x, area.width, gCurrentImage.width, info.width, pixels.left, pixels.right);
+    PlaceSide(area.y, area.height, gCurrentImage.height, info.height, pixels.top, pixels.bottom);
+    return pixels;
+}
+
+// The same area of the reduced picture, when that has pixels enough for a preview of this size.
+std::optional<RECT> FindReducedArea(const RECT& area, SIZE output) {
+    if (!gCurrentImage.reducedInfo) return std::nullopt;
+    const ImageInfo& full = gCurrentImage.info.info;
+    const ImageInfo& reduced = *gCurrentImage.reducedInfo;
+    const auto place = [](int32_t start, int32_t end, int32_t fullSide, int32_t side,
+                          int32_t& first, int32_t& last) {
+        const auto scale = [&](int32_t value) {
+            return static_cast<int32_t>(int64_t{value} * side / fullSide);
+        };
+        first = std::min(scale(start), side - 1);
+        last = first + std::clamp(scale(end - start), 1, side - first);
+    };
+    RECT result;
+    place(area.left, area.right, full.width, reduced.width, result.left, result.right);
+    place(area.top, area.bottom, full.height, reduced.height, result.top, result.bottom);
+    if (output.cx >= 2 * (result.right - result.left) ||
+        output.cy >= 2 * (result.bottom - result.top)) {
+        return std::nullopt;
+    }
+    return result;
+}
+
+// Places the image in the whole picture at output resolution.
+void PlaceOutput(ImageJob& job, const OutputScale& scale) {
+    const DoubleRect& rect = job.frame.frameRect;
+    const auto place = [](double start, double pixelsPerInch, int32_t size, int32_t whole) {
+        const double first = std::clamp(start * pixelsPerInch, 0.0, double(whole));
+        return std::min(static_cast<int32_t>(first), std::max(whole - size, 0));
+    };
+    job.wholeSize = scale.WholeImage();
+    job.frameArea.left = place(rect.x, scale.x, job.outputWidth, job.wholeSize.cx);
+    job.frameArea.top = place(rect.y, scale.y, job.outputHeight, job.wholeSize.cy);
+    job.frameArea.right = job.frameArea.left + job.outputWidth;
+    job.frameArea.bottom = job.frameArea.top + job.outputHeight;
+}
+
+void AssignColors(ImageJob& job) {
+    SetupColorTransforms();
+    job.transforms = CurrentColorTransforms();
+    job.greyConversion = CurrentGreyConversion();
+    job.assignedTransform = GetAssignedProfileTransform();
+
+    // The image keeps its colours when the person wants that, and when its profile changes nothing.
+    // Without this the input profile of the preferences would step in.
+    constexpr int kNoMatching = 1;
+    constexpr int kMatchInputProfile = 2;
+    constexpr int kMatchEmbeddedProfile = 4;
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    uint16_t& mode = job.settings.cmsInputToInternal;
+    const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
+                                                 profile.transform->GetSource().IsValid());
+    if ((mode == kMatchInputProfile || mode == kMatchEmbeddedProfile) && isSettled &&
+        !job.assignedTransform) {
+        mode = kNoMatching;
+    }
+}
+
+}  // namespace
+
+ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
+                      std::optional<SIZE> outputSize) {
+    ImageJob job;
+    job.frame = frame;
+    job.settings = gGeneralSettings;
+    job.purpose = purpose;
+    job.temporaryFolder = SessionTempFolder().value_or("");
+
+    job.source.path = gCurrentImage.path;
+    job.source.info = gCurrentImage.info;
+    job.source.isTransparent = gOriginalKind.transparent;
+    job.source.isDeep = gCurrentImage.isDeep;
+    job.source.isCameraRaw = gCurrentImage.isCameraRaw;
+    job.source.isRawCameraKnown = gCurrentImage.isRawCameraKnown;
+    job.source.gamma = gCurrentImage.info.gamma;
+
+    OutputScale scale = GetOutputScale(frame);
+    const bool isPossible = ChooseResolutionSteps(job.frame);
+    // An image that is too large isn't cut to what the frame's fields can hold, but refused.
+    SIZE size = isPossible ? SIZE{job.frame.outputWidth, job.frame.outputHeight}
+                           : scale.SizeOf(frame.frameRect);
+    if (outputSize) {
+        size = *outputSize;
+        const DoubleRect& rect = frame.frameRect;
+        if (rect.width > 0 && rect.height > 0)
+            scale = {size.cx / rect.width, size.cy / rect.height};
+        job.frame.outputWidth = static_cast<uint16_t>(std::clamp(size.cx, 0, kLargestOutputSide));
+        job.frame.outputHeight = static_cast<uint16_t>(std::clamp(size.cy, 0, kLargestOutputSide));
+    }
+    job.outputWidth = size.cx;
+    job.outputHeight = size.cy;
+    PlaceOutput(job, scale);
+    job.masks = LoadFrameMasks(frame, job.wholeSize);
+
+    job.source.area = FindSourceArea(frame.frameRect);
+    if (purpose == ImagePurpose::Preview) {
+        if (const std::optional<RECT> reduced = FindReducedArea(job.source.area, size)) {
+            job.source.area = *reduced;
+            job.source.useReducedImage = true;
+        }
+    }
+    AssignColors(job);
+    return job;
+}
+
+}  // namespace qm

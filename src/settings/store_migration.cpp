@@ -1,0 +1,83 @@
+#include "settings/store_migration.h"
+
+#include <fstream>
+#include <optional>
+#include <sstream>
+
+#include "base/alerts.h"
+#include "base/file_moves.h"
+#include "base/folders.h"
+#include "base/system_folders.h"
+#include "frames/device_file_names.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+#include "support/app_folders.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPreferencesFound = 189;  // texts
+constexpr int kPreferencesMove = 190;
+
+std::string OldProductFolder() { return GetModuleFolder() + "Quillomere/"; }
+
+// What can't be moved stays where it is; the session then begins with new settings.
+bool MoveInto(const std::string& folder, const std::string& name, const std::string& from) {
+    return MoveFile(from + name, folder + name) == MoveResult::Done;
+}
+
+}  // namespace
+
+void MovePreferenceFileToPrefs() {
+    const std::optional<std::string> prefs = CreatePrefsFolder();
+    if (!prefs) return;
+    const std::string name = GetAppPrefFileName();
+    const std::string old = OldProductFolder();
+    MoveInto(*prefs, name, old);
+    if (GetFileStatus(*prefs + name) || !GetFileStatus(old + "Prefs/" + name)) return;
+
+    RunCustomAlert(0, AlertIcon::Information, LoadString(kPreferencesFound),
+                   LoadString(kPreferencesMove), AlertButtons::Ok);
+    MoveInto(*prefs, name, old + "Prefs/");
+    const std::optional<std::string> product = GetProductDataFolder();
+    if (product && IsFolder(old + "Jobs") && CreateFolderPath(*product + "Jobs"))
+        CopyFolderContents(old + "Jobs/", *product + "Jobs/");
+}
+
+void MoveSessionFileToPrefs(const std::string& deviceName) {
+    const std::optional<std::string> prefs = CreatePrefsFolder();
+    if (!prefs) return;
+    const std::string name = GetDevicePrefFileName(deviceName);
+    const std::string old = OldProductFolder();
+    MoveInto(*prefs, name, old);
+    if (GetFileStatus(*prefs + name)) return;
+    MoveInto(*prefs, name, old + "Prefs/");
+
+    // Previews, zooms and dust files of every kind of original are named "QM... (DEVICE)".
+    const std::optional<std::string> previews = CreatePreviewsFolder();
+    const std::string example = GetDustTempFileName(deviceName, false);
+    const std::string ending = example.substr(example.find(" ("));
+    if (!previews) return;
+    for (const FolderEntry& entry : ListFolder(old + "Previews/")) {
+        if (entry.name.starts_with("QM") && entry.name.ends_with(ending))
+            MoveInto(*previews, entry.name, old + "Previews/");
+    }
+}
+
+void MigrateScannerModelFiles(const std::string& vendor, const std::string& product) {
+    const std::optional<std::string> prefs = CreatePrefsFolder();
+    if (!prefs) return;
+    // Old maker and model, then the new ones.
+    std::ifstream file(ResourceFolder() + "/devices/renamed_devices.txt");
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream fields(line);
+        std::string names[4];
+        for (std::string& name : names) std::getline(fields, name, '\t');
+        if (names[3].empty() || names[2] != vendor || names[3] != product) continue;
+        MoveFile(*prefs + GetDevicePrefFileName(names[0] + " " + names[1]),
+                 *prefs + GetDevicePrefFileName(names[2] + " " + names[3]));
+        return;
+    }
+}
+
+}  // namespace qm

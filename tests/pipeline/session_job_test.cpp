@@ -1,0 +1,143 @@
+#include "pipeline/session_job.h"
+
+#include <gtest/gtest.h>
+
+#include "frames/frame_defaults.h"
+#include "frames/selection_masks.h"
+#include "pipeline/current_image.h"
+#include "pipeline/resolution_steps.h"
+#include "pipeline/tagged_picture.h"
+#include "platform/base/region.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+class SessionJobTest : public testing::Test {
+ protected:
+    SessionJobTest() { OpenPreferenceFile(); }
+    ~SessionJobTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+    }
+
+    void Open(int width, int height, int xResolution = 300, int yResolution = 300) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, xResolution);
+        tags.SetTagFromInt(kTagYResolution, yResolution);
+        const std::string path = m_home.Folder().File("picture.tif");
+        test::WriteTaggedPicture(path, tags, width, height);
+        ASSERT_TRUE(SourceOpenImage(path, false));
+    }
+    static FrameSettings WholeFrame(float percent = 100) {
+        FrameSettings frame;
+        InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        frame.scaleX = frame.scaleY = percent;
+        return frame;
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
+    Open(600, 300);  // 2 x 1 inches
+    struct Case {
+        const char* name;
+        DoubleRect rect;
+        float percent = 100;
+        int bits = 8;
+        RECT source;
+        RECT output;  // the same in the whole image
+        SIZE whole;
+    };
+    const Case cases[] = {
+        {"whole", {0, 0, 2, 1}, 100, 8, {0, 0, 600, 300}, {0, 0, 600, 300}, {600, 300}},
+        {"half size", {0, 0, 2, 1}, 50, 16, {0, 0, 600, 300}, {0, 0, 300, 150}, {300, 150}},
+        {"a part, enlarged",
+         {0.5, 0.25, 1, 0.5},
+         200,
+         8,
+         {150, 75, 450, 225},
+         {300, 150, 900, 450},
+         {1200, 600}},
+        {"line art begins and ends with bytes",
+         {0, 0, 0.99, 1},
+         100,
+         1,
+         {0, 0, 297, 300},
+         {0, 0, 296, 300},
+         {600, 300}},
+        {"hardly anything",
+         {1.999, 0.999, 0.001, 0.001},
+         2,
+         8,
+         {599, 299, 600, 300},
+         {11, 5, 12, 6},
+         {12, 6}},
+    };
+    for (const Case& c : cases) {
+        FrameSettings frame = WholeFrame(c.percent);
+        frame.frameRect = c.rect;
+        frame.bitsPerChannel = static_cast<uint8_t>(c.bits);
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        EXPECT_EQ(job.source.area, c.source) << c.name;
+        EXPECT_EQ(job.frameArea, c.output) << c.name;
+        EXPECT_EQ(job.outputWidth, c.output.right - c.output.left) << c.name;
+        EXPECT_EQ(job.outputHeight, c.output.bottom - c.output.top) << c.name;
+        EXPECT_EQ(job.wholeSize.cx, c.whole.cx) << c.name;
+        EXPECT_EQ(job.wholeSize.cy, c.whole.cy) << c.name;
+        EXPECT_EQ(job.frame.outputWidth, job.outputWidth) << c.name;
+    }
+}
+
+TEST_F(SessionJobTest, KeepsTheProportionsOfUnevenResolutions) {
+    // Both are 2 x 1 inches.
+    Open(600, 150, 300, 150);
+    EXPECT_EQ(MakeImageJob(WholeFrame(), ImagePurpose::Output).outputHeight, 300);
+    Open(300, 300, 150, 300);
+    const ImageJob job = MakeImageJob(WholeFrame(), ImagePurpose::Output);
+    EXPECT_EQ(job.outputWidth, 300);
+    EXPECT_EQ(job.outputHeight, 150);
+}
+
+TEST_F(SessionJobTest, TellsWhenAnImageIsTooLarge) {
+    Open(8000, 2, 72, 72);
+    FrameSettings frame = WholeFrame(1000);
+    EXPECT_FALSE(ChooseResolutionSteps(frame));
+    EXPECT_EQ(MakeImageJob(frame, ImagePurpose::Output).outputWidth, 80000);
+    // A part of it is possible, and keeps its place.
+    frame.frameRect.x = 7000 / 72.0;
+    frame.frameRect.width = 100 / 72.0;
+    const ImageJob part = MakeImageJob(frame, ImagePurpose::Output);
+    EXPECT_EQ(part.outputWidth, 1000);
+    EXPECT_EQ(part.frameArea.left, 70000);
+}
+
+TEST_F(SessionJobTest, PreviewsHaveTheirOwnSize) {
+    Open(600, 300);
+    FrameSettings frame = WholeFrame();
+    frame.frameRect = {1, 0, 1, 1};
+    const ImageJob job = MakeImageJob(frame, ImagePurpose::Preview, SIZE{100, 100});
+    EXPECT_EQ(job.outputWidth, 100);
+    EXPECT_EQ(job.source.area, (RECT{300, 0, 600, 300}));
+    EXPECT_EQ(job.frameArea, (RECT{100, 0, 200, 100}));
+    EXPECT_EQ(job.wholeSize.cx, 200);
+}
+
+TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {
+    Open(600, 300);
+    // The left half of an image that is 10 x 10 wide.
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 128, "left", {Region(RECT{0, 0, 5, 10}), {0, 0, 10, 10}}));
+    FrameSettings frame = WholeFrame(50);
+    frame.colorLayers[0].maskName = {'l', 'e', 'f', 't'};
+    const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+    ASSERT_TRUE(job.masks.contains("left"));
+    EXPECT_EQ(job.masks.at("left")->Bounds(), (RECT{0, 0, 150, 150}));
+}
+
+}  // namespace
+}  // namespace qm
