@@ -126,6 +126,7 @@ class ChainBuilder {
 
 TonePicture DescribeTonePicture(const JobSource& source) {
     TonePicture picture;
+    picture.transparent = source.isTransparent;
     picture.fromCamera = source.isCameraRaw;
     picture.cameraRaw = source.isRawCameraKnown;
     picture.fullToneRange = source.isDeep;

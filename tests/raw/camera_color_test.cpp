@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "support/row_stages.h"
+
 namespace qm {
 namespace {
 
@@ -106,6 +108,16 @@ TEST(CameraColor, MeasuresNeutralsNearAReference) {
     // A white level of 50000 clips at 37500.
     EXPECT_EQ(MeasureChannelAverages(rows, {}, 50000, {500, 500, 500}).pixels, 8);
     EXPECT_EQ(MeasureChannelAverages(rows, {}, 0, {500, 1, 500}).pixels, 0);
+}
+
+TEST(CameraColor, RowsAreIndependent) {
+    const CameraColor color{.matrix = kMatrix};
+    test::ExpectIndependentRows<uint16_t>([&](const auto& in, const auto& out, int32_t) {
+        EXPECT_TRUE(ApplyCameraMatrixLine16(color, in, out));
+    });
+    test::ExpectIndependentRows<uint16_t, uint8_t>([&](const auto& in, const auto& out, int32_t) {
+        EXPECT_TRUE(DevelopRowsToBytes(color, in, out, true));
+    });
 }
 
 }  // namespace
