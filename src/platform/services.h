@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 
+#include "platform/base/rich_text.h"
 #include "platform/gdi.h"
 #include "platform/window.h"
 
@@ -76,6 +77,9 @@ class Printer {
     bool DrawRows(const RECT& target, const BITMAPINFOHEADER& header, const void* rows);
     bool DrawText(const RECT& target, std::string_view text, const LOGFONT& font, COLORREF color,
                   unsigned format);
+    // As DrawRichText does it on the screen.
+    bool DrawRichText(const RECT& target, const RichText& text, double degrees = 0,
+                      POINT centre = {});
     bool DrawLine(POINT from, POINT to, int width, COLORREF color);
     bool FillRect(const RECT& rect, COLORREF color);
     bool EndPage();

@@ -224,6 +224,7 @@ enum class WindowType {
     RadioButton,
     GroupBox,
     Edit,
+    RichEdit,  // platform/rich_text.h
     ComboBox,
     ListBox,
     TrackBar,

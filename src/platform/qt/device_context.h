@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/base/region.h"
+#include "platform/base/rich_text.h"
 #include "platform/qt/layer.h"
 
 namespace qm {
@@ -55,6 +56,10 @@ std::shared_ptr<QImage> ShareBitmap(HBITMAP bitmap);
 QRegion ToQRegion(const Region& region);
 
 int QtTextFlags(unsigned format);  // of DT_ flags
+
+// In pixels of the painter.
+void PaintRichText(QPainter& painter, const QRect& place, const RichText& text,
+                   double pixelsPerPoint);
 
 class Canvas {
  public:

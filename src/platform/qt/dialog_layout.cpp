@@ -8,13 +8,21 @@ namespace qm {
 namespace {
 
 const std::map<std::string_view, WindowType> kTypes = {
-    {"text", WindowType::Static},      {"button", WindowType::PushButton},
-    {"check", WindowType::CheckBox},   {"radio", WindowType::RadioButton},
-    {"picture", WindowType::Picture},  {"ownerdraw", WindowType::OwnerDrawButton},
-    {"edit", WindowType::Edit},        {"combo", WindowType::ComboBox},
-    {"list", WindowType::ListBox},     {"slider", WindowType::TrackBar},
-    {"scroll", WindowType::ScrollBar}, {"progress", WindowType::ProgressBar},
-    {"updown", WindowType::UpDown},    {"tabs", WindowType::Tabs},
+    {"text", WindowType::Static},
+    {"button", WindowType::PushButton},
+    {"check", WindowType::CheckBox},
+    {"radio", WindowType::RadioButton},
+    {"picture", WindowType::Picture},
+    {"ownerdraw", WindowType::OwnerDrawButton},
+    {"richedit", WindowType::RichEdit},
+    {"edit", WindowType::Edit},
+    {"combo", WindowType::ComboBox},
+    {"list", WindowType::ListBox},
+    {"slider", WindowType::TrackBar},
+    {"scroll", WindowType::ScrollBar},
+    {"progress", WindowType::ProgressBar},
+    {"updown", WindowType::UpDown},
+    {"tabs", WindowType::Tabs},
     {"group", WindowType::GroupBox},
 };
 

@@ -14,9 +14,9 @@ namespace {
 
 const std::set<std::string_view> kContainers = {"dialog", "row", "col", "grid", "group"};
 // Kinds with an id and, except for the last ones, a text.
-const std::set<std::string_view> kControls = {"text",      "button",   "check",  "radio", "picture",
-                                              "ownerdraw", "edit",     "combo",  "list",  "slider",
-                                              "scroll",    "progress", "updown", "tabs"};
+const std::set<std::string_view> kControls = {
+    "text", "button", "check",  "radio",    "picture", "ownerdraw", "edit",    "combo",
+    "list", "slider", "scroll", "progress", "updown",  "tabs",      "richedit"};
 const std::set<std::string_view> kOptions = {
     "w",      "h",         "span",      "rowspan",  "hidden",     "disabled", "right",   "center",
     "grow",   "wrap",      "shorten",   "sunken",   "notify",     "bold",     "default", "flat",

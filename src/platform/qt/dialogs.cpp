@@ -193,8 +193,8 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event) {
     if (!dialog || !dialog->dialog || event.modifiers() & ~Qt::KeypadModifier) return false;
     const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
     if (!isEnter && event.key() != Qt::Key_Escape) return false;
-    const bool wantsEnter = window->type == WindowType::Edit && window->style & ES_MULTILINE &&
-                            !static_cast<QPlainTextEdit*>(window->widget)->isReadOnly();
+    const auto* lines = qobject_cast<QPlainTextEdit*>(window->widget);
+    const bool wantsEnter = window->type == WindowType::RichEdit || (lines && !lines->isReadOnly());
     if ((isEnter && wantsEnter) || SendMessage(control, WM_GETDLGCODE) & DLGC_WANTALLKEYS) {
         return false;
     }

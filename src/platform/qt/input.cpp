@@ -161,6 +161,7 @@ void OnFocus(HWND handle, QObject* receiver, QFocusEvent* event) {
     if (!window) return;
     switch (window->type) {
         case WindowType::Edit:
+        case WindowType::RichEdit:
             return Notify(handle, gained ? EN_SETFOCUS : EN_KILLFOCUS);
         case WindowType::ComboBox:
             return Notify(handle, gained ? CBN_SETFOCUS : CBN_KILLFOCUS);

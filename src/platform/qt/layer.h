@@ -195,6 +195,7 @@ int LiveDrawingObjects();
 QWidget* MakeButton(Window& record, QWidget* parent);
 QWidget* MakeStatic(Window& record, QWidget* parent);
 QWidget* MakeEdit(Window& record, QWidget* parent);
+QWidget* MakeRichEdit(Window& record, QWidget* parent);
 QWidget* MakeComboBox(Window& record, QWidget* parent);
 QWidget* MakeListBox(Window& record, QWidget* parent);
 QWidget* MakeTrackBar(Window& record, QWidget* parent);
@@ -205,6 +206,7 @@ QWidget* MakeTabs(Window& record, QWidget* parent);
 // Connects what reports the user's actions, once the record has its handle.
 void ConnectButton(Window& window);
 void ConnectEdit(Window& window);
+void ConnectRichEdit(Window& window);
 void ConnectComboBox(Window& window);
 void ConnectListBox(Window& window);
 void ConnectTrackBar(Window& window);

@@ -12,6 +12,7 @@ std::string TextOf(const Window& window) {
     if (const auto* edit = qobject_cast<QPlainTextEdit*>(widget)) {
         return FromQt(edit->toPlainText());
     }
+    if (const auto* edit = qobject_cast<QTextEdit*>(widget)) return FromQt(edit->toPlainText());
     if (const auto* combo = qobject_cast<QComboBox*>(widget)) return FromQt(combo->currentText());
     if (const auto* group = qobject_cast<QGroupBox*>(widget)) return FromQt(group->title());
     return FromQt(widget->windowTitle());

@@ -200,6 +200,18 @@ bool Printer::DrawText(const RECT& target, std::string_view text, const LOGFONT&
     return true;
 }
 
+bool Printer::DrawRichText(const RECT& target, const RichText& text, double degrees, POINT centre) {
+    if (!m_state || !m_state->painter) return false;
+    QPainter& painter = *m_state->painter;
+    painter.save();
+    painter.translate(centre.x, centre.y);
+    painter.rotate(degrees);
+    painter.translate(-centre.x, -centre.y);
+    PaintRichText(painter, ToQRect(target), text, Resolution() / 72.0);
+    painter.restore();
+    return true;
+}
+
 bool Printer::DrawLine(POINT from, POINT to, int width, COLORREF color) {
     if (!m_state || !m_state->painter) return false;
     m_state->painter->setPen(QPen(QColor(ToRgb(color)), width, Qt::SolidLine, Qt::FlatCap));

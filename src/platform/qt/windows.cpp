@@ -45,6 +45,8 @@ QWidget* MakeWidget(Window& record, QWidget* parent) {
             return new QGroupBox(parent);
         case WindowType::Edit:
             return MakeEdit(record, parent);
+        case WindowType::RichEdit:
+            return MakeRichEdit(record, parent);
         case WindowType::ComboBox:
             return MakeComboBox(record, parent);
         case WindowType::ListBox:
@@ -76,6 +78,8 @@ void Connect(Window& window) {
             return ConnectButton(window);
         case WindowType::Edit:
             return ConnectEdit(window);
+        case WindowType::RichEdit:
+            return ConnectRichEdit(window);
         case WindowType::ComboBox:
             return ConnectComboBox(window);
         case WindowType::ListBox:
