@@ -2,16 +2,18 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <optional>
 
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
 #include "color/lab_converter.h"
-#include "platform/base/region.h"
+#include "pipeline/progress.h"
 #include "platform/base/string_table.h"
 #include "selective/apply_corrections.h"
 #include "selective/selective_color_stage.h"
 #include "tone/color_matrix.h"
+#include "tone/contrast_optimisation.h"
 #include "tone/final_tone.h"
 #include "tone/gamma_tables.h"
 #include "tone/hue_saturation.h"
@@ -30,6 +32,10 @@ enum OutputColors {
 
 constexpr int kSeparationNotAvailable = 60100;  // texts
 constexpr int kImageTooLarge = 60101;
+constexpr int kDustRemovalNotAvailable = 60104;
+constexpr int kRedEyesNotAvailable = 60105;
+constexpr int kDescreeningNotAvailable = 60106;
+constexpr int32_t kRowsTogether = 100;
 constexpr int32_t kLargestSide = 65535;  // frames store sizes in 16 bits
 
 // Delivered without corrections, as the source gave it.
@@ -62,6 +68,10 @@ PixelKind FindPixelKind(const ImageJob& job) {
     }
 }
 
+bool NeedsWholeImage(const ImageJob& job) {
+    return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
+}
+
 SharpenStage MakeSharpenStage(const ImageJob& job) {
     // Line art has no half-tones to sharpen.
     if (job.frame.bitsPerChannel == 1) return SharpenStage({});
@@ -78,7 +88,14 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (std::max(job.outputWidth, job.outputHeight) > kLargestSide)
         return LoadString(kImageTooLarge);
     if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
-    if (!job.IsColor() || IsUnprocessed(job)) return {};
+    if (IsUnprocessed(job)) return {};
+    const FrameSettings& frame = job.frame;
+    if (frame.bitsPerChannel >= 8) {
+        if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
+        if (frame.descreenAutomatic != 0) return LoadString(kDescreeningNotAvailable);
+        if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
+    }
+    if (!job.IsColor()) return {};
     const int colors = job.settings.cmsInternalToOutput;
     if (colors == kSeparationTableColors || colors == kProofTableColors) {
         return LoadString(kSeparationNotAvailable);
@@ -216,8 +233,40 @@ FinalImage::~FinalImage() = default;
 std::string FinalImage::Start() {
     if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
     m_corrections = std::make_unique<Corrections>(m_job);
-    const int error = m_source.Start();
+    int error = m_source.Start();
+    if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
     return error == kNoImageError ? std::string() : LoadString(error);
+}
+
+int FinalImage::RunPasses() {
+    m_spooled = SpooledRows::Create(m_source.Width(), m_source.Height(), m_source.Planes(),
+                                    m_source.SampleBytes(), m_job.temporaryFolder);
+    if (!m_spooled) return kOutOfMemoryError;
+    RowBlock rows;
+    for (int32_t row = 0; row < m_source.Height(); row += rows.Count()) {
+        if (const int error = m_source.Read(kRowsTogether, rows); error != kNoImageError)
+            return error;
+        if (StepProgress(row, m_source.Height())) return kImageCancelled;
+        std::memcpy(m_spooled->BytesPerSample() == 2
+                        ? static_cast<void*>(m_spooled->Strip<uint16_t>(row, rows.Count()).data)
+                        : m_spooled->Strip<uint8_t>(row, rows.Count()).data,
+                    rows.Data(), rows.RowBytes() * rows.Count());
+    }
+    ApplyContrastOptimisation(*m_spooled, GetContrastSettings(m_job.frame));
+    return kNoImageError;
+}
+
+int FinalImage::ReadSource(int32_t count, RowBlock& rows) {
+    if (!m_spooled) return m_source.Read(count, rows);
+    count = std::min(count, m_spooled->Count() - m_spooledRowsRead);
+    rows.Reset(m_spooled->Width(), count, m_spooled->Planes(), m_spooled->BytesPerSample());
+    const void* const from =
+        rows.SampleBytes() == 2
+            ? static_cast<const void*>(m_spooled->Strip<uint16_t>(m_spooledRowsRead, count).data)
+            : m_spooled->Strip<uint8_t>(m_spooledRowsRead, count).data;
+    std::memcpy(rows.Data(), from, rows.RowBytes() * count);
+    m_spooledRowsRead += count;
+    return kNoImageError;
 }
 
 std::string FinalImage::Read(int32_t count, RowBlock& rows) {
@@ -243,7 +292,7 @@ std::string FinalImage::Read(int32_t count, RowBlock& rows) {
 }
 
 int FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
-    if (const int error = m_source.Read(count, rows); error != kNoImageError) return error;
+    if (const int error = ReadSource(count, rows); error != kNoImageError) return error;
     const bool isDone = ForParts(rows, [this](const auto& part, int32_t) {
         return m_corrections->ApplyBeforeSharpening(part);
     });

@@ -5,11 +5,13 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "pipeline/finished_rows.h"
 #include "pipeline/image_rows.h"
 #include "pipeline/row_window.h"
+#include "pipeline/spooled_rows.h"
 #include "sharpen/sharpen_stage.h"
 
 namespace qm {
@@ -35,6 +37,8 @@ class FinalImage : public FinishedRows {
  private:
     class Corrections;
 
+    int RunPasses();
+    int ReadSource(int32_t count, RowBlock& rows);
     // These answer an ImageError. Rows pass them in this order, Lab images `Finish` before
     // `Sharpen`.
     int ReadCorrected(int32_t count, RowBlock& rows);
@@ -45,6 +49,9 @@ class FinalImage : public FinishedRows {
     const ImageJob& m_job;
     FinalImageFormat m_format;
     ImageRows m_source;
+    // The whole image, when a correction needs all of it before the first row is finished.
+    std::optional<SpooledRows> m_spooled;
+    int32_t m_spooledRowsRead = 0;
     ProgressImage m_pictures;
     std::unique_ptr<Corrections> m_corrections;
     SharpenStage m_sharpen;

@@ -28,6 +28,7 @@ enum ImageError : int {
     kCannotOpenImageFile = 143,
     kImageFileDeleted = 144,
     kImageConversionFailed = 60102,
+    kImageCancelled = 60103,
 };
 
 class ImageRows {

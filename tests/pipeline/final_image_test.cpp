@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <set>
 
 #include "base/parallel.h"
 #include "frames/frame_defaults.h"
@@ -142,6 +143,18 @@ TEST_F(FinalImageTest, QuietensCameraRawPicturesAlikeInAllBands) {
     EXPECT_EQ(Produce(job, 7), whole);
 }
 
+TEST_F(FinalImageTest, OptimisesTheContrastOfTheWholeImage) {
+    const TestPicture picture = MakePattern(120, 130, 3, 8);
+    ImageJob job = Job(picture);
+    job.temporaryFolder = m_folder.Path();
+    job.frame.contrastOptimisationOn = 1;
+    job.frame.contrastStrength = 60;
+    job.frame.contrastShadowWidth = 30;
+    const auto whole = Produce(job, 130);
+    EXPECT_NE(whole, picture.samples);
+    EXPECT_EQ(Produce(job, 11), whole);
+}
+
 TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     const TestPicture picture = MakePattern(8, 8, 3, 8);
     const ImageJob good = Job(picture);
@@ -151,9 +164,16 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     missing.source.path = m_folder.File("gone.tif");
     ImageJob large = good;
     large.outputWidth = 70000;
-    for (const ImageJob* job : {&separation, &missing, &large}) {
-        EXPECT_NE(FinalImage(*job).Start(), "") << (job - &separation);
+    ImageJob dusty = good;
+    dusty.frame.dustMode = 1;
+    ImageJob redEyes = good;
+    redEyes.frame.redEyeName[0] = 'a';
+    std::set<std::string> texts;
+    for (const ImageJob& job : {separation, missing, large, dusty, redEyes}) {
+        texts.insert(FinalImage(job).Start());
     }
+    EXPECT_EQ(texts.size(), 5u);
+    EXPECT_FALSE(texts.contains(""));
 }
 
 TEST_F(FinalImageTest, ReportsAPictureThatIsCutOff) {
