@@ -87,9 +87,8 @@ bool TiffDirectory::WriteTiff(std::vector<uint8_t>& out, int64_t base, std::endi
     };
     // Where the directories stand is known when they are written; until then one byte keeps the
     // pointers alive.
-    const bool hasGps = hasAny(IfdKind::kGps);
-    if (hasGps) m_entries.push_back({kTagGpsIfd, kTiffLong, 1, {0}});
-    if (hasGps || hasAny(IfdKind::kExif)) m_entries.push_back({kTagExifIfd, kTiffLong, 1, {0}});
+    if (hasAny(IfdKind::kGps)) m_entries.push_back({kTagGpsIfd, kTiffLong, 1, {0}});
+    if (hasAny(IfdKind::kExif)) m_entries.push_back({kTagExifIfd, kTiffLong, 1, {0}});
     SortAndPrune();
     if (m_entries.empty()) return false;
 
