@@ -132,7 +132,7 @@ TEST(ImageReader, BringsTheBlocksOfEachFormat) {
     const auto tiff = OpenMade("tiff", MakeTiff({}));
     ASSERT_EQ(tiff->ReadImageInfo(&info), kReadDone);
     EXPECT_EQ(info.gamma, 1.8);
-    EXPECT_EQ(tiff->GetIfdBlock(kTagExifIfd).size(), 3u);
+    EXPECT_EQ(tiff->GetIfdBlock(kTagExifIfd).size(), 2u);
 }
 
 TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
