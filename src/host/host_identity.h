@@ -1,0 +1,36 @@
+// Which host runs this session. Preferences, batches and windows differ between a host editor and
+// the program's own launchers.
+#pragma once
+
+#include <cstdint>
+
+#include "settings/general_preferences.h"
+
+namespace qm {
+
+struct AcquireRecord;
+
+// Set at the beginning of a session and cleared before every step.
+struct HostFlags {
+    bool isLauncher = false;  // one of the next two
+    bool isLightTableLauncher = false;
+    bool isHotFolderLauncher = false;
+    bool opensLightTable = false;      // the preferences ask for it
+    bool lightTableWasOpened = false;  // that wish was fulfilled
+};
+extern HostFlags gHostFlags;
+
+// The record of the step that runs now; null between steps.
+AcquireRecord* CurrentHostRecord();
+void SetCurrentHostRecord(AcquireRecord* record);
+
+bool IsHostPicturePublisher();
+bool IsHostHotFolderLauncher();
+bool IsHostRKAp();  // the light table's launcher
+// One of the program's own hosts, for which it writes the files itself.
+bool IsOwnHostApplication();
+
+// What the preferences depend on in this session.
+PreferenceContext HostPreferenceContext();
+
+}  // namespace qm
