@@ -1,0 +1,42 @@
+#include "host/windows/own_windows.h"
+
+#include <algorithm>
+
+namespace qm {
+namespace {
+
+std::vector<HWND> gOwnWindows;
+int gDisableCount = 0;
+
+}  // namespace
+
+void AddOwnWindow(HWND window) {
+    if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) == gOwnWindows.end()) {
+        gOwnWindows.push_back(window);
+    }
+}
+
+std::vector<HWND> OwnWindows() {
+    std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
+    return gOwnWindows;
+}
+
+void EnableOwnWindows(bool enable) {
+    if (enable && gDisableCount == 0) return;
+    const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
+    if (!changes) return;
+    for (HWND window : OwnWindows()) {
+        if (IsWindowEnabled(window) != enable) EnableWindow(window, enable);
+    }
+}
+
+void UpdateOwnWindows() {
+    for (HWND window : OwnWindows()) UpdateWindow(window);
+}
+
+bool IsActiveWindowOwn() {
+    const std::vector<HWND> windows = OwnWindows();
+    return std::find(windows.begin(), windows.end(), GetActiveWindow()) != windows.end();
+}
+
+}  // namespace qm

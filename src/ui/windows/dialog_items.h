@@ -1,0 +1,60 @@
+// Reading and writing the controls of a dialog by id. Values are written only when the control
+// doesn't show them yet, so that nothing flickers and no cursor jumps while a person types; numbers
+// are read with "." or "," as the decimal point.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/dialog.h"
+#include "platform/gdi.h"
+
+namespace qm {
+
+void EnableItem(HWND window, int item, bool enable);
+bool IsItemChecked(HWND window, int item);
+void SetItemCheck(HWND window, int item, bool checked);
+
+std::string GetItemText(HWND window, int item);
+bool SetItemText(HWND window, int item, std::string_view text);
+// The text with this number.
+bool SetItemString(HWND window, int item, int stringId);
+// These repaint the item at once. False when it is missing.
+bool SetItemTextIfChanged(HWND window, int item, std::string_view text);
+bool SetItemIntNow(HWND window, int item, int value);
+// Also replaces a text that isn't a number.
+bool SetItemIntIfChanged(HWND window, int item, int value);
+// Leaves a text alone that isn't a number (a person may be typing it), unless `force` is set. False
+// when it wrote nothing.
+bool UpdateItemInt(HWND window, int item, int value, bool force = false);
+// Writes when the text is no number or differs by 1 / 10^decimals or more. False when it wrote
+// nothing.
+bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals);
+bool SetItemFloat(HWND window, int item, double value, int decimals);
+
+struct TypedNumber {
+    double value = 0;
+    bool isInvalid = false;  // characters that belong to no number, or a sign alone
+    bool isEmpty = false;
+};
+// `value` is `fallback` for an empty or invalid text.
+TypedNumber ReadNumberField(HWND window, int item, double fallback = 0);
+
+// Characters `start` to `end`; 0 and -1 select all.
+void FocusItemAndSelect(HWND window, int item, int start = 0, int end = -1);
+void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap);
+
+int GetTrackbarPos(HWND window, int item);
+void SetTrackbarPos(HWND window, int item, int position);
+void SetTrackbarRange(HWND window, int item, int smallest, int largest);
+// The position as a part of the range, 0 to 1.
+double GetTrackbarFraction(HWND window, int item);
+void SetTrackbarFraction(HWND window, int item, double fraction);
+
+// The first selected entry of a list box from `position` on, counted from 0. With `onlyThere` only
+// that entry is looked at.
+std::optional<int> FindNextSelectedListItem(HWND window, int list, int position,
+                                            bool onlyThere = false);
+
+}  // namespace qm

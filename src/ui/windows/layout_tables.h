@@ -1,0 +1,76 @@
+// Dialogs that change their shape while they are open: controls appear and disappear, and the
+// others close up. A hidden control is also moved far to the right, so that its place alone tells
+// that it is hidden. A dialog either hides live controls directly, or keeps a `LayoutTable`,
+// rearranges it and applies it in one go.
+#pragma once
+
+#include <initializer_list>
+#include <span>
+#include <vector>
+
+#include "platform/window.h"
+
+namespace qm {
+
+// --- Live controls --------------------------------------------------------------------------
+
+// Answer whether the control was hidden, or visible, already.
+bool HideItemOffscreen(HWND control);
+bool ShowHiddenItem(HWND control);
+bool IsItemOffscreen(HWND control);
+// For controls that stay in their place; one that was moved away stays hidden.
+void ShowItemUnlessOffscreen(HWND window, int item, bool show);
+// Moves what stands below the item up, until the next row takes the item's place.
+void CloseGapBelowItem(HWND window, int item);
+void CloseGapBelowItemBy(HWND window, int item, int distance);
+
+// Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
+// visible control.
+void FitWindowToChildren(HWND window, int margin, bool keepWidth = false);
+int CountVisibleChildren(HWND window);
+
+// --- Layout tables --------------------------------------------------------------------------
+
+struct LayoutEntry {
+    int id = 0;
+    RECT designed = {};  // in the dialog's client coordinates
+    RECT current = {};   // far to the right when hidden
+};
+
+class LayoutTable {
+ public:
+    LayoutTable() = default;
+    LayoutTable(std::initializer_list<int> ids);
+    explicit LayoutTable(std::span<const int> ids);
+    // All controls that aren't hidden.
+    static LayoutTable OfVisibleChildren(HWND window);
+
+    // Takes the present places as the designed ones and answers what they cover together.
+    RECT CollectControlRects(HWND window);
+    void Reset();  // to the designed places
+    // Moves, shows and hides the controls.
+    void Apply(HWND window) const;
+
+    const LayoutEntry* Find(int id) const;
+    RECT GetRect(int id) const;  // all zero when absent
+    void SetRect(int id, const RECT& rect);
+    // Moves each edge; right and bottom never end before left and top.
+    void AdjustRect(int id, int left, int top, int right, int bottom);
+    void MarkHidden(int id);
+    void MarkVisible(int id);
+    // Moves what stands below the entry up until the next row takes its place, or by `distance`.
+    // Answers the distance.
+    int PullUp(int id, int distance = 0);
+    // Hides one or two controls of a row (0: none) and closes the gap.
+    int Collapse(int first, int second = 0, int distance = 0);
+    // Right and bottom edge of what is visible, plus the margins.
+    SIZE GetExtent(int marginX, int marginY, std::span<const int> excluded = {}) const;
+
+    std::span<const LayoutEntry> Entries() const { return m_entries; }
+
+ private:
+    LayoutEntry* FindEntry(int id);
+    std::vector<LayoutEntry> m_entries;
+};
+
+}  // namespace qm

@@ -1,0 +1,62 @@
+// Where windows and controls stand, and how to move them: every dialog places itself and its items
+// with these. An item is named by its dialog and its id; id 0 is the window itself. Coordinates are
+// device pixels. On a missing item nothing happens and the answer is false.
+#pragma once
+
+#include "platform/window.h"
+
+namespace qm {
+
+// Keeps the size.
+bool CenterWindowOnScreen(HWND window);
+// Over the other window, but never beyond the edges of the desktop. Null: on the screen.
+bool CenterWindowOnWindow(HWND window, HWND other);
+bool GetDesktopRect(RECT* rect);
+
+// The item, or the window when `item` is 0.
+HWND ItemOrWindow(HWND window, int item);
+bool GetItemWindowRect(HWND window, int item, RECT* rect);  // on the screen
+bool GetItemClientRect(HWND window, int item, RECT* rect);
+// The item's rectangle in the client coordinates of `window`.
+bool GetItemRect(HWND window, int item, RECT* rect);
+
+// The rectangle is in the coordinates of the item's parent, or with `fromScreen` in those of the
+// screen. Top-level windows always have screen coordinates.
+bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen = false);
+bool ResizeItem(HWND window, int item, int width, int height);  // keeps the top-left corner
+bool FitItemWidthToText(HWND window, int item);
+// Null stands for the screen.
+void MapRectBetweenWindows(HWND from, HWND to, RECT* rect);
+
+// Asks for a new painting of the item, `inset` pixels smaller on each side.
+bool InvalidateItem(HWND window, int item, int inset = 0, bool erase = false);
+// Paints what lies below the item anew at once.
+bool RedrawItem(HWND window, int item);
+
+bool IsPointInItem(HWND window, int item, POINT screenPoint);
+// Within dx and dy of the centre; the far edges count as outside.
+constexpr bool IsPointNearPoint(POINT point, POINT center, int dx, int dy) {
+    return point.x >= center.x - dx && point.x < center.x + dx && point.y >= center.y - dy &&
+           point.y < center.y + dy;
+}
+
+// What a person drags of a rectangle.
+enum class DragHandle {
+    Whole,
+    TopLeft,
+    Top,
+    TopRight,
+    Right,
+    BottomRight,
+    Bottom,
+    BottomLeft,
+    Left
+};
+// Orders the corners and keeps the dragged edges inside the bounds; a dragged edge may not cross
+// the bounds' far side, others stay where they are.
+void ClampRectToBounds(RECT& rect, const RECT& bounds, DragHandle handle);
+
+// IDC_... or a cursor of resources/cursors. False when it is missing.
+bool SetCursorShape(int cursor);
+
+}  // namespace qm
