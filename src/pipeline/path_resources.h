@@ -1,5 +1,4 @@
-// Clipping paths and other Photoshop resources of the picture that a job reads, for writers that
-// carry them over.
+// Clipping paths of the picture that a job reads, for writers that carry them over.
 #pragma once
 
 #include <cstdint>
@@ -20,10 +19,5 @@ std::optional<ImageResource> SourceReadPathResource(const JobSource& source, Ima
 // Changes the points of a path from fractions of a picture of this size to fractions of an area in
 // it; points outside move to its edge. False when all are outside.
 bool RemapPathPointsToArea(std::span<uint8_t> path, const RECT& area, SIZE pictureSize);
-
-// One channel of a stored transfer function at the length of the table, with values below `range`.
-// False when the reader's function doesn't fit its picture.
-bool SourceReadTransferFunction(const ImageReader& reader, const ImageInfo& info,
-                                std::span<uint16_t> table, int32_t range, int channel);
 
 }  // namespace qm

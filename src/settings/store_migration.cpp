@@ -19,8 +19,6 @@ namespace {
 constexpr int kPreferencesFound = 189;  // texts
 constexpr int kPreferencesMove = 190;
 
-std::string OldProductFolder() { return GetModuleFolder() + "Quillomere/"; }
-
 // What can't be moved stays where it is; the session then begins with new settings.
 bool MoveInto(const std::string& folder, const std::string& name, const std::string& from) {
     return MoveFile(from + name, folder + name) == MoveResult::Done;
@@ -28,39 +26,39 @@ bool MoveInto(const std::string& folder, const std::string& name, const std::str
 
 }  // namespace
 
-void MovePreferenceFileToPrefs() {
+std::string OldProductFolder() { return GetModuleFolder() + "Quillomere/"; }
+
+void MovePreferenceFileToPrefs(const std::string& oldFolder) {
     const std::optional<std::string> prefs = CreatePrefsFolder();
     if (!prefs) return;
     const std::string name = GetAppPrefFileName();
-    const std::string old = OldProductFolder();
-    MoveInto(*prefs, name, old);
-    if (GetFileStatus(*prefs + name) || !GetFileStatus(old + "Prefs/" + name)) return;
+    MoveInto(*prefs, name, oldFolder);
+    if (GetFileStatus(*prefs + name) || !GetFileStatus(oldFolder + "Prefs/" + name)) return;
 
     RunCustomAlert(0, AlertIcon::Information, LoadString(kPreferencesFound),
                    LoadString(kPreferencesMove), AlertButtons::Ok);
-    MoveInto(*prefs, name, old + "Prefs/");
+    MoveInto(*prefs, name, oldFolder + "Prefs/");
     const std::optional<std::string> product = GetProductDataFolder();
-    if (product && IsFolder(old + "Jobs") && CreateFolderPath(*product + "Jobs"))
-        CopyFolderContents(old + "Jobs/", *product + "Jobs/");
+    if (product && IsFolder(oldFolder + "Jobs") && CreateFolderPath(*product + "Jobs"))
+        CopyFolderContents(oldFolder + "Jobs/", *product + "Jobs/");
 }
 
-void MoveSessionFileToPrefs(const std::string& deviceName) {
+void MoveSessionFileToPrefs(const std::string& deviceName, const std::string& oldFolder) {
     const std::optional<std::string> prefs = CreatePrefsFolder();
     if (!prefs) return;
     const std::string name = GetDevicePrefFileName(deviceName);
-    const std::string old = OldProductFolder();
-    MoveInto(*prefs, name, old);
+    MoveInto(*prefs, name, oldFolder);
     if (GetFileStatus(*prefs + name)) return;
-    MoveInto(*prefs, name, old + "Prefs/");
+    MoveInto(*prefs, name, oldFolder + "Prefs/");
 
     // Previews, zooms and dust files of every kind of original are named "QM... (DEVICE)".
     const std::optional<std::string> previews = CreatePreviewsFolder();
     const std::string example = GetDustTempFileName(deviceName, false);
     const std::string ending = example.substr(example.find(" ("));
     if (!previews) return;
-    for (const FolderEntry& entry : ListFolder(old + "Previews/")) {
+    for (const FolderEntry& entry : ListFolder(oldFolder + "Previews/")) {
         if (entry.name.starts_with("QM") && entry.name.ends_with(ending))
-            MoveInto(*previews, entry.name, old + "Previews/");
+            MoveInto(*previews, entry.name, oldFolder + "Previews/");
     }
 }
 
@@ -74,9 +72,9 @@ void MigrateScannerModelFiles(const std::string& vendor, const std::string& prod
         std::string names[4];
         for (std::string& name : names) std::getline(fields, name, '\t');
         if (names[3].empty() || names[2] != vendor || names[3] != product) continue;
-        MoveFile(*prefs + GetDevicePrefFileName(names[0] + " " + names[1]),
-                 *prefs + GetDevicePrefFileName(names[2] + " " + names[3]));
-        return;
+        const std::string before = GetDevicePrefFileName(names[0] + " " + names[1]);
+        const std::string now = GetDevicePrefFileName(names[2] + " " + names[3]);
+        if (MoveFile(*prefs + before, *prefs + now) == MoveResult::Done) return;
     }
 }
 

@@ -6,10 +6,13 @@
 
 namespace qm {
 
-// From the product's old folder beside the program. The person is told once that preferences move.
-void MovePreferenceFileToPrefs();
+// The product's folder beside the program, where everything once was.
+std::string OldProductFolder();
+// The person is told when preferences move.
+void MovePreferenceFileToPrefs(const std::string& oldFolder = OldProductFolder());
 // The same for the store, the previews and the work files of one device.
-void MoveSessionFileToPrefs(const std::string& deviceName);
+void MoveSessionFileToPrefs(const std::string& deviceName,
+                            const std::string& oldFolder = OldProductFolder());
 // A device that has got another name since keeps its store.
 void MigrateScannerModelFiles(const std::string& vendor, const std::string& product);
 

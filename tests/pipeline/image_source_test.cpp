@@ -16,6 +16,7 @@
 #include "pipeline/session_view.h"
 #include "pipeline/source_session.h"
 #include "pipeline/tagged_picture.h"
+#include "pipeline/transfer_function.h"
 #include "platform/base/files.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
@@ -184,6 +185,24 @@ TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
     EXPECT_EQ(GetRecentImagePath(1), path);
 }
 
+TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
+    const std::string path = MakePicture("one.tif");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
+    std::ofstream(store) << "frames";
+    gPreferenceFile.Close();
+    for (const char* name : {"a.tif", "b.tif", "c.tif", "d.tif", "e.tif", "f.tif", "x/one.tif"}) {
+        MakePicture(name);
+        SourceStartOptions options;
+        options.chooseFile = [&](const std::string&) { return m_home.Folder().File(name); };
+        SourceOpenImage(path, true);
+        ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
+    }
+    EXPECT_TRUE(GetFileStatus(store));
+    ASSERT_TRUE(OpenPreferenceFile());
+    EXPECT_EQ(ListedNames(), std::vector<std::string>{"one.tif"});
+}
+
 TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
     EXPECT_EQ(SourceStartSession(Request(kOpenSampleImage), {}), SourceStart::kStarted);
     EXPECT_EQ(gCurrentImage.path, GetSampleImagePath());
@@ -304,6 +323,27 @@ TEST_F(ImageSourceTest, ReadsTheOrientationTag) {
         EXPECT_EQ(ReadOrientationTag(path), expected) << value;
     }
     EXPECT_EQ(ReadOrientationTag(MakePicture("plain.tif")), std::nullopt);
+}
+
+TEST(TransferFunction, TakesACurveForEachChannelOrOneForAll) {
+    ImageInfo info;
+    info.channels = 3;
+    info.bitsPerSample = 8;
+    std::vector<uint16_t> values(3 * 256);
+    for (int i = 0; i < 256; ++i) {
+        values[i] = static_cast<uint16_t>(i * 257);
+        values[256 + i] = static_cast<uint16_t>(65535 - i * 257);
+    }
+    std::vector<uint16_t> table(511);
+    ASSERT_TRUE(SourceReadTransferFunction(values, info, table, 65536, 1));
+    EXPECT_EQ(table[0], 65535);
+    EXPECT_EQ(table[1], 65535 - 128) << "between two values";
+    EXPECT_EQ(table[510], 0);
+    values.resize(256);
+    ASSERT_TRUE(SourceReadTransferFunction(values, info, table, 256, 2));
+    EXPECT_EQ(table[200], 100);
+    values.resize(300);
+    EXPECT_FALSE(SourceReadTransferFunction(values, info, table, 256, 0));
 }
 
 TEST(PathResources, MovePointsIntoTheArea) {

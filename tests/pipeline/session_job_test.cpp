@@ -5,12 +5,15 @@
 #include "frames/frame_defaults.h"
 #include "frames/selection_masks.h"
 #include "pipeline/current_image.h"
+#include "pipeline/final_image.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/tagged_picture.h"
 #include "platform/base/region.h"
+#include "settings/general_preferences.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
 #include "support/data_home.h"
+#include "support/tiff_fixture.h"
 
 namespace qm {
 namespace {
@@ -137,6 +140,44 @@ TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {
     const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
     ASSERT_TRUE(job.masks.contains("left"));
     EXPECT_EQ(job.masks.at("left")->Bounds(), (RECT{0, 0, 150, 150}));
+}
+
+// From a file to finished rows with the preferences of a new user.
+TEST_F(SessionJobTest, LeavesUntaggedPicturesAsTheyAre) {
+    LoadGeneralPreferences({});
+    const struct {
+        int channels;
+        int bits;
+    } cases[] = {{3, 8}, {3, 16}, {1, 8}, {1, 16}};
+    for (const auto& [channels, bits] : cases) {
+        test::TestPicture picture(37, 29, channels, bits);
+        for (size_t i = 0; i < picture.samples.size(); ++i)
+            picture.samples[i] =
+                static_cast<uint16_t>(i * 40503 >> (bits == 8 ? 8 : 0)) & (bits == 8 ? 255 : 65535);
+        const std::string path = m_home.Folder().File("untagged.tif");
+        test::WriteTiff(path, picture);
+        ASSERT_TRUE(SourceOpenImage(path, false));
+        FrameSettings frame = WholeFrame();
+        frame.imageKind = channels == 3 ? kColorImageKind : 0;
+        frame.bitsPerChannel = static_cast<uint8_t>(bits);
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        FinalImage image(job);
+        ASSERT_EQ(image.Start(), "");
+        RowBlock rows;
+        ASSERT_EQ(image.Read(picture.height, rows), "");
+        ASSERT_EQ(rows.Count(), picture.height);
+        int different = 0;
+        for (int32_t y = 0; y < picture.height; ++y) {
+            for (int32_t x = 0; x < picture.width; ++x) {
+                for (int c = 0; c < channels; ++c) {
+                    const int sample = bits == 16 ? rows.As<uint16_t>().At(x, y, c)
+                                                  : rows.As<uint8_t>().At(x, y, c);
+                    different += sample != picture.At(x, y, c);
+                }
+            }
+        }
+        EXPECT_EQ(different, 0) << channels << " channels of " << bits << " bits";
+    }
 }
 
 }  // namespace
