@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -15,6 +16,7 @@
 #include "formats/image_info.h"
 #include "formats/image_resources.h"
 #include "formats/read_result.h"
+#include "formats/row_bands.h"
 #include "formats/tiff_directory.h"
 #include "pipeline/rows.h"
 
@@ -125,7 +127,6 @@ class ImageReader {
     virtual bool DrawPreview(PackedDib& target, PreviewMode mode);
     virtual bool DrawEmbeddedThumbnail(PackedDib&) { return false; }
     virtual bool DrawResourceThumbnail(PackedDib& target);
-    virtual bool DrawImagePreview(PackedDib& target);
 
     // Tags and blocks.
     // A tag of the main directory, or with `ifd` kTagExifIfd or kTagGpsIfd one of those.
@@ -154,26 +155,15 @@ class ImageReader {
     std::shared_ptr<const IcmTransform> BuildProfileTransform();
 
  protected:
-    // The open picture as rows.
-    struct RowFormat {
-        int32_t width = 0;
-        int32_t height = 0;
-        int channels = 0;
-        int bits = 8;  // 8 or 16
-        bool interleaved = true;
-    };
-
     ImageReader(std::shared_ptr<const ByteSource> source, std::string path, bool wantReduced);
 
     virtual bool WantsDefaultProfile() const { return false; }
 
-    // What the readers of the single formats do for StartRows, ReadRowChannel and EndRows.
-    virtual int OpenRows(RowFormat& format);
-    // Fills rows from row `first` (0 is the top) on. Answers how many of them are whole; `result`
-    // says why others aren't.
-    virtual int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result);
-    virtual int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result);
-    virtual void CloseRows() {}
+    // From the rows, which have been started.
+    virtual bool DrawImagePreview(PackedDib& target);
+    // The rows of the picture that ReadImageInfo has found. Null with a `result` when there are
+    // none.
+    virtual std::unique_ptr<RowDecoder> OpenRows(int& result);
 
     std::shared_ptr<const ByteSource> m_source;
     std::string m_path;  // empty for pictures in memory
@@ -187,47 +177,28 @@ class ImageReader {
     std::vector<uint8_t> m_embeddedProfile;
 
  private:
-    // Rows that were read together.
-    template <class Sample>
-    struct Band {
-        std::vector<Sample> samples;
-        Rows<Sample> rows;         // as the file has them
-        std::vector<Sample> grey;  // made of them, where that is wanted
-        Rows<Sample> delivered;    // view of one or the other
-    };
-
     const ReaderColors& Colors();
     bool MatchesRows();
-    void BuildBitDepthCurves();
-    void ApplyChannelCurves(const Rows<uint16_t>& rows) const;
+    void BuildBitDepthCurves(int channels);
+    template <class Sample>
+    std::function<void(const Rows<Sample>&)> MakeFinish(const RowFormat& format);
     template <class Sample>
     void ApplyInputColorMatching(const Rows<Sample>& rows);
     template <class Sample>
-    void AllocateBand(Band<Sample>& band);
-    template <class Sample>
-    void LoadBand(Band<Sample>& band, int32_t first);
-    template <class Sample>
-    void Deliver(const Band<Sample>& band, int32_t row, int32_t firstColumn, int channel,
-                 std::span<uint8_t> samples) const;
+    int DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
+                   std::span<uint8_t> samples, int32_t& delivered) const;
 
     bool m_greyFromRgb = false;
     int m_outputBits = 8;
     double m_displayGamma = 0;
     std::array<std::vector<uint8_t>, 4> m_channelTables;
     std::array<ChannelCurve, 4> m_channelCurves;
-    std::array<std::vector<uint16_t>, 4> m_curveTables;  // the same for all 16-bit samples
     std::shared_ptr<const ReaderColors> m_colors;
     std::shared_ptr<const IcmTransform> m_profileTransform;
-
-    RowFormat m_format;
-    Band<uint8_t> m_band8;
-    Band<uint16_t> m_band16;
-    int32_t m_bandRows = 0;   // room for so many
-    int32_t m_bandFirst = 0;  // 0 is the top row
-    int32_t m_bandCount = 0;
-    int32_t m_bandSound = 0;  // so many of them are whole
-    int m_bandResult = kReadDone;
-
+    bool m_isGreyMade = false;  // of the rows that are being read
+    // One of them between StartRows and EndRows.
+    std::unique_ptr<RowBands<uint8_t>> m_rows8;
+    std::unique_ptr<RowBands<uint16_t>> m_rows16;
     std::optional<TiffDirectory> m_tags;
 };
 

@@ -18,9 +18,11 @@ int32_t PreviewStep(int32_t imageSize, int32_t targetSize) {
 
 bool ImageReader::DrawPreview(PackedDib& target, PreviewMode mode) {
     if (DrawEmbeddedThumbnail(target) || DrawResourceThumbnail(target)) return true;
-    if (mode == PreviewMode::kEmbeddedOnly || StartRows(0) != kReadDone) return false;
-    const bool isDrawn = DrawImagePreview(target);
+    if (mode == PreviewMode::kEmbeddedOnly) return false;
+    const int outputBits = std::exchange(m_outputBits, 8);
+    const bool isDrawn = StartRows(0) == kReadDone && DrawImagePreview(target);
     EndRows();
+    m_outputBits = outputBits;
     return isDrawn;
 }
 
@@ -36,15 +38,15 @@ bool ImageReader::DrawResourceThumbnail(PackedDib& target) {
 }
 
 bool ImageReader::DrawImagePreview(PackedDib& target) {
-    const int32_t stepX = PreviewStep(m_format.width, GetDibWidth(target));
-    const int32_t stepY = PreviewStep(m_format.height, GetDibHeight(target));
-    const int32_t width = m_format.width / stepX;
-    const int32_t height = m_format.height / stepY;
+    const RowFormat format = m_rows8 ? m_rows8->Format() : m_rows16->Format();
+    const int32_t stepX = PreviewStep(format.width, GetDibWidth(target));
+    const int32_t stepY = PreviewStep(format.height, GetDibHeight(target));
+    const int32_t width = format.width / stepX;
+    const int32_t height = format.height / stepY;
     const PackedDib picture = MakePreviewDib(width, height, target);
     if (!picture) return false;
     const Rows<uint8_t> rows = DibRowsFromTop(picture);
-    std::vector<uint8_t> samples(static_cast<size_t>(m_format.width));
-    const int outputBits = std::exchange(m_outputBits, 8);
+    std::vector<uint8_t> samples(static_cast<size_t>(format.width));
     bool isWhole = true;
     for (int32_t row = 0; row < height && isWhole; ++row) {
         for (int channel = 0; channel < 3 && isWhole; ++channel) {
@@ -55,8 +57,7 @@ bool ImageReader::DrawImagePreview(PackedDib& target) {
                 *out = samples[static_cast<size_t>(x * stepX)];
         }
     }
-    m_outputBits = outputBits;
-    StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
+    if (isWhole) StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
     return isWhole;
 }
 

@@ -1,11 +1,10 @@
-// Serves the rows of an open picture: reads a band of them, brings deep samples to the gamma in
-// force, matches colours, and hands the channels out.
+// The rows of an open picture: deep samples are brought to the gamma in force, colours are matched,
+// and the channels are handed out.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <new>
 
-#include "base/parallel.h"
 #include "base/vector_code.h"
 #include "formats/image_reader.h"
 #include "formats/reader_colors.h"
@@ -15,7 +14,6 @@ namespace qm {
 namespace {
 
 constexpr int kRgbPlanes = 3;
-constexpr int64_t kMinBandBytes = 1 << 20;  // below this, parallel work on the rows doesn't pay
 
 // A curve of 2^bits entries as a table for all 16-bit samples, with values between its entries.
 std::vector<uint16_t> ExpandCurve(const ChannelCurve& curve) {
@@ -56,9 +54,7 @@ void ImageReader::SetChannelCurve(ChannelCurve curve, int channel) {
     if (channel < 0 || channel >= 4) return;
     const bool isUsable =
         curve.bits >= 8 && curve.bits <= 16 && curve.values.size() == size_t{1} << curve.bits;
-    const auto index = static_cast<size_t>(channel);
-    m_channelCurves[index] = isUsable ? std::move(curve) : ChannelCurve{};
-    m_curveTables[index] = isUsable ? ExpandCurve(m_channelCurves[index]) : std::vector<uint16_t>{};
+    m_channelCurves[static_cast<size_t>(channel)] = isUsable ? std::move(curve) : ChannelCurve{};
 }
 
 const ChannelCurve& ImageReader::GetChannelCurve(int channel) const {
@@ -66,100 +62,92 @@ const ChannelCurve& ImageReader::GetChannelCurve(int channel) const {
     return channel >= 0 && channel < 4 ? m_channelCurves[static_cast<size_t>(channel)] : kNone;
 }
 
-int ImageReader::OpenRows(RowFormat&) { return kReadFailed; }
-
-int32_t ImageReader::DecodeRows(int32_t, const Rows<uint8_t>&, int& result) {
+std::unique_ptr<RowDecoder> ImageReader::OpenRows(int& result) {
     result = kReadFailed;
-    return 0;
-}
-
-int32_t ImageReader::DecodeRows(int32_t, const Rows<uint16_t>&, int& result) {
-    result = kReadFailed;
-    return 0;
+    return nullptr;
 }
 
 int ImageReader::StartRows(int64_t bufferBytes) {
     EndRows();
+    int result = kReadDone;
+    std::unique_ptr<RowDecoder> decoder = OpenRows(result);
+    if (!decoder) return result;
+    const RowFormat format = decoder->Format();
+    m_isGreyMade = m_greyFromRgb && format.channels == kRgbPlanes;
+    m_profileTransform = MatchesRows() ? BuildProfileTransform() : nullptr;
     try {
-        RowFormat format;
-        const int result = OpenRows(format);
-        if (result != kReadDone) return result;
-        m_format = format;
-        const bool isDeep = format.bits > 8;
-        if (isDeep) BuildBitDepthCurves();
-        m_profileTransform = MatchesRows() ? BuildProfileTransform() : nullptr;
-
-        const int64_t rowBytes = int64_t{format.width} * format.channels * (isDeep ? 2 : 1);
-        if (bufferBytes > 0) bufferBytes = std::max(bufferBytes, kMinBandBytes);
-        m_bandRows =
-            static_cast<int32_t>(std::clamp<int64_t>(bufferBytes / rowBytes, 1, format.height));
-        isDeep ? AllocateBand(m_band16) : AllocateBand(m_band8);
+        if (format.bits > 8) {
+            BuildBitDepthCurves(format.channels);
+            m_rows16 = std::make_unique<RowBands<uint16_t>>(std::move(decoder), bufferBytes,
+                                                            MakeFinish<uint16_t>(format));
+        } else {
+            m_rows8 = std::make_unique<RowBands<uint8_t>>(std::move(decoder), bufferBytes,
+                                                          MakeFinish<uint8_t>(format));
+        }
         return kReadDone;
     } catch (const std::bad_alloc&) {
-        EndRows();
         return kReadNoMemory;
     }
 }
 
 void ImageReader::EndRows() {
-    CloseRows();
-    m_format = {};
-    m_bandRows = 0;
-    m_bandCount = 0;
-    m_band8 = {};
-    m_band16 = {};
+    m_rows8.reset();
+    m_rows16.reset();
 }
 
+// What happens to all rows of the picture; empty when they stay as they are.
 template <class Sample>
-void ImageReader::AllocateBand(Band<Sample>& band) {
-    const int channels = m_format.channels;
-    const auto pixels = static_cast<size_t>(m_format.width) * static_cast<size_t>(m_bandRows);
-    band.samples.resize(pixels * static_cast<size_t>(channels));
-    band.rows = m_format.interleaved
-                    ? InterleavedRows(band.samples.data(), m_format.width, m_bandRows, channels)
-                    : PlanarRows(band.samples.data(), m_format.width, m_bandRows, channels);
-    band.delivered = band.rows;
-    if (m_greyFromRgb && channels == kRgbPlanes) {
-        band.grey.resize(pixels);
-        band.delivered = PlanarRows(band.grey.data(), m_format.width, m_bandRows, 1);
-    }
-}
+std::function<void(const Rows<Sample>&)> ImageReader::MakeFinish(const RowFormat& format) {
+    // Tables for all samples, for 8-bit delivery only: 16-bit samples leave as the file has them.
+    std::vector<std::vector<uint16_t>> curves;
+    const bool hasCurves = sizeof(Sample) == 2 && m_outputBits == 8 &&
+                           (format.channels == 1 || format.channels == kRgbPlanes);
+    for (int channel = 0; hasCurves && channel < format.channels; ++channel)
+        curves.push_back(ExpandCurve(GetChannelCurve(channel)));
+    const bool isMatched = format.channels == kRgbPlanes && MatchesRows();
+    if (curves.empty() && !isMatched && !m_isGreyMade) return {};
 
-template <class Sample>
-void ImageReader::LoadBand(Band<Sample>& band, int32_t first) {
-    m_bandFirst = first;
-    m_bandCount = std::min(m_bandRows, m_format.height - first);
-    m_bandResult = kReadDone;
-    m_bandSound = DecodeRows(first, band.rows.Part(0, m_bandCount), m_bandResult);
-    // Nobody may take what an earlier band left behind for a part of the picture.
-    std::fill_n(band.rows.Row(m_bandSound), (m_bandCount - m_bandSound) * band.rows.rowStep,
-                Sample{0});
-
-    const bool isMatched = MatchesRows();
-    const bool isGrey = !band.grey.empty();
-    if (!isMatched && !isGrey && sizeof(Sample) == 1) return;
     const GreyConversion& grey = Colors().grey ? *Colors().grey : MeanOfChannels();
-    ParallelRows(m_bandCount, [&](int64_t from, int64_t to) {
-        const auto start = static_cast<int32_t>(from);
-        const auto count = static_cast<int32_t>(to - from);
-        const Rows<Sample> part = band.rows.Part(start, count);
-        if constexpr (sizeof(Sample) == 2) ApplyChannelCurves(part);
-        if (isMatched) ApplyInputColorMatching(part);
-        if (isGrey) grey.Apply(Rows<const Sample>(part), band.delivered.Part(start, count));
-    });
+    return [this, isMatched, &grey, curves = std::move(curves)](const Rows<Sample>& rows) {
+        for (size_t plane = 0; plane < curves.size(); ++plane) {
+            const uint16_t* table = curves[plane].data();
+            for (int32_t row = 0; row < rows.count; ++row) {
+                Sample* sample = rows.Row(row, static_cast<int32_t>(plane));
+                for (int32_t x = 0; x < rows.width; ++x, sample += rows.pixelStep)
+                    *sample = static_cast<Sample>(table[*sample]);
+            }
+        }
+        if (isMatched) ApplyInputColorMatching(rows);
+        if (m_isGreyMade) {  // takes the place of the first channel
+            Rows<Sample> out = rows;
+            out.planes = 1;
+            grey.Apply(Rows<const Sample>(rows), out);
+        }
+    };
 }
 
 template <class Sample>
-void ImageReader::Deliver(const Band<Sample>& band, int32_t row, int32_t firstColumn, int channel,
-                          std::span<uint8_t> samples) const {
-    const Rows<Sample>& rows = band.delivered;
-    const Sample* source = &rows.At(firstColumn, row - m_bandFirst, rows.planes == 1 ? 0 : channel);
+int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
+                            std::span<uint8_t> samples, int32_t& delivered) const {
+    const RowFormat& format = bands.Format();
+    const auto sampleBytes = static_cast<size_t>(SampleBytes());
+    const int64_t wanted = std::min<int64_t>(static_cast<int64_t>(samples.size() / sampleBytes),
+                                             int64_t{format.width} - firstColumn);
+    const int plane = format.channels == 1 || m_isGreyMade ? 0 : channel;
+    if (row < 0 || row >= format.height || firstColumn < 0 || wanted < 1 || channel < 0 ||
+        channel >= 4 || plane >= format.channels)
+        return kReadBadData;
+
+    int result = kReadDone;
+    const Rows<const Sample> line = bands.Row(row, result);
+    delivered = static_cast<int32_t>(wanted);
+    const auto count = static_cast<size_t>(wanted);
+    const Sample* source = &line.At(firstColumn, 0, plane);
+    const ptrdiff_t step = line.pixelStep;
     const std::vector<uint8_t>& table = m_channelTables[static_cast<size_t>(channel)];
     const bool hasTable = table.size() >= size_t{1} << 8 * sizeof(Sample);
-    const size_t count = samples.size() / static_cast<size_t>(SampleBytes());
-    const ptrdiff_t step = rows.pixelStep;
     uint8_t* out = samples.data();
-    if (SampleBytes() == 2) {
+    if (sampleBytes == 2) {
         for (size_t i = 0; i < count; ++i, source += step) {
             const auto value = static_cast<uint16_t>(hasTable ? table[*source] << 8 : *source);
             std::memcpy(out + 2 * i, &value, 2);
@@ -177,59 +165,37 @@ void ImageReader::Deliver(const Band<Sample>& band, int32_t row, int32_t firstCo
     } else {
         for (size_t i = 0; i < count; ++i, source += step) out[i] = *source;
     }
+    return result;
 }
 
 int ImageReader::ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
                                 std::span<uint8_t> samples, int32_t& delivered) {
     delivered = 0;
-    const bool isDeep = m_format.bits > 8;
-    const int planes = isDeep ? m_band16.delivered.planes : m_band8.delivered.planes;
-    const auto wanted = static_cast<int64_t>(samples.size()) / SampleBytes();
-    const int64_t count = std::min<int64_t>(wanted, int64_t{m_format.width} - firstColumn);
-    if (row < 1 || row > m_format.height || firstColumn < 0 || count < 1 || channel < 0 ||
-        channel >= 4 || (planes > 1 && channel >= planes))
+    try {
+        if (m_rows8) return DeliverRow(*m_rows8, row - 1, firstColumn, channel, samples, delivered);
+        if (m_rows16)
+            return DeliverRow(*m_rows16, row - 1, firstColumn, channel, samples, delivered);
         return kReadBadData;
-
-    const int32_t index = row - 1;
-    if (index < m_bandFirst || index >= m_bandFirst + m_bandCount)
-        isDeep ? LoadBand(m_band16, index) : LoadBand(m_band8, index);
-    delivered = static_cast<int32_t>(count);
-    const std::span<uint8_t> target =
-        samples.first(static_cast<size_t>(count) * static_cast<size_t>(SampleBytes()));
-    isDeep ? Deliver(m_band16, index, firstColumn, channel, target)
-           : Deliver(m_band8, index, firstColumn, channel, target);
-    return index < m_bandFirst + m_bandSound ? kReadDone : m_bandResult;
+    } catch (const std::bad_alloc&) {
+        return kReadNoMemory;
+    }
 }
 
-void ImageReader::BuildBitDepthCurves() {
+void ImageReader::BuildBitDepthCurves(int channels) {
     const ReaderColors& colors = Colors();
     double gamma = colors.gamma / colors.deepGamma;
     if (m_displayGamma != 0)
         gamma = m_imageGamma != 0 ? colors.gamma / m_imageGamma : m_displayGamma;
     if (!(gamma > 0)) gamma = 1;
-    for (int channel = 0; channel < std::min(m_format.channels, 4); ++channel) {
+    for (int channel = 0; channel < std::min(channels, 4); ++channel) {
         ChannelCurve curve{16, std::vector<uint16_t>(65536)};
         if (colors.inputMode == kMatchCalibration) {
-            const int calibrated = m_format.channels == kRgbPlanes ? channel + 1 : 0;
+            const int calibrated = channels == kRgbPlanes ? channel + 1 : 0;
             BuildCalibratedGammaTable(curve.values, gamma, calibrated, colors.limitGammaSlope);
         } else {
             BuildGammaTable(curve.values, 65536, gamma, colors.limitGammaSlope);
         }
         SetChannelCurve(std::move(curve), channel);
-    }
-}
-
-// Only for 8-bit delivery: 16-bit samples leave as the file has them.
-void ImageReader::ApplyChannelCurves(const Rows<uint16_t>& rows) const {
-    if (m_outputBits > 8 || (rows.planes != 1 && rows.planes != kRgbPlanes)) return;
-    for (int plane = 0; plane < rows.planes; ++plane) {
-        const std::vector<uint16_t>& table = m_curveTables[static_cast<size_t>(plane)];
-        if (table.empty()) return;
-        for (int32_t row = 0; row < rows.count; ++row) {
-            uint16_t* sample = rows.Row(row, plane);
-            for (int32_t x = 0; x < rows.width; ++x, sample += rows.pixelStep)
-                *sample = table[*sample];
-        }
     }
 }
 

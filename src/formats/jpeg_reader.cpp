@@ -5,9 +5,9 @@
 #include <string_view>
 #include <vector>
 
-#include "base/temp_files.h"
-#include "color/pixel_layout.h"
+#include "formats/jpeg_codec.h"
 #include "formats/jpeg_preview.h"
+#include "formats/jpeg_rows.h"
 
 namespace qm {
 
@@ -30,12 +30,12 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (m_header.bits == 0) return kReadBadData;
     if (HasDeepSamples() && !(m_allowDeepSamples && HasJpeg12())) return kReadBadDepth;
 
-    RowFormat format;
-    const int result = OpenRows(format);
-    if (result == kReadDone && info) {
-        const int denominator =
-            HasDeepSamples() ? m_decoder16->ScaleDenominator() : m_decoder8->ScaleDenominator();
-        const auto resolution = static_cast<uint32_t>(Resolution(denominator));
+    int result = kReadDone;
+    const auto rows = OpenJpegRows(m_source, m_start, m_targetSize, HasDeepSamples(), result);
+    if (!rows) return result;
+    if (info) {
+        const RowFormat& format = rows->Format();
+        const auto resolution = static_cast<uint32_t>(Resolution(rows->ScaleDenominator()));
         info->info = {format.width,
                       format.height,
                       resolution,
@@ -43,8 +43,11 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
                       static_cast<int16_t>(format.channels),
                       static_cast<int16_t>(format.bits)};
     }
-    CloseRows();
-    return result;
+    return kReadDone;
+}
+
+std::unique_ptr<RowDecoder> JpegReader::OpenRows(int& result) {
+    return OpenJpegRows(m_source, m_start, m_targetSize, HasDeepSamples(), result);
 }
 
 int JpegReader::Resolution(int scaleDenominator) const {
@@ -60,94 +63,6 @@ int JpegReader::Resolution(int scaleDenominator) const {
         resolution = static_cast<int>(std::lround(m_header.xDensity * 2.54));
     }
     return (resolution > 0 ? resolution : kDefaultResolution) / scaleDenominator;
-}
-
-template <>
-std::unique_ptr<JpegDecoder<uint8_t>>& JpegReader::Decoder() {
-    return m_decoder8;
-}
-template <>
-std::unique_ptr<JpegDecoder<uint16_t>>& JpegReader::Decoder() {
-    return m_decoder16;
-}
-
-template <class Sample>
-int JpegReader::OpenDecoder() {
-    int result = kReadDone;
-    Decoder<Sample>() =
-        OpenJpegDecoder<Sample>(m_source, m_start, {.targetSize = m_targetSize}, result);
-    return result;
-}
-
-int JpegReader::OpenRows(RowFormat& format) {
-    const auto describe = [&](const auto& decoder) {
-        format = {decoder.Width(), decoder.Height(), decoder.Components(),
-                  HasDeepSamples() ? 16 : 8};
-    };
-    const int result = HasDeepSamples() ? OpenDecoder<uint16_t>() : OpenDecoder<uint8_t>();
-    if (result != kReadDone) return result;
-    HasDeepSamples() ? describe(*m_decoder16) : describe(*m_decoder8);
-    return kReadDone;
-}
-
-void JpegReader::CloseRows() {
-    m_decoder8.reset();
-    m_decoder16.reset();
-    m_kept.reset();
-}
-
-int32_t JpegReader::DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) {
-    return Decode(first, rows, result);
-}
-
-int32_t JpegReader::DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) {
-    return Decode(first, rows, result);
-}
-
-template <class Sample>
-int32_t JpegReader::Decode(int32_t first, const Rows<Sample>& rows, int& result) {
-    JpegDecoder<Sample>& decoder = *Decoder<Sample>();
-    if (!m_kept && first < decoder.NextRow()) {
-        result = KeepAllRows<Sample>();
-        if (result != kReadDone) return 0;
-    }
-    if (m_kept) {
-        CopyChannels(Rows<const Sample>(m_kept->Strip<Sample>(first, rows.count)), rows);
-        result = m_keptResult;
-        return std::clamp(m_keptSound - first, 0, rows.count);
-    }
-    const size_t rowSize = static_cast<size_t>(rows.width) * static_cast<size_t>(rows.planes);
-    while (decoder.NextRow() < first) {
-        result = decoder.ReadRow({rows.data, rowSize});
-        if (result != kReadDone) return 0;
-    }
-    for (int32_t row = 0; row < rows.count; ++row) {
-        result = decoder.ReadRow({rows.Row(row), rowSize});
-        if (result != kReadDone) return row;
-    }
-    return rows.count;
-}
-
-// Somebody went back, which JPEG can't: from now on all rows are at hand.
-template <class Sample>
-int JpegReader::KeepAllRows() {
-    const int result = OpenDecoder<Sample>();
-    if (result != kReadDone) return result;
-    JpegDecoder<Sample>& decoder = *Decoder<Sample>();
-    m_kept = SpooledRows::Create(decoder.Width(), decoder.Height(), decoder.Components(),
-                                 sizeof(Sample), SessionTempFolder().value_or(""));
-    if (!m_kept) return kReadNoMemory;
-    std::vector<Sample> line(static_cast<size_t>(decoder.Width()) *
-                             static_cast<size_t>(decoder.Components()));
-    m_keptResult = kReadDone;
-    for (m_keptSound = 0; m_keptSound < decoder.Height(); ++m_keptSound) {
-        m_keptResult = decoder.ReadRow(line);
-        if (m_keptResult != kReadDone) break;
-        CopyChannels(Rows<const Sample>(
-                         InterleavedRows(line.data(), decoder.Width(), 1, decoder.Components())),
-                     m_kept->Strip<Sample>(m_keptSound, 1));
-    }
-    return kReadDone;
 }
 
 bool JpegReader::DrawEmbeddedThumbnail(PackedDib& target) {

@@ -5,10 +5,8 @@
 #include <optional>
 
 #include "formats/image_reader.h"
-#include "formats/jpeg_codec.h"
 #include "formats/jpeg_markers.h"
 #include "formats/tiff_tags.h"
-#include "pipeline/spooled_rows.h"
 
 namespace qm {
 
@@ -32,31 +30,15 @@ class JpegReader : public ImageReader {
 
  protected:
     bool WantsDefaultProfile() const override { return true; }
-    int OpenRows(RowFormat& format) override;
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override;
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override;
-    void CloseRows() override;
+    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
 
  private:
-    template <class Sample>
-    std::unique_ptr<JpegDecoder<Sample>>& Decoder();
-    template <class Sample>
-    int OpenDecoder();
-    template <class Sample>
-    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result);
-    template <class Sample>
-    int KeepAllRows();
     int Resolution(int scaleDenominator) const;
 
     int m_targetSize = 0;
     int64_t m_start = 0;  // of the stream in the source
     JpegHeader m_header;
     std::optional<TiffTags> m_exif;
-    std::unique_ptr<JpegDecoder<uint8_t>> m_decoder8;
-    std::unique_ptr<JpegDecoder<uint16_t>> m_decoder16;
-    std::optional<SpooledRows> m_kept;  // all rows, once somebody has gone back
-    int32_t m_keptSound = 0;            // so many of them are whole
-    int m_keptResult = kReadDone;
 };
 
 }  // namespace qm

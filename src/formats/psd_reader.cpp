@@ -47,6 +47,90 @@ bool UnpackBits(std::span<const uint8_t> packed, std::span<uint8_t> row) {
     return true;
 }
 
+// The planes stand one behind the other, plain or with packed rows.
+class PsdRows : public RowDecoder {
+ public:
+    PsdRows(std::shared_ptr<const ByteSource> source, const RowFormat& format, int64_t position)
+        : m_source(std::move(source)), m_position(position) {
+        m_format = format;
+    }
+
+    int Open(int fileChannels) {
+        const std::vector<uint8_t> compression = m_source->ReadBlock(m_position, 2);
+        if (compression.empty()) return kReadBadData;
+        m_position += 2;
+        const auto code = *ReadField<uint16_t>(compression, 0, std::endian::big);
+        if (code > 1) return kReadBadCompression;
+        m_isPacked = code == 1;
+        return m_isPacked ? ReadTable(fileChannels) : kReadDone;
+    }
+
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override {
+        return Decode(first, rows, result);
+    }
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
+        return Decode(first, rows, result);
+    }
+
+ private:
+    struct PackedRow {
+        int64_t position = 0;
+        uint32_t size = 0;
+    };
+
+    // Packed rows follow a table of their sizes, which has all channels of the file.
+    int ReadTable(int fileChannels) {
+        const int64_t rows = int64_t{m_format.height} * fileChannels;
+        const std::vector<uint8_t> table = m_source->ReadBlock(m_position, rows * 2);
+        if (table.empty()) return kReadBadData;
+        m_packedRows.resize(static_cast<size_t>(m_format.height) *
+                            static_cast<size_t>(m_format.channels));
+        int64_t position = m_position + rows * 2;
+        FieldReader reader(table, std::endian::big);
+        for (PackedRow& row : m_packedRows) {
+            row = {position, reader.Read<uint16_t>()};
+            position += row.size;
+        }
+        return kReadDone;
+    }
+
+    template <class Sample>
+    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result) const {
+        for (int32_t row = 0; row < rows.count; ++row) {
+            for (int plane = 0; plane < rows.planes; ++plane) {
+                const std::span samples(rows.Row(row, plane), static_cast<size_t>(rows.width));
+                if (!DecodeRow(first + row, plane, samples)) {
+                    result = kReadBadData;
+                    return row;
+                }
+            }
+        }
+        return rows.count;
+    }
+
+    template <class Sample>
+    bool DecodeRow(int32_t row, int plane, std::span<Sample> samples) const {
+        const std::span<uint8_t> bytes(reinterpret_cast<uint8_t*>(samples.data()),
+                                       samples.size_bytes());
+        const int64_t index = int64_t{plane} * m_format.height + row;
+        if (m_isPacked) {
+            const PackedRow& packed = m_packedRows[static_cast<size_t>(index)];
+            if (!UnpackBits(m_source->ReadBlock(packed.position, packed.size), bytes)) return false;
+        } else if (!m_source->ReadExactly(m_position + index * static_cast<int64_t>(bytes.size()),
+                                          bytes)) {
+            return false;
+        }
+        if constexpr (sizeof(Sample) > 1)
+            std::transform(samples.begin(), samples.end(), samples.begin(), SwapBytes<Sample>);
+        return true;
+    }
+
+    std::shared_ptr<const ByteSource> m_source;
+    int64_t m_position;  // first of the compression, then of what follows
+    bool m_isPacked = false;
+    std::vector<PackedRow> m_packedRows;  // of the colour channels, one channel behind the other
+};
+
 }  // namespace
 
 PsdReader::PsdReader(const std::string& path) : PsdReader(OpenFileSource(path), path) {}
@@ -123,71 +207,16 @@ std::optional<ImageResource> PsdReader::GetImageResource(int id) {
     return FindImageResource(ReadResources(), id);
 }
 
-int PsdReader::OpenRows(RowFormat& format) {
-    if (m_imageData == 0) return kReadBadData;
-    format = {m_width, m_height, m_channels, m_bits, false};
-    const std::vector<uint8_t> compression = m_source->ReadBlock(m_imageData, 2);
-    if (compression.empty()) return kReadBadData;
-    const auto code = *ReadField<uint16_t>(compression, 0, std::endian::big);
-    if (code > 1) return kReadBadCompression;
-    m_isPacked = code == 1;
-    return m_isPacked ? ReadRowTable() : kReadDone;
-}
-
-// Packed rows follow a table of their sizes, which has all channels of the file.
-int PsdReader::ReadRowTable() {
-    const int64_t rows = int64_t{m_height} * m_fileChannels;
-    const std::vector<uint8_t> table = m_source->ReadBlock(m_imageData + 2, rows * 2);
-    if (table.empty()) return kReadBadData;
-    m_packedRows.resize(static_cast<size_t>(m_height) * static_cast<size_t>(m_channels));
-    int64_t position = m_imageData + 2 + rows * 2;
-    FieldReader reader(table, std::endian::big);
-    for (PackedRow& row : m_packedRows) {
-        row = {position, reader.Read<uint16_t>()};
-        position += row.size;
+std::unique_ptr<RowDecoder> PsdReader::OpenRows(int& result) {
+    if (m_imageData == 0) {
+        result = kReadBadData;
+        return nullptr;
     }
-    return kReadDone;
-}
-
-void PsdReader::CloseRows() { m_packedRows.clear(); }
-
-int32_t PsdReader::DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) {
-    return Decode(first, rows, result);
-}
-
-int32_t PsdReader::DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) {
-    return Decode(first, rows, result);
-}
-
-template <class Sample>
-int32_t PsdReader::Decode(int32_t first, const Rows<Sample>& rows, int& result) {
-    for (int32_t row = 0; row < rows.count; ++row) {
-        for (int plane = 0; plane < rows.planes; ++plane) {
-            if (!DecodeRow(first + row, rows, row, plane)) {
-                result = kReadBadData;
-                return row;
-            }
-        }
-    }
-    return rows.count;
-}
-
-template <class Sample>
-bool PsdReader::DecodeRow(int32_t row, const Rows<Sample>& rows, int32_t target, int plane) {
-    Sample* samples = rows.Row(target, plane);
-    const size_t size = static_cast<size_t>(m_width) * sizeof(Sample);
-    const std::span<uint8_t> bytes(reinterpret_cast<uint8_t*>(samples), size);
-    const int64_t index = int64_t{plane} * m_height + row;
-    if (m_isPacked) {
-        const PackedRow& packed = m_packedRows[static_cast<size_t>(index)];
-        if (!UnpackBits(m_source->ReadBlock(packed.position, packed.size), bytes)) return false;
-    } else if (!m_source->ReadExactly(m_imageData + 2 + index * static_cast<int64_t>(size),
-                                      bytes)) {
-        return false;
-    }
-    if constexpr (sizeof(Sample) > 1)
-        std::transform(samples, samples + m_width, samples, SwapBytes<Sample>);
-    return true;
+    auto rows = std::make_unique<PsdRows>(
+        m_source, RowFormat{m_width, m_height, m_channels, m_bits, false}, m_imageData);
+    result = rows->Open(m_fileChannels);
+    if (result != kReadDone) return nullptr;
+    return rows;
 }
 
 }  // namespace qm

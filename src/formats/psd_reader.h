@@ -19,27 +19,14 @@ class PsdReader : public ImageReader {
     std::optional<ImageResource> GetImageResource(int id) override;
 
  protected:
-    int OpenRows(RowFormat& format) override;
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override;
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override;
-    void CloseRows() override;
+    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
 
     // Bytes 6 to 11 of the header, which the format leaves free.
     const std::array<uint8_t, 6>& ReservedBytes() const { return m_reserved; }
 
  private:
-    struct PackedRow {
-        int64_t position = 0;
-        uint32_t size = 0;
-    };
-
     int ReadHeader();
-    int ReadRowTable();
     std::vector<uint8_t> ReadResources() const;
-    template <class Sample>
-    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result);
-    template <class Sample>
-    bool DecodeRow(int32_t row, const Rows<Sample>& rows, int32_t target, int plane);
 
     std::array<uint8_t, 6> m_reserved{};
     int32_t m_width = 0;
@@ -50,8 +37,6 @@ class PsdReader : public ImageReader {
     int64_t m_resources = 0;  // where their records begin, behind their size
     int64_t m_resourceSize = 0;
     int64_t m_imageData = 0;
-    bool m_isPacked = false;
-    std::vector<PackedRow> m_packedRows;  // of the colour channels, one channel behind the other
 };
 
 }  // namespace qm

@@ -3,28 +3,28 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/byte_fields.h"
+
 namespace qm {
 
 constexpr int kClearCode = 256;
 constexpr int kEndCode = 257;
 constexpr int kFirstFreeCode = 258;
+constexpr int kFirstWidth = 9;
+constexpr int kLastWidth = 12;
 constexpr size_t kInputSize = 65536;
 
 TiffLzwDecoder::TiffLzwDecoder(std::shared_ptr<const ByteSource> source, int64_t position,
                                int64_t size)
-    : m_source(std::move(source)), m_position(position), m_end(position + size) {
+    : m_source(std::move(source)),
+      m_position(position),
+      m_end(position + size),
+      m_nextCode(kFirstFreeCode),
+      m_codeWidth(kFirstWidth) {
     for (int code = 0; code < 256; ++code) {
-        const auto index = static_cast<size_t>(code);
-        m_length[index] = 1;
-        m_first[index] = m_last[index] = static_cast<uint8_t>(code);
+        const auto byte = static_cast<uint8_t>(code);
+        m_strings[byte] = {0, 1, byte, byte};
     }
-    Reset();
-}
-
-void TiffLzwDecoder::Reset() {
-    m_nextCode = kFirstFreeCode;
-    m_codeWidth = 9;
-    m_previous = -1;
 }
 
 bool TiffLzwDecoder::FillInput() {
@@ -37,55 +37,81 @@ bool TiffLzwDecoder::FillInput() {
     return !m_input.empty();
 }
 
-int TiffLzwDecoder::NextCode() {
+inline int TiffLzwDecoder::ReadCode() {
     while (m_bitCount < m_codeWidth) {
-        if (m_inputAt >= m_input.size() && !FillInput()) return kEndCode;
-        m_bits = m_bits << 8 | m_input[m_inputAt++];
-        m_bitCount += 8;
+        if (m_input.size() - m_inputAt >= 4) {
+            uint32_t four;
+            std::memcpy(&four, &m_input[m_inputAt], 4);
+            if constexpr (std::endian::native == std::endian::little) four = SwapBytes(four);
+            m_bits = m_bits << 32 | four;
+            m_bitCount += 32;
+            m_inputAt += 4;
+        } else {
+            if (m_inputAt == m_input.size() && !FillInput()) return kEndCode;
+            m_bits = m_bits << 8 | m_input[m_inputAt++];
+            m_bitCount += 8;
+        }
     }
     m_bitCount -= m_codeWidth;
     return static_cast<int>(m_bits >> m_bitCount & ((1u << m_codeWidth) - 1));
 }
 
-// Decodes the next code into `m_string`. False at the end and for codes that can't be.
-bool TiffLzwDecoder::NextString() {
-    int code = NextCode();
+// The next code that stands for a string; kEndCode also where the data is damaged.
+inline int TiffLzwDecoder::NextString() {
+    int code = ReadCode();
     while (code == kClearCode) {
-        Reset();
-        code = NextCode();
+        m_nextCode = kFirstFreeCode;
+        m_codeWidth = kFirstWidth;
+        m_previous = -1;
+        code = ReadCode();
     }
-    if (code == kEndCode || code > m_nextCode || (code == m_nextCode && m_previous < 0))
-        return false;
+    if (code == kEndCode) return kEndCode;
     if (m_previous >= 0 && m_nextCode < kMaxCodes) {
+        if (code > m_nextCode) return kEndCode;
         // A code that is only being made now stands for the previous string and its first byte.
-        const auto previous = static_cast<size_t>(m_previous);
-        const auto next = static_cast<size_t>(m_nextCode);
-        m_prefix[next] = static_cast<uint16_t>(previous);
-        m_length[next] = static_cast<uint16_t>(m_length[previous] + 1);
-        m_first[next] = m_first[previous];
-        m_last[next] = code == m_nextCode ? m_first[previous] : m_first[static_cast<size_t>(code)];
+        const String& previous = m_strings[static_cast<size_t>(m_previous)];
+        const uint8_t last =
+            code == m_nextCode ? previous.first : m_strings[static_cast<size_t>(code)].first;
+        m_strings[static_cast<size_t>(m_nextCode)] = {static_cast<uint16_t>(m_previous),
+                                                      static_cast<uint16_t>(previous.length + 1),
+                                                      previous.first, last};
         ++m_nextCode;
         // The width grows one code earlier than needed: a habit of the format.
-        if (m_nextCode == (1 << m_codeWidth) - 1 && m_codeWidth < 12) ++m_codeWidth;
+        if (m_nextCode == (1 << m_codeWidth) - 1 && m_codeWidth < kLastWidth) ++m_codeWidth;
     } else if (code >= m_nextCode) {
-        return false;
+        return kEndCode;
     }
     m_previous = code;
-    m_stringAt = 0;
-    m_stringSize = m_length[static_cast<size_t>(code)];
-    for (size_t at = m_stringSize, part = static_cast<size_t>(code); at > 0; part = m_prefix[part])
-        m_string[--at] = m_last[part];
-    return true;
+    return code;
+}
+
+// Writes the string of a code so that it ends at `end`.
+inline void TiffLzwDecoder::Spell(int code, uint8_t* end) const {
+    const String* string = &m_strings[static_cast<size_t>(code)];
+    for (size_t left = string->length; left > 0; --left) {
+        *--end = string->last;
+        string = &m_strings[string->prefix];
+    }
 }
 
 size_t TiffLzwDecoder::Read(std::span<uint8_t> bytes) {
-    size_t done = 0;
+    size_t done = std::min(bytes.size(), m_rest.size() - m_restAt);
+    std::copy_n(m_rest.begin() + static_cast<ptrdiff_t>(m_restAt), done, bytes.begin());
+    m_restAt += done;
     while (done < bytes.size()) {
-        if (m_stringAt == m_stringSize && !NextString()) break;
-        const size_t count = std::min(bytes.size() - done, m_stringSize - m_stringAt);
-        std::memcpy(&bytes[done], &m_string[m_stringAt], count);
-        m_stringAt += count;
-        done += count;
+        const int code = NextString();
+        if (code == kEndCode) break;
+        const size_t length = m_strings[static_cast<size_t>(code)].length;
+        if (length <= bytes.size() - done) {
+            Spell(code, &bytes[done] + length);
+            done += length;
+        } else {
+            m_rest.resize(length);
+            Spell(code, m_rest.data() + length);
+            m_restAt = bytes.size() - done;
+            std::copy_n(m_rest.begin(), m_restAt, bytes.begin() + static_cast<ptrdiff_t>(done));
+            done = bytes.size();
+        }
     }
     return done;
 }

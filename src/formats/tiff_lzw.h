@@ -1,5 +1,5 @@
-// Unpacks the LZW compression of TIFF strips. Works in pieces of any size, so that the strips of a
-// picture that is one single strip don't have to fit into memory.
+// Unpacks the LZW compression of TIFF strips. Works in pieces of any size, so that a picture that
+// is one single strip doesn't have to fit into memory.
 #pragma once
 
 #include <array>
@@ -24,32 +24,34 @@ class TiffLzwDecoder {
  private:
     static constexpr int kMaxCodes = 4096;
 
-    int NextCode();
+    // Each code stands for a string: that of an earlier code and one more byte.
+    struct String {
+        uint16_t prefix;
+        uint16_t length;
+        uint8_t first;
+        uint8_t last;
+    };
+
+    int ReadCode();
     bool FillInput();
-    bool NextString();
-    void Reset();
+    int NextString();
+    void Spell(int code, uint8_t* end) const;
 
     std::shared_ptr<const ByteSource> m_source;
     int64_t m_position;
     int64_t m_end;
     std::vector<uint8_t> m_input;
     size_t m_inputAt = 0;
-    uint32_t m_bits = 0;  // the lowest `m_bitCount` bits wait to be read
+    uint64_t m_bits = 0;  // the lowest `m_bitCount` bits wait to be read
     int m_bitCount = 0;
 
-    // Each string is an earlier one and one more byte.
-    std::array<uint16_t, kMaxCodes> m_prefix;
-    std::array<uint16_t, kMaxCodes> m_length;
-    std::array<uint8_t, kMaxCodes> m_last;
-    std::array<uint8_t, kMaxCodes> m_first;
+    std::array<String, kMaxCodes> m_strings;
     int m_nextCode = 0;
-    int m_codeWidth = 9;
+    int m_codeWidth = 0;
     int m_previous = -1;
 
-    std::array<uint8_t, kMaxCodes>
-        m_string;  // the last one, from `m_stringAt` on not yet delivered
-    size_t m_stringAt = 0;
-    size_t m_stringSize = 0;
+    std::vector<uint8_t> m_rest;  // of a string that didn't fit into the last piece
+    size_t m_restAt = 0;
 };
 
 }  // namespace qm

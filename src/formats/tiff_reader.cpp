@@ -146,6 +146,7 @@ int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {
     if (!height) return kReadTagMissing;
     if (*height == 0) return kReadNoRows;
     if (*width > kMaxImageSide || *height > kMaxImageSide) return kReadTooLarge;
+    m_layout.order = file.Order();
     m_layout.width = static_cast<int32_t>(*width);
     m_layout.height = static_cast<int32_t>(*height);
     const int result = ReadColors(file, ifd);
@@ -251,6 +252,14 @@ int TiffReader::ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t po
     m_layout.pieces.resize(places.size());
     for (size_t i = 0; i < places.size(); ++i) m_layout.pieces[i] = {places[i], lengths[i]};
     return kReadDone;
+}
+
+std::unique_ptr<RowDecoder> TiffReader::OpenRows(int& result) {
+    result = m_layout.pieces.empty()              ? kReadBadData
+             : m_layout.compression == kTiffKodak ? kReadBadColorModel
+                                                  : kReadDone;
+    if (result != kReadDone) return nullptr;
+    return std::make_unique<TiffRows>(m_source, m_layout);
 }
 
 std::optional<TagValue> TiffReader::GetTag(uint16_t ifd, uint16_t tag) {

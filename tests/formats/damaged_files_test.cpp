@@ -10,6 +10,7 @@
 
 #include "base/byte_fields.h"
 #include "formats/file_tags.h"
+#include "formats/jpeg_codec.h"
 #include "formats/jpeg_reader.h"
 #include "formats/jpeg_transform.h"
 #include "formats/made_files.h"

@@ -5,7 +5,9 @@
 #include <cmath>
 #include <fstream>
 
+#include "base/atomic_file.h"
 #include "base/byte_fields.h"
+#include "color/standard_profiles.h"
 #include "formats/jpeg_codec.h"
 #include "formats/jpeg_markers.h"
 #include "formats/jpeg_reader.h"
@@ -164,6 +166,65 @@ TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
     EXPECT_EQ(deep->GetChannelCurve(0).bits, 16);
     ASSERT_EQ(deep->ReadRowChannel(1, 0, 0, row, delivered), kReadDone);
     EXPECT_NEAR(row[20], std::sqrt(60 / 255.0) * 255, 1);
+}
+
+TEST(ImageReader, MatchesRowsToTheWorkingProfile) {
+    const TempFolder folder;
+    const std::vector<uint8_t> srgb = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    ASSERT_FALSE(srgb.empty());
+    const std::string working = folder.File("wide.icc");
+    ASSERT_TRUE(
+        SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
+    const std::string path = folder.File("a.psd");
+    ASSERT_TRUE(SaveFileAtomically(path, MakePsd(false, 8, srgb)));
+
+    ReaderColors colors;
+    colors.workingProfile = working;
+    const auto read = [&](const ReaderColors& with) {
+        const auto reader = OpenImageFile(path);
+        reader->SetColors(std::make_shared<ReaderColors>(with));
+        EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_EQ(reader->StartRows(100000), kReadDone);
+        std::array<int, 3> pixel{};
+        for (int channel = 0; channel < 3; ++channel) {
+            uint8_t sample = 0;
+            int32_t delivered = 0;
+            EXPECT_EQ(reader->ReadRowChannel(1, 0, channel, {&sample, 1}, delivered), kReadDone);
+            pixel[static_cast<size_t>(channel)] = sample;
+        }
+        return pixel;
+    };
+    const std::array<int, 3> plain{MadeSample(0, 0, 0), MadeSample(0, 0, 1), MadeSample(0, 0, 2)};
+    EXPECT_EQ(read(colors), plain);
+    colors.inputMode = kMatchEmbedded;
+    // The same transform by hand.
+    std::array<uint8_t, 3> expected{uint8_t(plain[0]), uint8_t(plain[1]), uint8_t(plain[2])};
+    const auto transform = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb),
+                                              ColorProfile(working), kPerceptual);
+    const Rows<uint8_t> row = InterleavedRows(expected.data(), 1, 1, 3);
+    ASSERT_TRUE(transform && transform->TranslateIcmBits(Rows<const uint8_t>(row), row));
+    const std::array<int, 3> matched = read(colors);
+    EXPECT_EQ(matched, (std::array<int, 3>{expected[0], expected[1], expected[2]}));
+    EXPECT_NE(matched, plain);
+    // The person's own choice of a profile is the pipeline's business.
+    colors.assignedPicture = path;
+    EXPECT_EQ(read(colors), plain);
+}
+
+TEST(ImageReader, TakesTheProfileFromTheExifColourSpace) {
+    TiffDirectory tags;
+    tags.SelectJpegExifTags();
+    tags.SetTagFromInt(kTagColorSpace, 1);
+    const auto reader = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_TRUE(reader->GetEmbeddedProfile().empty());
+    EXPECT_EQ(reader->CopyEmbeddedProfile(),
+              GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    EXPECT_FALSE(reader->GetEmbeddedProfileName().empty());
+    tags.SetTagFromInt(kTagColorSpace, 65535);
+    const auto uncalibrated = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
+    ASSERT_EQ(uncalibrated->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_TRUE(uncalibrated->CopyEmbeddedProfile().empty());
 }
 
 TEST(JpegHeader, TakesProfilesOnlyWhole) {

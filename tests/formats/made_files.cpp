@@ -177,7 +177,7 @@ std::vector<uint8_t> MakeTiff(const TiffForm& form) {
 }
 
 template <class Sample>
-std::vector<uint8_t> MakeJpegOf(bool isProgressive) {
+std::vector<uint8_t> MakeJpegOf(bool isProgressive, TiffDirectory* tags) {
     std::vector<uint8_t> file;
     const auto encoder = StartJpegEncoder<Sample>(
         {.width = kMadeWidth, .height = kMadeHeight, .quality = 95, .progressive = isProgressive},
@@ -186,17 +186,19 @@ std::vector<uint8_t> MakeJpegOf(bool isProgressive) {
             return true;
         });
     if (!encoder) return {};
-    TiffDirectory tags = MakeTags();
-    tags.SelectJpegExifTags();
+    TiffDirectory usual = MakeTags();
+    usual.SelectJpegExifTags();
     std::vector<uint8_t> exif{'E', 'x', 'i', 'f', 0, 0};
-    tags.WriteTiff(exif);
+    (tags ? *tags : usual).WriteTiff(exif);
     encoder->WriteMarker(kJpegApp1, exif);
-    std::vector<uint8_t> profile(300, 7);
-    std::copy_n("ICC_PROFILE\0\1\1", 14, profile.begin());
-    encoder->WriteMarker(kJpegApp2, profile);
-    std::vector<uint8_t> resources;
-    AppendImageResource(resources, kResourceIptc, {"name", std::vector<uint8_t>(11, 3)});
-    encoder->WriteMarker(kJpegApp13, resources);
+    if (!tags) {
+        std::vector<uint8_t> profile(300, 7);
+        std::copy_n("ICC_PROFILE\0\1\1", 14, profile.begin());
+        encoder->WriteMarker(kJpegApp2, profile);
+        std::vector<uint8_t> resources;
+        AppendImageResource(resources, kResourceIptc, {"name", std::vector<uint8_t>(11, 3)});
+        encoder->WriteMarker(kJpegApp13, resources);
+    }
     std::vector<Sample> row(kMadeWidth * 3);
     for (int32_t y = 0; y < kMadeHeight; ++y) {
         for (int32_t x = 0; x < kMadeWidth; ++x) {
@@ -210,11 +212,13 @@ std::vector<uint8_t> MakeJpegOf(bool isProgressive) {
     return encoder->Finish() ? file : std::vector<uint8_t>{};
 }
 
-std::vector<uint8_t> MakeJpeg(bool isProgressive, int bits) {
-    return bits == 8 ? MakeJpegOf<uint8_t>(isProgressive) : MakeJpegOf<uint16_t>(isProgressive);
+std::vector<uint8_t> MakeJpeg(bool isProgressive, int bits, TiffDirectory* tags) {
+    return bits == 8 ? MakeJpegOf<uint8_t>(isProgressive, tags)
+                     : MakeJpegOf<uint16_t>(isProgressive, tags);
 }
 
-std::vector<uint8_t> MakePsd(bool isPacked, int bits) {
+std::vector<uint8_t> MakePsd(bool isPacked, int bits, std::vector<uint8_t> profile) {
+    if (profile.empty()) profile.assign(31, 7);
     constexpr int kChannels = 3;
     std::vector<uint8_t> file{'8', 'B', 'P', 'S', 0, 1, 0, 0, 0, 0, 0, 0};
     const auto put = [&]<class T>(T value) { AppendField(file, value, std::endian::big); };
@@ -226,7 +230,7 @@ std::vector<uint8_t> MakePsd(bool isPacked, int bits) {
     put(uint32_t{0});
     std::vector<uint8_t> resources;
     AppendImageResource(resources, kResourceResolution, {"", {0, 150, 0, 0, 0, 1}});
-    AppendImageResource(resources, kResourceProfile, {"x", std::vector<uint8_t>(31, 7)});
+    AppendImageResource(resources, kResourceProfile, {"x", std::move(profile)});
     put(static_cast<uint32_t>(resources.size()));
     AppendBytes(file, resources);
     put(uint32_t{2});

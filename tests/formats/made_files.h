@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "formats/tiff_directory.h"
+
 namespace qm::test {
 
 struct TiffForm {
@@ -18,8 +20,9 @@ struct TiffForm {
 // All of 40 x 30 pixels, with an Exif directory, a profile and image resources where the format has
 // a place for them.
 std::vector<uint8_t> MakeTiff(const TiffForm& form);
-std::vector<uint8_t> MakeJpeg(bool isProgressive, int bits = 8);
-std::vector<uint8_t> MakePsd(bool isPacked, int bits = 8);
+// With `tags`, these are all that it has beside the picture.
+std::vector<uint8_t> MakeJpeg(bool isProgressive, int bits = 8, TiffDirectory* tags = nullptr);
+std::vector<uint8_t> MakePsd(bool isPacked, int bits = 8, std::vector<uint8_t> profile = {});
 
 constexpr int32_t kMadeWidth = 40;
 constexpr int32_t kMadeHeight = 30;

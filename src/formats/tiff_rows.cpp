@@ -1,10 +1,11 @@
-// The rows of TIFF pictures, from strips and tiles.
+#include "formats/tiff_rows.h"
+
 #include <algorithm>
 #include <cstring>
 
 #include "base/byte_fields.h"
 #include "base/parallel.h"
-#include "formats/tiff_reader.h"
+#include "formats/tiff_types.h"
 
 namespace qm {
 namespace {
@@ -26,41 +27,40 @@ void SwapWords(std::span<uint8_t> row) {
 
 }  // namespace
 
-size_t TiffReader::Layout::PieceRowBytes() const {
+size_t TiffLayout::PieceRowBytes() const {
     const int64_t values = int64_t{pieceWidth} * (isTiled ? 1 : samples);
     return static_cast<size_t>((values * bits + 7) / 8);
 }
 
-int TiffReader::OpenRows(RowFormat& format) {
-    if (m_layout.pieces.empty()) return kReadBadData;
-    if (m_layout.compression == kTiffKodak) return kReadBadColorModel;
-    format = {m_layout.width, m_layout.height, m_layout.channels, std::max(m_layout.bits, 8)};
-    return kReadDone;
+TiffRows::TiffRows(std::shared_ptr<const ByteSource> source, TiffLayout layout)
+    : m_source(std::move(source)), m_layout(std::move(layout)) {
+    m_format = {m_layout.width, m_layout.height, m_layout.channels, std::max(m_layout.bits, 8)};
+    m_format.isPacked = m_layout.compression == kTiffLzw;
+    // Packed strips that aren't too large are unpacked side by side.
+    constexpr int32_t kStripsAtOnce = 16;
+    constexpr size_t kMaxBytesAtOnce = 32 << 20;
+    const size_t stripBytes = m_layout.PieceRowBytes() * static_cast<size_t>(m_layout.pieceHeight);
+    if (m_format.isPacked && stripBytes * kStripsAtOnce <= kMaxBytesAtOnce)
+        m_format.unitRows = m_layout.pieceHeight * kStripsAtOnce;
 }
 
-void TiffReader::CloseRows() {
-    m_lzw.reset();
-    m_lzwRow = -1;
-    m_buffer = {};
-}
-
-int32_t TiffReader::DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) {
+int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) {
     return Decode(first, rows, result);
 }
 
-int32_t TiffReader::DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) {
+int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) {
     return Decode(first, rows, result);
 }
 
 template <class Sample>
-int32_t TiffReader::Decode(int32_t first, const Rows<Sample>& rows, int& result) {
+int32_t TiffRows::Decode(int32_t first, const Rows<Sample>& rows, int& result) {
     const int32_t whole = m_layout.isTiled ? DecodeTiles(first, rows) : DecodeStrips(first, rows);
     if (whole < rows.count) result = kReadBadData;
     return whole;
 }
 
 template <class Sample>
-int32_t TiffReader::DecodeStrips(int32_t first, const Rows<Sample>& rows) {
+int32_t TiffRows::DecodeStrips(int32_t first, const Rows<Sample>& rows) {
     const size_t rowBytes = m_layout.PieceRowBytes();
     const size_t size = rowBytes * static_cast<size_t>(rows.count);
     // Where the file has just what is wanted, it is read in place.
@@ -73,7 +73,7 @@ int32_t TiffReader::DecodeStrips(int32_t first, const Rows<Sample>& rows) {
     const int32_t whole = m_layout.compression == kTiffLzw
                               ? UnpackStripRows(first, rows.count, bytes)
                               : ReadStripRows(first, rows.count, bytes);
-    const bool isSwapped = m_layout.bits == 16 && m_tiff->File().Order() == std::endian::big;
+    const bool isSwapped = m_layout.bits == 16 && m_layout.order == std::endian::big;
     if (isInPlace && !isSwapped && !m_layout.hasPredictor) return whole;
     ParallelRows(
         whole,
@@ -91,7 +91,7 @@ int32_t TiffReader::DecodeStrips(int32_t first, const Rows<Sample>& rows) {
 
 // Leaves out samples that aren't colours, and spreads values of 2 and 4 bits over the whole range.
 template <class Sample>
-void TiffReader::TakeRow(std::span<uint8_t> bytes, const Rows<Sample>& row) const {
+void TiffRows::TakeRow(std::span<uint8_t> bytes, const Rows<Sample>& row) const {
     const auto samples = static_cast<size_t>(m_layout.samples);
     const int bits = m_layout.bits;
     for (int plane = 0; plane < row.planes; ++plane) {
@@ -110,14 +110,15 @@ void TiffReader::TakeRow(std::span<uint8_t> bytes, const Rows<Sample>& row) cons
     }
 }
 
-int32_t TiffReader::ReadStripRows(int32_t first, int32_t count, std::span<uint8_t> bytes) {
+int32_t TiffRows::ReadStripRows(int32_t first, int32_t count, std::span<uint8_t> bytes) {
     const size_t rowBytes = m_layout.PieceRowBytes();
     int32_t done = 0;
     while (done < count) {
         const int32_t row = first + done;
         const int32_t inStrip = row % m_layout.pieceHeight;
         const int32_t rows = std::min(count - done, m_layout.pieceHeight - inStrip);
-        const Piece& strip = m_layout.pieces[static_cast<size_t>(row / m_layout.pieceHeight)];
+        const TiffLayout::Piece& strip =
+            m_layout.pieces[static_cast<size_t>(row / m_layout.pieceHeight)];
         const auto part = bytes.subspan(rowBytes * static_cast<size_t>(done),
                                         rowBytes * static_cast<size_t>(rows));
         const size_t got =
@@ -128,18 +129,17 @@ int32_t TiffReader::ReadStripRows(int32_t first, int32_t count, std::span<uint8_
     return done;
 }
 
-int32_t TiffReader::UnpackStripRows(int32_t first, int32_t count, std::span<uint8_t> bytes) {
+int32_t TiffRows::UnpackStripRows(int32_t first, int32_t count, std::span<uint8_t> bytes) {
+    const int32_t stripRows = m_layout.pieceHeight;
+    if (first % stripRows == 0 && count > stripRows) return UnpackWholeStrips(first, count, bytes);
+    // Rows of one strip after the other: the decoder stays where it is between two calls.
     const size_t rowBytes = m_layout.PieceRowBytes();
     const auto unpackRow = [&](std::span<uint8_t> row) {
-        if (m_lzwRow % m_layout.pieceHeight == 0) {
-            const Piece& strip =
-                m_layout.pieces[static_cast<size_t>(m_lzwRow / m_layout.pieceHeight)];
-            m_lzw.emplace(m_source, strip.position, strip.size);
-        }
+        if (m_lzwRow % stripRows == 0) m_lzw.emplace(OpenStrip(m_lzwRow / stripRows));
         ++m_lzwRow;
         return m_lzw->Read(row) == row.size();
     };
-    const int32_t stripStart = first - first % m_layout.pieceHeight;
+    const int32_t stripStart = first - first % stripRows;
     if (m_lzwRow > first || m_lzwRow < stripStart) m_lzwRow = stripStart;
     bool isSound = true;
     while (isSound && m_lzwRow < first) isSound = unpackRow(bytes.first(rowBytes));
@@ -152,12 +152,39 @@ int32_t TiffReader::UnpackStripRows(int32_t first, int32_t count, std::span<uint
     return done;
 }
 
+TiffLzwDecoder TiffRows::OpenStrip(int32_t index) const {
+    const TiffLayout::Piece& strip = m_layout.pieces[static_cast<size_t>(index)];
+    return {m_source, strip.position, strip.size};
+}
+
+int32_t TiffRows::UnpackWholeStrips(int32_t first, int32_t count, std::span<uint8_t> bytes) {
+    const size_t rowBytes = m_layout.PieceRowBytes();
+    const size_t stripBytes = rowBytes * static_cast<size_t>(m_layout.pieceHeight);
+    const int32_t firstStrip = first / m_layout.pieceHeight;
+    std::vector<size_t> unpacked((bytes.size() + stripBytes - 1) / stripBytes);
+    ParallelRows(static_cast<int64_t>(unpacked.size()), [&](int64_t from, int64_t to) {
+        for (auto strip = static_cast<size_t>(from); strip < static_cast<size_t>(to); ++strip) {
+            const size_t start = stripBytes * strip;
+            const size_t size = std::min(stripBytes, bytes.size() - start);
+            unpacked[strip] = OpenStrip(firstStrip + static_cast<int32_t>(strip))
+                                  .Read(bytes.subspan(start, size));
+        }
+    });
+    // Up to the first strip that ends too early.
+    size_t whole = 0;
+    for (const size_t size : unpacked) {
+        whole += size;
+        if (size < stripBytes) break;
+    }
+    return std::min(static_cast<int32_t>(whole / rowBytes), count);
+}
+
 template <class Sample>
-int32_t TiffReader::DecodeTiles(int32_t first, const Rows<Sample>& rows) {
+int32_t TiffRows::DecodeTiles(int32_t first, const Rows<Sample>& rows) {
     const size_t rowBytes = m_layout.PieceRowBytes();
     const int32_t across = (m_layout.width + m_layout.pieceWidth - 1) / m_layout.pieceWidth;
     const int32_t down = (m_layout.height + m_layout.pieceHeight - 1) / m_layout.pieceHeight;
-    const bool isSwapped = m_layout.bits == 16 && m_tiff->File().Order() == std::endian::big;
+    const bool isSwapped = m_layout.bits == 16 && m_layout.order == std::endian::big;
     int32_t done = 0;
     while (done < rows.count) {
         const int32_t inTile = (first + done) % m_layout.pieceHeight;
@@ -166,7 +193,8 @@ int32_t TiffReader::DecodeTiles(int32_t first, const Rows<Sample>& rows) {
         for (int plane = 0; plane < rows.planes; ++plane) {
             const int64_t tileRow = int64_t{plane} * down + (first + done) / m_layout.pieceHeight;
             for (int32_t column = 0; column < across; ++column) {
-                const Piece& tile = m_layout.pieces[static_cast<size_t>(tileRow * across + column)];
+                const TiffLayout::Piece& tile =
+                    m_layout.pieces[static_cast<size_t>(tileRow * across + column)];
                 if (!m_source->ReadExactly(tile.position + static_cast<int64_t>(rowBytes) * inTile,
                                            m_buffer))
                     return done;
