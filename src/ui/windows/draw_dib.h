@@ -1,0 +1,27 @@
+// Shows packed bitmaps in windows: previews, thumbnails, pictures of dialogs. With `orient` the
+// bitmap lies as the source does and is mirrored and turned as the person has chosen for the
+// preview; the item then holds the turned picture.
+#pragma once
+
+#include "platform/base/region.h"
+#include "platform/gdi.h"
+#include "ui/packed_bitmap.h"
+
+namespace qm {
+
+// The largest place with the proportions of the picture, in the middle of the rectangle; at least
+// one pixel on each side.
+RECT FitPictureInRect(SIZE picture, const RECT& rect);
+
+// Rows `firstRow` on (0 rows: all) at the same place of the item; item 0 is the window itself.
+void DrawDib(const PackedDib& dib, HWND window, int item, bool orient, int firstRow = 0,
+             int rowCount = 0, HDC dc = nullptr);
+// A rectangle of the bitmap at the same place of the item, only inside `clip` when it is given.
+void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& rect, bool orient,
+                 const Region* clip = nullptr);
+// A rectangle of the bitmap over the whole item. With `orient` it keeps its proportions and stands
+// in the middle, with `framed` inside a black line.
+void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& source, bool orient,
+                      bool framed = false);
+
+}  // namespace qm
