@@ -188,6 +188,25 @@ bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha) {
     return true;
 }
 
+namespace {
+
+// Copies pixels of 3 or 4 bytes without an image in between: every update of the preview does this.
+void PutPacked(Canvas& canvas, QPoint corner, const QImage& image, QRect part, bool isBottomUp) {
+    const int height = image.height();
+    const int pixelBytes = image.depth() / 8;
+    const uint8_t* const bits = image.constBits();
+    const qsizetype step = image.bytesPerLine();
+    canvas.ForPixels({corner, part.size()}, [&](uint32_t* pixel, int x, int y) {
+        const int row = part.top() + y - corner.y();
+        const uint8_t* from = bits + step * (isBottomUp ? height - 1 - row : row) +
+                              pixelBytes * (part.left() + x - corner.x());
+        *pixel = kOpaque | static_cast<uint32_t>(from[2]) << 16 |
+                 static_cast<uint32_t>(from[1]) << 8 | from[0];
+    });
+}
+
+}  // namespace
+
 int SetDIBitsToDevice(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
                       const BITMAPINFOHEADER* header, const void* rows) {
     const PackedImage packed = ReadPacked(header, rows);
@@ -196,7 +215,11 @@ int SetDIBitsToDevice(HDC dc, int x, int y, int width, int height, int sourceX, 
     const QRect part = QRect(sourceX, sourceY, width, height) & packed.image.rect();
     if (part.isEmpty()) return 0;
     const QPoint corner(x + part.left() - sourceX, y + part.top() - sourceY);
-    Put(canvas, {corner, part.size()}, PartOf(packed, part), SRCCOPY);
+    if (packed.image.depth() >= 24) {
+        PutPacked(canvas, corner, packed.image, part, packed.isBottomUp);
+    } else {
+        Put(canvas, {corner, part.size()}, PartOf(packed, part), SRCCOPY);
+    }
     return part.height();
 }
 

@@ -59,10 +59,7 @@ void PaintByDefault(HWND handle) {
         EndPaint(handle, paint);
         return;
     }
-    if (IsDrawn(*window)) {
-        BeginPaint(handle, &paint);
-        EndPaint(handle, paint);
-    }
+    // What the program has drawn with GetDC stays.
     ValidateRect(handle);
 }
 

@@ -256,7 +256,11 @@ void SetLabel(Window& window, std::string_view text) {
     } else {
         widget->setWindowTitle(label);
     }
-    if (window.surface && !window.topLevel) InvalidateRect(window.handle, nullptr, true);
+    if (window.type == WindowType::Static && window.surface) {
+        // The new text takes the place of what was drawn over the old one.
+        window.surface.reset();
+        widget->update();
+    }
 }
 
 HWND GetDesktopWindow() { return HWND::FromParam(2); }
