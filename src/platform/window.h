@@ -52,7 +52,7 @@ enum WindowMessage : unsigned {
     WM_COPYDATA = 0x004A,          // lParam: const COPYDATASTRUCT*
     WM_NOTIFY = 0x004E,            // wParam: control id; lParam: NMHDR* (controls.h)
     WM_CONTEXTMENU = 0x007B,
-    WM_DISPLAYCHANGE = 0x007E,
+    WM_DISPLAYCHANGE = 0x007E,  // monitors or their sizes changed
     WM_GETDLGCODE = 0x0087,
     WM_NCMOUSEMOVE = 0x00A0,    // only for mouse hooks: a mouse message of a disabled window,
     WM_NCLBUTTONDOWN = 0x00A1,  // with the point in screen coordinates
@@ -87,17 +87,20 @@ enum WindowMessage : unsigned {
     WM_MBUTTONUP = 0x0208,
     WM_MBUTTONDBLCLK = 0x0209,
     WM_MOUSEWHEEL = 0x020A,  // high word of wParam: signed turn, 120 for one notch
-    WM_SIZING = 0x0214,      // after the fact: the desktop sizes windows by itself
+    // wParam: WMSZ_...; lParam: RECT*. The desktop has already sized the window. What the program
+    // changes in the rectangle is done when the person lets go.
+    WM_SIZING = 0x0214,
     WM_CAPTURECHANGED = 0x0215,
-    WM_DEVICECHANGE = 0x0219,
-    WM_EXITSIZEMOVE = 0x0232,
-    WM_DROPFILES = 0x0233,  // lParam: const FileDrop* (transfer.h)
+    WM_DEVICECHANGE = 0x0219,  // a volume was mounted or unmounted
+    WM_EXITSIZEMOVE = 0x0232,  // a person has moved or sized the window
+    WM_DROPFILES = 0x0233,     // lParam: const FileDrop* (transfer.h)
     WM_MOUSELEAVE = 0x02A3,
     WM_USER = 0x0400,
     WM_APP = 0x8000,
 };
 
 inline constexpr int WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2;
+inline constexpr int WMSZ_LEFT = 1, WMSZ_RIGHT = 2, WMSZ_TOP = 3, WMSZ_BOTTOM = 6;  // corners: sums
 inline constexpr int SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;
 inline constexpr int HTNOWHERE = 0, HTCLIENT = 1;
 // Answers to WM_GETDLGCODE: which keys of the dialog a pane wants for itself.

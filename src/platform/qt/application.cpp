@@ -279,6 +279,7 @@ bool StartWindows() {
     if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
     LoadQtTexts();
     gHeart = new Heart;
+    WatchDesktop(gHeart);
     qApp->installEventFilter(gHeart);
     return true;
 }

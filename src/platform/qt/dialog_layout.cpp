@@ -208,12 +208,8 @@ class Builder {
         if (item.height) {
             isLeast ? widget->setMinimumHeight(item.height) : widget->setFixedHeight(item.height);
         }
-        // The asked size counts, not the one that Qt proposes for lists and long texts.
-        if (qobject_cast<QAbstractScrollArea*>(widget)) {
-            if (item.width) policy.setHorizontalPolicy(QSizePolicy::Ignored);
-            if (item.height) policy.setVerticalPolicy(QSizePolicy::Ignored);
-            widget->setSizePolicy(policy);
-        }
+        // Lists and long texts propose a size that has nothing to do with the dialog.
+        widget->setProperty("qmSize", QSize(item.width, item.height));
     }
 
     void SetDetails(const TemplateItem& item, HWND handle, QWidget* widget) {

@@ -9,6 +9,7 @@ class LongEdit : public QPlainTextEdit {
  public:
     using QPlainTextEdit::QPlainTextEdit;
     using QPlainTextEdit::viewportEvent;
+    QSize sizeHint() const override { return AskedSize(*this, QPlainTextEdit::sizeHint()); }
     int limit = 0;  // characters
 };
 

@@ -87,6 +87,11 @@ bool IsTransparent(const Window& window) {
            !(window.style & SS_NOTIFY);
 }
 
+void NotifyOfClick(const Window& window, unsigned message) {
+    const bool isStatic = window.type == WindowType::Static || window.type == WindowType::Picture;
+    if (isStatic) Notify(window.handle, message == WM_LBUTTONDOWN ? STN_CLICKED : STN_DBLCLK);
+}
+
 void AskForCursor(HWND window, QWidget* part, unsigned message) {
     gHoveredPart = part;
     gCursorSet = false;
@@ -200,6 +205,18 @@ bool OnWheel(HWND handle, QObject* receiver, QWheelEvent* event) {
     return DeliverEvent(handle, receiver, event, message);
 }
 
+void OnPlace(HWND handle, const QEvent* event) {
+    Window* const window = Find(handle);
+    const bool isSize = event->type() == QEvent::Resize;
+    const RECT old = ToRect(window->reportedPlace);
+    if (isSize) ResizeSurface(*window);
+    ReportPlace(handle);
+    // What the program does itself isn't spontaneous.
+    if (event->spontaneous() && Find(handle) && window->topLevel && window->widget->isVisible()) {
+        OnDesktopChange(handle, isSize, old);
+    }
+}
+
 void OnTopLevelEvent(HWND handle, QEvent* event) {
     switch (event->type()) {
         case QEvent::WindowActivate:
@@ -215,6 +232,7 @@ void OnTopLevelEvent(HWND handle, QEvent* event) {
             break;
         case QEvent::ApplicationPaletteChange:
         case QEvent::StyleChange:
+            RefreshColors(handle);
             Deliver(handle, WM_SYSCOLORCHANGE);
             break;
         case QEvent::LayoutRequest:
@@ -374,6 +392,8 @@ bool RunDefaultEvent(HWND window, unsigned message) {
         frame->event->ignore();
         return true;
     }
+    if (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) NotifyOfClick(*target, message);
+    if (!(target = Find(window))) return true;
     if (frame->receiver != target->widget && target->viewportEvent) {
         target->viewportEvent(frame->event);
     } else {
@@ -425,8 +445,7 @@ bool FilterWidgetEvent(QObject* receiver, QEvent* event) {
         case QEvent::Move:
         case QEvent::Resize:
             if (!isWhole) return false;
-            if (event->type() == QEvent::Resize) ResizeSurface(*window);
-            ReportPlace(handle);
+            OnPlace(handle, event);
             return false;
         case QEvent::Show:
         case QEvent::Hide:

@@ -155,10 +155,18 @@ inline QRect ToQRect(const RECT& rect) {
     return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
 }
 
+// --- Changes by the desktop (sizing.cpp) ----------------------------------------------------
+
+// `old` is the place before the change.
+void OnDesktopChange(HWND window, bool isSize, const RECT& old);
+void ForgetDesktopChange(HWND window);
+void WatchDesktop(QObject* context);  // monitors and volumes, as long as the object lives
+
 // --- Painting (surfaces.cpp) ----------------------------------------------------------------
 
 Surface& SurfaceOf(Window& window);
 void ResizeSurface(Window& window);
+void RefreshColors(HWND top);  // after the desktop's colours have changed
 void SendPaint(HWND window);
 void SendPaints();  // to every window that waits for one
 bool PaintSurface(Window& window, QPaintEvent* event);
@@ -213,6 +221,13 @@ void ConnectTrackBar(Window& window);
 void ConnectScrollBar(Window& window);
 void ConnectUpDown(Window& window);
 void ConnectTabs(Window& window);
+
+// The size that the template asks for, in each direction where it does.
+inline QSize AskedSize(const QWidget& widget, QSize proposed) {
+    const QSize asked = widget.property("qmSize").toSize();
+    return {asked.width() > 0 ? asked.width() : proposed.width(),
+            asked.height() > 0 ? asked.height() : proposed.height()};
+}
 
 // Lets the parent draw one owner-drawn item; the rectangle is in device pixels of the image.
 void DrawOwnerItem(HWND control, QImage* image, const QRect& rect, unsigned type, int item,

@@ -99,6 +99,7 @@ class List : public QListWidget {
  public:
     using QListWidget::QListWidget;
     using QListWidget::viewportEvent;
+    QSize sizeHint() const override { return AskedSize(*this, QListWidget::sizeHint()); }
     bool isSorted = false;
 };
 

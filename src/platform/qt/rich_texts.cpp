@@ -106,6 +106,7 @@ class RichEditor : public QTextEdit {
  public:
     using QTextEdit::QTextEdit;
     using QTextEdit::viewportEvent;
+    QSize sizeHint() const override { return AskedSize(*this, QTextEdit::sizeHint()); }
     double unitsPerPoint = 1;
 };
 

@@ -47,6 +47,19 @@ Surface& SurfaceOf(Window& window) {
     return *window.surface;
 }
 
+void RefreshColors(HWND top) {
+    std::vector<HWND> windows = ChildWindows(top);
+    windows.push_back(top);
+    for (HWND handle : windows) {
+        Window* window = Find(handle);
+        // The ground of these was filled with the old colour.
+        if (window->surface && (window->dialog || window->type == WindowType::Static)) {
+            window->surface.reset();
+        }
+        if (window->dialog || IsDrawn(*window)) InvalidateRect(handle, nullptr, true);
+    }
+}
+
 void ResizeSurface(Window& window) {
     if (window.surface) {
         QImage image = NewImage(window);

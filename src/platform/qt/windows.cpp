@@ -115,6 +115,7 @@ void Forget(HWND handle) {
     KillTimersOf(handle);
     ForgetTools(handle);
     ForgetDropTarget(handle);
+    ForgetDesktopChange(handle);
     if (GetCapture() == handle) SetCapture(nullptr);
     if (window->ownsFont) DeleteObject(window->font);
     if (window->dialog) window->dialog->ended = true;  // ends the loop that runs it

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "platform/controls.h"
+#include "platform/gdi.h"
 #include "platform/test.h"
 
 namespace qm {
@@ -97,6 +98,63 @@ TEST_F(DialogTest, HoldsBackTheOwnerAndReleasesIt) {
     DestroyWindow(m_owner);
     EXPECT_FALSE(IsWindow(m_owner));
     EXPECT_EQ(SendMessage(m_owner, WM_CLOSE), 0);
+}
+
+TEST_F(DialogTest, PagesAreDialogsInsideDialogs) {
+    test::AddTemplate("dialog 90003 \"Page\"\n  edit 50\n  button 51 \"Inner\"");
+    Ask("a", [](HWND dialog) {
+        static std::vector<int> inner;
+        inner.clear();
+        const DLGPROC proc = [](HWND, unsigned message, uintptr_t wParam, intptr_t) -> intptr_t {
+            if (message == WM_COMMAND && HIWORD(wParam) == BN_CLICKED)
+                inner.push_back(LOWORD(wParam));
+            return 0;
+        };
+        const HWND page = CreateDialogParam(90003, dialog, proc, 0, true);
+        MoveWindow(page, 5, 5, 300, 100);
+        ShowWindow(page, SW_SHOW);
+        EXPECT_EQ(GetParent(page), dialog);
+        EXPECT_EQ(GetDlgItem(dialog, 50), nullptr) << "its controls belong to the page alone";
+        test::Click(GetDlgItem(page, 51));
+        EXPECT_EQ(inner, std::vector<int>{51});
+        // Enter in a page presses the default button of the dialog around it.
+        test::Type(GetDlgItem(page, 50), "x\n");
+        EXPECT_EQ(GetDlgItemText(page, 50), "x");
+    });
+    EXPECT_EQ(gCommands, std::vector<int>{IDOK});
+}
+
+TEST_F(DialogTest, TheParentChoosesTheColoursOfATextAndNoticesItsClicks) {
+    test::AddTemplate(
+        "dialog 90004 \"Colours\"\n  text 5 \"MMMMMMMMMM\" notify\n  text 6 \"MMMMMMMMMM\"");
+    static int clicks;
+    clicks = 0;
+    const HWND dialog = CreateDialogParam(
+        90004, nullptr, [](HWND, unsigned message, uintptr_t wParam, intptr_t lParam) -> intptr_t {
+            if (message == WM_COMMAND) ++clicks;
+            if (message != WM_CTLCOLORSTATIC || GetDlgCtrlID(HWND::FromParam(lParam)) != 5)
+                return 0;
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), RGB(255, 0, 0));
+            return GetStockBrush(BLACK_BRUSH).Param();
+        });
+    ShowWindow(dialog, SW_SHOW);
+    test::Pump();
+    const auto count = [&](int id, COLORREF color) {
+        RECT client;
+        GetClientRect(GetDlgItem(dialog, id), &client);
+        int found = 0;
+        for (int x = 0; x < client.right; ++x) {
+            found += test::PixelOf(GetDlgItem(dialog, id), {x, client.bottom / 2}) == color;
+        }
+        return found;
+    };
+    EXPECT_GT(count(5, RGB(255, 0, 0)), 0);
+    EXPECT_GT(count(5, RGB(0, 0, 0)), 5);
+    EXPECT_EQ(count(6, RGB(255, 0, 0)), 0);
+    test::Click(GetDlgItem(dialog, 5));
+    test::Click(GetDlgItem(dialog, 6));
+    EXPECT_EQ(clicks, 1);
+    DestroyWindow(dialog);
 }
 
 TEST_F(DialogTest, EndsWhenItsWindowIsDestroyedFromOutside) {
