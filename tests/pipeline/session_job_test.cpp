@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/text_cut.h"
+#include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
 #include "frames/selection_masks.h"
 #include "pipeline/current_image.h"
@@ -140,6 +142,41 @@ TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {
     const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
     ASSERT_TRUE(job.masks.contains("left"));
     EXPECT_EQ(job.masks.at("left")->Bounds(), (RECT{0, 0, 150, 150}));
+}
+
+TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
+    const auto save = [&](const char* name, StandardSpace space) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    };
+    const std::string working = save("working.icc", StandardSpace::kWideRgb);
+    const std::string input = save("input.icc", StandardSpace::kSrgb);
+    StoreText(gGeneralSettings.cmsProfileInternal, working);
+    StoreText(gGeneralSettings.cmsProfileScanR, input);
+    const ColorProfile inputProfile(input);
+    const struct {
+        const char* name;
+        uint16_t mode;
+        ImageProfileKind kind;
+        ColorProfile profile;
+        bool converts;
+        uint16_t modeOfJob;
+    } cases[] = {
+        {"the input profile", 2, ImageProfileKind::kFile, inputProfile, true, 2},
+        {"none, though there is an input profile", 2, ImageProfileKind::kNone, {}, false, 1},
+        {"the working space", 2, ImageProfileKind::kFile, ColorProfile(working), false, 1},
+        {"another file for an untagged picture", 4, ImageProfileKind::kFile, inputProfile, true, 4},
+        {"calibration", 3, ImageProfileKind::kNone, {}, false, 3},
+    };
+    Open(40, 30);
+    for (const auto& c : cases) {
+        gGeneralSettings.cmsInputToInternal = c.mode;
+        SetAssignedInputProfile(c.profile, c.kind);
+        const ImageJob job = MakeImageJob(WholeFrame(), ImagePurpose::Output);
+        EXPECT_EQ(job.assignedTransform != nullptr, c.converts) << c.name;
+        EXPECT_EQ(job.settings.cmsInputToInternal, c.modeOfJob) << c.name;
+    }
 }
 
 // From a file to finished rows with the preferences of a new user.
