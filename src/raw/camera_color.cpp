@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/vector_code.h"
 #include "tone/gamma_tables.h"
 #include "tone/pixel_groups.h"
 #include "tone/table_math.h"
@@ -51,7 +52,7 @@ struct FadeRange {
 };
 
 // How far each pixel has faded, 0 .. 1, by its brightest sample.
-void WeighByBrightest(FadeRange range, const Words& neutral, Weights& weights) {
+QM_WIDE_VECTORS void WeighByBrightest(FadeRange range, const Words& neutral, Weights& weights) {
     const double width = range.end - range.start;
     const auto& [a, b, c] = neutral;
     for (int i = 0; i < kGroupPixels; ++i) {
@@ -62,7 +63,8 @@ void WeighByBrightest(FadeRange range, const Words& neutral, Weights& weights) {
 }
 
 // By green, as read; green alone is a colour and not a blown highlight.
-void WeighByGreen(FadeRange range, const Words& source, const Words& neutral, Weights& weights) {
+QM_WIDE_VECTORS void WeighByGreen(FadeRange range, const Words& source, const Words& neutral,
+                                  Weights& weights) {
     const double width = range.end - range.start;
     const double strong = range.end / 1.5;
     for (int i = 0; i < kGroupPixels; ++i) {
@@ -74,7 +76,7 @@ void WeighByGreen(FadeRange range, const Words& source, const Words& neutral, We
     }
 }
 
-void Multiply(Matrix3x3 m, const Words& source, Levels& result) {
+QM_WIDE_VECTORS void Multiply(Matrix3x3 m, const Words& source, Levels& result) {
     constexpr double kFarOff = 1e8;  // a damaged matrix may give anything
     const auto& [a, b, c] = source;
     for (int k = 0; k < 3; ++k) {
@@ -85,13 +87,13 @@ void Multiply(Matrix3x3 m, const Words& source, Levels& result) {
     }
 }
 
-void Clamp(Levels& levels) {
+QM_WIDE_VECTORS void Clamp(Levels& levels) {
     for (auto& plane : levels) {
         for (int32_t& level : plane) level = std::min(std::max(level, 0), kTop);
     }
 }
 
-void FadeToGrey(const Weights& weights, Levels& levels) {
+QM_WIDE_VECTORS void FadeToGrey(const Weights& weights, Levels& levels) {
     auto& [a, b, c] = levels;
     for (int i = 0; i < kGroupPixels; ++i) {
         const double weight = weights[i];

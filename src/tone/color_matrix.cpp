@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/vector_code.h"
 #include "tone/pixel_groups.h"
 
 namespace qm {
@@ -24,7 +25,7 @@ bool ConvertRows(const Rows<const float>& in, const Rows<float>& out,
     return true;
 }
 
-void Multiply(std::array<float, 9> m, FloatGroup& group) {
+QM_WIDE_VECTORS void Multiply(std::array<float, 9> m, FloatGroup& group) {
     auto& [a, b, c] = group;
     for (int i = 0; i < kGroupPixels; ++i) {
         const float first = m[0] * a[i] + m[1] * b[i] + m[2] * c[i];
@@ -61,7 +62,7 @@ float InverseLabResponse(float f) {
     return f > 0.206893f ? curve : line;
 }
 
-void XyzToLab(std::array<float, 3> white, FloatGroup& group) {
+QM_WIDE_VECTORS void XyzToLab(std::array<float, 3> white, FloatGroup& group) {
     auto& [x, y, z] = group;
     for (int i = 0; i < kGroupPixels; ++i) {
         const float fx = LabResponse(x[i] / white[0]);
@@ -73,7 +74,7 @@ void XyzToLab(std::array<float, 3> white, FloatGroup& group) {
     }
 }
 
-void LabToXyz(std::array<float, 3> white, FloatGroup& group) {
+QM_WIDE_VECTORS void LabToXyz(std::array<float, 3> white, FloatGroup& group) {
     auto& [l, a, b] = group;
     for (int i = 0; i < kGroupPixels; ++i) {
         const float fy = (l[i] + 16) / 116;
@@ -115,9 +116,6 @@ template <class Sample>
     }
     result = rounded;
 }
-
-// Compiled twice: wide vectors make these a third faster, and the results are the same.
-#define QM_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
 
 QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double highest,
                                      const PixelGroup<uint8_t>& source,

@@ -5,6 +5,7 @@
 
 #include "base/cubic_b_spline.h"
 #include "base/parallel.h"
+#include "base/vector_code.h"
 #include "frames/frame_settings.h"
 #include "pipeline/progress.h"
 #include "tone/pixel_groups.h"
@@ -27,6 +28,23 @@ Sample Clamped(float value) {
 
 // Without the fraction, for levels, which are never negative.
 float Whole(float level) { return static_cast<float>(static_cast<int32_t>(level)); }
+
+// The weighted sum of 4 x 4 cells for each pixel of a group.
+QM_WIDE_VECTORS void BlendCells(const PixelPlane<float> (&columnWeights)[4],
+                                const float (&rowWeights)[4], const float (&cells)[16],
+                                PixelPlane<float>& result) {
+    PixelPlane<float> sum{};
+    for (int j = 0; j < 4; ++j) {
+        for (int k = 0; k < 4; ++k) {
+            const float rowWeight = rowWeights[j];
+            const float cell = cells[4 * j + k];
+            for (int i = 0; i < kGroupPixels; ++i) {
+                sum[i] += columnWeights[k][i] * rowWeight * cell;
+            }
+        }
+    }
+    result = sum;
+}
 
 }  // namespace
 
@@ -97,23 +115,21 @@ void LocalRange::InterpolateRow(int32_t row, std::span<Sample> minima,
             for (int k = 0; k < 4; ++k) weights[k][count] = m_pixels[x + count].weights[k];
             ++count;
         }
-        PixelPlane<float> low{};
-        PixelPlane<float> high{};
+        float cellMinima[16];
+        float cellMaxima[16];
         for (int j = 0; j < 4; ++j) {
             const int32_t cellRow = std::clamp(place.cell + j - 1, 0, m_rows - 1);
             for (int k = 0; k < 4; ++k) {
-                const size_t index =
-                    size_t{1} * cellRow * m_columns + std::clamp(cell + k - 1, 0, m_columns - 1);
-                const float minimum = m_minima[index];
-                const float maximum = m_maxima[index];
-                const float rowWeight = place.weights[j];
-                for (int i = 0; i < kGroupPixels; ++i) {
-                    const float weight = weights[k][i] * rowWeight;
-                    low[i] += weight * minimum;
-                    high[i] += weight * maximum;
-                }
+                const int32_t column = std::clamp(cell + k - 1, 0, m_columns - 1);
+                const size_t index = size_t{1} * cellRow * m_columns + column;
+                cellMinima[4 * j + k] = m_minima[index];
+                cellMaxima[4 * j + k] = m_maxima[index];
             }
         }
+        PixelPlane<float> low;
+        PixelPlane<float> high;
+        BlendCells(weights, place.weights, cellMinima, low);
+        BlendCells(weights, place.weights, cellMaxima, high);
         for (int32_t i = 0; i < count; ++i) {
             minima[x + i] = Clamped<Sample>(low[i]);
             maxima[x + i] = Clamped<Sample>(high[i]);
@@ -125,8 +141,8 @@ void LocalRange::InterpolateRow(int32_t row, std::span<Sample> minima,
 namespace {
 
 template <class Sample>
-void StretchGroup(const PixelPlane<Sample>& minima, const PixelPlane<Sample>& maxima,
-                  PixelGroup<Sample>& pixels) {
+QM_WIDE_VECTORS void StretchGroup(const PixelPlane<Sample>& minima,
+                                  const PixelPlane<Sample>& maxima, PixelGroup<Sample>& pixels) {
     constexpr float kShare = 0.1f;
     constexpr float kMargin = sizeof(Sample) == 1 ? 10 : 2560;
     PixelPlane<float> low;
@@ -166,7 +182,7 @@ float LiftedLevel(float level) {
 }
 
 template <class Sample>
-void LiftGrey(ToneFactors factors, PixelPlane<Sample>& pixels) {
+QM_WIDE_VECTORS void LiftGrey(ToneFactors factors, PixelPlane<Sample>& pixels) {
     for (int i = 0; i < kGroupPixels; ++i) {
         const float level = pixels[i];
         const float weight = factors.strength * ShadowWeight(level, factors.end);
@@ -176,7 +192,7 @@ void LiftGrey(ToneFactors factors, PixelPlane<Sample>& pixels) {
 
 // Scales all three samples alike, which keeps the hue. In 8 bits the luminance is a whole number.
 template <class Sample>
-void LiftColors(ToneFactors factors, PixelGroup<Sample>& pixels) {
+QM_WIDE_VECTORS void LiftColors(ToneFactors factors, PixelGroup<Sample>& pixels) {
     constexpr bool kIsDeep = sizeof(Sample) > 1;
     auto& [reds, greens, blues] = pixels;
     PixelPlane<float> luminances;
@@ -213,8 +229,8 @@ void LiftColors(ToneFactors factors, PixelGroup<Sample>& pixels) {
 }
 
 template <class Sample>
-void MixGroup(float end, bool isColor, const PixelGroup<Sample>& processed,
-              PixelGroup<Sample>& pixels) {
+QM_WIDE_VECTORS void MixGroup(float end, bool isColor, PixelGroup<Sample> processed,
+                              PixelGroup<Sample>& pixels) {
     PixelPlane<float> weights;
     for (int i = 0; i < kGroupPixels; ++i) {
         const float luminance = Whole(Luminance(pixels[0][i], pixels[1][i], pixels[2][i]));

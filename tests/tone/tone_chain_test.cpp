@@ -166,6 +166,16 @@ TEST(ToneStages, RowsAreIndependent) {
                   profile, GetStandardProfile(StandardSpace::kSrgb), kPerceptual)});
     test::ExpectIndependentRows<uint16_t>(applyChain(converting));
 
+    // Planar rows take another way through the tables than interleaved ones.
+    std::vector<Bytes> tables(3, Bytes(256));
+    for (int i = 0; i < 256; ++i) {
+        for (int plane = 0; plane < 3; ++plane)
+            tables[plane][i] = static_cast<uint8_t>(i * i + plane);
+    }
+    test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t) {
+        EXPECT_TRUE((ApplyChannelTables<uint8_t, uint8_t>(tables, in, out)));
+    });
+
     const auto saturate = [](const auto& in, const auto& out, int32_t) {
         ApplyColorMatrix(BuildSaturationMatrix(1.3), in, out);
     };
