@@ -17,11 +17,12 @@ namespace {
 
 // Where the person begins to look for a picture: beside the one that is open.
 std::string StartFolder() {
-    if (!gCurrentImage.path.empty() && gCurrentImage.path != GetSampleImagePath())
-        return SplitPath(gCurrentImage.path).folder;
+    const std::string folder = SplitPath(gCurrentImage.path).folder;
+    const bool isSample = folder == GetProductDataFolder();
+    if (!folder.empty() && !isSample) return folder;
     std::error_code error;
-    const std::string folder = std::filesystem::current_path(error).string();
-    return error ? "/" : folder + "/";
+    const std::string current = std::filesystem::current_path(error).string();
+    return error ? "/" : current + "/";
 }
 
 struct Choice {
