@@ -13,8 +13,8 @@
 namespace qm {
 namespace {
 
-// Room for tags, the reduced picture and the thumbnail; a profile and resources come on top.
-constexpr int64_t kExtraBytes = 8 << 20;
+// Room for tags and small pictures; a profile and resources come on top.
+constexpr int64_t kExtraBytes = 2'162'687;
 constexpr int kOwnDeviceFamily = 63;
 
 WrittenPixels DescribePixels(const FinalImageFormat& format, const WriteRequest& request) {
@@ -63,8 +63,9 @@ void SignLabSamples(const PackedRows& rows, int bits) {
 int TiffWriter::FindObstacle(const FinalImageFormat& format, const WriteRequest& request) const {
     const int64_t size = DescribePixels(format, request).Bytes() + kExtraBytes +
                          static_cast<int64_t>(request.profile.size() + request.resources.size());
-    // Places in the file are 32-bit numbers.
-    if (size > std::numeric_limits<uint32_t>::max()) return kImageTooLargeProblem;
+    // Places in the file are 32-bit numbers; the reduced picture comes last.
+    constexpr int64_t kLargestFile = std::numeric_limits<uint32_t>::max() - (16 << 20);
+    if (size > kLargestFile) return kImageTooLargeProblem;
     const std::filesystem::path folder = std::filesystem::path(request.path).parent_path();
     const auto free = GetFreeSpace(folder.empty() ? "." : folder.string());
     return free && *free < size ? kDiskFullProblem : kNoWriteProblem;

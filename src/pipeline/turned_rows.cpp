@@ -220,6 +220,7 @@ std::string TurnedRows::ReadOriented(int32_t count, RowBlock& rows) {
     }
     if (!m_strips) {
         if (std::string problem = SpoolStrips(); !problem.empty()) return problem;
+        if (IsProgressAborted()) return {};
         m_level = std::make_unique<Level>(orientation.swapAxes ? kRotatingText : kMirroringText);
     }
     if (m_chunkRowsRead == m_chunk.Count()) TurnChunk();
@@ -274,6 +275,7 @@ std::string TurnedRows::ReadStraightened(int32_t count, RowBlock& rows) {
     }
     if (!m_askew) {
         if (std::string problem = SpoolAskew(); !problem.empty()) return problem;
+        if (IsProgressAborted()) return {};
         m_level = std::make_unique<Level>(kRotatingText);
     }
     ResetRows(rows, m_format, count);

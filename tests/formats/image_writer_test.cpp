@@ -1,16 +1,21 @@
 #include "formats/image_writer.h"
 
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <cstdlib>
 
 #include "base/byte_fields.h"
+#include "formats/file_tags.h"
 #include "formats/jpeg_codec.h"
 #include "formats/jpeg_markers.h"
+#include "formats/output_file.h"
 #include "formats/picture_files.h"
+#include "pipeline/progress.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "support/finished_picture.h"
@@ -132,6 +137,249 @@ TEST(ImageWriter, WritesTheLetterInAll16OrientationsAsJpeg) {
                 ExpectJpegSamples<uint8_t>(request.path, picture, choice);
             }
         }
+    }
+}
+
+// Other programs must see the picture as we do.
+TEST(ImageWriter, FilesLookTheSameInOtherPrograms) {
+    if (!IsInstalled("convert") || !IsInstalled("vips") || !IsInstalled("tiffinfo") ||
+        !IsInstalled("jpeginfo") || !IsInstalled("exiftool"))
+        GTEST_SKIP();
+    // A source with all that files have: Exif data, place, caption.
+    const PictureFolder folder;
+    ASSERT_TRUE(
+        folder.Run("convert rgb.ppm source.tif && exiftool -overwrite_original"
+                   " -Make=Maker -Orientation#=6 -ExposureTime=1/125 -GPSLatitude=48.5"
+                   " -GPSLatitudeRef=N -Copyright=Me -IPTC:Caption-Abstract=Words"
+                   " -XResolution=2 -ResolutionUnit=cm source.tif"));
+    struct Row {
+        FinalImageFormat format;
+        WriterKind kind;
+        int tolerance;  // of the mean sample, 0 ... 255
+    };
+    for (const Row& row : {
+             Row{{133, 201, PixelKind::Rgb, 8}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::Rgb, 16}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::Grey, 8}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::Grey, 16}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::Cmyk, 8}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::LineArt, 1}, WriterKind::Tiff, 0},
+             Row{{133, 201, PixelKind::Rgb, 8}, WriterKind::Jpeg, 1},
+             Row{{133, 201, PixelKind::Grey, 8}, WriterKind::Jpeg, 1},
+             Row{{133, 201, PixelKind::Cmyk, 8}, WriterKind::Jpeg, 1},
+         }) {
+        const std::string name = row.kind == WriterKind::Tiff ? "a.tif" : "a.jpg";
+        SCOPED_TRACE(testing::Message()
+                     << name << ", planes " << row.format.Planes() << ", bits " << row.format.bits);
+        FinishedPicture picture(row.format);
+        WriteRequest request = MakeRequest(folder, name);
+        ASSERT_EQ(LoadFileTags(request.tags, folder.File("source.tif")), kTagsDone);
+        request.sourcePath = folder.File("source.tif");
+        const auto result = CreateImageWriter(row.kind)->Write(picture, request);
+        ASSERT_EQ(result.outcome, WriteResult::kWritten) << result.problem;
+
+        double expected = 0;
+        for (int32_t y = 0; y < row.format.height; ++y) {
+            for (int32_t x = 0; x < row.format.width; ++x) {
+                const int sample = picture.Sample(x, y, 0);
+                expected += row.format.bits == 16  ? sample / 257.0
+                            : row.format.bits == 1 ? 255 * !sample
+                                                   : sample;
+            }
+        }
+        expected /= row.format.width * row.format.height;
+        const std::string shown = std::to_string(expected);
+        const std::string tolerance = std::to_string(row.tolerance + 0.01);
+        EXPECT_TRUE(folder.Run("test $(convert " + name +
+                               " -channel 0 -separate -format '%[fx:abs(255*mean-" + shown + ")<" +
+                               tolerance + "]' info:) = 1"))
+            << shown;
+        const std::string scale = row.format.bits == 16 ? "257" : "1";
+        EXPECT_TRUE(folder.Run("vips extract_band " + name +
+                               " b.v 0 && vips avg b.v | awk '{d = $1 / " + scale + " - " + shown +
+                               "; exit !(d < " + tolerance + " && -d < " + tolerance + ")}'"));
+        if (row.kind == WriterKind::Tiff) {
+            EXPECT_TRUE(folder.Run("! tiffinfo a.tif 2>&1 | grep Warning"));
+        } else if (row.format.kind != PixelKind::Cmyk) {  // jpeginfo can't read any CMYK
+            EXPECT_TRUE(folder.Run("jpeginfo -c a.jpg"));
+        }
+        if (row.format.kind != PixelKind::Rgb || row.format.bits != 8) continue;
+        // What it still has to say is minor, or comes from rules for cameras.
+        EXPECT_TRUE(folder.Run("! exiftool -validate -warning -a " + name +
+                               " | grep Warning | grep -v -e minor -e Validate -e GPSProcessing"
+                               " -e PhotometricInterpretation"));
+        EXPECT_TRUE(
+            folder.Run("exiftool -s3 -n -Orientation -ExposureTime -GPS:GPSLatitude -IFD0:Copyright"
+                       " -Caption-Abstract -IFD0:XResolution -IFD0:ResolutionUnit " +
+                       name +
+                       " >tags.txt && "
+                       "printf '1\n0.008\n48.5\nMe\nWords\n300\n2\n' | diff - tags.txt"));
+    }
+}
+
+TEST(ImageWriter, WritesLabAsOthersReadIt) {
+    if (!IsInstalled("convert")) GTEST_SKIP();
+    // The colour "dark orange" of the web, 255, 140, 0, in the codings of finished rows.
+    class Orange : public FinishedPicture {
+     public:
+        using FinishedPicture::FinishedPicture;
+        std::string Read(int32_t count, RowBlock& rows) override {
+            std::string problem = FinishedPicture::Read(count, rows);
+            for (int32_t y = 0; y < rows.Count(); ++y) {
+                for (int32_t x = 0; x < rows.Width(); ++x) {
+                    const double lab[] = {69.5, 36.8, 75.5};
+                    for (int plane = 0; plane < 3; ++plane) {
+                        const double value = lab[plane];
+                        if (rows.SampleBytes() == 2) {
+                            rows.As<uint16_t>().At(x, y, plane) = static_cast<uint16_t>(
+                                plane == 0 ? value * 655.35 : (value + 127) * 65535 / 254);
+                        } else {
+                            rows.As<uint8_t>().At(x, y, plane) =
+                                static_cast<uint8_t>(plane == 0 ? value * 2.55 : value + 128);
+                        }
+                    }
+                }
+            }
+            return problem;
+        }
+    };
+    for (const int bits : {8, 16}) {
+        const PictureFolder folder;
+        Orange picture({20, 10, PixelKind::Lab, bits});
+        const WriteRequest request = MakeRequest(folder, "a.tif");
+        ASSERT_EQ(CreateImageWriter(WriterKind::Tiff)->Write(picture, request).outcome,
+                  WriteResult::kWritten);
+        EXPECT_TRUE(
+            folder.Run("test $(convert a.tif -colorspace sRGB -format '%[fx:"
+                       "abs(255*p{5,5}.r-255)<4 && abs(255*p{5,5}.g-140)<4 && "
+                       "255*p{5,5}.b<30]' info:) = 1"))
+            << bits;
+    }
+}
+
+// Writing fails for a reason that the person can understand, and leaves everything as it was.
+class FailedWriting : public testing::Test {
+ protected:
+    void SetUp() override {
+        for (const char* name : {"old.tif", "old.jpg"})
+            ASSERT_TRUE(SaveFileAtomically(m_folder.File(name), kOld));
+    }
+
+    // Tries all kinds of files over old ones in this folder.
+    void ExpectProblem(const std::string& folder, int textId) {
+        for (const auto& [kind, name] :
+             {std::pair{WriterKind::Tiff, "old.tif"}, std::pair{WriterKind::Jpeg, "old.jpg"}}) {
+            SCOPED_TRACE(name);
+            WriteRequest request = m_request;
+            request.path = folder + "/" + name;
+            request.turn.temporaryFolder = m_folder.Path().string();
+            m_picture.emplace(FinalImageFormat{900, 700, PixelKind::Rgb, 8});
+            m_picture->failsAtRow = m_failsAtRow;
+            const WriteResult result = CreateImageWriter(kind)->Write(*m_picture, request);
+            EXPECT_EQ(result.outcome, WriteResult::kFailed);
+            const std::string text = textId == 0 ? "The source has failed." : LoadString(textId);
+            EXPECT_EQ(result.problem, text + "\n" + request.path);
+            if (!std::filesystem::exists(folder)) continue;
+            const auto content = ReadWholeFile(request.path);
+            EXPECT_EQ(content && std::string(content->begin(), content->end()) == kOld, true);
+            EXPECT_EQ(ListFolder(folder).size(), 2u);
+        }
+    }
+
+    const std::string kOld = "an old file";
+    TempFolder m_folder;
+    WriteRequest m_request;
+    std::optional<FinishedPicture> m_picture;
+    int32_t m_failsAtRow = INT32_MAX;
+};
+
+TEST_F(FailedWriting, WhenTheSourceBreaksOff) {
+    m_failsAtRow = 300;
+    ExpectProblem(m_folder.Path(), 0);
+}
+
+TEST_F(FailedWriting, WhenFilesMayNotGrowSoLarge) {
+    rlimit old{};
+    getrlimit(RLIMIT_FSIZE, &old);
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{100'000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    ExpectProblem(m_folder.Path(), kImageTooLargeProblem);
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, oldHandler);
+}
+
+TEST_F(FailedWriting, WhenTheDiskIsFull) {
+    const std::string disk = m_folder.File("disk");
+    std::filesystem::create_directory(disk);
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=100k") != 0) GTEST_SKIP();
+    for (const char* name : {"old.tif", "old.jpg"}) SaveFileAtomically(disk + "/" + name, kOld);
+    ExpectProblem(disk, kDiskFullProblem);
+    umount2(disk.c_str(), MNT_DETACH);
+}
+
+TEST_F(FailedWriting, WhenTheFolderIsReadOnlyOrMissing) {
+    for (const int id : {kNotWritableProblem, kFolderMissingProblem}) LoadString(id);
+    chmod(m_folder.Path().c_str(), 0555);
+    // Permissions don't bind the superuser.
+    const bool isRoot = geteuid() == 0;
+    ASSERT_EQ(isRoot ? seteuid(65534) : 0, 0);
+    ExpectProblem(m_folder.Path(), kNotWritableProblem);
+    ASSERT_EQ(isRoot ? seteuid(0) : 0, 0);
+    chmod(m_folder.Path().c_str(), 0755);
+    ExpectProblem(m_folder.File("missing"), kFolderMissingProblem);
+}
+
+TEST_F(FailedWriting, WhenTheTargetIsTheOpenPicture) {
+    // By another name, as a link, it is still the same file.
+    const TempFolder folder;
+    m_request.sourcePath = folder.File("source.tif");
+    ASSERT_TRUE(SaveFileAtomically(m_request.sourcePath, kOld));
+    const TempFolder links;
+    std::filesystem::create_symlink(m_request.sourcePath, links.File("old.tif"));
+    std::filesystem::create_hard_link(m_request.sourcePath, links.File("old.jpg"));
+    ExpectProblem(links.Path(), kOpenPictureProblem);
+}
+
+TEST_F(FailedWriting, WhenThePersonStops) {
+    class Stopped : public FinishedPicture {
+     public:
+        using FinishedPicture::FinishedPicture;
+        std::string Read(int32_t count, RowBlock& rows) override {
+            SetProgressAborted(true);
+            return FinishedPicture::Read(count, rows);
+        }
+    };
+    for (const bool turns : {false, true}) {
+        Stopped picture({900, 700, PixelKind::Rgb, 8});
+        WriteRequest request = MakeRequest(m_folder, "old.tif");
+        request.turn.orientation.swapAxes = turns;
+        const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(picture, request);
+        SetProgressAborted(false);
+        EXPECT_EQ(result.outcome, WriteResult::kStopped);
+        EXPECT_EQ(ReadWholeFile(request.path)->size(), kOld.size());
+        EXPECT_EQ(ListFolder(m_folder.Path()).size(), 2u);
+    }
+}
+
+TEST(ImageWriter, RefusesWhatAFormatCannotHold) {
+    const TempFolder folder;
+    struct Refused {
+        FinalImageFormat format;
+        WriterKind kind;
+        int textId;
+    };
+    for (const Refused& row :
+         {Refused{{10, 10, PixelKind::LineArt, 1}, WriterKind::Jpeg, 1631},
+          Refused{{10, 10, PixelKind::Lab, 8}, WriterKind::Jpeg, 1631},
+          Refused{{65501, 1, PixelKind::Grey, 8}, WriterKind::Jpeg, kImageTooLargeProblem},
+          Refused{{1, 65536, PixelKind::Grey, 8}, WriterKind::Tiff, kImageTooWideProblem},
+          Refused{{40000, 40000, PixelKind::Rgb, 8}, WriterKind::Tiff, kImageTooLargeProblem}}) {
+        FinishedPicture picture(row.format);
+        const WriteRequest request = MakeRequest(folder, "a");
+        const WriteResult result = CreateImageWriter(row.kind)->Write(picture, request);
+        EXPECT_EQ(result.outcome, WriteResult::kFailed);
+        EXPECT_EQ(result.problem, LoadString(row.textId) + "\n" + request.path);
     }
 }
 
