@@ -9,6 +9,15 @@
 
 namespace qm {
 
+// `count` pixels of one row from `left` on, in the same memory.
+template <class Sample>
+Rows<Sample> CutRow(const Rows<Sample>& rows, int32_t row, int32_t left, int32_t count) {
+    Rows<Sample> part = rows.Part(row, 1);
+    part.data += left * rows.pixelStep;
+    part.width = count;
+    return part;
+}
+
 // Copies as many rows, pixels and planes as both have, whatever their layouts are. `Sample` is
 // uint8_t, uint16_t or float.
 template <class Sample>

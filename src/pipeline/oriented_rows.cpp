@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/parallel.h"
+#include "pipeline/pack_rows.h"
 
 namespace qm {
 namespace {
@@ -34,6 +35,8 @@ template <class Sample>
 void CopyRows(const Rows<const Sample>& in, const Rows<Sample>& out) {
     const bool planesInOne = HasWholePixels(in) && HasWholePixels(out);
     const bool rowsInOne = in.pixelStep == 1 && out.pixelStep == 1;
+    const bool packs = out.planes == 3 && in.pixelStep == 1 && HasWholePixels(out);
+    const bool unpacks = out.planes == 3 && HasWholePixels(in) && out.pixelStep == 1;
     ParallelRows(
         out.count,
         [&](int64_t first, int64_t last) {
@@ -43,6 +46,18 @@ void CopyRows(const Rows<const Sample>& in, const Rows<Sample>& out) {
                 for (int32_t y = int32_t(first); y < last; ++y) {
                     for (int32_t plane = 0; plane < (planesInOne ? 1 : out.planes); ++plane) {
                         std::memcpy(out.Row(y, plane), in.Row(y, plane), bytes);
+                    }
+                }
+                return;
+            }
+            if (packs || unpacks) {
+                for (int32_t y = int32_t(first); y < last; ++y) {
+                    if (packs) {
+                        PackThreePlanes({in.Row(y, 0), in.Row(y, 1), in.Row(y, 2)}, out.Row(y),
+                                        out.width);
+                    } else {
+                        UnpackThreePlanes(in.Row(y), {out.Row(y, 0), out.Row(y, 1), out.Row(y, 2)},
+                                          out.width);
                     }
                 }
                 return;

@@ -3,95 +3,204 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <limits>
+#include <type_traits>
 #include <vector>
 
+#include "base/vector_code.h"
 #include "color/pixel_layout.h"
 
 namespace qm {
 namespace {
 
-// Amounts of cyan, magenta and yellow.
-using Inks = std::array<int32_t, 3>;
+constexpr int32_t kPart = 256;  // pixels that are worked on at a time
 
-// A pixel takes part in at most two of the classes of a record, with these weights. 0 is none.
-struct ClassWeights {
-    int first;
-    int second;
-    int32_t firstWeight;
-    int32_t secondWeight;
+// The pixels of a part of a row: amounts of cyan, magenta and yellow, and the classes of the
+// correction that they take part in. There are at most two, with these weights; 0 is none.
+struct Part {
+    std::array<std::array<int32_t, kPart>, 3> inks;
+    std::array<std::array<int32_t, kPart>, 2> classes;
+    std::array<std::array<int32_t, kPart>, 2> weights;
+    // What the correction adds to the inks; the fourth number isn't used.
+    alignas(32) std::array<std::array<int32_t, 4>, kPart> deltas;
 };
 
-// The order of the three inks, as a number: 1 for cyan <= magenta, 2 for magenta <= yellow, 4 for
-// yellow <= cyan. Where two inks are equal, the orders on both sides of the tie give the same
-// result. All three equal is 7, none true can't be.
-struct SortedInks {
-    int order;
-    int32_t lowToMiddle;
-    int32_t middleToHigh;
-
-    explicit SortedInks(const Inks& inks) {
-        const int32_t low = std::min({inks[0], inks[1], inks[2]});
-        const int32_t high = std::max({inks[0], inks[1], inks[2]});
-        const int32_t middle = inks[0] + inks[1] + inks[2] - low - high;
-        order =
-            int{inks[0] <= inks[1]} | int{inks[1] <= inks[2]} << 1 | int{inks[2] <= inks[0]} << 2;
-        lowToMiddle = middle - low;
-        middleToHigh = high - middle;
-    }
-};
+// Says which classes belong to an order of the three inks: 1 for cyan <= magenta, 2 for magenta <=
+// yellow, 4 for yellow <= cyan. Where two inks are equal, the orders on both sides of the tie give
+// the same result. All three equal is 7, none true can't be.
+using ClassByOrder = std::array<int32_t, 8>;
 
 // The smallest ink makes a pixel red, green or blue, the largest makes it cyan, magenta or yellow.
-template <class Sample>
-ClassWeights WeighSixColors(const Inks& inks) {
-    constexpr uint8_t kByLowest[8] = {0, kRed, kGreen, kRed, kBlue, kBlue, kGreen, 0};
-    constexpr uint8_t kByHighest[8] = {0, kMagenta, kYellow, kYellow, kCyan, kMagenta, kCyan, 0};
-    const SortedInks sorted(inks);
-    return {kByLowest[sorted.order], kByHighest[sorted.order], sorted.lowToMiddle,
-            sorted.middleToHigh};
-}
+struct SixColorClasses {
+    static constexpr ClassByOrder kByLowest{0, kRed, kGreen, kRed, kBlue, kBlue, kGreen, 0};
+    static constexpr ClassByOrder kByHighest{0,     kMagenta, kYellow, kYellow,
+                                             kCyan, kMagenta, kCyan,   0};
+
+    template <class Sample>
+    [[gnu::always_inline]] static void Weigh(int32_t order, int32_t lowToMiddle,
+                                             int32_t middleToHigh, Part& part, int32_t x) {
+        part.classes[0][x] = kByLowest[order];
+        part.classes[1][x] = kByHighest[order];
+        part.weights[0][x] = lowToMiddle;
+        part.weights[1][x] = middleToHigh;
+    }
+};
 
 // The weight of a range is the pixel's chroma at the centre of the range and falls to 0 at the
 // centres beside it. So a hue between two of the six colours lies in the range between them and in
 // that of the nearer colour. Weak colours take no part.
-template <class Sample>
-ClassWeights WeighRanges(const Inks& inks) {
-    constexpr int32_t kWeakest = sizeof(Sample) == 1 ? 15 : 3840;
-    // Ranges of the colour at the lowest ink, the colour at the highest, and the one between.
-    constexpr uint8_t kByLowest[8] = {0, 0, 4, 0, 8, 8, 4, 0};
-    constexpr uint8_t kByHighest[8] = {0, 10, 2, 2, 6, 10, 6, 0};
-    constexpr uint8_t kBetween[8] = {0, 11, 3, 1, 7, 9, 5, 0};
-    const SortedInks sorted(inks);
-    const int32_t difference = sorted.lowToMiddle - sorted.middleToHigh;
-    return {difference > 0 ? kByLowest[sorted.order] : kByHighest[sorted.order],
-            kBetween[sorted.order], std::max(std::max(difference, -difference) - kWeakest, 0),
-            std::max(2 * std::min(sorted.lowToMiddle, sorted.middleToHigh) - kWeakest, 0)};
-}
+struct RangeClasses {
+    // By order; the second half is for hues that are nearer to the colour of the largest ink.
+    static constexpr int32_t kNearer[16] = {0, 0, 4, 0, 8, 8, 4, 0, 0, 10, 2, 2, 6, 10, 6, 0};
+    static constexpr ClassByOrder kBetween{0, 11, 3, 1, 7, 9, 5, 0};
 
-void AddClass(const ColorClassTable& table, int32_t weight, uint8_t, Inks& inks) {
-    const auto& step = table.steps[weight];
-    for (int ink = 0; ink < 3; ++ink) inks[ink] += step[ink];
-}
-
-void AddClass(const ColorClassTable& table, int32_t weight, uint16_t, Inks& inks) {
-    if (!table.isActive) return;
-    std::array<int32_t, kColorComponents> deltas;
-    for (int i = 0; i < kColorComponents; ++i) {
-        deltas[i] = static_cast<int32_t>(static_cast<float>(weight) * table.factors[i] + 0.5f);
+    template <class Sample>
+    [[gnu::always_inline]] static void Weigh(int32_t order, int32_t lowToMiddle,
+                                             int32_t middleToHigh, Part& part, int32_t x) {
+        constexpr int32_t kWeakest = sizeof(Sample) == 1 ? 15 : 3840;
+        const int32_t difference = lowToMiddle - middleToHigh;
+        part.classes[0][x] = kNearer[order + (difference > 0 ? 0 : 8)];
+        part.classes[1][x] = kBetween[order];
+        part.weights[0][x] = std::max(std::abs(difference) - kWeakest, 0);
+        part.weights[1][x] = std::max(2 * std::min(lowToMiddle, middleToHigh) - kWeakest, 0);
     }
-    inks[0] += deltas[kGreen] + deltas[kBlue] + deltas[kCyan];
-    inks[1] += deltas[kRed] + deltas[kBlue] + deltas[kMagenta];
-    inks[2] += deltas[kRed] + deltas[kGreen] + deltas[kYellow];
+};
+
+template <class Sample, class Classes>
+[[gnu::always_inline]] inline void Classify(Part& part, int32_t count) {
+    for (int32_t x = 0; x < count; ++x) {
+        const int32_t cyan = part.inks[0][x];
+        const int32_t magenta = part.inks[1][x];
+        const int32_t yellow = part.inks[2][x];
+        const int32_t low = std::min(std::min(cyan, magenta), yellow);
+        const int32_t high = std::max(std::max(cyan, magenta), yellow);
+        const int32_t middle = cyan + magenta + yellow - low - high;
+        const int32_t order =
+            (cyan <= magenta ? 1 : 0) + (magenta <= yellow ? 2 : 0) + (yellow <= cyan ? 4 : 0);
+        Classes::template Weigh<Sample>(order, middle - low, high - middle, part, x);
+    }
 }
 
-template <int Classes, class Sample, ClassWeights (*Weigh)(const Inks&)>
+// Looks the deltas up by class and weight.
+template <int Classes>
+class DeltaSource8 {
+ public:
+    explicit DeltaSource8(const CorrectionRecord<Classes>& record)
+        : m_tables(record.tables.data()) {}
+
+    [[gnu::always_inline]] void Fill(Part& part, int32_t count) const {
+        for (int32_t x = 0; x < count; ++x) {
+            const auto& first = m_tables[part.classes[0][x]].steps[part.weights[0][x]];
+            const auto& second = m_tables[part.classes[1][x]].steps[part.weights[1][x]];
+            for (int i = 0; i < 4; ++i) part.deltas[x][i] = first[i] + second[i];
+        }
+    }
+
+ private:
+    const ColorClassTable* m_tables;
+};
+
+// Multiplies weights by the factors of the class, because there are too many for tables.
+template <int Classes>
+class DeltaSource16 {
+ public:
+    explicit DeltaSource16(const CorrectionRecord<Classes>& record) {
+        for (int i = 0; i < Classes; ++i) {
+            const auto& factors = record.tables[i].factors;
+            // Three components add to each ink.
+            m_factors[i] = {{{factors[kGreen], factors[kRed], factors[kRed], 0},
+                             {factors[kBlue], factors[kBlue], factors[kGreen], 0},
+                             {factors[kCyan], factors[kMagenta], factors[kYellow], 0}}};
+        }
+    }
+
+    [[gnu::always_inline]] void Fill(Part& part, int32_t count) const {
+        for (int32_t x = 0; x < count; ++x) {
+            std::array<int32_t, 4> deltas{};
+            for (int side = 0; side < 2; ++side) {
+                const auto weight = static_cast<float>(part.weights[side][x]);
+                for (const auto& factors : m_factors[part.classes[side][x]]) {
+                    for (int i = 0; i < 4; ++i) {
+                        deltas[i] += static_cast<int32_t>(weight * factors[i] + 0.5f);
+                    }
+                }
+            }
+            part.deltas[x] = deltas;
+        }
+    }
+
+ private:
+    alignas(16) std::array<std::array<std::array<float, 4>, 3>, Classes> m_factors;
+};
+
+// Corrects up to `kPart` pixels of one row. `coverage` is null without a mask.
+template <class Sample, class Classes, class Deltas>
+[[gnu::always_inline]] inline void CorrectPart(const Deltas& deltas, const Rows<const Sample>& in,
+                                               const Rows<Sample>& out, const uint8_t* coverage) {
+    constexpr int32_t kFull = std::numeric_limits<Sample>::max();
+    const int32_t count = in.width;
+    const ptrdiff_t inStep = in.pixelStep;
+    const ptrdiff_t outStep = out.pixelStep;
+    Part part;
+    for (int i = 0; i < 3; ++i) {
+        const Sample* source = in.Row(0, i);
+        for (int32_t x = 0; x < count; ++x) part.inks[i][x] = kFull - source[x * inStep];
+    }
+    Classify<Sample, Classes>(part, count);
+    deltas.Fill(part, count);
+    for (int i = 0; i < 3; ++i) {
+        Sample* __restrict destination = out.Row(0, i);
+        if (coverage == nullptr) {
+            for (int32_t x = 0; x < count; ++x) {
+                const int32_t ink = part.inks[i][x] + part.deltas[x][i];
+                destination[x * outStep] =
+                    static_cast<Sample>(kFull - std::min(std::max(ink, 0), kFull));
+            }
+            continue;
+        }
+        for (int32_t x = 0; x < count; ++x) {
+            // The full effect at 16 bits is 65280, so the source keeps a trace.
+            const uint32_t share = coverage[x] * (sizeof(Sample) == 1 ? 1u : 256u);
+            const uint32_t source = kFull - part.inks[i][x];
+            const int32_t ink = part.inks[i][x] + part.deltas[x][i];
+            const uint32_t corrected = kFull - std::min(std::max(ink, 0), kFull);
+            destination[x * outStep] =
+                static_cast<Sample>(source * (kFull - share) / kFull + corrected * share / kFull);
+        }
+    }
+}
+
+QM_WIDE_VECTORS void CorrectPart(const DeltaSource8<kColorComponents>& deltas,
+                                 const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
+                                 const uint8_t* coverage) {
+    CorrectPart<uint8_t, SixColorClasses>(deltas, in, out, coverage);
+}
+QM_WIDE_VECTORS void CorrectPart(const DeltaSource16<kColorComponents>& deltas,
+                                 const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
+                                 const uint8_t* coverage) {
+    CorrectPart<uint16_t, SixColorClasses>(deltas, in, out, coverage);
+}
+QM_WIDE_VECTORS void CorrectPart(const DeltaSource8<kColorRanges>& deltas,
+                                 const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
+                                 const uint8_t* coverage) {
+    CorrectPart<uint8_t, RangeClasses>(deltas, in, out, coverage);
+}
+QM_WIDE_VECTORS void CorrectPart(const DeltaSource16<kColorRanges>& deltas,
+                                 const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
+                                 const uint8_t* coverage) {
+    CorrectPart<uint16_t, RangeClasses>(deltas, in, out, coverage);
+}
+
+template <int Classes, class Sample>
 void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sample>& in,
                  const Rows<Sample>& out, std::optional<PixelPlace> place) {
     if (record.IsNeutral()) {
         CopyChannels(in, out);
         return;
     }
-    constexpr uint32_t kFull = std::numeric_limits<Sample>::max();
+    const std::conditional_t<sizeof(Sample) == 1, DeltaSource8<Classes>, DeltaSource16<Classes>>
+        deltas(record);
     const int32_t width = std::min(in.width, out.width);
     const bool isMasked = place && record.mask.region;
     std::vector<uint8_t> coverage(isMasked ? width : 0);
@@ -100,28 +209,10 @@ void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sampl
             CopyChannels(in.Part(row, 1), out.Part(row, 1));
             continue;
         }
-        const Sample* source = in.Row(row);
-        Sample* destination = out.Row(row);
-        for (int32_t x = 0; x < width; ++x) {
-            Inks inks;
-            for (int i = 0; i < 3; ++i) {
-                inks[i] = static_cast<int32_t>(kFull) - source[i * in.planeStep];
-            }
-            const ClassWeights weights = Weigh(inks);
-            AddClass(record.tables[weights.first], weights.firstWeight, Sample{}, inks);
-            AddClass(record.tables[weights.second], weights.secondWeight, Sample{}, inks);
-            for (int i = 0; i < 3; ++i) {
-                uint32_t value = kFull - std::clamp<int32_t>(inks[i], 0, kFull);
-                if (isMasked) {
-                    // The full effect at 16 bits is 65280, so the source keeps a trace.
-                    const uint32_t share = coverage[x] * (sizeof(Sample) == 1 ? 1u : 256u);
-                    value =
-                        source[i * in.planeStep] * (kFull - share) / kFull + value * share / kFull;
-                }
-                destination[i * out.planeStep] = static_cast<Sample>(value);
-            }
-            source += in.pixelStep;
-            destination += out.pixelStep;
+        for (int32_t left = 0; left < width; left += kPart) {
+            const int32_t count = std::min(kPart, width - left);
+            CorrectPart(deltas, CutRow(in, row, left, count), CutRow(out, row, left, count),
+                        isMasked ? coverage.data() + left : nullptr);
         }
     }
 }
@@ -131,13 +222,13 @@ void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sampl
 template <class Sample>
 void ApplySixColorTable(const SixColorTableRecord& tables, const Rows<const Sample>& in,
                         const Rows<Sample>& out, std::optional<PixelPlace> place) {
-    ApplyRecord<kColorComponents, Sample, WeighSixColors<Sample>>(tables, in, out, place);
+    ApplyRecord(tables, in, out, place);
 }
 
 template <class Sample>
 void ApplyRangeTables(const RangeCorrectionRecord& tables, const Rows<const Sample>& in,
                       const Rows<Sample>& out, std::optional<PixelPlace> place) {
-    ApplyRecord<kColorRanges, Sample, WeighRanges<Sample>>(tables, in, out, place);
+    ApplyRecord(tables, in, out, place);
 }
 
 template void ApplySixColorTable(const SixColorTableRecord&, const Rows<const uint8_t>&,

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <cstring>
 #include <limits>
 #include <type_traits>
 
+#include "base/vector_code.h"
 #include "color/pixel_layout.h"
 #include "selective/apply_corrections.h"
 
@@ -21,93 +24,174 @@ Sample NodeValue(int index) {
     }
 }
 
-// The four nodes around a colour and their shares in it. A cell is divided into five tetrahedra.
-template <class Number>
-struct CellWeights {
-    int nodes[4];  // bit 4: next in red, 2: in green, 1: in blue
-    Number shares[4];
+constexpr int32_t kPart = 256;  // pixels that are worked on at a time
 
-    // The fractions run from 0 to `one`, which is even.
-    CellWeights(Number red, Number green, Number blue, Number one) {
-        if (red + green + blue <= one) {
-            Set({0, 1, 2, 4}, {one - red - green - blue, blue, green, red});
-        } else if (green + blue - red >= one) {
-            Set({3, 2, 1, 7}, {green + blue - red - one, one - blue, one - green, red});
-        } else if (red + blue - green >= one) {
-            Set({5, 4, 7, 1}, {red + blue - green - one, one - blue, green, one - red});
-        } else if (red + green - blue >= one) {
-            Set({6, 7, 4, 2}, {red + green - blue - one, blue, one - green, one - red});
+constexpr int32_t kBlueStep = 3;
+constexpr int32_t kGreenStep = kGridNodes * kBlueStep;
+constexpr int32_t kRedStep = kGridNodes * kGreenStep;
+
+// A cell of the grid is divided into five tetrahedra: one at each of four corners, the last in the
+// middle. These are the places of their nodes.
+constexpr int32_t kNodes[5][4] = {
+    {0, kRedStep, kGreenStep, kBlueStep},
+    {kGreenStep + kBlueStep, kRedStep + kGreenStep + kBlueStep, kBlueStep, kGreenStep},
+    {kRedStep + kBlueStep, kBlueStep, kRedStep + kGreenStep + kBlueStep, kRedStep},
+    {kRedStep + kGreenStep, kGreenStep, kRedStep, kRedStep + kGreenStep + kBlueStep},
+    {kRedStep + kGreenStep + kBlueStep, kRedStep, kGreenStep, kBlueStep},
+};
+
+// Where the colours of a part of a row lie in the grid, and the shares of the four nodes in them.
+template <class Number>
+struct Places {
+    std::array<int32_t, kPart> cells;
+    std::array<int32_t, kPart> tetrahedra;
+    std::array<std::array<Number, kPart>, 4> shares;
+};
+
+// Splits a sample into the number of a node and the way to the next. For whole numbers the full way
+// is so long that every share of a node is a whole number too.
+struct Split8 {
+    static constexpr int32_t kFullWay = 16;
+    static int32_t Node(uint8_t value) { return value >> 3; }
+    static int32_t Way(uint8_t value) { return (value & 7) * 2; }
+};
+struct Split16 {
+    static constexpr int32_t kFullWay = 4096;
+    static int32_t Node(uint16_t value) { return value >> 11; }
+    static int32_t Way(uint16_t value) { return (value & 2047) * 2; }
+};
+struct SplitDouble {
+    static constexpr double kFullWay = 1;
+    // The last node stands for 65536 steps of a 16-bit sample, the value 1 for 65535. What is no
+    // number becomes 0.
+    static double Position(double value) {
+        return std::min(std::max(0.0, value), 1.0) * (65535.0 / 2048);
+    }
+    static int32_t Node(double value) { return static_cast<int32_t>(Position(value)); }
+    static double Way(double value) { return Position(value) - Node(value); }
+};
+
+template <class Split, class Sample, class Number>
+[[gnu::always_inline]] inline void FindPlaces(const Rows<const Sample>& in,
+                                              Places<Number>& places) {
+    constexpr Number kFull = Split::kFullWay;
+    const int32_t count = in.width;
+    const ptrdiff_t step = in.pixelStep;
+    std::array<std::array<Sample, kPart>, 3> pixels;
+    for (int i = 0; i < 3; ++i) {
+        const Sample* source = in.Row(0, i);
+        for (int32_t x = 0; x < count; ++x) pixels[i][x] = source[x * step];
+    }
+    for (int32_t x = 0; x < count; ++x) {
+        places.cells[x] = Split::Node(pixels[0][x]) * kRedStep +
+                          Split::Node(pixels[1][x]) * kGreenStep +
+                          Split::Node(pixels[2][x]) * kBlueStep;
+        const Number red = Split::Way(pixels[0][x]);
+        const Number green = Split::Way(pixels[1][x]);
+        const Number blue = Split::Way(pixels[2][x]);
+
+        // Which tetrahedron it is, and the ways from its corner. Written without branches, so that
+        // many pixels are done at once.
+        int32_t tetrahedron = 4;
+        Number first = (red - green - blue + kFull) / 2;
+        Number second = (green - red - blue + kFull) / 2;
+        Number third = (blue - red - green + kFull) / 2;
+        const auto choose = [&](bool isInside, int32_t index, Number fromRed, Number fromGreen,
+                                Number fromBlue) {
+            tetrahedron = isInside ? index : tetrahedron;
+            first = isInside ? fromRed : first;
+            second = isInside ? fromGreen : second;
+            third = isInside ? fromBlue : third;
+        };
+        choose(red + green - blue >= kFull, 3, kFull - red, kFull - green, blue);
+        choose(red + blue - green >= kFull, 2, kFull - red, green, kFull - blue);
+        choose(green + blue - red >= kFull, 1, red, kFull - green, kFull - blue);
+        choose(red + green + blue <= kFull, 0, red, green, blue);
+        places.tetrahedra[x] = tetrahedron;
+        places.shares[0][x] = kFull - first - second - third;
+        places.shares[1][x] = first;
+        places.shares[2][x] = second;
+        places.shares[3][x] = third;
+    }
+}
+
+// Adds up the colours of nodes times their shares. Reads one sample more than a node has, because
+// four are as quick as one.
+template <class Sample, class Number>
+class ColorSum {
+ public:
+    void Add(const Sample* node, Number share) {
+        Samples color;
+        std::memcpy(&color, node, sizeof(color));
+        m_sums += __builtin_convertvector(color, Numbers) * share;
+    }
+    Sample Get(int plane) const {
+        if constexpr (std::is_floating_point_v<Sample>) {
+            return std::min(std::max(0.0, m_sums[plane]), 1.0);
         } else {
-            const Number a = (red - green - blue + one) / 2;
-            const Number b = (green - red - blue + one) / 2;
-            const Number c = (blue - red - green + one) / 2;
-            Set({7, 4, 2, 1}, {one - a - b - c, a, b, c});
+            return static_cast<Sample>(static_cast<uint32_t>(m_sums[plane]) / Split16::kFullWay);
         }
     }
 
  private:
-    void Set(const int (&newNodes)[4], const Number (&newShares)[4]) {
-        std::copy_n(newNodes, 4, nodes);
-        std::copy_n(newShares, 4, shares);
+    using Samples [[gnu::vector_size(4 * sizeof(Sample))]] = Sample;
+    using Numbers [[gnu::vector_size(4 * sizeof(Number))]] = Number;
+    Numbers m_sums{};
+};
+// Two bytes at a time, each with 16 bits of room: sums have 12.
+template <>
+class ColorSum<uint8_t, int32_t> {
+ public:
+    void Add(const uint8_t* node, int32_t share) {
+        uint32_t color;
+        std::memcpy(&color, node, sizeof(color));
+        m_sums[0] += (color & 0x00FF00FF) * share;
+        m_sums[1] += (color >> 8 & 0x00FF00FF) * share;
     }
+    uint8_t Get(int plane) const {
+        return static_cast<uint8_t>((m_sums[plane & 1] >> (plane & 2) * 8) / Split8::kFullWay);
+    }
+
+ private:
+    static_assert(std::endian::native == std::endian::little);
+    uint32_t m_sums[2] = {};
 };
 
-constexpr int kBlueStep = 3;
-constexpr int kGreenStep = kGridNodes * kBlueStep;
-constexpr int kRedStep = kGridNodes * kGreenStep;
-
-constexpr int NodeOffset(int node) {
-    return (node & 4 ? kRedStep : 0) + (node & 2 ? kGreenStep : 0) + (node & 1 ? kBlueStep : 0);
-}
-
-template <class Number>
-struct Cell {
-    int offset;  // of the first node in the grid
-    CellWeights<Number> weights;
-};
-
-// In all three `one` is so large that every share is a whole number, or a double.
-Cell<int32_t> FindCell(uint8_t red, uint8_t green, uint8_t blue) {
-    return {(red >> 3) * kRedStep + (green >> 3) * kGreenStep + (blue >> 3) * kBlueStep,
-            {(red & 7) * 2, (green & 7) * 2, (blue & 7) * 2, 16}};
-}
-Cell<int32_t> FindCell(uint16_t red, uint16_t green, uint16_t blue) {
-    return {(red >> 11) * kRedStep + (green >> 11) * kGreenStep + (blue >> 11) * kBlueStep,
-            {(red & 2047) * 2, (green & 2047) * 2, (blue & 2047) * 2, 4096}};
-}
-Cell<double> FindCell(double red, double green, double blue) {
-    // The last node stands for 65536 steps of a 16-bit sample, the value 1 for 65535.
-    constexpr double kScale = 65535.0 / 2048;
-    std::array<double, 3> position{red, green, blue};
-    std::array<int, 3> index;
-    for (int i = 0; i < 3; ++i) {
-        // Written so that a value that is no number becomes 0.
-        position[i] = (position[i] > 0 ? std::min(position[i], 1.0) : 0) * kScale;
-        index[i] = static_cast<int>(position[i]);
-        position[i] -= index[i];
+template <class Sample, class Number>
+[[gnu::always_inline]] inline void MixNodes(const ColorGrid<Sample>& grid,
+                                            const Places<Number>& places, const Rows<Sample>& out) {
+    const int32_t count = out.width;
+    const ptrdiff_t pixelStep = out.pixelStep;
+    const ptrdiff_t planeStep = out.planeStep;
+    const Sample* samples = grid.samples.data();
+    Sample* __restrict pixel = out.data;
+    for (int32_t x = 0; x < count; ++x) {
+        const Sample* cell = samples + places.cells[x];
+        const int32_t* nodes = kNodes[places.tetrahedra[x]];
+        ColorSum<Sample, Number> sum;
+        for (int i = 0; i < 4; ++i) sum.Add(cell + nodes[i], places.shares[i][x]);
+        for (int i = 0; i < 3; ++i) pixel[i * planeStep] = sum.Get(i);
+        pixel += pixelStep;
     }
-    return {index[0] * kRedStep + index[1] * kGreenStep + index[2] * kBlueStep,
-            {position[0], position[1], position[2], 1.0}};
 }
 
-template <class Sample>
-void LookUp(const ColorGrid<Sample>& grid, const Sample* source, ptrdiff_t sourceStep,
-            Sample* destination, ptrdiff_t destinationStep) {
-    const auto [offset, weights] = FindCell(source[0], source[sourceStep], source[2 * sourceStep]);
-    const Sample* nodes[4];
-    for (int i = 0; i < 4; ++i) {
-        nodes[i] = grid.samples.data() + offset + NodeOffset(weights.nodes[i]);
-    }
-    for (int plane = 0; plane < 3; ++plane) {
-        auto sum = nodes[0][plane] * weights.shares[0] + nodes[1][plane] * weights.shares[1] +
-                   nodes[2][plane] * weights.shares[2] + nodes[3][plane] * weights.shares[3];
-        if constexpr (std::is_floating_point_v<Sample>) {
-            sum = std::clamp(sum, 0.0, 1.0);
-        } else {
-            sum >>= sizeof(Sample) == 1 ? 4 : 12;
-        }
-        destination[plane * destinationStep] = static_cast<Sample>(sum);
-    }
+QM_WIDE_VECTORS void LookUp(const ColorGrid8& grid, const Rows<const uint8_t>& in,
+                            const Rows<uint8_t>& out) {
+    Places<int32_t> places;
+    FindPlaces<Split8>(in, places);
+    MixNodes(grid, places, out);
+}
+QM_WIDE_VECTORS void LookUp(const ColorGrid16& grid, const Rows<const uint16_t>& in,
+                            const Rows<uint16_t>& out) {
+    Places<int32_t> places;
+    FindPlaces<Split16>(in, places);
+    MixNodes(grid, places, out);
+}
+QM_WIDE_VECTORS void LookUp(const ColorGridDouble& grid, const Rows<const double>& in,
+                            const Rows<double>& out) {
+    Places<double> places;
+    FindPlaces<SplitDouble>(in, places);
+    MixNodes(grid, places, out);
 }
 
 }  // namespace
@@ -140,13 +224,11 @@ ColorGrid8 BuildColorGrid8(const RangeCorrectionRecord& tables) {
 template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out) {
+    const int32_t width = std::min(in.width, out.width);
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        const Sample* source = in.Row(row);
-        Sample* destination = out.Row(row);
-        for (int32_t x = 0; x < std::min(in.width, out.width); ++x) {
-            LookUp(grid, source, in.planeStep, destination, out.planeStep);
-            source += in.pixelStep;
-            destination += out.pixelStep;
+        for (int32_t left = 0; left < width; left += kPart) {
+            const int32_t count = std::min(kPart, width - left);
+            LookUp(grid, CutRow(in, row, left, count), CutRow(out, row, left, count));
         }
     }
 }

@@ -1,7 +1,6 @@
 #include "selective/correction_tables.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace qm {
 namespace {
@@ -11,7 +10,6 @@ constexpr std::array<int, kColorComponents> kInksOfComponent{2 | 4, 1 | 4, 1 | 2
 
 ColorClassTable BuildClassTable(std::span<const int16_t, kColorComponents> percentages) {
     ColorClassTable table;
-    std::array<std::array<int32_t, 3>, 256> sums{};
     for (int component = 0; component < kColorComponents; ++component) {
         const double factor = percentages[component] / 100.0;
         if (factor == 0) continue;
@@ -20,16 +18,8 @@ ColorClassTable BuildClassTable(std::span<const int16_t, kColorComponents> perce
         for (int amount = 0; amount < 256; ++amount) {
             const auto delta = static_cast<int32_t>(amount * factor + 0.5);
             for (int ink = 0; ink < 3; ++ink) {
-                if (kInksOfComponent[component] & 1 << ink) sums[amount][ink] += delta;
+                if (kInksOfComponent[component] & 1 << ink) table.steps[amount][ink] += delta;
             }
-        }
-    }
-    using Limits = std::numeric_limits<int16_t>;
-    for (int amount = 0; amount < 256; ++amount) {
-        for (int ink = 0; ink < 3; ++ink) {
-            // Only damaged settings reach the limits, which are far beyond any sample.
-            table.steps[amount][ink] = static_cast<int16_t>(
-                std::clamp<int32_t>(sums[amount][ink], Limits::min(), Limits::max()));
         }
     }
     return table;

@@ -25,7 +25,7 @@ struct ColorClassTable {
     std::array<float, kColorComponents> factors{};  // percentage / 100 of each component
     // For each amount of the colour in a pixel of 8 bits: what is added to its cyan, magenta and
     // yellow by all components together; the fourth number is 0.
-    std::array<std::array<int16_t, 4>, 256> steps{};
+    std::array<std::array<int32_t, 4>, 256> steps{};
     bool isActive = false;  // any factor isn't 0
 };
 

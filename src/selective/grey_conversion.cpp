@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "color/pixel_layout.h"
 #include "selective/apply_corrections.h"
 
 namespace qm {
@@ -65,9 +66,7 @@ void GreyConversion::Apply(const Rows<const Sample>& in, const Rows<Sample>& out
     const int32_t width = std::min(in.width, out.width);
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t left = 0; left < width; left += kPart) {
-            Rows<const Sample> part = in.Part(row, 1);
-            part.data += left * in.pixelStep;
-            part.width = std::min(kPart, width - left);
+            Rows<const Sample> part = CutRow(in, row, left, std::min(kPart, width - left));
             if (m_mode == kSixColorGrey || m_mode == kTwelveColorGrey) {
                 const auto target = PlanarRows(corrected.data(), part.width, 1, 3);
                 if (m_mode == kSixColorGrey) {
