@@ -22,8 +22,8 @@ constexpr int kColumnBlock = 256;
 // output = sum of weight * row, one row after the other, so that the sums of all columns run side
 // by side.
 template <class Sample>
-inline void SumRows(const Sample* const* rows, const double* weights, int rowCount, int width,
-                    Sample* output) {
+[[gnu::always_inline]] inline void SumRows(const Sample* const* rows, const double* weights,
+                                           int rowCount, int width, Sample* output) {
     for (int start = 0; start < width; start += kColumnBlock) {
         const int columns = std::min(kColumnBlock, width - start);
         double sums[kColumnBlock] = {};
@@ -50,9 +50,9 @@ QM_WIDE_VECTORS void SumRowsWide(const uint16_t* const* rows, const double* weig
 using Four = double __attribute__((vector_size(32), aligned(8)));
 
 template <class Sample>
-inline void ScaleFourRows(const Sample* const* from, ptrdiff_t pixelStep,
-                          const ResampleKernel& kernel, std::vector<double>& columns,
-                          Sample* const* to) {
+[[gnu::always_inline]] inline void ScaleFourRows(const Sample* const* from, ptrdiff_t pixelStep,
+                                                 const ResampleKernel& kernel,
+                                                 std::vector<double>& columns, Sample* const* to) {
     const size_t width = columns.size() / 4;
     for (size_t x = 0; x < width; ++x) {
         for (int i = 0; i < 4; ++i) {
