@@ -67,7 +67,7 @@ struct HostRect {
 struct AcquireRecord {
     // Written by the host before the first step.
     int32_t size = sizeof(AcquireRecord);
-    uint32_t hostSignature = 0;   // four characters, the first one highest
+    uint32_t hostSignature = 0;   // four characters in reading order
     uint32_t serviceRequest = 0;  // likewise; asks for the service dialog
     uint8_t canFinalize = 0;
     uint8_t canUseProfiles = 0;

@@ -23,7 +23,9 @@ void EndSession();
 
 // For the main window and the save driver: asks the host to begin another acquisition after this
 // one, whatever its result.
-void RequestAcquireAgain(bool again);
+void RequestAcquireAgain();
+// Answers whether it was asked for since the last call.
+bool TakeAcquireAgainRequest();
 
 // Ends a batch of frames: forgets its counter and tells the person.
 void SignalBatchEnd();

@@ -23,6 +23,12 @@ class SessionView {
 
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }
+    // Whether the person holds the key that lets an unfinished batch of frames go on.
+    virtual bool KeepsFrameBatch() { return false; }
+    virtual void FrameBatchEnded() {}
+
+    // As a splash the window stays open while the program starts; else the person closes it.
+    virtual void ShowAbout(bool /*asSplash*/) {}
 };
 
 // The view of this session; never null.

@@ -1,0 +1,52 @@
+#include "host/frame_output.h"
+
+#include "color/embed_profile.h"
+#include "pipeline/image_profile.h"
+#include "pipeline/session_job.h"
+
+namespace qm {
+namespace {
+
+RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
+    const FrameSettings& frame = job.frame;
+    return {
+        .orientation =
+            ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation}),
+        .fineRotation = frame.fineRotation,
+        .frame = frame.unrotatedRect,
+        .box = frame.frameRect,
+        .temporaryFolder = job.temporaryFolder,
+        .itemIndex = index,
+        .itemCount = count,
+    };
+}
+
+}  // namespace
+
+FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
+    : m_job(MakeImageJob(frame, ImagePurpose::Output)),
+      m_image(m_job),
+      m_turn(MakeTurn(m_job, index, count)) {}
+
+std::string FrameOutput::Start() { return m_image.Start(); }
+
+std::vector<uint8_t> FrameOutput::LoadProfile() const {
+    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
+    return LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame), true);
+}
+
+int GetColorModeStringId(const FinalImageFormat& format) {
+    constexpr int kFirstName = 16100;  // in the order of the kinds
+    constexpr int kCmykName = 16103;
+    constexpr int kLabName = 16104;
+    switch (format.kind) {
+        case PixelKind::Cmyk:
+            return kCmykName;
+        case PixelKind::Lab:
+            return kLabName;
+        default:
+            return kFirstName + static_cast<int>(format.kind);
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,37 @@
+#include "host/host_identity.h"
+
+#include "base/four_char_code.h"
+#include "host/acquire_record.h"
+
+namespace qm {
+namespace {
+
+AcquireRecord* gRecord = nullptr;
+
+bool HasSignature(const char (&signature)[5]) {
+    return gRecord && gRecord->hostSignature == MakeFourCharCode(signature);
+}
+
+}  // namespace
+
+HostFlags gHostFlags;
+
+AcquireRecord* CurrentHostRecord() { return gRecord; }
+void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }
+
+bool IsHostPicturePublisher() { return HasSignature("PPUB"); }
+bool IsHostHotFolderLauncher() { return HasSignature("VIVo"); }
+bool IsHostRKAp() { return HasSignature("RKAp"); }
+bool IsOwnHostApplication() {
+    return HasSignature("QMAp") || IsHostHotFolderLauncher() || IsHostRKAp();
+}
+
+PreferenceContext HostPreferenceContext() {
+    return {
+        .isOwnHost = IsOwnHostApplication(),
+        .isPicturePublisher = IsHostPicturePublisher(),
+        .hostManagesColor = gRecord && gRecord->canUseProfiles != 0,
+    };
+}
+
+}  // namespace qm

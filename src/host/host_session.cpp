@@ -1,0 +1,242 @@
+#include "host/host_session.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "base/alerts.h"
+#include "batch/output_names.h"
+#include "color/color_transform_set.h"
+#include "frames/frame_list.h"
+#include "host/frame_batch.h"
+#include "host/host_delivery.h"
+#include "host/host_identity.h"
+#include "pipeline/current_image.h"
+#include "pipeline/orientation.h"
+#include "pipeline/progress.h"
+#include "pipeline/session_view.h"
+#include "pipeline/source_session.h"
+#include "platform/base/string_table.h"
+#include "settings/general_preferences.h"
+#include "settings/session_records.h"
+#include "settings/session_settings.h"
+#include "settings/session_stores.h"
+#include "settings/store_migration.h"
+#include "settings/view_records.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kSourceType = MakeFourCharCode("SCAN");
+constexpr int32_t kSourceId = 128;
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kStartFailed = 176;
+constexpr int kStoreInUse = 219;
+
+struct HostSession {
+    bool isPrepared = false;
+    bool asksForAnother = false;
+    std::unique_ptr<HostDelivery> delivery;
+    std::vector<uint8_t> profile;  // the host reads it after Finish
+};
+HostSession gSession;
+
+// The stores are open while a step needs them, so that other programs of the family get at them in
+// between.
+class OpenStores {
+ public:
+    // `deviceName` is empty until the image source is known.
+    ~OpenStores() {
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+    }
+};
+
+bool OpenSessionStore() {
+    if (OpenSessionFile(CurrentDeviceName())) return true;
+    ShowAlert(kErrorCaption, kStoreInUse);
+    return false;
+}
+
+// The source that was used last, by its entry in the list; another one asks for the sample picture
+// of the very first start.
+SourceListEntry ReadStoredSource() {
+    SourceListEntry stored;
+    ReadResourceRecord(gPreferenceFile, kSourceType, kSourceId, stored);
+    const auto& entries = gSourceList.entries;
+    const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
+        return entry.index > 0 && entry.bus == stored.bus && entry.index == stored.index &&
+               entry.vendor == stored.vendor && entry.product == stored.product;
+    });
+    if (found != entries.end()) return *found;
+    stored.index = kOpenSampleImage;
+    return stored;
+}
+
+bool SelectImageSource() {
+    LoadGeneralPreferences(HostPreferenceContext());
+    BuildSourceList();
+    // A batch goes on without asking anything.
+    const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};
+    if (SourceStartSession(ReadStoredSource(), options) != SourceStart::kFailed) return true;
+    RemoveResource(gPreferenceFile, kSourceType, kSourceId);
+    return false;
+}
+
+// Starts the image and describes it to the host.
+bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
+    auto delivery = std::make_unique<HostDelivery>(frame, number, total);
+    if (const std::string problem = delivery->Start(record); !problem.empty()) {
+        ShowAlertWithText(kErrorCaption, LoadString(kStartFailed) + "\n" + problem);
+        return false;
+    }
+    if (record.canFinalize) record.wantsFinalize = 1;
+    gSession.delivery = std::move(delivery);
+    return true;
+}
+
+bool RunFrameBatchStep(AcquireRecord& record) {
+    const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
+    if (!step || !StartDelivery(step->frame, step->number, step->total, record)) {
+        ForgetFrameBatch();
+        return false;
+    }
+    record.acquireAgain = step->number < step->total;
+    return true;
+}
+
+// After the person has chosen to deliver: the current frame, or the first one of a batch.
+bool PrepareAcquisition(AcquireRecord& record) {
+    const size_t frames = gFrameList.size();
+    const bool isBatch = gGeneralSettings.saveFileBatch && frames > 1;
+    const int total = isBatch ? static_cast<int>(frames) : 1;
+    if (!StartDelivery(CurrentFrame(), 1, total, record)) return false;
+    if (isBatch && StoreNextBatchFrame(2)) {
+        record.acquireAgain = 1;
+        SetBatchMarker(gPreferenceFile);
+    }
+    return true;
+}
+
+// Whatever the person decided, the next session begins where this one ended.
+void SaveSession() {
+    if (const SourceListEntry* entry = gSourceList.Current()) {
+        AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
+    }
+    SavePreviewOrientation();
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    SaveDialogPositions(gPreferenceFile);
+    SaveGeneralPreferences(HostPreferenceContext());
+}
+
+bool RunSession(AcquireRecord& record) {
+    LoadPreviewOrientation();
+    UpdateFrameSource();
+    InitSessionSettings(nullptr, HostPreferenceContext());
+    const bool delivers = TheSessionView().RunMainWindow();
+    SaveSession();
+    const bool isStarted = delivers && PrepareAcquisition(record);
+    gFrameList.clear();
+    return isStarted;
+}
+
+void SetHostFlags() {
+    gHostFlags.isLightTableLauncher = IsHostRKAp();
+    gHostFlags.isHotFolderLauncher = IsHostHotFolderLauncher();
+    gHostFlags.isLauncher = gHostFlags.isLightTableLauncher || gHostFlags.isHotFolderLauncher;
+}
+
+}  // namespace
+
+void HandlePrepare(AcquireRecord& record) {
+    TheSessionView().ShowAbout(true);
+    gSession.isPrepared = true;
+    // The other half is for what the host makes of the bands.
+    record.maximumData /= 2;
+}
+
+void HandleAbout() {
+    const OpenStores stores;
+    OpenPreferenceFile();
+    TheSessionView().ShowAbout(false);
+}
+
+HostResult HandleStart(AcquireRecord& record) {
+    EndSession();
+    gSession.asksForAnother = false;
+    record.acquireAgain = 0;
+    record.data = nullptr;
+    SetHostFlags();
+
+    const OpenStores stores;
+    MovePreferenceFileToPrefs();
+    if (!OpenPreferenceFile()) ShowAlert(kErrorCaption, kStoreInUse);
+    if (!SelectImageSource()) return kHostStopped;
+    MoveSessionFileToPrefs(CurrentDeviceName());
+    OpenSessionStore();
+    if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
+        ForgetFrameBatch();
+        ResetBatchCounter();
+        ClearBatchMarker(gPreferenceFile);
+    }
+    gOriginalKind = ReadOriginalKind(gSessionFile, {});
+
+    const bool isStarted =
+        IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
+    if (!isStarted) EndSession();
+    return isStarted ? kHostDone : kHostStopped;
+}
+
+HostResult HandleContinue(AcquireRecord& record) {
+    record.data = nullptr;
+    while (gSession.delivery) {
+        const std::string problem = gSession.delivery->Continue(record);
+        if (!problem.empty()) ShowAlertWithText(kErrorCaption, problem);
+        if (!problem.empty() || IsProgressAborted()) break;
+        if (!record.data || !record.advanceState) return kHostDone;
+        if (record.advanceState(&record) != 0) break;
+    }
+    record.data = nullptr;
+    gSession.delivery.reset();
+    return kHostStopped;
+}
+
+void HandleFinish(AcquireRecord& record) {
+    gSession.profile.clear();
+    if (gSession.delivery && record.canUseProfiles) {
+        gSession.profile = gSession.delivery->LoadProfile();
+    }
+    record.profile = gSession.profile.empty() ? nullptr : gSession.profile.data();
+    record.profileSize = static_cast<int64_t>(gSession.profile.size());
+    record.data = nullptr;
+
+    if (!record.acquireAgain && gGeneralSettings.saveFileBatch) SignalBatchEnd();
+    EndSession();
+    if (!record.acquireAgain) record.acquireAgain = gGeneralSettings.generalReopenQM != 0;
+    gSession.isPrepared = false;
+}
+
+void HandleFinalize(AcquireRecord& record) {
+    if (!record.acquireAgain) return;
+    const OpenStores stores;
+    if (OpenSessionStore()) ForgetFrameBatch();
+}
+
+void EndSession() {
+    gSession.delivery.reset();
+    CloseCurrentImage();
+    ReleaseColorTransformSet();
+}
+
+void RequestAcquireAgain() { gSession.asksForAnother = true; }
+
+bool TakeAcquireAgainRequest() { return std::exchange(gSession.asksForAnother, false); }
+
+void SignalBatchEnd() {
+    const OpenStores stores;
+    // TODO
+}
+
+}  // namespace qm
