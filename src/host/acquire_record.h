@@ -107,7 +107,7 @@ struct AcquireRecord {
     int64_t rowBytes = 0;
     int64_t planeBytes = 0;
 
-    // The colour profile of the image, handed over by Finish; valid until the next step.
+    // The image's colour profile, for hosts that can use it; valid until the next Start.
     const void* profile = nullptr;
     int64_t profileSize = 0;
 };

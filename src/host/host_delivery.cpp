@@ -14,7 +14,7 @@ namespace qm {
 namespace {
 
 constexpr int kProcessingText = 16028;
-constexpr int kImageFileError = 142;
+constexpr int kImageCutShort = 142;
 
 int32_t SampleBytes(const FinalImageFormat& format) { return format.bits == 16 ? 2 : 1; }
 
@@ -82,10 +82,9 @@ void InvertSamples(RowBlock& rows) {
 
 template <class Sample>
 void TurnBand(const RowBlock& rows, Orientation orientation, bool interleaves, RowBlock& band) {
-    const Rows<Sample> out =
-        interleaves ? InterleavedRows(band.As<Sample>().data, band.Width(), band.Count(),
-                                      band.Planes())
-                    : band.As<Sample>();
+    const Rows<Sample> out = interleaves ? InterleavedRows(band.As<Sample>().data, band.Width(),
+                                                           band.Count(), band.Planes())
+                                         : band.As<Sample>();
     TransformImageRows<Sample>(rows.As<Sample>(), out, orientation);
 }
 
@@ -135,7 +134,7 @@ std::string HostDelivery::Continue(AcquireRecord& record) {
     FinishedRows& source = m_turned ? static_cast<FinishedRows&>(*m_turned) : m_output.Image();
     if (std::string problem = source.Read(count, m_rows); !problem.empty()) return problem;
     if (IsProgressAborted()) return {};
-    if (m_rows.Count() == 0) return LoadString(kImageFileError);  // the image ended too early
+    if (m_rows.Count() == 0) return LoadString(kImageCutShort);  // the image ended too early
 
     PlaceBand(record, m_rowsDelivered);
     m_rowsDelivered += m_rows.Count();
@@ -168,11 +167,10 @@ void HostDelivery::PlaceBand(AcquireRecord& record, int32_t firstRow) {
     m_band.Reset(m_format.bits == 1 ? (width + 7) / 8 : width, count, m_format.Planes(),
                  m_rows.SampleBytes());
     if (m_format.bits == 1) {
-        TransformBitRows(
-            {std::as_const(m_rows).Data(), m_format.width, m_rows.Count(),
-             static_cast<ptrdiff_t>(m_rows.RowBytes())},
-            {m_band.Data(), width, count, static_cast<ptrdiff_t>(m_band.RowBytes())},
-            m_orientation);
+        TransformBitRows({std::as_const(m_rows).Data(), m_format.width, m_rows.Count(),
+                          static_cast<ptrdiff_t>(m_rows.RowBytes())},
+                         {m_band.Data(), width, count, static_cast<ptrdiff_t>(m_band.RowBytes())},
+                         m_orientation);
     } else if (m_format.bits == 16) {
         TurnBand<uint16_t>(m_rows, m_orientation, m_interleaves, m_band);
     } else {

@@ -8,6 +8,7 @@
 #include "base/alerts.h"
 #include "batch/output_names.h"
 #include "color/color_transform_set.h"
+#include "frames/device_file_names.h"
 #include "frames/frame_list.h"
 #include "host/frame_batch.h"
 #include "host/host_delivery.h"
@@ -39,26 +40,35 @@ struct HostSession {
     bool isPrepared = false;
     bool asksForAnother = false;
     std::unique_ptr<HostDelivery> delivery;
-    std::vector<uint8_t> profile;  // the host reads it after Finish
+    std::vector<uint8_t> profile;  // the host reads it
 };
 HostSession gSession;
 
-// The stores are open while a step needs them, so that other programs of the family get at them in
-// between.
-class OpenStores {
+// Steps need the stores only for a while, so that another run can have them in between. What was
+// open before stays open.
+class StoreAccess {
  public:
-    // `deviceName` is empty until the image source is known.
-    ~OpenStores() {
-        gSessionFile.Close();
-        gPreferenceFile.Close();
+    StoreAccess() {
+        if (m_opensPreferences && !OpenPreferenceFile()) ShowAlert(kErrorCaption, kStoreInUse);
     }
-};
+    ~StoreAccess() {
+        if (m_opensSession) gSessionFile.Close();
+        if (m_opensPreferences) gPreferenceFile.Close();
+    }
+    StoreAccess(const StoreAccess&) = delete;
+    StoreAccess& operator=(const StoreAccess&) = delete;
 
-bool OpenSessionStore() {
-    if (OpenSessionFile(CurrentDeviceName())) return true;
-    ShowAlert(kErrorCaption, kStoreInUse);
-    return false;
-}
+    // The store of the image source; it must be known.
+    void OpenSession() const {
+        if (m_opensSession && !OpenSessionFile(CurrentDeviceName())) {
+            ShowAlert(kErrorCaption, kStoreInUse);
+        }
+    }
+
+ private:
+    const bool m_opensPreferences = !gPreferenceFile.IsOpen();
+    const bool m_opensSession = !gSessionFile.IsOpen();
+};
 
 // The source that was used last, by its entry in the list; another one asks for the sample picture
 // of the very first start.
@@ -93,6 +103,10 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
         return false;
     }
     if (record.canFinalize) record.wantsFinalize = 1;
+    // Already now, since many kinds of files begin with it.
+    if (record.canUseProfiles) gSession.profile = delivery->LoadProfile();
+    record.profile = gSession.profile.data();
+    record.profileSize = static_cast<int64_t>(gSession.profile.size());
     gSession.delivery = std::move(delivery);
     return true;
 }
@@ -122,9 +136,7 @@ bool PrepareAcquisition(AcquireRecord& record) {
 
 // Whatever the person decided, the next session begins where this one ended.
 void SaveSession() {
-    if (const SourceListEntry* entry = gSourceList.Current()) {
-        AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
-    }
+    SaveImageSourceChoice();
     SavePreviewOrientation();
     SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
     SaveDialogPositions(gPreferenceFile);
@@ -158,24 +170,23 @@ void HandlePrepare(AcquireRecord& record) {
 }
 
 void HandleAbout() {
-    const OpenStores stores;
-    OpenPreferenceFile();
+    const StoreAccess stores;
     TheSessionView().ShowAbout(false);
 }
 
 HostResult HandleStart(AcquireRecord& record) {
     EndSession();
     gSession.asksForAnother = false;
+    gSession.profile.clear();
     record.acquireAgain = 0;
     record.data = nullptr;
     SetHostFlags();
 
-    const OpenStores stores;
     MovePreferenceFileToPrefs();
-    if (!OpenPreferenceFile()) ShowAlert(kErrorCaption, kStoreInUse);
+    const StoreAccess stores;
     if (!SelectImageSource()) return kHostStopped;
     MoveSessionFileToPrefs(CurrentDeviceName());
-    OpenSessionStore();
+    stores.OpenSession();
     if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
         ForgetFrameBatch();
         ResetBatchCounter();
@@ -183,8 +194,7 @@ HostResult HandleStart(AcquireRecord& record) {
     }
     gOriginalKind = ReadOriginalKind(gSessionFile, {});
 
-    const bool isStarted =
-        IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
+    const bool isStarted = IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
     return isStarted ? kHostDone : kHostStopped;
 }
@@ -204,15 +214,12 @@ HostResult HandleContinue(AcquireRecord& record) {
 }
 
 void HandleFinish(AcquireRecord& record) {
-    gSession.profile.clear();
-    if (gSession.delivery && record.canUseProfiles) {
-        gSession.profile = gSession.delivery->LoadProfile();
-    }
-    record.profile = gSession.profile.empty() ? nullptr : gSession.profile.data();
-    record.profileSize = static_cast<int64_t>(gSession.profile.size());
     record.data = nullptr;
-
-    if (!record.acquireAgain && gGeneralSettings.saveFileBatch) SignalBatchEnd();
+    if (!record.acquireAgain && gGeneralSettings.saveFileBatch) {
+        const StoreAccess stores;
+        stores.OpenSession();
+        if (!IsFrameBatchPending()) SignalBatchEnd();
+    }
     EndSession();
     if (!record.acquireAgain) record.acquireAgain = gGeneralSettings.generalReopenQM != 0;
     gSession.isPrepared = false;
@@ -220,8 +227,9 @@ void HandleFinish(AcquireRecord& record) {
 
 void HandleFinalize(AcquireRecord& record) {
     if (!record.acquireAgain) return;
-    const OpenStores stores;
-    if (OpenSessionStore()) ForgetFrameBatch();
+    const StoreAccess stores;
+    stores.OpenSession();
+    ForgetFrameBatch();
 }
 
 void EndSession() {
@@ -234,9 +242,18 @@ void RequestAcquireAgain() { gSession.asksForAnother = true; }
 
 bool TakeAcquireAgainRequest() { return std::exchange(gSession.asksForAnother, false); }
 
+bool SaveImageSourceChoice() {
+    const SourceListEntry* const entry = gSourceList.Current();
+    return entry && AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
+}
+
 void SignalBatchEnd() {
-    const OpenStores stores;
-    // TODO
+    const StoreAccess stores;
+    stores.OpenSession();
+    if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
+    ClearBatchMarker(gPreferenceFile);
+    ForgetFrameBatch();
+    TheSessionView().FrameBatchEnded();
 }
 
 }  // namespace qm

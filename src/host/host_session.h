@@ -27,6 +27,9 @@ void RequestAcquireAgain();
 // Answers whether it was asked for since the last call.
 bool TakeAcquireAgainRequest();
 
+// Lets the next session begin with the image source in use.
+bool SaveImageSourceChoice();
+
 // Ends a batch of frames: forgets its counter and tells the person.
 void SignalBatchEnd();
 

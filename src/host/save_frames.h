@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "batch/output_types.h"
 #include "formats/image_writer.h"
@@ -10,20 +11,19 @@
 
 namespace qm {
 
-// Writes one frame. `index` and `count` are shown in the progress. The answer's problem was not yet
-// shown to anyone.
+// Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
+// yet.
 WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
                        int index = 1, int count = 1);
 
 struct SaveSummary {
-    int written = 0;
-    std::string lastPath;
-    std::string problem;     // of the frame that failed; it was shown to the person
-    bool isStopped = false;  // by the person
-    bool IsComplete() const { return problem.empty() && !isStopped; }
+    std::vector<std::string> paths;  // of the files that were written
+    int failures = 0;                // the person was told about them
+    bool isStopped = false;          // by the person
+    bool IsComplete() const { return failures == 0 && !isStopped; }
 };
-// Writes the current frame, or in batch mode every frame, to the place and in the type that were
-// chosen last. Frames that were written leave the frame list.
+// Writes the current frame, or in batch mode all frames of the list, to the place and in the type
+// that were chosen last. In a batch one failure doesn't stop the others.
 SaveSummary SaveImage();
 
 }  // namespace qm

@@ -1,0 +1,126 @@
+#include "host/save_frames.h"
+
+#include "base/alerts.h"
+#include "batch/output_names.h"
+#include "formats/file_tags.h"
+#include "formats/image_reader.h"
+#include "formats/output_resources.h"
+#include "frames/frame_list.h"
+#include "host/acquire_record.h"
+#include "host/frame_output.h"
+#include "host/host_identity.h"
+#include "host/host_session.h"
+#include "pipeline/path_resources.h"
+#include "pipeline/progress.h"
+#include "pipeline/source_list.h"
+#include "platform/base/string_table.h"
+#include "settings/session_stores.h"
+#include "support/error_log.h"
+#include "tone/final_tone.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kStartFailed = 176;
+constexpr int kTypeNotAvailable = 60301;
+constexpr int kNoPlaceChosen = 60302;
+constexpr int kSavingFile = 16027;
+constexpr int kSavingBatch = 16029;  // of TIFF files; those of the other types follow
+
+int GetProgressText(OutputType type) {
+    if (!gGeneralSettings.saveFileBatch) return kSavingFile;
+    return kSavingBatch + (type == OutputType::Pdf ? 3 : static_cast<int>(type));
+}
+
+std::vector<uint8_t> ReadSourceResources(const JobSource& source) {
+    const std::unique_ptr<ImageReader> reader = OpenImageFile(source.path);
+    if (!reader || !reader->IsOpen()) return {};
+    return CollectImageResources([&](int id) {
+        return id == kResourceIptc ? reader->GetImageResource(id)
+                                   : SourceReadPathResource(source, *reader, id);
+    });
+}
+
+TiffNote MakeNote(const ImageJob& job) {
+    const bool isUnprocessed = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput;
+    const bool isLinear = isUnprocessed && !job.settings.generalGammaForHDR;
+    return {
+        .gamma = isLinear ? 1.0 : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+        .deviceModel = SourceGetDeviceModel(),
+        .isUnprocessed = isUnprocessed,
+        .sourceResolution = job.frame.outputResolution * job.frame.scaleX / 100.0,
+    };
+}
+
+WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
+    const ImageJob& job = output.Job();
+    WriteRequest request;
+    request.path = path;
+    request.sourcePath = job.source.path;
+    request.turn = output.Turn();
+    request.xResolution = request.yResolution = job.frame.outputResolution;
+    request.profile = output.LoadProfile();
+    LoadFileTags(request.tags, job.source.path);
+    request.resources = ReadSourceResources(job.source);
+    request.note = MakeNote(job);
+    request.jpeg = LoadJpegOptions(gPreferenceFile);
+    return request;
+}
+
+}  // namespace
+
+WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
+                       int index, int count) {
+    const auto fail = [&](const std::string& problem) {
+        return WriteResult{WriteResult::kFailed, problem + "\n" + path};
+    };
+    const std::unique_ptr<ImageWriter> file = CreateImageWriter(writer);
+    if (!file) return fail(LoadString(kTypeNotAvailable));
+    FrameOutput output(frame, index, count);
+    if (const std::string problem = output.Start(); !problem.empty())
+        return fail(LoadString(kStartFailed) + "\n" + problem);
+    return file->Write(output.Image(), MakeRequest(output, path));
+}
+
+SaveSummary SaveImage() {
+    SaveSummary summary;
+    const std::optional<std::string> place = ReadOutputLocation();
+    if (!place) {
+        summary.failures = 1;
+        ShowAlert(kErrorCaption, kNoPlaceChosen);
+        return summary;
+    }
+    // Windows may change the list while the progress shows.
+    const FrameList frames =
+        gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
+    const int count = static_cast<int>(frames.size());
+    const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
+    const WriterKind writer = GetWriterKind(type);
+
+    BeginProgress(true, GetProgressText(type));
+    std::string problems;
+    int index = 0;
+    for (const FrameSettings& frame : frames) {
+        const OutputNameRequest name{.writer = writer, .index = ++index};
+        const std::string path = MakeOutputFileName(*place, name, frame, gGeneralSettings);
+        const WriteResult result = WriteFrame(frame, writer, path, index, count);
+        if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
+        summary.isStopped = result.outcome == WriteResult::kStopped;
+        if (summary.isStopped) break;
+        if (result.outcome == WriteResult::kFailed) {
+            ++summary.failures;
+            GetErrorLog().WriteErrorLog("Writing of a frame failed: " + result.problem);
+            problems += (problems.empty() ? "" : "\n\n") + result.problem;
+        }
+    }
+    EndProgress();
+    if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
+    if (!problems.empty()) ShowAlertWithText(kErrorCaption, problems);
+
+    ResetBatchCounter();
+    if (gGeneralSettings.generalReopenQM) RequestAcquireAgain();
+    return summary;
+}
+
+}  // namespace qm

@@ -1,0 +1,95 @@
+#include "hosts/quillomere/delivery_order.h"
+
+#include <cstdlib>
+#include <optional>
+
+#include "base/folders.h"
+#include "base/temp_files.h"
+#include "frames/device_file_names.h"
+#include "frames/frame_defaults.h"
+#include "frames/frame_list.h"
+#include "host/frame_batch.h"
+#include "host/host_session.h"
+#include "pipeline/current_image.h"
+#include "pipeline/orientation_tag.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+#include "settings/general_preferences.h"
+#include "settings/original_kind.h"
+#include "settings/preferences_document.h"
+#include "settings/session_stores.h"
+
+namespace qm {
+namespace {
+
+bool UsePrivateFolders() {
+    const std::optional<std::string> folder = SessionTempFolder();
+    if (!folder) return false;
+    for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
+        setenv(variable, folder->c_str(), 1);
+    }
+    return true;
+}
+
+FrameSettings MakeWholeFrame() {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    const ImageInfo& info = gCurrentImage.info.info;
+    const bool isColor = info.channels >= 3;
+    frame.imageKind = isColor ? kColorImageKind : 0;
+    frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : !isColor && info.bitsPerSample == 1 ? 1 : 8;
+    if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
+        frame.mirrorH = upright->mirrorH;
+        frame.mirrorV = upright->mirrorV;
+        frame.rotation = static_cast<int16_t>(upright->rotation);
+    }
+    return frame;
+}
+
+std::string ReadFrame(const std::string& path, FrameSettings& frame) {
+    const auto bytes = ReadWholeFile(path, 1 << 20);
+    if (!bytes) return path + ": can't be read";
+    if (!RecordFromBytes(*bytes, frame) || frame.version != kFrameSettingsVersion)
+        return path + ": holds no settings of a frame";
+    return {};
+}
+
+std::string TakePreferences(const std::string& path) {
+    PrefDocument document;
+    if (document.LoadFile(path) != PrefResult::Done) return path + ": can't be read";
+    PrefDocument example;
+    writePreferences(example, gGeneralSettings);
+    if (document.root.Name() != example.root.Name()) return path + ": holds no preferences";
+    readPreferences(document, gGeneralSettings);
+    return SaveGeneralPreferences({}) ? std::string() : "the preferences can't be stored";
+}
+
+}  // namespace
+
+std::string PrepareDelivery(const DeliveryOrder& order) {
+    if (!UsePrivateFolders() || !OpenPreferenceFile()) return "no folder for temporary files";
+    LoadGeneralPreferences({});
+    if (!order.preferencesFile.empty()) {
+        if (std::string problem = TakePreferences(order.preferencesFile); !problem.empty())
+            return problem;
+    }
+    CurrentImage image;
+    if (const int result = DescribeImageFile(order.picture, image); result != 0)
+        return order.picture + ": " + LoadString(result);
+    if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(CurrentDeviceName()))
+        return order.picture + ": can't be opened";
+
+    FrameSettings frame = MakeWholeFrame();
+    if (!order.settingsFile.empty()) {
+        if (std::string problem = ReadFrame(order.settingsFile, frame); !problem.empty())
+            return problem;
+    }
+    const bool isStored = SaveImageSourceChoice() &&
+                          SaveFrameList({frame}, gSessionFile, GetFrameListType(gOriginalKind)) &&
+                          StoreNextBatchFrame(1);
+    gSessionFile.Close();
+    gPreferenceFile.Close();
+    return isStored ? std::string() : "the settings can't be stored";
+}
+
+}  // namespace qm

@@ -1,0 +1,55 @@
+// Plays the host's part of an acquisition: calls the module step by step and makes whole rows of
+// the bands that it hands over, in whatever order they come.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "host/acquire_record.h"
+#include "pipeline/finished_rows.h"
+#include "pipeline/spooled_rows.h"
+
+namespace qm {
+
+class ReceivedImage : public FinishedRows {
+ public:
+    // `temporaryFolder` is for large images whose bands don't come from top to bottom.
+    explicit ReceivedImage(std::string temporaryFolder);
+    // Ends the acquisition.
+    ~ReceivedImage() override;
+    ReceivedImage(const ReceivedImage&) = delete;
+    ReceivedImage& operator=(const ReceivedImage&) = delete;
+
+    // False when there is nothing to receive.
+    bool Start();
+    const AcquireRecord& Record() const { return m_record; }
+    std::vector<uint8_t> Profile() const;
+
+    const FinalImageFormat& Format() const override { return m_format; }
+    std::string Read(int32_t count, RowBlock& rows) override;
+    const ProgressImage& Pictures() const override { return *m_pictures; }
+
+ private:
+    int16_t Call(HostStep step);
+    std::string ReceiveBand();
+    bool HoldsNextRows() const;
+    // For bands that don't come from top to bottom.
+    std::string CollectBands();
+    template <class Sample>
+    void PlaceBand();
+    template <class Sample>
+    void TakeRows(int32_t count, RowBlock& rows);
+    void TakeBitRows(int32_t count, RowBlock& rows);
+
+    const std::string m_temporaryFolder;
+    AcquireRecord m_record;
+    HostDataBlock* m_data = nullptr;
+    bool m_isStarted = false;
+    FinalImageFormat m_format;
+    std::optional<ProgressImage> m_pictures;
+    int32_t m_rowsRead = 0;
+    std::optional<SpooledRows> m_whole;  // line art has a byte for each pixel here
+};
+
+}  // namespace qm
