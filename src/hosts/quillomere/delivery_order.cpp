@@ -23,8 +23,8 @@ namespace qm {
 namespace {
 
 bool UsePrivateFolders() {
-    const std::optional<std::string> folder = SessionTempFolder();
-    if (!folder) return false;
+    const std::optional<std::string> folder = MakeTempFilePath();
+    if (!folder || !CreateFolderPath(*folder)) return false;
     for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
         setenv(variable, folder->c_str(), 1);
     }
