@@ -15,9 +15,11 @@
 #include "formats/jpeg_markers.h"
 #include "formats/output_file.h"
 #include "formats/picture_files.h"
+#include "formats/simple_tiff.h"
 #include "pipeline/progress.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "support/data_home.h"
 #include "support/finished_picture.h"
 
 namespace qm::test {
@@ -381,6 +383,162 @@ TEST(ImageWriter, RefusesWhatAFormatCannotHold) {
         EXPECT_EQ(result.outcome, WriteResult::kFailed);
         EXPECT_EQ(result.problem, LoadString(row.textId) + "\n" + request.path);
     }
+}
+
+struct Segment {
+    uint8_t marker;
+    int64_t size;
+};
+
+TEST(ImageWriter, LeavesOutWhatDoesNotFitIntoJpegSegments) {
+    struct Row {
+        const char* what;
+        size_t profile;    // bytes
+        size_t resources;  // bytes of one record, with its head
+        size_t makerNote;
+        std::vector<Segment> expected;  // behind the library's own
+    };
+    constexpr int64_t kAny = -1;
+    for (const Row& row : {
+             Row{"nothing", 0, 0, 0, {{kJpegApp13, kAny}, {kJpegApp1, kAny}}},
+             Row{"one chunk",
+                 65519,
+                 0,
+                 0,
+                 {{kJpegApp13, kAny}, {kJpegApp2, 65533}, {kJpegApp1, kAny}}},
+             Row{"two chunks",
+                 65520,
+                 0,
+                 0,
+                 {{kJpegApp13, kAny}, {kJpegApp2, 65533}, {kJpegApp2, 15}, {kJpegApp1, kAny}}},
+             Row{"too many chunks", 255 * 65519 + 1, 0, 0, {{kJpegApp13, kAny}, {kJpegApp1, kAny}}},
+             Row{"no room for the thumbnail",
+                 0,
+                 65500,
+                 0,
+                 {{kJpegApp13, 65514}, {kJpegApp1, kAny}}},
+             Row{"too large a path", 0, 65600, 0, {{kJpegApp1, kAny}}},
+             Row{"too large a maker note", 0, 0, 65500, {{kJpegApp13, kAny}, {kJpegApp1, kAny}}},
+         }) {
+        SCOPED_TRACE(row.what);
+        const TempFolder folder;
+        const DataHome home;  // for the error log
+        FinishedPicture picture({400, 300, PixelKind::Rgb, 8});
+        WriteRequest request = MakeRequest(folder, "a.jpg");
+        request.profile.assign(row.profile, 7);
+        if (row.resources > 0) {
+            const std::vector<uint8_t> path(row.resources - 12, 1);
+            AppendImageResource(request.resources, kResourceFirstPath, {{}, path});
+        }
+        request.tags.SetTagText(kTagMake, "Maker");
+        request.tags.SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(row.makerNote),
+                            std::vector<uint8_t>(row.makerNote));
+        const auto result = CreateImageWriter(WriterKind::Jpeg)->Write(picture, request);
+        ASSERT_EQ(result.outcome, WriteResult::kWritten) << result.problem;
+
+        const auto source = OpenFileSource(request.path);
+        std::vector<Segment> segments;
+        for (const JpegSegment& segment : ListJpegSegments(*source)) {
+            const bool isOurs = segment.marker > kJpegApp0 && segment.marker <= kJpegApp13;
+            if (isOurs) segments.push_back({segment.marker, segment.size});
+        }
+        ASSERT_EQ(segments.size(), row.expected.size());
+        for (size_t i = 0; i < segments.size(); ++i) {
+            const Segment& expected = row.expected[i];
+            EXPECT_EQ(segments[i].marker, expected.marker);
+            EXPECT_TRUE(expected.size == kAny || expected.size == segments[i].size)
+                << segments[i].size;
+        }
+        TiffDirectory tags;
+        EXPECT_EQ(LoadFileTags(tags, request.path), kTagsDone);
+        EXPECT_TRUE(tags.HasTag(kTagMake));
+    }
+}
+
+TEST(ImageWriter, GivesOurReadersWhatTheyNeed) {
+    const TempFolder folder;
+    // Large enough for a reduced image.
+    FinishedPicture picture({4000, 2600, PixelKind::Rgb, 8});
+    WriteRequest request = MakeRequest(folder, "a.tif");
+    request.note = {.gamma = 1.8, .deviceModel = 5, .sourceResolution = 1200};
+    // More tags than the directory has room for, among them ones that would spoil ours.
+    for (uint16_t tag = 0; request.tags.Entries().size() < TiffDirectory::kMaxEntries; ++tag) {
+        if (TiffDirectory::KindOfTag(tag) != IfdKind::kGps)
+            request.tags.SetTagShorts(tag, std::vector<uint16_t>{77});
+        if (tag > 300 && tag < 10000) tag = 36800;
+    }
+    ASSERT_EQ(CreateImageWriter(WriterKind::Tiff)->Write(picture, request).outcome,
+              WriteResult::kWritten);
+
+    const auto reader = OpenImageFile(request.path);
+    reader->SetColors(PlainColors());
+    ImageFileInfo info;
+    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.info.width, 4000);
+    EXPECT_EQ(info.info.xResolution, 300u);
+    EXPECT_EQ(info.gamma, 1.8);
+    EXPECT_EQ(reader->LoadTags().GetMakerNoteValue(kNoteDeviceModel), 5);
+    EXPECT_EQ(reader->LoadTags().GetMakerNoteValue(kNoteSourceResolution), 1200);
+    // The thumbnail has red and blue exchanged.
+    const auto resource = reader->GetImageResource(kResourceOldThumbnail);
+    ASSERT_TRUE(resource);
+    EXPECT_EQ(ReadField<uint32_t>(resource->data, 4, std::endian::big),
+              static_cast<uint32_t>(picture.Pictures().Shown().size.cx));
+
+    TiffDirectory reduced;
+    ASSERT_EQ(LoadFileTags(reduced, request.path, 1), kTagsDone);
+    EXPECT_EQ(reduced.GetTagNumber(kTagNewSubfileType), 1);
+    const auto thumbnail = picture.Pictures().Thumbnail();
+    EXPECT_EQ(reduced.GetTagNumber(kTagImageWidth), thumbnail.size.cx);
+    EXPECT_EQ(OpenFileSource(request.path)
+                  ->ReadBlock(static_cast<int64_t>(reduced.GetTagNumber(kTagStripOffsets)),
+                              static_cast<int64_t>(thumbnail.samples.size())),
+              thumbnail.samples);
+}
+
+TEST(SimpleTiff, WritesGreyRgbAndCmyk) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.tif");
+    for (const int32_t planes : {1, 3, 4}) {
+        std::vector<uint8_t> samples(static_cast<size_t>(7 * 5 * planes));
+        for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<uint8_t>(i);
+        ASSERT_TRUE(WriteSimpleTiffFile(path, InterleavedRows(samples.data(), 7, 5, planes), 150, 0,
+                                        std::vector<uint8_t>{1, 2, 3, 4, 5}));
+        EXPECT_EQ(TiffPixels(path), samples);
+        TiffDirectory tags;
+        LoadFileTags(tags, path);
+        EXPECT_EQ(tags.GetTagNumber(kTagPhotometric), planes == 1 ? 1 : planes == 3 ? 2 : 5);
+        EXPECT_EQ(tags.GetTagNumber(kTagXResolution), 150);
+        EXPECT_FALSE(tags.HasTag(kTagYResolution));
+    }
+}
+
+TEST(SimpleTiff, EpsPreviewsFitIntoASquare) {
+    const auto expect = [](SIZE image, double resolution, SIZE preview) {
+        const SIZE size = GetEpsPreviewSize(image, resolution);
+        EXPECT_EQ(size.cx, preview.cx);
+        EXPECT_EQ(size.cy, preview.cy);
+    };
+    expect({2000, 1000}, 100, {512, 256});
+    expect({500, 300}, 72, {500, 300});
+    expect({500, 301}, 300, {360, 217});
+}
+
+TEST(JpegOptions, AreKeptWhenTheyAreSound) {
+    const TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store")));
+    EXPECT_EQ(LoadJpegOptions(store).quality, 90);
+    JpegOptions options{.quality = 65, .isBaseline = 0, .isProgressive = 1};
+    ASSERT_TRUE(SaveJpegOptions(store, options));
+    EXPECT_EQ(LoadJpegOptions(store), options);
+    options.version = 2;
+    SaveJpegOptions(store, options);
+    EXPECT_EQ(LoadJpegOptions(store), JpegOptions{});
+    EXPECT_EQ(JpegSliderFromQuality(92), 8);
+    EXPECT_EQ(JpegSliderFromQuality(95), 10);
+    EXPECT_EQ(JpegQualityFromSlider(1), 10);
+    EXPECT_EQ(JpegQualityFromSlider(11), 90);
 }
 
 }  // namespace
