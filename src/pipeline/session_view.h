@@ -2,6 +2,8 @@
 // at start-up; tests and hosts without windows leave it out or put in their own.
 #pragma once
 
+#include "platform/base/types.h"
+
 namespace qm {
 
 struct ProfileQuestion;
@@ -14,9 +16,10 @@ class SessionView {
     virtual void FrameChanged() {}        // settings of the current frame
     virtual void FrameListChanged() {}    // frames added, removed or another one became current
     virtual void ImageChanged() {}        // another source image, or none
-    virtual void PreviewChanged() {}      // the pixels of the preview are to be computed again
     virtual void OrientationChanged() {}  // the preview is turned or mirrored another way
     virtual void SettingsChanged() {}     // general preferences
+    // Pixels of `PreviewDisplay()` are new in this rectangle: they are to be drawn.
+    virtual void PreviewChanged(const RECT&) {}
 
     // Asks which colour profile the image gets. False when nobody answered.
     virtual bool ChooseImageProfile(ProfileQuestion&) { return false; }
