@@ -5,6 +5,7 @@
 #include "frames/frame_geometry.h"
 #include "frames/frame_list.h"
 #include "host/session_frames.h"
+#include "pipeline/preview.h"
 #include "pipeline/session_view.h"
 #include "raw/develop_presets.h"
 #include "settings/session_records.h"
@@ -53,7 +54,7 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
     }
     gOriginalKind = next;
     InitSessionSettings(nullptr, context);
-    TheSessionView().PreviewChanged();
+    RefreshPreviewFromStore();
     return true;
 }
 
