@@ -1,0 +1,25 @@
+// Adding, removing and copying whole frames of the list together with the records that belong to
+// them. The mouse on the preview, tool icons and keys end up here.
+#pragma once
+
+#include "frames/frame_list.h"
+#include "frames/preview_geometry.h"
+
+namespace qm {
+
+// A new current frame as copy of `defaults` on this area. It takes the film profile of the frame
+// that was current.
+FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const DoubleRect& area);
+
+// Removes the current frame with its red-eye and cloning records. False, and nothing changed, for
+// the last frame.
+bool RemoveCurrentFrame(FrameList& frames);
+
+// Gives another frame the corrections of `from`. It keeps its place, name and output file. With
+// `all` it also gets colour layers, dust removal and cloned pixels.
+void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all);
+
+// Makes the tone controls act on the current frame: on its colour channels, or on the only one.
+void SelectTonesOfCurrentFrame();
+
+}  // namespace qm

@@ -1,0 +1,30 @@
+// What the mouse does with frames on the preview: each function follows a drag from the pressed
+// button to its release and leaves the frame list, the preview and its overlay up to date. The
+// main window's mouse handling chooses which one runs.
+#pragma once
+
+#include "frames/frame_list.h"
+#include "frames/frame_settings.h"
+
+namespace qm {
+
+void DrawNewFrame();
+// Makes the frame under the cursor the current one, and moves it when the mouse moves on.
+void SelectFrameAtCursor(const FrameSettings& frame);
+// By drag and drop, so that frames can also go to other windows. With `allowCopy` Ctrl drops a
+// copy.
+void DragCurrentFrame(bool allowCopy = true);
+void ResizeFrameWithMouse();
+void RotateFrameWithMouse();
+void DuplicateFrameAtCursor();
+// Not the last one.
+void DeleteCurrentFrame();
+
+// Call when frames have changed their places, or others are in the list: computes the preview and
+// tells all windows.
+void ShowChangedFrames();
+
+// Frames can be dropped on the preview. For the main window, once its controls exist.
+void AcceptFrameDrops();
+
+}  // namespace qm

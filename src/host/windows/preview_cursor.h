@@ -1,0 +1,48 @@
+// The cursor over the preview and what it announces. `HandleMainDialogSetCursor` finds out what a
+// left click at this place will do; the handling of clicks (preview_clicks.h) only acts on that.
+#pragma once
+
+#include "frames/frame_hits.h"
+#include "platform/window.h"
+
+namespace qm {
+
+// What the mouse on the preview is for.
+enum class PreviewTool {
+    kFrames = 0,  // none: frames are edited
+    kFixedPipette = 8,
+    kFocusPoint = 9,  // from here on for one click
+    kImagePoint = 10,
+    kWhitePoint = 11,
+    kFilmStripOffset = 12,
+    kRawWhiteBalance = 13,
+};
+PreviewTool ActivePreviewTool();
+// `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
+void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
+
+// What the next left click will do.
+enum class PreviewHoverState {
+    kNothing = 0,
+    kNewFrame = 1,
+    kMoveFrame = 2,
+    kSelectFrame = 3,
+    kResizeFrame = 4,
+    kRotateFrame = 6,
+    kShadowPipette = 301,
+    kHighlightPipette = 302,
+    kNeutralPipette = 303,
+    kFilmStripStart = 1001,
+    kFilmStripEnd = 1002,
+    kZoomIn = 2001,
+    kZoomOut = 2002,
+    kLeaveZoom = 2003,
+};
+PreviewHoverState HoverState();
+void SetHoverState(PreviewHoverState state);
+FrameSettings* HoveredFrame();  // of the list; null when the mouse is over no other frame
+
+// For WM_SETCURSOR of the main window. True when a cursor was set.
+bool HandleMainDialogSetCursor(HWND mainWindow);
+
+}  // namespace qm

@@ -1,0 +1,23 @@
+// Zooming the preview with the mouse and by steps. Each function shows the enlarged picture at once
+// and then reads the part again from the file; a click meanwhile interrupts that and zooms on.
+#pragma once
+
+#include "base/double_rect.h"
+#include "host/zoom_steps.h"
+
+namespace qm {
+
+// A click zooms one step in, a drag of 10 pixels or more zooms to the area that is drawn.
+void ZoomToolClick();
+// One step, or to a factor.
+void ZoomInAtPoint(POINT shown);
+void ZoomOutToPercent(double factor = 0);
+// A box of the size that this percentage shows follows the cursor until a click.
+void ZoomBoxAtPercent(int percent);
+// In inches, as frames have their places.
+void ZoomToImageRect(const DoubleRect& area);
+void LeaveZoomIfZoomed();
+
+ZoomRange CurrentZoomRange();
+
+}  // namespace qm
