@@ -3,7 +3,16 @@
 #include <algorithm>
 #include <vector>
 
+#include "color/profile_folders.h"
+
 namespace qm {
+
+bool ConvertDibToMonitor(PackedDib& dib, const ColorProfile& profile, int32_t intent) {
+    const auto transform = CreateIcmTransform(profile, GetMonitorProfile(), intent);
+    const Rows<uint8_t> rows = GetDibRows(dib);
+    return transform && rows.data != nullptr &&
+           transform->TranslateIcmBits<uint8_t, uint8_t>(rows, rows);
+}
 
 void BitmapColorConverter::SetSourceProfile(const ColorProfile& profile) {
     m_source = profile;

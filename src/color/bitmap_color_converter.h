@@ -1,5 +1,5 @@
-// `BitmapColorConverter` shows on screen what a printer will make of a picture: it converts rows
-// from the picture's profile to the printer's and back. The page layout uses it.
+// Colours of bitmaps that are shown on screen: those of pictures on the light table, and what a
+// printer will make of them in the page layout.
 #pragma once
 
 #include <cstdint>
@@ -8,9 +8,15 @@
 #include "color/color_profile.h"
 #include "color/icm_transform.h"
 #include "pipeline/rows.h"
+#include "ui/packed_bitmap.h"
 
 namespace qm {
 
+// Turns a bitmap of 24 or 32 bits from the colours of `profile` into those of the monitor. False,
+// and the bitmap as it was, when there is no way between them.
+bool ConvertDibToMonitor(PackedDib& dib, const ColorProfile& profile, int32_t intent);
+
+// Converts rows from the profile of a picture to that of a printer and back.
 class BitmapColorConverter {
  public:
     void SetSourceProfile(const ColorProfile& profile);

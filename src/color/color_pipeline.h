@@ -1,7 +1,7 @@
 // `ColorPipeline` is one colour conversion as a chain of steps on floats: curves, matrices and
 // look-up grids. The colour-management library works the chain out from the profiles. It is run
 // here because the library is either exact or fast, not both: its fast form misses dark and
-// saturated colours by up to a twentieth of the range, its exact form needs ten times as long.
+// saturated colours by up to 8 % of the range, its exact form takes more than ten times as long.
 #pragma once
 
 #include <lcms2.h>

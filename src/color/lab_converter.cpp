@@ -84,7 +84,8 @@ void ConvertPixels(const Rows<const In>& in, const Rows<Out>& out, Convert conve
 
 }  // namespace
 
-LabConverter::LabConverter(const WorkingSpace& space, double gamma) : m_gamma(gamma) {
+LabConverter::LabConverter(const WorkingSpace& space, double gamma)
+    : m_gamma(gamma), m_decode16(65536) {
     // Primaries in the amounts that make up the white.
     Matrix3x3 primaries;
     for (int i = 0; i < 3; ++i) {

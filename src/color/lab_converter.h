@@ -5,7 +5,7 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
+#include <vector>
 
 #include "base/matrix.h"
 #include "color/working_space.h"
@@ -62,7 +62,7 @@ class LabConverter {
     std::array<int32_t, 3> m_white;      // sums of the rows of `m_matrix`, x 4095
     std::array<uint16_t, 256> m_decode;  // 8 bits to linear 12 bits
     std::array<uint8_t, 4096> m_encode;  // and back
-    std::array<double, 65536> m_decode16;
+    std::vector<double> m_decode16;      // 16 bits to linear 0 ... 1
 };
 
 }  // namespace qm

@@ -81,4 +81,30 @@ bool ShiftLines(const Rows<Sample>& rows, int32_t shift) {
 template bool ShiftLines(const Rows<uint8_t>&, int32_t);
 template bool ShiftLines(const Rows<uint16_t>&, int32_t);
 
+void MultiplyRgb8(const Rows<const uint8_t>& a, const Rows<const uint8_t>& b,
+                  const Rows<uint8_t>& out) {
+    for (int32_t row = 0; row < out.count; ++row) {
+        for (int32_t plane = 0; plane < out.planes; ++plane) {
+            for (int32_t x = 0; x < out.width; ++x) {
+                out.At(x, row, plane) =
+                    static_cast<uint8_t>((a.At(x, row, plane) * b.At(x, row, plane) + 127) >> 8);
+            }
+        }
+    }
+}
+
+int MaskChannels(const Rows<uint8_t>& rows, unsigned keep) {
+    int kept = 0;
+    for (int32_t plane = 0; plane < rows.planes; ++plane) {
+        if (keep >> plane & 1) {
+            ++kept;
+            continue;
+        }
+        for (int32_t row = 0; row < rows.count; ++row) {
+            for (int32_t x = 0; x < rows.width; ++x) rows.At(x, row, plane) = 0;
+        }
+    }
+    return kept;
+}
+
 }  // namespace qm

@@ -35,4 +35,11 @@ bool FloatToChannels16(const Rows<const float>& in, const Rows<uint16_t>& out,
 template <class Sample>
 bool ShiftLines(const Rows<Sample>& rows, int32_t shift);
 
+// Lays two prints over each other: white leaves the other as it is, but for one level.
+void MultiplyRgb8(const Rows<const uint8_t>& a, const Rows<const uint8_t>& b,
+                  const Rows<uint8_t>& out);
+
+// Sets the planes whose bit (1 for the first) isn't in `keep` to 0, and answers how many stay.
+int MaskChannels(const Rows<uint8_t>& rows, unsigned keep);
+
 }  // namespace qm

@@ -53,8 +53,14 @@ ColorProfile GetStandardProfile(StandardSpace space) {
     const std::string path =
         space == StandardSpace::kSrgb ? FindFirst(kSrgbNames) : FindFirst(kWideRgbNames);
     if (!path.empty()) return ColorProfile(path);
-    return ColorProfile(
-        std::make_shared<const std::vector<uint8_t>>(MakeProfile(space).Serialize()));
+    // Made once, so that all who use it have the same.
+    const auto make = [](StandardSpace which) {
+        return ColorProfile(
+            std::make_shared<const std::vector<uint8_t>>(MakeProfile(which).Serialize()));
+    };
+    static const ColorProfile srgb = make(StandardSpace::kSrgb);
+    static const ColorProfile wideRgb = make(StandardSpace::kWideRgb);
+    return space == StandardSpace::kSrgb ? srgb : wideRgb;
 }
 
 std::string GetDefaultWorkingProfilePath() {

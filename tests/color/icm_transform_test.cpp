@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "color/bitmap_color_converter.h"
 #include "color/profile_folders.h"
 #include "color/profile_writer.h"
 #include "color/standard_profiles.h"
@@ -140,6 +141,30 @@ TEST(IcmTransform, TakesAnyLayout) {
     const uint8_t converted[] = {expected[5], expected[4], expected[3], 7,
                                  expected[2], expected[1], expected[0], 7};
     EXPECT_TRUE(std::ranges::equal(bitmap, converted));
+}
+
+TEST(BitmapColorConverter, ShowsPicturesAndPrints) {
+    PackedDib dib = CreateDib(1, 1, 32, false);
+    FillDib(dib, RGB(40, 200, 90));
+    ASSERT_TRUE(ConvertDibToMonitor(dib, GetStandardProfile(StandardSpace::kWideRgb), kPerceptual));
+    const COLORREF shown = AverageDibColor(dib, 0, 0, 0);
+    EXPECT_LT(GetRValue(shown), 40) << "a wide green has no red on a narrow screen";
+    EXPECT_FALSE(ConvertDibToMonitor(dib, ColorProfile("/nowhere.icc"), kPerceptual));
+
+    // Through a printer with few colours and back, greys stay and strong colours fade.
+    const std::string printer = kProfiles + "ghostscript/default_cmyk.icc";
+    if (!std::filesystem::exists(printer)) GTEST_SKIP() << "no CMYK profile";
+    BitmapColorConverter converter;
+    converter.SetSourceProfile(GetStandardProfile(StandardSpace::kSrgb));
+    std::array<uint8_t, 6> pixels{0, 0, 255, 128, 128, 128};
+    const Rows<uint8_t> rows = InterleavedRows(pixels.data(), 2, 1, 3);
+    EXPECT_FALSE(converter.Build());
+    EXPECT_FALSE(converter.ConvertRows(rows, rows));
+    converter.SetDestinationFile(printer);
+    ASSERT_TRUE(converter.Build());
+    ASSERT_TRUE(converter.ConvertRows(rows, rows));
+    EXPECT_LT(pixels[2], 200);
+    for (int i = 3; i < 6; ++i) EXPECT_NEAR(pixels[i], 128, 6);
 }
 
 TEST(IcmTransform, TellsWhatTheDestinationLacks) {

@@ -41,6 +41,16 @@ TEST(PixelLayout, FloatsAreLimitedAndTruncated) {
                                    PlanarRows(result.data(), 4, 1, 1), &cancel));
 }
 
+TEST(PixelLayout, PlatesOfAProof) {
+    std::array<uint8_t, 3> a{255, 100, 0};
+    const std::array<uint8_t, 3> b{255, 200, 70};
+    const Rows<uint8_t> row = InterleavedRows(a.data(), 1, 1, 3);
+    MultiplyRgb8(row, InterleavedRows(b.data(), 1, 1, 3), row);
+    EXPECT_EQ(a, (std::array<uint8_t, 3>{254, 78, 0}));
+    EXPECT_EQ(MaskChannels(row, 0b101), 2);
+    EXPECT_EQ(a, (std::array<uint8_t, 3>{254, 0, 0}));
+}
+
 TEST(PixelLayout, ShiftsRows) {
     const struct {
         int32_t shift;
