@@ -40,6 +40,11 @@ class Heart : public QObject {
     }
     void timerEvent(QTimerEvent* event) override { OnTimer(event->timerId()); }
     bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event->type() == QEvent::ShortcutOverride && IsPolling()) {
+            // A shortcut of Qt would act at once; as a plain key it waits with the others.
+            event->accept();
+            return true;
+        }
         return receiver->isWindowType() &&
                FilterWindowInput(static_cast<QWindow*>(receiver), event);
     }
@@ -245,8 +250,7 @@ void OfferToTools(QWindow* window, QEvent* event) {
 }
 
 void LoadQtTexts() {
-    static QTranslator* translator = nullptr;
-    if (!translator) translator = new QTranslator(qApp);
+    auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
                          QLibraryInfo::path(QLibraryInfo::TranslationsPath))) {
         QCoreApplication::installTranslator(translator);
@@ -308,6 +312,8 @@ intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam, intptr_t lPara
         return SendMessage(window, message, wParam, lParam);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "A window procedure failed (message %u): %s\n", message, error.what());
+    } catch (...) {
+        std::fprintf(stderr, "A window procedure failed (message %u).\n", message);
     }
     return 0;
 }
@@ -326,6 +332,8 @@ bool RunMessageLoop(const bool& done) {
     if (!StartWindows()) return false;
     if (!done && !gQuit) RunModalTest();
     const QDeadlineTimer patience(kTestPatience);
+    // A dialog that is opened from a paint during polling still needs its input.
+    const bool wasPolling = std::exchange(gPolling, false);
     while (!done && !gQuit) {
         DeleteTrash();
         if (Delivery::Running() == 0) {
@@ -343,6 +351,7 @@ bool RunMessageLoop(const bool& done) {
             std::exit(1);
         }
     }
+    gPolling = wasPolling;
     return done;
 }
 
@@ -392,11 +401,6 @@ bool FilterWindowInput(QWindow* window, QEvent* event) {
         case QEvent::DragMove:
         case QEvent::Drop:
             break;
-        case QEvent::ShortcutOverride:
-            // A shortcut of Qt would act at once; as a plain key it waits with the others.
-            if (!gPolling) return false;
-            event->accept();
-            return true;
         default:
             return false;
     }

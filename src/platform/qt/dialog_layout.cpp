@@ -230,7 +230,8 @@ class Builder {
         }
         if (item.Option("default")) SetDefaultButton(m_dialog, item.id);
         if (const int limit = item.Option("limit")) {
-            SendMessage(handle, EM_LIMITTEXT, static_cast<uintptr_t>(limit));
+            SendMessage(handle, item.kind == "combo" ? CB_LIMITTEXT : EM_LIMITTEXT,
+                        static_cast<uintptr_t>(limit));
         }
         if (item.options.contains("min") || item.options.contains("max")) {
             SetRange(handle, item.Option("min"), item.Option("max", 100));

@@ -19,6 +19,7 @@ std::string TextOf(const Window& window) {
 }
 
 intptr_t SetFont(Window& window, HFONT font) {
+    if (std::exchange(window.ownsFont, false)) DeleteObject(window.font);
     window.font = font;
     window.widget->setFont(font ? FontOf(font, ScaleOf(window.widget)) : QFont());
     return 0;

@@ -99,6 +99,8 @@ void FlushDrawing() {
 
 bool PaintSurface(Window& window, QPaintEvent* event) {
     const int scale = ScaleOf(window.widget);
+    // The window may have moved to a monitor of another scale.
+    if (window.surface->image.size() != window.widget->size() * scale) ResizeSurface(window);
     QPainter painter(window.widget);
     const auto draw = [&](const QImage& image) {
         for (const QRect& part : event->region()) {
