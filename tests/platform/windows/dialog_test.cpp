@@ -190,7 +190,6 @@ TEST_F(DialogTest, OpensFortyControlsWithinTenMilliseconds) {
         best = std::min(best, time.count());
         DestroyWindow(dialog);
     }
-    RecordProperty("milliseconds", std::to_string(best));
     std::printf("40 controls created, shown and painted in %.2f ms\n", best);
     EXPECT_LT(best, 10);
 }
