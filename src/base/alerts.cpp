@@ -74,7 +74,7 @@ int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int tex
 
 int RunCustomAlert(uintptr_t owner, AlertIcon icon, const std::string& text,
                    const std::string& secondText, AlertButtons buttons) {
-    return gSink->Show({"Quillomere", text, secondText, icon, buttons, owner});
+    return gSink->Show({"Quillomere", text, secondText, icon, buttons, owner, true});
 }
 
 }  // namespace qm

@@ -28,7 +28,8 @@ struct AlertRequest {
     std::string secondText;
     AlertIcon icon = AlertIcon::Error;
     AlertButtons buttons = AlertButtons::Ok;
-    uintptr_t owner = 0;  // window handle, 0: the active window
+    uintptr_t owner = 0;       // window handle, 0: the active window
+    bool isOwnDialog = false;  // the program's own alert, not a message box of the desktop
 };
 
 class AlertSink {

@@ -1,6 +1,7 @@
 // `DialogPanelBase` is the base of every dialog: it makes the window from its template, runs it
 // while the caller waits, or leaves it open beside the others, or makes it a page inside another
-// window, and turns messages into the virtual operations below.
+// window, and turns messages into the virtual operations below. Controls that have a text in
+// resources/tooltips explain themselves by tooltips and in the help line.
 #pragma once
 
 #include "platform/controls.h"
@@ -30,6 +31,8 @@ class DialogPanelBase {
     HWND Window() const { return m_window; }
 
  protected:
+    // The table with the help texts of the controls. Base: that with the dialog's number.
+    virtual int HelpTable() const { return m_dialogId; }
     // Before the dialog is shown. Base: the middle of the screen.
     virtual void PlaceWindow();
     // The controls exist; the dialog isn't shown yet. Answering false keeps the focus where it is
@@ -40,8 +43,9 @@ class DialogPanelBase {
 
     // Each of these answers whether it has handled the message.
 
-    // A control or a menu: `notification` is BN_CLICKED, EN_CHANGE... Escape and the close box come
-    // as IDCANCEL; a dialog that doesn't handle it is closed by it.
+    // A control, a menu or a key (`ui/windows/main_window.h`): `notification` is BN_CLICKED,
+    // EN_CHANGE... Escape and the close box come as IDCANCEL; a dialog that doesn't handle it is
+    // closed by it.
     virtual bool OnCommand(int /*control*/, int /*notification*/) { return false; }
     // A slider or scroll bar was moved by a person; `code` is TB_... or SB_..., TB_ENDTRACK last.
     virtual bool OnScroll(int /*control*/, int /*code*/) { return false; }
@@ -50,6 +54,8 @@ class DialogPanelBase {
     // Only once the dialog is shown.
     virtual bool OnWindowPosChanged(const WINDOWPOS& /*place*/) { return false; }
     virtual bool OnDestroy() { return true; }
+    // A key or a mouse message before its control gets it.
+    virtual bool OnInput(const MSG& /*message*/) { return false; }
     // All other messages, such as WM_PAINT and WM_DRAWITEM. The answer is that of a dialog
     // procedure.
     virtual intptr_t OnMessage(unsigned /*message*/, uintptr_t /*wParam*/, intptr_t /*lParam*/) {
@@ -59,9 +65,15 @@ class DialogPanelBase {
     HWND m_window;  // null while there is no window
     HWND m_owner;
     bool m_done = false;  // ends the dialog when set
+    // Ctrl+Z in a field gives kUndoCommand, in place of undoing what was typed.
+    bool m_takesUndoKey = false;
 
  private:
     static intptr_t DialogProc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam);
+    static DialogPanelBase* PanelOf(HWND window);
+    static intptr_t FilterInput(int code, uintptr_t wParam, intptr_t lParam);
+    bool TranslateKey(const MSG& message);
+    bool HandleCommand(int control, int notification);
     intptr_t HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam);
     bool Create(bool asPage);
     void Show();

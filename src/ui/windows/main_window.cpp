@@ -5,6 +5,7 @@ namespace {
 
 HWND gPreviewWindow;
 HWND gHostWindow;
+HACCEL gMainAccelerators;
 
 }  // namespace
 
@@ -15,5 +16,18 @@ HWND GetMainWindow() {
 
 void SetPreviewWindow(HWND window) { gPreviewWindow = window; }
 void SetHostWindow(HWND window) { gHostWindow = window; }
+
+HACCEL GetMainAccelerators() {
+    if (gMainAccelerators) return gMainAccelerators;
+    constexpr uint8_t kControl = FVIRTKEY | FCONTROL;
+    static const HACCEL common = CreateAcceleratorTable(std::vector<ACCEL>{
+        {kControl, 'Z', kUndoCommand},
+        {kControl, 'W', kCloseCommand},
+        {kControl, 'A', kSelectAllCommand},
+    });
+    return common;
+}
+
+void SetMainAccelerators(HACCEL keys) { gMainAccelerators = keys; }
 
 }  // namespace qm

@@ -2,7 +2,7 @@
 // one it is; every dialog asks here.
 #pragma once
 
-#include "platform/window.h"
+#include "platform/menu.h"
 
 namespace qm {
 
@@ -10,5 +10,19 @@ namespace qm {
 HWND GetMainWindow();
 void SetPreviewWindow(HWND window);
 void SetHostWindow(HWND window);
+
+// Items of the main window that dialogs reach: the preview, and the line that explains what is
+// under the mouse.
+inline constexpr int kPreviewItem = 1047, kHelpLineItem = 1214;
+
+// Commands that keys give to every dialog.
+inline constexpr int kUndoCommand = 40001;       // Ctrl+Z
+inline constexpr int kCloseCommand = 40007;      // Ctrl+W
+inline constexpr int kSelectAllCommand = 40008;  // Ctrl+A
+
+// The keys of the main window, which work in dialogs too. Without a main window there are the three
+// above.
+HACCEL GetMainAccelerators();
+void SetMainAccelerators(HACCEL keys);
 
 }  // namespace qm

@@ -1,0 +1,12 @@
+// The one order in which lists show names: folders, files, presets. Upper and lower case count the
+// same, and letters follow each other as in the language of the desktop.
+#pragma once
+
+#include <string_view>
+
+namespace qm {
+
+// Below 0 when `a` stands before `b`, 0 when they differ in case at most.
+int CompareNames(std::string_view a, std::string_view b);
+
+}  // namespace qm
