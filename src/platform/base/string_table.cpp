@@ -94,7 +94,8 @@ const std::string& CurrentLanguage() { return TheTable().language; }
 std::string LoadString(int id) { return Find(std::to_string(id), {}); }
 
 std::string LoadItemText(int dialog, int control, std::string_view fallback) {
-    return Find(std::to_string(dialog) + "." + std::to_string(control), fallback);
+    const std::string own = Find(std::to_string(dialog) + "." + std::to_string(control), {});
+    return own.empty() ? Find("=" + std::string(fallback), fallback) : own;
 }
 
 std::vector<std::string> StringKeys(std::string_view language) {

@@ -119,7 +119,12 @@ bool MoveWindow(HWND handle, int x, int y, int width, int height, bool) {
     Window* window = Find(handle);
     if (!window) return false;
     QWidget* const widget = window->widget;
-    if (!window->topLevel) FreezeLayout(window->parent);
+    if (!window->topLevel) {
+        FreezeLayout(window->parent);
+        // The sizes of the template were for its layout.
+        widget->setMinimumSize(0, 0);
+        widget->setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    }
     const int scale = ScaleOf(widget);
     const QRect device(x, y, std::max(0, width), std::max(0, height));
     QRect units = Unscaled(device, scale);

@@ -57,6 +57,8 @@ class AlertLayout {
             Move(m_items.checkBox, textLeft, bottom + m_scale * kTextGap, size);
             bottom += m_scale * kTextGap + size.cy;
             right = std::max(right, textLeft + size.cx);
+        } else {
+            Hide(m_items.checkBox);
         }
         PlaceButtons(textLeft, right, bottom + m_scale * kMargin);
     }

@@ -39,7 +39,7 @@ TEST_F(AllDialogs, TranslationsBelongToExistingControls) {
         for (const std::string& key : StringKeys(language)) {
             EXPECT_TRUE(seen.insert(key).second) << language << ": " << key << " stands twice";
             const size_t dot = key.find('.');
-            if (dot == std::string::npos) continue;
+            if (dot == std::string::npos || key[0] == '=') continue;
             const HWND dialog = CreateDialogParam(std::atoi(key.c_str()), nullptr, nullptr);
             const int control = std::atoi(key.c_str() + dot + 1);
             EXPECT_TRUE(control == 0 ? IsWindow(dialog) : IsWindow(GetDlgItem(dialog, control)))
