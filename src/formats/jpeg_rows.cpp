@@ -26,7 +26,6 @@ class JpegRows : public JpegRowDecoder {
         if (!m_decoder) return result;
         m_format = {m_decoder->Width(), m_decoder->Height(), m_decoder->Components(),
                     8 * int{sizeof(Sample)}};
-        m_format.isPacked = true;
         m_denominator = m_decoder->ScaleDenominator();
         return kReadDone;
     }

@@ -15,8 +15,7 @@ struct RowFormat {
     int channels = 0;
     int bits = 8;  // 8 or 16
     bool interleaved = true;
-    bool isPacked = false;  // decoding takes long enough to be worth a thread of its own
-    int32_t unitRows = 1;   // rows that are best read together, from a multiple of it on
+    int32_t unitRows = 1;  // rows that are best read together, from a multiple of it on
 };
 
 class RowDecoder {

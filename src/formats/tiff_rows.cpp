@@ -35,12 +35,11 @@ size_t TiffLayout::PieceRowBytes() const {
 TiffRows::TiffRows(std::shared_ptr<const ByteSource> source, TiffLayout layout)
     : m_source(std::move(source)), m_layout(std::move(layout)) {
     m_format = {m_layout.width, m_layout.height, m_layout.channels, std::max(m_layout.bits, 8)};
-    m_format.isPacked = m_layout.compression == kTiffLzw;
     // Packed strips that aren't too large are unpacked side by side.
     constexpr int32_t kStripsAtOnce = 16;
     constexpr size_t kMaxBytesAtOnce = 32 << 20;
     const size_t stripBytes = m_layout.PieceRowBytes() * static_cast<size_t>(m_layout.pieceHeight);
-    if (m_format.isPacked && stripBytes * kStripsAtOnce <= kMaxBytesAtOnce)
+    if (m_layout.compression == kTiffLzw && stripBytes * kStripsAtOnce <= kMaxBytesAtOnce)
         m_format.unitRows = m_layout.pieceHeight * kStripsAtOnce;
 }
 

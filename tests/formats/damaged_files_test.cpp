@@ -79,13 +79,15 @@ void Damage(std::vector<uint8_t>& bytes, std::mt19937& random) {
     }
 }
 
-// Asks for all that a reader can tell.
-void Exercise(ImageReader& reader) {
+// Asks for all that a reader can tell. Answers whether there were rows.
+bool Exercise(ImageReader& reader) {
     reader.SetColors(PlainColors());
     reader.AllowCmyk();
     reader.AllowDeepSamples();
     ImageFileInfo info;
-    if (reader.ReadImageInfo(&info) == kReadDone && reader.StartRows(100000) == kReadDone) {
+    const bool isOpen =
+        reader.ReadImageInfo(&info) == kReadDone && reader.StartRows(100000) == kReadDone;
+    if (isOpen) {
         std::vector<uint8_t> row(static_cast<size_t>(info.info.width));
         int32_t delivered = 0;
         int result = kReadDone;
@@ -110,6 +112,7 @@ void Exercise(ImageReader& reader) {
     reader.GetImageResource(kResourceIptc);
     reader.CopyEmbeddedProfile();
     reader.LoadTags();
+    return isOpen;
 }
 
 TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
@@ -117,6 +120,7 @@ TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
     const int count = wanted ? std::atoi(wanted) : 1000;
     const std::vector<Fixture> fixtures = MakeFixtures();
     for (const Fixture& fixture : fixtures) ASSERT_FALSE(fixture.bytes.empty());
+    int opened = 0;
     for (int i = 0; i < count; ++i) {
         SCOPED_TRACE(i);
         std::mt19937 random(static_cast<unsigned>(i));
@@ -124,11 +128,13 @@ TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
         std::vector<uint8_t> bytes = fixture.bytes;
         Damage(bytes, random);
         const auto start = std::chrono::steady_clock::now();
-        Exercise(*fixture.open(MakeMemorySource(bytes)));
+        opened += Exercise(*fixture.open(MakeMemorySource(bytes)));
         RotateJpegDataLossless(bytes, JpegTransform::kRotate90);
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
         EXPECT_LT(time.count(), 10);
     }
+    // Most damage must get past the first check of a header, or it tests nothing.
+    EXPECT_GT(opened, count / 3);
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     EXPECT_LT(usage.ru_maxrss, 1 << 20);  // KiB
