@@ -1,18 +1,36 @@
-// The whole road of an image but for the writer: a 24-megapixel JPEG, scaled to half its size,
-// sharpened, converted to another profile. QM_BENCH_PICTURE names the JPEG.
+// The whole road of an image, without and with the writer: a 24-megapixel JPEG, scaled to half its
+// size, sharpened, converted to another profile, written as TIFF. QM_BENCH_PICTURE names the JPEG.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
 
+#include "base/temp_files.h"
 #include "color/color_transform_set.h"
 #include "color/standard_profiles.h"
 #include "formats/image_reader.h"
+#include "formats/image_writer.h"
 #include "pipeline/final_image.h"
 
 namespace qm {
 namespace {
 
-void MakeHalfSizeImage(benchmark::State& state) {
+// Answers why the image can't be made.
+std::string ReadAll(FinalImage& image) {
+    RowBlock rows;
+    do {
+        if (std::string error = image.Read(100, rows); !error.empty()) return error;
+    } while (rows.Count() > 0);
+    return {};
+}
+
+std::string WriteTiff(FinalImage& image) {
+    static const std::string path = MakeTempFilePath(".tif").value_or("");
+    WriteRequest request;
+    request.path = path;
+    return CreateImageWriter(WriterKind::Tiff)->Write(image, request).problem;
+}
+
+void MakeHalfSizeImage(benchmark::State& state, std::string (*use)(FinalImage&)) {
     const char* const path = std::getenv("QM_BENCH_PICTURE");
     ImageJob job;
     if (!path) return state.SkipWithError("QM_BENCH_PICTURE is not set");
@@ -39,15 +57,15 @@ void MakeHalfSizeImage(benchmark::State& state) {
         if (const std::string error = image.Start(); !error.empty()) {
             return state.SkipWithError(error.c_str());
         }
-        RowBlock rows;
-        do {
-            if (const std::string error = image.Read(100, rows); !error.empty()) {
-                return state.SkipWithError(error.c_str());
-            }
-        } while (rows.Count() > 0);
+        if (const std::string error = use(image); !error.empty()) {
+            return state.SkipWithError(error.c_str());
+        }
     }
 }
-BENCHMARK(MakeHalfSizeImage)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(MakeHalfSizeImage, only, ReadAll)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(MakeHalfSizeImage, written, WriteTiff)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 }  // namespace
 }  // namespace qm

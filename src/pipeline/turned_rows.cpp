@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kMirroringText = 16016;
 constexpr int kRotatingText = 16017;
-constexpr int kNoMemoryText = 210;
+constexpr int kDiskFullText = 216;  // spools go there when memory is short
 constexpr int kNothingReadText = 215;
 
 // Rows that are read together on the way into a spool, and the memory that a strip shall take.
@@ -140,7 +140,7 @@ std::string TurnedRows::SpoolStrips() {
     m_strips =
         SpooledRows::Create(m_stripWidth, format.height * strips, format.Planes(),
                             SampleBytes(format), m_turn.temporaryFolder, m_turn.memoryBudget);
-    if (!m_strips) return LoadString(kNoMemoryText);
+    if (!m_strips) return LoadString(kDiskFullText);
 
     RowBlock rows;
     while (m_rowsRead < format.height && !IsProgressAborted()) {
@@ -254,7 +254,7 @@ std::string TurnedRows::SpoolAskew() {
     m_askew =
         SpooledRows::Create(m_oriented.width, m_oriented.height, m_oriented.Planes(),
                             SampleBytes(m_oriented), m_turn.temporaryFolder, m_turn.memoryBudget);
-    if (!m_askew) return LoadString(kNoMemoryText);
+    if (!m_askew) return LoadString(kDiskFullText);
     RowBlock rows;
     while (m_rowsOriented < m_oriented.height && !IsProgressAborted()) {
         const int32_t firstRow = m_rowsOriented;
