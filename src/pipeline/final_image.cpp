@@ -10,13 +10,9 @@
 #include "color/lab_converter.h"
 #include "pipeline/progress.h"
 #include "platform/base/string_table.h"
-#include "selective/apply_corrections.h"
-#include "selective/selective_color_stage.h"
-#include "tone/color_matrix.h"
 #include "tone/contrast_optimisation.h"
 #include "tone/final_tone.h"
 #include "tone/gamma_tables.h"
-#include "tone/hue_saturation.h"
 
 namespace qm {
 namespace {
@@ -37,11 +33,6 @@ constexpr int kRedEyesNotAvailable = 60105;
 constexpr int kDescreeningNotAvailable = 60106;
 constexpr int32_t kRowsTogether = 100;
 constexpr int32_t kLargestSide = 65535;  // frames store sizes in 16 bits
-
-// Delivered without corrections, as the source gave it.
-bool IsUnprocessed(const ImageJob& job) {
-    return job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
-}
 
 PixelKind FindPixelKind(const ImageJob& job) {
     if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
@@ -103,70 +94,24 @@ std::string FindOutputObstacle(const ImageJob& job) {
     return {};
 }
 
-// The corrections that look at one pixel at a time. Constant once made, used by many threads.
-class FinalImage::Corrections {
+// From the working space to what is delivered. Constant once made, used by many threads.
+class FinalImage::OutputColors {
  public:
-    explicit Corrections(const ImageJob& job) : m_job(job), m_layers(job) {
-        if (IsUnprocessed(job)) {
-            if (job.settings.generalGammaForHDR) {
-                m_gammaTable.resize(65536);
-                BuildGammaTable(m_gammaTable, 65536,
-                                GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
-                                job.settings.specialLimitGammaslope != 0);
-            }
-            return;
-        }
-        if (!job.IsColor()) return;
-        // Deep pictures had their colours matched with their tones.
-        if (job.frame.bitsPerChannel == 8 && !job.source.isDeep && !job.settings.internalNegative) {
-            m_inputTransform = FindInputTransform();
-        }
-        m_saturation = InitSaturationMatrixFromSlider(job.frame.pictureSaturation);
-        m_globalColors = PrepareGlobalColorCorrection(job.frame.globalColorValues);
-        const PixelKind kind = FindPixelKind(job);
-        if (kind == PixelKind::Lab) {
+    explicit OutputColors(const ImageJob& job) {
+        if (!job.IsColor() || IsUnprocessed(job)) return;
+        if (FindPixelKind(job) == PixelKind::Lab) {
             m_lab = std::make_unique<LabConverter>(
                 GetWorkingSpace(job.settings),
                 GetCurrentGamma(job.settings, DescribeTonePicture(job.source)));
         } else if (job.settings.cmsInternalToOutput == kOutputProfileColors && job.transforms) {
-            m_outputTransform = job.transforms->workingToOutput;
+            m_transform = job.transforms->workingToOutput;
         }
     }
 
+    bool Converts() const { return m_lab || m_transform; }
     template <class Sample>
-    bool ApplyBeforeSharpening(const Rows<Sample>& rows) const {
-        if constexpr (sizeof(Sample) == 2) {
-            if (!m_gammaTable.empty()) {
-                for (int32_t plane = 0; plane < rows.planes; ++plane) {
-                    for (int32_t y = 0; y < rows.count; ++y) {
-                        uint16_t* const row = rows.Row(y, plane);
-                        for (int32_t x = 0; x < rows.width; ++x) row[x] = m_gammaTable[row[x]];
-                    }
-                }
-            }
-        }
-        if (m_inputTransform && !m_inputTransform->TranslateIcmBits<Sample, Sample>(rows, rows)) {
-            return false;
-        }
-        if (m_saturation) ApplyColorMatrix<Sample>(*m_saturation, rows, rows);
-        return true;
-    }
-
-    template <class Sample>
-    void ApplyAfterSharpening(const Rows<Sample>& rows, int32_t firstRow) const {
-        const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top + firstRow};
-        if (!m_globalColors.IsNeutral()) {
-            ApplySixColorTable<Sample>(m_globalColors, rows, rows, place);
-        }
-        if (m_job.IsColor() && !IsUnprocessed(m_job) && !m_layers.IsNeutral()) {
-            m_layers.Apply<Sample>(rows, rows, place);
-        }
-    }
-
-    bool ConvertsToOutput() const { return m_lab || m_outputTransform; }
-    template <class Sample>
-    bool ConvertToOutput(const Rows<const Sample>& in, const Rows<Sample>& out) const {
-        if (m_outputTransform) return m_outputTransform->TranslateIcmBits<Sample, Sample>(in, out);
+    bool Convert(const Rows<const Sample>& in, const Rows<Sample>& out) const {
+        if (m_transform) return m_transform->TranslateIcmBits<Sample, Sample>(in, out);
         if constexpr (sizeof(Sample) == 2) {
             m_lab->ConvertRgb16ToLab16(in, out, false);
         } else {
@@ -176,23 +121,8 @@ class FinalImage::Corrections {
     }
 
  private:
-    std::shared_ptr<const IcmTransform> FindInputTransform() const {
-        if (m_job.assignedTransform && m_job.purpose != ImagePurpose::Print) {
-            return m_job.assignedTransform;
-        }
-        constexpr int kInputProfile = 2;
-        if (m_job.settings.cmsInputToInternal != kInputProfile || !m_job.transforms) return nullptr;
-        return m_job.transforms->InputTransform(m_job.source.isTransparent);
-    }
-
-    const ImageJob& m_job;
-    std::vector<uint16_t> m_gammaTable;
-    std::shared_ptr<const IcmTransform> m_inputTransform;
-    std::optional<Matrix3x3> m_saturation;
-    SixColorTableRecord m_globalColors;
-    SelectiveColorStage m_layers;
     std::unique_ptr<LabConverter> m_lab;
-    std::shared_ptr<const IcmTransform> m_outputTransform;
+    std::shared_ptr<const IcmTransform> m_transform;
 };
 
 namespace {
@@ -232,7 +162,8 @@ FinalImage::~FinalImage() = default;
 
 std::string FinalImage::Start() {
     if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
-    m_corrections = std::make_unique<Corrections>(m_job);
+    m_corrections.emplace(m_job);
+    m_outputColors = std::make_unique<OutputColors>(m_job);
     int error = m_source.Start();
     if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
     return error == kNoImageError ? std::string() : LoadString(error);
@@ -322,18 +253,19 @@ int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(R
 int FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
     ForParts(rows, [&](const auto& part, int32_t top) {
-        m_corrections->ApplyAfterSharpening(part, firstRow + top);
+        m_corrections->ApplyAfterSharpening(
+            part, {m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
         return true;
     });
     m_pictures.AddRows(firstRow, rows);
     m_rowsFinished += rows.Count();
-    if (!m_corrections->ConvertsToOutput()) return kNoImageError;
+    if (!m_outputColors->Converts()) return kNoImageError;
 
     m_converted.Reset(rows.Width(), rows.Count(), m_format.Planes(), rows.SampleBytes());
     const bool isDone = ForParts(rows, [&](const auto& part, int32_t top) {
         using Sample = std::remove_pointer_t<decltype(part.data)>;
-        return m_corrections->ConvertToOutput<Sample>(
-            part, m_converted.As<Sample>().Part(top, part.count));
+        return m_outputColors->Convert<Sample>(part,
+                                               m_converted.As<Sample>().Part(top, part.count));
     });
     std::swap(rows, m_converted);
     return isDone ? kNoImageError : kImageConversionFailed;

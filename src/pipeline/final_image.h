@@ -10,6 +10,7 @@
 
 #include "pipeline/finished_rows.h"
 #include "pipeline/image_rows.h"
+#include "pipeline/pixel_corrections.h"
 #include "pipeline/row_window.h"
 #include "pipeline/spooled_rows.h"
 #include "sharpen/sharpen_stage.h"
@@ -35,7 +36,7 @@ class FinalImage : public FinishedRows {
     const ProgressImage& Pictures() const override { return m_pictures; }
 
  private:
-    class Corrections;
+    class OutputColors;
 
     int RunPasses();
     int ReadSource(int32_t count, RowBlock& rows);
@@ -53,7 +54,8 @@ class FinalImage : public FinishedRows {
     std::optional<SpooledRows> m_spooled;
     int32_t m_spooledRowsRead = 0;
     ProgressImage m_pictures;
-    std::unique_ptr<Corrections> m_corrections;
+    std::optional<PixelCorrections> m_corrections;
+    std::unique_ptr<OutputColors> m_outputColors;
     SharpenStage m_sharpen;
     RowWindow m_window;
     RowBlock m_converted;

@@ -1,0 +1,153 @@
+#include "pipeline/input_tones.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tone/channel_tables.h"
+#include "tone/final_tone.h"
+#include "tone/gradation_tables.h"
+#include "tone/table_math.h"
+
+namespace qm {
+namespace {
+
+enum ColorFilter { kWhiteFilter = 0, kRedFilter = 1, kGreenFilter = 2, kBlueFilter = 3 };
+
+// Encoded pictures are taken to have this gamma; a frame's tables change it to the one in force.
+constexpr double kEncodedGamma = 2.2;
+
+std::vector<uint8_t> BuildEncodedGammaTable(size_t length) {
+    std::vector<uint8_t> table(length);
+    for (size_t i = 0; i < length; ++i) {
+        const double level = static_cast<double>(i) / static_cast<double>(length - 1);
+        table[i] = static_cast<uint8_t>(std::lround(255 * std::pow(level, 1 / kEncodedGamma)));
+    }
+    return table;
+}
+
+bool IsIdentity(const std::vector<uint8_t>& table) {
+    for (size_t i = 0; i < table.size(); ++i) {
+        if (table[i] != i) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor()) {
+    ImageJob job = imageJob;
+    const int bits = job.frame.bitsPerChannel;
+    const bool isNegative = job.settings.internalNegative != 0;
+    const int filter = job.settings.specialColourFilter;
+    m_greyFromColor = m_isGrey && bits >= 8 &&
+                      (filter == kWhiteFilter || isNegative ||
+                       (job.source.isCameraRaw && job.purpose != ImagePurpose::Preview));
+    if (m_greyFromColor) {
+        for (int channel = kRedTone; channel <= kBlueTone; ++channel) {
+            job.frame.toneBlocks[channel] = job.frame.toneBlocks[kMasterTone];
+        }
+        job.frame.imageKind = kColorImageKind;
+        m_greyConversion =
+            job.greyConversion
+                ? job.greyConversion
+                : std::make_shared<GreyConversion>(GreyConversionSettings{.mode = 0});
+        if (!m_greyConversion->IsActive()) m_greySource = static_cast<GreySource>(filter);
+    }
+    // A negative's colours are turned by its film curves, which know no input profile.
+    if (isNegative) job.settings.cmsInputToInternal = 1;
+
+    if (job.IsColor()) {
+        m_channels = {0, 1, 2};
+    } else if (filter == kWhiteFilter) {
+        m_channels = {1};  // line art: green holds most of the lightness
+    } else {
+        m_channels = {filter - 1};
+    }
+
+    const int mode = job.settings.cmsInputToInternal;
+    const bool keepsSamples = job.frame.hdrOutput != 0 || job.purpose == ImagePurpose::Preview;
+    if (job.source.isDeep &&
+        (job.IsColor() ? mode >= 1 && mode <= 4 : bits == 16 && !keepsSamples)) {
+        FinalToneInput input;
+        input.picture = DescribeTonePicture(job.source);
+        input.pictureTransform = job.assignedTransform;
+        m_deepTones = PrepareFinalTone(job, input);
+    } else if (!job.source.isDeep || bits != 16) {
+        BuildTables(job);
+    }
+}
+
+void InputTones::BuildTables(const ImageJob& job) {
+    const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
+    const FrameSettings& frame = job.frame;
+    for (size_t plane = 0; plane < m_channels.size(); ++plane) {
+        const int channel = job.IsColor() ? static_cast<int>(plane) + 1 : 0;
+        const ToneChannelBlock& block = frame.toneBlocks[channel];
+        if (job.source.isDeep) {
+            m_tables.push_back(BuildByteToneTable(block, frame, channel, 65536, context.negative,
+                                                  job.settings.generalGamma48Bit, context));
+            m_isNeutral.push_back(false);
+        } else {
+            const std::vector<uint8_t> tones =
+                BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
+            std::vector<uint8_t> table(256);
+            ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
+            m_isNeutral.push_back(IsIdentity(table));
+            m_tables.push_back(std::move(table));
+        }
+    }
+}
+
+void InputTones::ApplyTables(const Rows<uint8_t>& rows) const {
+    for (size_t plane = 0; plane < m_tables.size(); ++plane) {
+        if (m_isNeutral[plane]) continue;
+        Rows<uint8_t> samples = rows;
+        samples.data += static_cast<ptrdiff_t>(plane) * rows.planeStep;
+        samples.planes = 1;
+        ApplyChannelTables<uint8_t, uint8_t>({&m_tables[plane], 1}, samples, samples);
+    }
+}
+
+template <class In, class Out>
+bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
+    std::vector<Out> samples;
+    Rows<const Out> toned;
+    if constexpr (sizeof(In) == 2) {
+        if (m_deepTones) {
+            if (!m_greyFromColor) return m_deepTones->Apply(in, out);
+            samples.resize(size_t{3} * in.width * in.count);
+            const Rows<Out> work = PlanarRows(samples.data(), in.width, in.count, 3);
+            if (!m_deepTones->Apply(in, work)) return false;
+            toned = work;
+        }
+    }
+    if constexpr (sizeof(In) == sizeof(Out)) {
+        if (samples.empty()) toned = in;
+    }
+    if (!toned.data) return false;
+    ConvertRgbLinesToGray(toned, m_greySource, *m_greyConversion, out);
+    return true;
+}
+
+template <class In>
+bool InputTones::ApplyAll(const Rows<const In>& in, const Rows<uint8_t>& out) const {
+    if (m_deepTones) return Convert(in, out);
+    Rows<const In> channels = in;
+    channels.data += m_channels.front() * in.planeStep;
+    channels.planes = static_cast<int32_t>(m_channels.size());
+    if (!m_greyFromColor) return ApplyChannelTables<In, uint8_t>(m_tables, channels, out);
+
+    std::vector<uint8_t> samples(size_t{3} * in.width * in.count);
+    const Rows<uint8_t> toned = PlanarRows(samples.data(), in.width, in.count, 3);
+    if (!ApplyChannelTables<In, uint8_t>(m_tables, channels, toned)) return false;
+    ConvertRgbLinesToGray<uint8_t>(toned, m_greySource, *m_greyConversion, out);
+    return true;
+}
+
+template bool InputTones::Convert(const Rows<const uint8_t>&, const Rows<uint8_t>&) const;
+template bool InputTones::Convert(const Rows<const uint16_t>&, const Rows<uint8_t>&) const;
+template bool InputTones::Convert(const Rows<const uint16_t>&, const Rows<uint16_t>&) const;
+template bool InputTones::ApplyAll(const Rows<const uint8_t>&, const Rows<uint8_t>&) const;
+template bool InputTones::ApplyAll(const Rows<const uint16_t>&, const Rows<uint8_t>&) const;
+
+}  // namespace qm

@@ -1,0 +1,44 @@
+// `PixelCorrections` runs rows in the tones of their frame through all corrections that look at one
+// pixel at a time: input colours, saturation, the global saturation of hues, selective layers. The
+// final image and the preview use it, with sharpening in between.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "pipeline/rows.h"
+#include "selective/correction_tables.h"
+#include "selective/selective_color_stage.h"
+#include "tone/color_matrix.h"
+
+namespace qm {
+
+class IcmTransform;
+struct ImageJob;
+
+// Delivered without corrections, as the source gave it.
+bool IsUnprocessed(const ImageJob& job);
+
+// Constant once made, used by many threads; rows are independent of each other.
+class PixelCorrections {
+ public:
+    explicit PixelCorrections(const ImageJob& job);
+
+    // False when a conversion fails.
+    template <class Sample>
+    bool ApplyBeforeSharpening(const Rows<Sample>& rows) const;
+    // `place` is where the first pixel lies in the whole picture at output resolution.
+    template <class Sample>
+    void ApplyAfterSharpening(const Rows<Sample>& rows, PixelPlace place) const;
+
+ private:
+    std::vector<uint16_t> m_gammaTable;
+    std::shared_ptr<const IcmTransform> m_inputTransform;
+    std::optional<Matrix3x3> m_saturation;
+    SixColorTableRecord m_globalColors;
+    std::optional<SelectiveColorStage> m_layers;
+};
+
+}  // namespace qm
