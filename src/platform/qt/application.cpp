@@ -431,11 +431,24 @@ void ActivateBlocker(HWND disabled) {
     // Later, when the desktop has finished activating the disabled one.
     QTimer::singleShot(0, gHeart.load(), [disabled] {
         const Window* window = Find(disabled);
-        if (window && window->inputDisabled) SetActiveWindow(BlockerOf(disabled));
+        if (!window || !window->inputDisabled) return;
+        if (QWidget* dialog = OpenQtDialog()) {
+            dialog->activateWindow();
+        } else {
+            SetActiveWindow(BlockerOf(disabled));
+        }
     });
 }
 
 bool IsPolling() { return gPolling; }
+
+void SyncDisplay() {
+    if (!gHeart || gPolling) return;
+    gPolling = true;
+    QGuiApplication::sync();
+    gPolling = false;
+    WakeLoop();
+}
 
 void ReleaseButtons() {
     gButtons = Qt::NoButton;

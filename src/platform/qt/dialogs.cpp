@@ -297,8 +297,15 @@ void SetDefaultButton(HWND handle, int id) {
     mark(id, true);
 }
 
+namespace {
+std::vector<QDialog*> gQtDialogs;
+}
+
+QWidget* OpenQtDialog() { return gQtDialogs.empty() ? nullptr : gQtDialogs.back(); }
+
 bool RunQtDialog(QDialog& dialog, HWND owner) {
-    const HWND blocked = GetTopWindow(owner);
+    const HWND blocked = GetTopWindow(owner ? owner : GetActiveWindow());
+    gQtDialogs.push_back(&dialog);
     const bool wasEnabled = blocked && IsWindowEnabled(blocked);
     if (wasEnabled) EnableWindow(blocked, false);
     bool done = false;
@@ -311,6 +318,7 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     dialog.show();
     dialog.activateWindow();
     RunMessageLoop(done);
+    gQtDialogs.pop_back();
     if (wasEnabled) EnableWindow(blocked, true);
     if (wasEnabled) SetActiveWindow(blocked);
     ReleaseButtons();

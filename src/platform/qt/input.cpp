@@ -2,8 +2,8 @@
 // runs inside the chain of procedures, when the message reaches the default procedure.
 #include <algorithm>
 
-#include "platform/menu.h"
 #include "platform/qt/layer.h"
+#include "platform/resources.h"
 
 namespace qm {
 namespace {
@@ -226,11 +226,7 @@ void OnTopLevelEvent(HWND handle, QEvent* event) {
         case QEvent::WindowDeactivate:
             Deliver(handle, WM_ACTIVATE, WA_INACTIVE);
             break;
-        case QEvent::ApplicationActivate:
-        case QEvent::ApplicationDeactivate:
-            Deliver(handle, WM_ACTIVATEAPP, event->type() == QEvent::ApplicationActivate);
-            break;
-        case QEvent::ApplicationPaletteChange:
+        case QEvent::PaletteChange:
         case QEvent::StyleChange:
             RefreshColors(handle);
             Deliver(handle, WM_SYSCOLORCHANGE);
@@ -577,7 +573,10 @@ bool SetCursorPos(POINT screenPoint) {
 HCURSOR SetCursor(HCURSOR cursor) {
     gCursorSet = true;
     if (gHoveredPart) ApplyCursor(*gHoveredPart, cursor);
-    return std::exchange(gCursor, cursor);
+    const HCURSOR old = std::exchange(gCursor, cursor);
+    // Long work follows, in which nothing else would send the new cursor to the display.
+    if (cursor != old && cursor == LoadCursor(IDC_WAIT)) SyncDisplay();
+    return old;
 }
 
 HCURSOR CurrentCursor() { return gCursor; }

@@ -124,6 +124,7 @@ void Notify(HWND control, int code);
 intptr_t NotifyRecord(HWND control, NMHDR& header, int code);
 
 bool IsPolling();
+void SyncDisplay();  // sends what Qt still holds back, and lets windows paint
 void WakeLoop();
 void KillTimersOf(HWND window);
 void FlushDrawing();                  // hands what was drawn to Qt
@@ -241,6 +242,7 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event);
 void FreezeLayout(HWND dialog);  // from now on the program places the controls itself
 // Shows one of Qt's dialogs and waits for its end; true when it was accepted.
 bool RunQtDialog(QDialog& dialog, HWND owner);
+QWidget* OpenQtDialog();         // the last one that is still open, or null
 void FitDialog(Window& dialog);  // grows it when its contents need more room
 
 // --- Tooltips, menus ------------------------------------------------------------------------

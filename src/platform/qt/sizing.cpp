@@ -42,8 +42,8 @@ int DraggedEdge(const RECT& old, const RECT& now) {
     return side + (now.top != old.top ? WMSZ_TOP : now.bottom != old.bottom ? WMSZ_BOTTOM : 0);
 }
 
-void TellAll(unsigned message) {
-    for (HWND window : TopLevelWindows()) PostMessage(window, message);
+void TellAll(unsigned message, uintptr_t wParam = 0) {
+    for (HWND window : TopLevelWindows()) PostMessage(window, message, wParam);
 }
 
 }  // namespace
@@ -81,6 +81,14 @@ void WatchDesktop(QObject* context) {
         tellScreens();
     });
     QObject::connect(qApp, &QGuiApplication::screenRemoved, context, tellScreens);
+
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, context,
+                     [](Qt::ApplicationState state) {
+                         const bool isActive = state == Qt::ApplicationActive;
+                         // The release of a key that is held now will go to another program.
+                         if (!isActive) ReleaseButtons();
+                         TellAll(WM_ACTIVATEAPP, isActive);
+                     });
 
     // The kernel marks this file when a volume comes or goes.
     const int mounts = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
