@@ -46,9 +46,9 @@ struct FrameSettings {
     uint16_t outputHeight = 0;
     std::array<uint8_t, 4> reserved876{};
     DoubleRect frameRect;          // inches from the top-left corner of the image's full extent
-    double qFactor = 0;            // input resolution / output screen resolution
-    int16_t outputResolution = 0;  // dots per inch
-    int16_t inputResolution = 0;   // pixels per inch
+    double qFactor = 0;            // inputResolution / outputResolution
+    int16_t outputResolution = 0;  // screen ruling of a printed result, lines per inch
+    int16_t inputResolution = 0;   // of the finished image, pixels per inch
     uint16_t legacyScaleX = 0;     // percent, in records of older versions
     uint16_t legacyScaleY = 0;
 
