@@ -63,6 +63,7 @@ int main(int argc, char** argv) {
         std::fputs("usage: dlgview NUMBER|FILE [LANGUAGE] [PICTURE.png]\n", stderr);
         return 2;
     }
+    if (!StartWindows()) return 1;
     SetLanguage(language);
     const int id = TakeTemplate(argv[1]);
     if (picture.empty()) return DialogBoxParam(id, nullptr, ViewProc) < 0 ? 1 : 0;

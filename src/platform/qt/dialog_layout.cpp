@@ -79,6 +79,7 @@ class Builder {
     void BuildRoot(const TemplateItem& root) {
         auto* layout = new QVBoxLayout(m_widget);
         AddChildren(layout, root);
+        EvenOutButtons();
     }
 
  private:
@@ -88,6 +89,22 @@ class Builder {
         int row = 0;
         int columns = 0;
     };
+
+    // "OK" beside a Japanese text would be a little lower than its neighbour.
+    void EvenOutButtons() {
+        int height = 0;
+        const auto buttons = m_widget->findChildren<QPushButton*>(Qt::FindDirectChildrenOnly);
+        const auto isPlain = [](const QPushButton* button) {
+            return button->icon().isNull() && button->maximumHeight() == QWIDGETSIZE_MAX;
+        };
+        for (const QPushButton* button : buttons) {
+            if (isPlain(button)) height = std::max(height, button->sizeHint().height());
+        }
+        for (QPushButton* button : buttons) {
+            if (isPlain(button))
+                button->setMinimumHeight(std::max(height, button->minimumHeight()));
+        }
+    }
 
     void AddChildren(QLayout* layout, const TemplateItem& parent) {
         Cell cell{0, 0, std::max(1, parent.count)};
