@@ -83,6 +83,7 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
         m_layout = {};
         return result;
     }
+    ReadCompanion(*file);
     if (const IfdEntry* curve = ifd->Find(kTagTransferFunction)) {
         const std::vector<uint32_t> values = file->ReadNumbers(*curve);
         m_transferFunction.assign(values.begin(), values.end());
@@ -136,6 +137,17 @@ void TiffReader::ReadMakerNote() {
     m_storedScan.geometry = {value(kNoteGeometry1), value(kNoteGeometry2), value(kNoteGeometry3),
                              value(kNoteGeometry4), value(kNoteGeometry5), value(kNoteGeometry6)};
     m_storedScan.stored = value(kNoteStored) != 0;
+}
+
+// An infrared channel may belong to the scan.
+void TiffReader::ReadCompanion(const TiffFile& file) {
+    const std::optional<TagValue> marker = m_tiff->GetTag(kTagInfraredData);
+    if (!marker) return;
+    m_storedScan.companionMarker = ReadField<int32_t>(marker->data, 0, file.Order()).value_or(0);
+    m_storedScan.companionWidth = m_layout.width;
+    m_storedScan.companionHeight = m_layout.height;
+    m_storedScan.sourceResolution = static_cast<int32_t>(m_sourceResolution);
+    m_storedScan.samples = m_layout.samples;
 }
 
 int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {

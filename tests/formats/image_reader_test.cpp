@@ -227,6 +227,56 @@ TEST(ImageReader, TakesTheProfileFromTheExifColourSpace) {
     EXPECT_TRUE(uncalibrated->CopyEmbeddedProfile().empty());
 }
 
+// A grey picture of one value, with the tags that every TIFF picture needs.
+void AppendPicture(std::vector<uint8_t>& file, TiffDirectory tags, int32_t size, int32_t subfile) {
+    tags.SelectAllTags();
+    for (const auto& [tag, value] : {std::pair<uint16_t, int32_t>{kTagNewSubfileType, subfile},
+                                     {kTagImageWidth, size},
+                                     {kTagImageLength, size},
+                                     {kTagBitsPerSample, 8},
+                                     {kTagStripOffsets, 0},
+                                     {kTagRowsPerStrip, size},
+                                     {kTagStripByteCounts, size * size}})
+        tags.SetTagFromInt(tag, value);
+    std::vector<uint8_t> head;
+    const auto place = static_cast<int64_t>(file.size());
+    tags.WriteTiff(head, place == 0 ? 0 : place - 8);
+    // Only the first picture keeps the header of the file.
+    file.insert(file.end(), head.begin() + (place == 0 ? 0 : 8), head.end());
+    file.insert(file.end(), static_cast<size_t>(size * size), static_cast<uint8_t>(size));
+    if (place == 0)
+        WriteField(std::span(file),
+                   static_cast<size_t>(*tags.GetTagPosition(TiffDirectory::kNextIfdField)),
+                   static_cast<uint32_t>(file.size()));
+}
+
+TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
+    TiffDirectory tags;
+    tags.SetTag(kTagInfraredData, kTiffUndefined, 8, std::vector<uint8_t>{5, 1, 0, 0, 0, 0, 0, 0});
+    tags.SetMakerNoteValue(kNoteSourceResolution, 1, 4000 * 10000);
+    tags.SetMakerNoteValue(kNoteDeviceFlags, 0, 5);
+    std::vector<uint8_t> file;
+    AppendPicture(file, tags, 40, 0);
+    AppendPicture(file, {}, 10, 1);
+    for (const bool wantReduced : {false, true}) {
+        TiffReader reader(MakeMemorySource(file), "", wantReduced);
+        reader.SetColors(PlainColors());
+        ImageFileInfo info;
+        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        const int32_t size = wantReduced ? 10 : 40;
+        EXPECT_EQ(info.info.width, size);
+        EXPECT_EQ(reader.IsReducedImage(), wantReduced);
+        int result = kReadDone;
+        EXPECT_EQ(ReadAllSamples(reader, info.info, result)[0],
+                  std::vector<uint16_t>(static_cast<size_t>(size * size), uint16_t(size)));
+        // What the scan left behind belongs to the file, whichever picture is read.
+        const StoredScan& scan = reader.GetStoredScan();
+        EXPECT_EQ(scan.companionMarker, 261);
+        EXPECT_EQ(scan.sourceResolution, 4000);
+        EXPECT_EQ(scan.flags, (std::array<bool, 3>{true, false, true}));
+    }
+}
+
 TEST(JpegHeader, TakesProfilesOnlyWhole) {
     const auto chunk = [](int number, int count) {
         std::vector<uint8_t> bytes{0xFF, kJpegApp2, 0, 18};
