@@ -243,7 +243,8 @@ class Builder {
         }
         if (item.Option("notab")) widget->setFocusPolicy(Qt::ClickFocus);
         if (const int image = item.Option("image")) {
-            SendMessage(handle, BM_SETIMAGE, IMAGE_BITMAP, LoadBitmap(image).Param());
+            SendMessage(handle, item.kind == "text" ? STM_SETIMAGE : BM_SETIMAGE, IMAGE_BITMAP,
+                        LoadBitmap(image).Param());
         }
         if (item.Option("default")) SetDefaultButton(m_dialog, item.id);
         if (const int limit = item.Option("limit")) {

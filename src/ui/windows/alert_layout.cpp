@@ -17,6 +17,8 @@ constexpr int kMargin = 14;
 constexpr int kGap = 8;
 constexpr int kTextGap = 12;
 constexpr int kPictureGap = 14;
+constexpr int kBoxWidth = 32;
+constexpr int kRoom = 2000;
 
 class AlertLayout {
  public:
@@ -24,6 +26,8 @@ class AlertLayout {
         : m_dialog(dialog), m_items(items), m_scale(GetWindowScale(dialog)) {}
 
     void Place() {
+        // With room enough the layout of the template gives all buttons their own size.
+        ResizeItem(m_dialog, 0, kRoom * m_scale, kRoom * m_scale);
         const int left = m_scale * kMargin;
         int textLeft = left;
         int bottom = left;
@@ -48,12 +52,12 @@ class AlertLayout {
             top += size.cy;
             right = std::max(right, textLeft + size.cx);
         }
-        // A single line stands beside the middle of the picture.
-        if (top < bottom && m_items.texts.size() > 0) CenterFirstText(bottom - top);
+        // A short text stands beside the middle of the picture.
+        if (top < bottom && m_items.texts.size() > 0) CenterTexts(bottom - top);
         bottom = std::max(bottom, top);
 
         if (HasText(m_items.checkBox)) {
-            const SIZE size = NaturalSize(m_items.checkBox);
+            const SIZE size = CheckBoxSize();
             Move(m_items.checkBox, textLeft, bottom + m_scale * kTextGap, size);
             bottom += m_scale * kTextGap + size.cy;
             right = std::max(right, textLeft + size.cx);
@@ -79,11 +83,16 @@ class AlertLayout {
         return {size.cx + 2 * m_scale, size.cy};
     }
 
-    SIZE NaturalSize(int item) const {
+    SIZE ButtonSize(int item) const {
         RECT rect;
         GetItemClientRect(m_dialog, item, &rect);
-        const SIZE text = MeasureItemText(m_dialog, item, GetDlgItemText(m_dialog, item), 1 << 20);
-        return {std::max(rect.right, text.cx + 32 * m_scale), std::max(rect.bottom, text.cy)};
+        return {rect.right, rect.bottom};
+    }
+
+    SIZE CheckBoxSize() const {
+        const SIZE text = MeasureItemText(m_dialog, m_items.checkBox,
+                                          GetDlgItemText(m_dialog, m_items.checkBox), 1 << 20);
+        return {text.cx + kBoxWidth * m_scale, ButtonSize(m_items.checkBox).cy};
     }
 
     void Move(int item, int left, int top, SIZE size) {
@@ -91,7 +100,7 @@ class AlertLayout {
     }
     void Hide(int item) { HideItemOffscreen(GetDlgItem(m_dialog, item)); }
 
-    void CenterFirstText(int room) {
+    void CenterTexts(int room) {
         for (int text : m_items.texts) {
             RECT rect;
             if (!HasText(text) || !GetItemRect(m_dialog, text, &rect)) continue;
@@ -103,7 +112,7 @@ class AlertLayout {
         int needed = 0, height = 0;
         const auto count = [&](int button) {
             if (!HasText(button)) return Hide(button);
-            const SIZE size = NaturalSize(button);
+            const SIZE size = ButtonSize(button);
             needed += size.cx + m_scale * kGap;
             height = std::max(height, size.cy);
         };
@@ -111,18 +120,19 @@ class AlertLayout {
         count(m_items.leftButton);
         right = std::max(right, textLeft + needed);
         if (HasText(m_items.leftButton)) {
-            const SIZE size = NaturalSize(m_items.leftButton);
+            const SIZE size = ButtonSize(m_items.leftButton);
             ShowHiddenItem(GetDlgItem(m_dialog, m_items.leftButton));
             Move(m_items.leftButton, textLeft, top, {size.cx, height});
         }
         int end = right;
         for (auto button = m_items.buttons.rbegin(); button != m_items.buttons.rend(); ++button) {
             if (!HasText(*button)) continue;
-            const int width = NaturalSize(*button).cx;
+            const int width = ButtonSize(*button).cx;
             Move(*button, end - width, top, {width, height});
             end -= width + m_scale * kGap;
         }
-        ResizeItem(m_dialog, 0, right + m_scale * kMargin, top + height + m_scale * kMargin);
+        if (needed > 0) top += height + m_scale * kMargin;
+        ResizeItem(m_dialog, 0, right + m_scale * kMargin, top);
     }
 
     HWND m_dialog;
