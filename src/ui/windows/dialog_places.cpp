@@ -1,6 +1,7 @@
 #include "ui/windows/dialog_places.h"
 
 #include "base/rects.h"
+#include "frames/windows/preview_item.h"
 #include "platform/services.h"
 #include "settings/session_stores.h"
 #include "ui/windows/main_window.h"

@@ -11,9 +11,8 @@ HWND GetMainWindow();
 void SetPreviewWindow(HWND window);
 void SetHostWindow(HWND window);
 
-// Items of the main window that dialogs reach: the preview, and the line that explains what is
-// under the mouse.
-inline constexpr int kPreviewItem = 1047, kHelpLineItem = 1214;
+// Its item with the text about what is under the mouse.
+inline constexpr int kHelpLineItem = 1214;
 
 // Commands that keys give to every dialog.
 inline constexpr int kUndoCommand = 40001;       // Ctrl+Z

@@ -1,0 +1,27 @@
+// Tutorial movies and guides that the help buttons of dialogs offer.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/window.h"
+
+namespace qm {
+
+enum class HelpKind { kDocument = 1, kMovie = 2, kNothing = 3 };
+
+struct HelpTopic {
+    HelpKind kind = HelpKind::kNothing;
+    std::string key;          // in the catalogue, such as "MovieGradation"
+    int fileNameId = 0;       // text with the usual name of the file
+    int menuTextId = 0;       // 0: none
+    bool hasVariants = true;  // the catalogue may hold a simple form beside it
+};
+
+// Whether the file of the topic is installed.
+bool HelpFileExists(HelpKind kind, std::string_view key);
+// Lets the person choose among the topics and opens the chosen one; a single one opens at once.
+void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner);
+
+}  // namespace qm

@@ -1,0 +1,195 @@
+#include "ui/windows/tool_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "frames/frame_list.h"
+#include "frames/windows/preview_item.h"
+#include "platform/test.h"
+#include "settings/view_records.h"
+#include "ui/windows/dialog_items.h"
+#include "ui/windows/main_window.h"
+
+namespace qm {
+namespace {
+
+constexpr const char* kMainTemplate = R"(
+dialog 90110 "Main window"
+  picture 1047 200x150
+  text 1214 "" w=200
+)";
+constexpr const char* kToolTemplate = R"(
+dialog 90111 "Tool"
+  grid 2
+    slider 1200 w=120
+    edit 1201 w=60
+    space
+    edit 1202 w=60
+  button 50 "Set to 60"
+  row
+    button 1 "OK" default
+    button 3 "Reset"
+    button 2 "Cancel"
+)";
+
+// Edits one setting of the frame, 10 to 90 percent.
+class Tool : public ToolDialog {
+ public:
+    explicit Tool(HWND owner) : ToolDialog(owner, 90111, 9) {}
+    std::vector<std::string> log;
+    bool usesMouse = true;
+
+ private:
+    static uint8_t& Strength() { return CurrentFrame().contrastStrength; }
+    void InitTool() override {
+        SetFields({{.edit = 1201,
+                    .slider = 1200,
+                    .smallest = 10,
+                    .largest = 90,
+                    .value = [] { return Strength(); },
+                    .setValue = [](double value) { Strength() = static_cast<uint8_t>(value); }}});
+    }
+    bool OnToolCommand(int control, int) override {
+        if (control != 50) return false;
+        TakeUndoPoint();
+        Strength() = 60;
+        Changed();
+        return true;
+    }
+    void UpdateToolPreview(bool isMoving) override {
+        log.push_back((isMoving ? "moving " : "preview ") + std::to_string(Strength()));
+    }
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        constexpr const char* kKinds[] = {"press ", "double ", "move ", "release "};
+        log.push_back(kKinds[mouse.kind] + std::to_string(mouse.point.x) + "," +
+                      std::to_string(mouse.point.y));
+        return usesMouse;
+    }
+};
+
+class ToolDialogTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        gFrameList.clear();
+        CurrentFrame().contrastStrength = 50;
+        m_main = CreateDialogParam(test::AddTemplate(kMainTemplate), nullptr, nullptr);
+        test::AddTemplate(kToolTemplate);
+        MoveWindow(m_main, 0, 0, 400, 300);
+        ShowWindow(m_main, SW_SHOW);
+        SetPreviewWindow(m_main);
+        gDialogPositions[9] = {500, 200};
+    }
+    void TearDown() override {
+        SetPreviewWindow(nullptr);
+        DestroyWindow(m_main);
+        gFrameList.clear();
+    }
+    // Answers whether the changes were kept.
+    bool Run(Tool& tool, std::function<void(HWND)> act) {
+        test::WhenModal(std::move(act));
+        return tool.RunTool();
+    }
+    static int Strength() { return CurrentFrame().contrastStrength; }
+    static void Press(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
+
+    HWND m_main;
+};
+
+TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
+    Tool tool(m_main);
+    EXPECT_FALSE(Run(tool, [](HWND dialog) {
+        Press(dialog, 50);
+        EXPECT_EQ(GetItemText(dialog, 1201), "60");
+        EXPECT_EQ(GetTrackbarPos(dialog, 1200), 60);
+        Press(dialog, IDCANCEL);
+    }));
+    EXPECT_EQ(Strength(), 50);
+    EXPECT_EQ(tool.log.back(), "preview 50");
+    EXPECT_TRUE(Run(tool, [](HWND dialog) {
+        EXPECT_TRUE(gToolDialogOpen);
+        Tool second(dialog);
+        EXPECT_FALSE(second.RunTool());
+        Press(dialog, 50);
+        Press(dialog, IDOK);
+    }));
+    EXPECT_FALSE(gToolDialogOpen);
+    EXPECT_EQ(Strength(), 60);
+}
+
+TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
+    Tool tool(m_main);
+    Run(tool, [&](HWND dialog) {
+        const HWND edit = GetDlgItem(dialog, 1201);
+        const auto type = [&](const char* text) {
+            FocusItemAndSelect(dialog, 1201);
+            test::Type(edit, text);
+        };
+        type("70");
+        EXPECT_EQ(Strength(), 70);
+        type("500");
+        EXPECT_EQ(Strength(), 90);
+        EXPECT_EQ(GetItemText(dialog, 1201), "500");
+        test::FireTimer(dialog, 5024);
+        EXPECT_EQ(GetItemText(dialog, 1201), "90");
+        type("x");
+        EXPECT_EQ(Strength(), 90);
+        Press(dialog, 3);
+        EXPECT_EQ(Strength(), 50);
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
+    Tool tool(m_main);
+    Run(tool, [](HWND dialog) {
+        Press(dialog, 50);
+        const HWND edit = GetDlgItem(dialog, 1202);
+        test::Key(edit, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 50);
+        EXPECT_EQ(GetItemText(dialog, 1201), "50");
+        test::Key(edit, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 60);
+        // A whole slider move is one change.
+        const HWND slider = GetDlgItem(dialog, 1200);
+        test::Key(slider, VK_RIGHT);
+        EXPECT_EQ(Strength(), 61);
+        test::Key(slider, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 60);
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, GetsTheMouseOfThePreviewOnly) {
+    Tool tool(m_main);
+    Run(tool, [&](HWND dialog) {
+        tool.log.clear();
+        const HWND preview = GetDlgItem(m_main, kPreviewItem);
+        test::Press(preview, {10, 20});
+        test::Move(preview, {30, 40});
+        test::Release(preview, {30, 40});
+        test::Click(GetDlgItem(m_main, 1214), POINT{2, 2});
+        EXPECT_EQ(tool.log,
+                  (std::vector<std::string>{"press 10,20", "move 30,40", "release 30,40"}));
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
+    Tool tool(m_main);
+    const auto placeOf = [](HWND dialog) {
+        RECT rect;
+        GetWindowRect(dialog, &rect);
+        return POINT{rect.left, rect.top};
+    };
+    Run(tool, [&](HWND dialog) {
+        EXPECT_EQ(placeOf(dialog), (POINT{500, 200}));
+        SetWindowPos(dialog, nullptr, 320, 240, 0, 0, SWP_NOSIZE);
+        Press(dialog, IDOK);
+    });
+    Run(tool, [&](HWND dialog) {
+        EXPECT_EQ(placeOf(dialog), (POINT{320, 240}));
+        Press(dialog, IDOK);
+    });
+}
+
+}  // namespace
+}  // namespace qm
