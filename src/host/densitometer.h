@@ -1,0 +1,30 @@
+// What the densitometer shows: a colour before and after the corrections, in the numbers of one of
+// seven colour models.
+#pragma once
+
+#include <array>
+
+#include "host/host_colors.h"
+
+namespace qm {
+
+struct GeneralSettings;
+
+// As the general settings store them.
+enum class ColorModel { kRgb, kCmyk, kLab, kCmy, kHsl, kGrey, kLch };
+constexpr int kColorModels = 7;
+
+struct ColorReading {
+    std::array<int, 4> values{};
+    int total = 0;  // of all inks, in CMYK
+    // A colour that the output can't show, and what comes out in its place.
+    bool isOutOfGamut = false;
+    ByteColor printed{};
+};
+// How many of the values the model has.
+int CountChannels(ColorModel model);
+// Grey frames have readings of a grey.
+ColorReading ReadColor(const ByteColor& color, ColorModel model, bool isGrey,
+                       const GeneralSettings& settings);
+
+}  // namespace qm

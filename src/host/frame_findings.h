@@ -1,0 +1,26 @@
+// What the control palette finds out about the current frame to show it: which corrections were
+// changed, which motif its tones belong to, and which stored settings set it equals.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "frames/frame_settings.h"
+#include "settings/record_store.h"
+
+namespace qm {
+
+struct GeneralSettings;
+
+// Brings the marks in the frame up to date by which tool buttons show that their correction acts:
+// `selectiveColorChanged`, `curvesChanged`, `rangesChanged`, `globalColorChanged`.
+void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings);
+
+// Sets the frame's motif to the one that its tones still match; other ones give way.
+void MatchMotif(FrameSettings& frame, const ResourceFile& motifs, bool keepsCast);
+
+// The settings set that the frame equals but for its place and name.
+std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
+                                               const FrameSettings& frame);
+
+}  // namespace qm

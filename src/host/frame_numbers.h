@@ -1,0 +1,76 @@
+// The numbers of a frame that people read and type: its size on the original, its scales, the size
+// of the finished image and its resolution. Each of them follows from the others; what is typed is
+// brought into the limits of the picture and carried into the frame's record. The control palette
+// shows and takes them.
+#pragma once
+
+#include <optional>
+
+#include "base/double_rect.h"
+#include "frames/frame_settings.h"
+
+namespace qm {
+
+struct GeneralSettings;
+
+enum class FrameNumber {
+    kOriginalWidth,
+    kOriginalHeight,
+    kScaleX,
+    kScaleY,
+    kOutputWidth,
+    kOutputHeight,
+    kResolution,
+    kScreenRuling,
+    kQFactor,  // resolution for each line of the screen ruling
+};
+
+// What the numbers depend on beside the frame.
+struct FrameNumberContext {
+    int lengthUnit = 0;      // a unit code of settings/units.h
+    int resolutionUnit = 0;  // 0: per inch, 1: per centimetre
+    int screenUnit = 0;      // likewise
+    bool equalScales = true;
+    // The output keeps this size when the frame gets another one on the original.
+    bool keepsOutputWidth = false;
+    bool keepsOutputHeight = false;
+
+    double imageWidth = 0;  // inches
+    double imageHeight = 0;
+    DoubleRect area;           // in which frames can lie: what a zoomed preview shows, or the image
+    int sourceResolution = 0;  // of the picture, pixels per inch
+    int lowestStep = 1;        // resolutions that are offered, pixels per inch
+    int highestStep = 1;
+    int smallestScale = 10;  // percent
+    int largestScale = 100;
+};
+// For the current image, the preferences and the preview of this session.
+FrameNumberContext CurrentFrameNumbers();
+
+// In the units of the context. Lengths in pixels, resolutions and rulings are whole numbers, all
+// others are shown with one decimal.
+double GetFrameNumber(const FrameSettings& frame, FrameNumber number,
+                      const FrameNumberContext& context);
+int GetFrameNumberDecimals(FrameNumber number, const FrameNumberContext& context);
+
+// Gives the frame the number as near to the typed one as the picture allows, together with all that
+// follows from it. False when that isn't what was typed.
+bool SetFrameNumber(FrameSettings& frame, FrameNumber number, double typed,
+                    const FrameNumberContext& context);
+
+// Output pixels per inch at a step of the slider: the offered resolutions in order, and behind them
+// twice the highest one. The frame's scales follow.
+void SetFrameResolution(FrameSettings& frame, int resolution, const FrameNumberContext& context);
+// A ruling with one pixel for each line.
+void SetFrameScreenRuling(FrameSettings& frame, int linesPerInch,
+                          const FrameNumberContext& context);
+// Brings the scales into the limits that the frame's resolution leaves; when the frame keeps the
+// pixels of the picture they follow from the resolution.
+void RecomputeFrameScale(FrameSettings& frame, const FrameNumberContext& context);
+// Both scales into the range that the frame's resolution leaves them.
+void ClampFrameScale(FrameSettings& frame, const FrameNumberContext& context);
+
+// Of the finished image in memory.
+double GetFrameMegabytes(const FrameSettings& frame, const GeneralSettings& settings);
+
+}  // namespace qm

@@ -1,0 +1,27 @@
+// The control palette: the window beside the preview with the tools of the current frame and three
+// pages, for the work on the whole image, for the numbers of the frame and for the densitometer.
+// It lives as long as the main window, follows the session by itself, and hands commands that it
+// shares with the main window to `RunCommand`.
+#pragma once
+
+#include "platform/window.h"
+
+namespace qm {
+
+// Once the main window exists. False when it couldn't be made.
+bool OpenControlPalette();
+void CloseControlPalette();
+HWND GetControlPalette();  // null while there is none
+
+// Names the program, and in the main window's title the picture and the channels that are shown.
+void ShowWindowTitles();
+
+enum class PalettePage { kGeneral, kFrame, kDensitometer };
+void ShowPalettePage(PalettePage page);
+// The densitometer is a page of the palette or a window of its own.
+void ToggleDensitometerWindow();
+
+// Measures the preview under the mouse; the palette does it ten times a second.
+void UpdateDensitometer();
+
+}  // namespace qm
