@@ -1,9 +1,11 @@
 #include "hosts/quillomere/delivery_order.h"
 
-#include <cstdlib>
-#include <optional>
+#include <stdlib.h>
 
-#include "base/folders.h"
+#include <filesystem>
+#include <optional>
+#include <system_error>
+
 #include "base/temp_files.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_defaults.h"
@@ -22,13 +24,42 @@
 namespace qm {
 namespace {
 
-bool UsePrivateFolders() {
-    const std::optional<std::string> folder = MakeTempFilePath();
-    if (!folder || !CreateFolderPath(*folder)) return false;
-    for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
-        setenv(variable, folder->c_str(), 1);
+// In memory where there is such a place: what lies in it is small, and every change of a store
+// would wait for a disk.
+class PrivateFolder {
+ public:
+    PrivateFolder() {
+        const char* const ownMemory = getenv("XDG_RUNTIME_DIR");
+        for (const char* parent : {ownMemory, "/dev/shm"}) {
+            if (!parent || !*parent) continue;
+            std::string name = std::string(parent) + "/quillomere_XXXXXX";
+            if (mkdtemp(name.data())) {
+                m_path = name;
+                return;
+            }
+        }
+        m_path = SessionTempFolder().value_or("");
     }
-    return true;
+    ~PrivateFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(m_path, ignored);
+    }
+    PrivateFolder(const PrivateFolder&) = delete;
+    PrivateFolder& operator=(const PrivateFolder&) = delete;
+
+    const std::string& Path() const { return m_path; }
+
+ private:
+    std::string m_path;
+};
+
+bool UsePrivateFolders() {
+    static std::optional<PrivateFolder> folder;
+    folder.emplace();
+    for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
+        setenv(variable, folder->Path().c_str(), 1);
+    }
+    return !folder->Path().empty();
 }
 
 FrameSettings MakeWholeFrame() {
