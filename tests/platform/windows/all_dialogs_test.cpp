@@ -1,8 +1,10 @@
 // Opens every dialog of the program in every language and looks at it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/test.h"
@@ -30,6 +32,41 @@ TEST_F(AllDialogs, CanBeReadInEveryLanguage) {
             }
             DestroyWindow(dialog);
         }
+    }
+}
+
+// What keys in a dialog lead to.
+std::vector<int> gCommands;
+intptr_t RecordCommands(HWND, unsigned message, uintptr_t wParam, intptr_t) {
+    if (message == WM_COMMAND && HIWORD(wParam) == BN_CLICKED) gCommands.push_back(LOWORD(wParam));
+    return message == WM_INITDIALOG || message == WM_COMMAND;
+}
+
+TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
+    for (int id : DialogTemplates()) {
+        const HWND dialog = CreateDialogParam(id, nullptr, RecordCommands);
+        ShowWindow(dialog, SW_SHOW);
+        const std::vector<HWND> controls = ChildWindows(dialog);
+        const auto isButton = [](HWND control) {
+            return GetWindowType(control) == WindowType::PushButton && IsWindowVisible(control);
+        };
+        // Pages answer with the buttons of the window around them. A lone button may be one that
+        // nobody should press by chance, such as that of a running operation.
+        if (std::count_if(controls.begin(), controls.end(), isButton) > 1) {
+            const auto field = std::find_if(controls.begin(), controls.end(), [&](HWND control) {
+                return IsWindowVisible(control) && !isButton(control) &&
+                       !(GetWindowLongPtr(control, GWL_STYLE) & ES_MULTILINE);
+            });
+            const HWND from = field == controls.end() ? dialog : *field;
+            gCommands.clear();
+            test::Key(from, VK_RETURN);
+            const HWND pressed = gCommands.empty() ? HWND() : GetDlgItem(dialog, gCommands[0]);
+            EXPECT_TRUE(isButton(pressed)) << "dialog " << id << ": Enter presses no button";
+            gCommands.clear();
+            test::Key(from, VK_ESCAPE);
+            EXPECT_EQ(gCommands, std::vector<int>{IDCANCEL}) << "dialog " << id;
+        }
+        DestroyWindow(dialog);
     }
 }
 
