@@ -23,8 +23,10 @@ struct ColorReading {
 };
 // How many of the values the model has.
 int CountChannels(ColorModel model);
-// Grey frames have readings of a grey.
-ColorReading ReadColor(const ByteColor& color, ColorModel model, bool isGrey,
+// Frames without colours, and the model "grey", have grey readings; on the screen they look as the
+// profile of grey pictures says.
+ByteColor GetMeasuredColor(const ByteColor& color, ColorModel model, bool isGreyFrame);
+ColorReading ReadColor(const ByteColor& measured, ColorModel model,
                        const GeneralSettings& settings);
 
 }  // namespace qm

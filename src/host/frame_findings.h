@@ -2,8 +2,8 @@
 // changed, which motif its tones belong to, and which stored settings set it equals.
 #pragma once
 
+#include <cstdint>
 #include <optional>
-#include <string>
 
 #include "frames/frame_settings.h"
 #include "settings/record_store.h"
@@ -16,8 +16,9 @@ struct GeneralSettings;
 // `selectiveColorChanged`, `curvesChanged`, `rangesChanged`, `globalColorChanged`.
 void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings);
 
-// Sets the frame's motif to the one that its tones still match; other ones give way.
-void MatchMotif(FrameSettings& frame, const ResourceFile& motifs, bool keepsCast);
+// The frame's motif while its tones still match it, else the first one that they match.
+uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs,
+                          const GeneralSettings& settings, bool isTransparent);
 
 // The settings set that the frame equals but for its place and name.
 std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,

@@ -11,8 +11,6 @@
 
 namespace qm {
 
-struct GeneralSettings;
-
 enum class FrameNumber {
     kOriginalWidth,
     kOriginalHeight,
@@ -58,12 +56,10 @@ int GetFrameNumberDecimals(FrameNumber number, const FrameNumberContext& context
 bool SetFrameNumber(FrameSettings& frame, FrameNumber number, double typed,
                     const FrameNumberContext& context);
 
-// Output pixels per inch at a step of the slider: the offered resolutions in order, and behind them
-// twice the highest one. The frame's scales follow.
+// Pixels per inch, chosen from a list or with a slider.
 void SetFrameResolution(FrameSettings& frame, int resolution, const FrameNumberContext& context);
-// A ruling with one pixel for each line.
-void SetFrameScreenRuling(FrameSettings& frame, int linesPerInch,
-                          const FrameNumberContext& context);
+// The resolution of a printing purpose, with one pixel for each line of the screen.
+void SetPrintResolution(FrameSettings& frame, int resolution, const FrameNumberContext& context);
 // Brings the scales into the limits that the frame's resolution leaves; when the frame keeps the
 // pixels of the picture they follow from the resolution.
 void RecomputeFrameScale(FrameSettings& frame, const FrameNumberContext& context);
@@ -71,6 +67,6 @@ void RecomputeFrameScale(FrameSettings& frame, const FrameNumberContext& context
 void ClampFrameScale(FrameSettings& frame, const FrameNumberContext& context);
 
 // Of the finished image in memory.
-double GetFrameMegabytes(const FrameSettings& frame, const GeneralSettings& settings);
+double GetFrameMegabytes(const FrameSettings& frame);
 
 }  // namespace qm

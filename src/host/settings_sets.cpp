@@ -2,8 +2,37 @@
 
 #include "frames/frame_list.h"
 #include "frames/frame_settings.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
+
+std::vector<std::string> ListSettingsSets(const ResourceFile& store) {
+    std::vector<std::string> names;
+    const int count = CountResources(store, kSettingsSetType);
+    for (int index = 1; index <= count; ++index) {
+        names.push_back(GetResourceNameByIndex(store, kSettingsSetType, index).value_or(""));
+    }
+    return names;
+}
+
+std::string ProposeSettingsSetName(const ResourceFile& store) {
+    constexpr int kNamePrefix = 61;
+    const std::string prefix = LoadString(kNamePrefix);
+    return (prefix.empty() ? "_" : prefix) +
+           std::to_string(NextResourceId(store, kSettingsSetType));
+}
+
+std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& name,
+                                       const FrameSettings& frame) {
+    StoreBatch batch(store);
+    const int32_t id = NextResourceId(store, kSettingsSetType);
+    const auto old = FindResourceByName(store, kSettingsSetType, name);
+    if (old && !RemoveResource(store, kSettingsSetType, *old)) return {};
+    if (!AddResource(store, kSettingsSetType, id, RecordBytes(frame), name) || !batch.Commit()) {
+        return {};
+    }
+    return id;
+}
 
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
                      bool keepGeometry) {
