@@ -5,6 +5,7 @@
 #include "base/rects.h"
 #include "pipeline/orientation.h"
 #include "pipeline/oriented_rows.h"
+#include "ui/display_colors.h"
 #include "ui/windows/drawing.h"
 #include "ui/windows/window_places.h"
 
@@ -19,8 +20,8 @@ RECT CutToDib(RECT rect, const PackedDib& dib) {
 
 bool IsEmpty(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
 
-// The part of the bitmap, mirrored and turned.
-PackedDib OrientedPart(const PackedDib& dib, const RECT& rect, Orientation orientation) {
+// The part of the bitmap, mirrored and turned, in the colours of the monitor.
+PackedDib ShownPart(const PackedDib& dib, const RECT& rect, Orientation orientation) {
     SIZE size{GetRectWidth(rect), GetRectHeight(rect)};
     if (orientation.swapAxes) std::swap(size.cx, size.cy);
     PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
@@ -31,6 +32,7 @@ PackedDib OrientedPart(const PackedDib& dib, const RECT& rect, Orientation orien
     part.data += rect.left * part.pixelStep;
     part.width = GetRectWidth(rect);
     TransformImageRows<uint8_t>(part, GetDibRows(turned), orientation);
+    ConvertToDisplayColors(GetDibRows(turned));
     return turned;
 }
 
@@ -41,13 +43,13 @@ void DrawPart(HDC dc, const PackedDib& dib, const RECT& rect, POINT place) {
 }
 
 void DrawPlaced(HDC dc, const PackedDib& dib, const RECT& rect, const RECT& client, bool orient) {
-    const Orientation orientation = orient ? CurrentOrientation() : Orientation{};
-    if (orientation.IsIdentity()) return DrawPart(dc, dib, rect, {rect.left, rect.top});
+    if (!orient) return DrawPart(dc, dib, rect, {rect.left, rect.top});
+    const Orientation orientation = CurrentOrientation();
     RECT bounds = client;
     if (orientation.swapAxes) SwapRectSize(bounds);
     RECT place = rect;
     MirrorRectInBounds(place, bounds, orientation);
-    const PackedDib turned = OrientedPart(dib, rect, orientation);
+    const PackedDib turned = ShownPart(dib, rect, orientation);
     if (turned) DrawPart(dc, turned, GetDibRect(turned), {place.left, place.top});
 }
 
@@ -97,12 +99,16 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& w
         StretchDIBits(dc, client, source, &dib.Header(), GetDibBits(dib));
         return;
     }
-    const PackedDib turned = OrientedPart(dib, source, CurrentOrientation());
+    const PackedDib turned = ShownPart(dib, source, CurrentOrientation());
     if (!turned) return;
     const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, client);
     FillRect(dc, client, GetSysColorBrush(COLOR_BTNFACE));
     StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
     if (framed) FrameRect(dc, place, GetStockBrush(BLACK_BRUSH));
+}
+
+void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color) {
+    FillItemRect(window, item, &rect, ToDisplayColor(color));
 }
 
 }  // namespace qm

@@ -1,6 +1,7 @@
 // Shows packed bitmaps in windows: previews, thumbnails, pictures of dialogs. With `orient` the
 // bitmap lies as the source does and is mirrored and turned as the person has chosen for the
-// preview; the item then holds the turned picture.
+// preview, and its colours are those of the working space; the item then holds the turned picture
+// in the colours of the monitor.
 #pragma once
 
 #include "platform/base/region.h"
@@ -23,5 +24,8 @@ void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& rect, 
 // in the middle, with `framed` inside a black line.
 void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& source, bool orient,
                       bool framed = false);
+
+// A rectangle of one colour of the preview.
+void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color);
 
 }  // namespace qm
