@@ -1,6 +1,7 @@
 #include "detect/line_segments.h"
 
 #include <cmath>
+#include <cstddef>
 
 namespace qm {
 namespace {
@@ -26,7 +27,7 @@ void MergeNearDuplicateLines(std::vector<LineSegment>& segments) {
                 continue;
             }
             isRemoved = segments[i].weight < segments[k].weight;
-            segments.erase(segments.begin() + static_cast<ptrdiff_t>(isRemoved ? i : k));
+            segments.erase(segments.begin() + static_cast<std::ptrdiff_t>(isRemoved ? i : k));
         }
         if (!isRemoved) ++i;
     }

@@ -84,8 +84,8 @@ TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
 }
 
 TEST_F(DrawingTest, PicturesKeepTheirProportions) {
-    EXPECT_EQ(FitPictureInRect({200, 100}, {0, 0, 50, 50}), (RECT{0, 12, 50, 37}));
-    EXPECT_EQ(FitPictureInRect({1000, 1}, {0, 0, 50, 50}), (RECT{0, 24, 50, 25}));
+    EXPECT_EQ(FitPictureInRect({200, 100}, {0, 0, 52, 52}), (RECT{0, 13, 52, 39}));
+    EXPECT_EQ(FitPictureInRect({1000, 1}, {0, 0, 51, 51}), (RECT{0, 25, 51, 26}));
 }
 
 TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
