@@ -1,0 +1,27 @@
+// What the Options dialog changes as one piece: the general settings and the two frames of the
+// session that follow some of them. The dialog keeps copies to go back to; one more copy is the
+// step that undo takes.
+#pragma once
+
+#include "frames/frame_settings.h"
+#include "settings/general_settings.h"
+
+namespace qm {
+
+struct OptionsBlock {
+    GeneralSettings settings;
+    FrameSettings newFrame;    // new frames are copies of it
+    FrameSettings wholeImage;  // the overview is made with it
+
+    bool operator==(const OptionsBlock& other) const;
+};
+
+// Of this session.
+OptionsBlock GetOptionsBlock();
+void SetOptionsBlock(const OptionsBlock& block);
+
+// Swapping exchanges the options with the copy, so swapping again goes forward.
+void SaveOptionsSnapshot();
+void SwapOptionsSnapshot();
+
+}  // namespace qm
