@@ -12,6 +12,7 @@
 #include "frames/device_file_names.h"
 #include "frames/frame_source.h"
 #include "pipeline/image_rows.h"
+#include "pipeline/preview.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/session_view.h"
 #include "pipeline/source_list.h"
@@ -58,8 +59,10 @@ std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInf
 CurrentImage gCurrentImage;
 
 int DescribeImageFile(const std::string& path, CurrentImage& image) {
-    if (!GetFileStatus(path)) return kImageFileDeleted;
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status) return kImageFileDeleted;
     CurrentImage found;
+    found.modified = status->modified;
     std::error_code error;
     found.path = std::filesystem::absolute(path, error).lexically_normal().string();
     if (error) found.path = path;
@@ -86,6 +89,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
 }
 
 void SetCurrentImage(CurrentImage image) {
+    FreePreviewBuffers();
     gCurrentImage = std::move(image);
     gFrameSource.preview.visible.reset();
     SetCurrentImageProfiles(gGeneralSettings);

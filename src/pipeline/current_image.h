@@ -19,6 +19,8 @@ namespace qm {
 
 struct CurrentImage {
     std::string path;  // absolute; empty before the first image
+    // When the file was changed last, as `FileStatus` has it, at the time it was opened.
+    int64_t modified = 0;
     // Resolutions are between 1 and 32767 also when the file has none.
     ImageFileInfo info;
     // The small picture that the file holds beside the full one and that may stand in for it.

@@ -254,7 +254,7 @@ int FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
     ForParts(rows, [&](const auto& part, int32_t top) {
         m_corrections->ApplyAfterSharpening(
-            part, {m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
+            part, PixelPlace{m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
         return true;
     });
     m_pictures.AddRows(firstRow, rows);

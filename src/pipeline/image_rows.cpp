@@ -35,18 +35,17 @@ ImageRows::~ImageRows() = default;
 int ImageRows::Start() {
     const JobSource& source = m_job.source;
     m_tones.emplace(m_job);
-    int error = kNoImageError;
     const bool readsDeep = m_tones->ConvertsDeepSamples() || m_job.frame.bitsPerChannel == 16;
-    std::unique_ptr<ImageReader> reader = OpenJobPicture(m_job, readsDeep, error);
-    if (!reader) return error;
+    JobPicture picture = OpenJobPicture(m_job, readsDeep);
+    if (!picture.reader) return picture.error;
 
     std::function<void(const Rows<uint8_t>&)> applyTables;
     if (source.isDeep) {
-        SetReaderTables(*m_tones, m_job, *reader);
+        SetReaderTables(*m_tones, m_job, *picture.reader);
     } else {
         applyTables = [this](const Rows<uint8_t>& rows) { m_tones->ApplyTables(rows); };
     }
-    m_source.emplace(m_job, std::move(reader), source.area, m_tones->Channels(),
+    m_source.emplace(m_job, std::move(picture.reader), source.area, m_tones->Channels(),
                      std::move(applyTables));
 
     if (source.isCameraRaw && m_job.purpose != ImagePurpose::Preview &&

@@ -125,23 +125,27 @@ bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
         if (samples.empty()) toned = in;
     }
     if (!toned.data) return false;
-    ConvertRgbLinesToGray(toned, m_greySource, *m_greyConversion, out);
+    MakeGrey(toned, out);
     return true;
 }
 
-template <class In>
-bool InputTones::ApplyAll(const Rows<const In>& in, const Rows<uint8_t>& out) const {
+template <class In, class Out>
+bool InputTones::ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const {
     if (m_deepTones) return Convert(in, out);
-    Rows<const In> channels = in;
-    channels.data += m_channels.front() * in.planeStep;
-    channels.planes = static_cast<int32_t>(m_channels.size());
-    if (!m_greyFromColor) return ApplyChannelTables<In, uint8_t>(m_tables, channels, out);
+    if constexpr (sizeof(Out) == 2) {
+        return false;
+    } else {
+        Rows<const In> channels = in;
+        channels.data += m_channels.front() * in.planeStep;
+        channels.planes = static_cast<int32_t>(m_channels.size());
+        if (!m_greyFromColor) return ApplyChannelTables<In, uint8_t>(m_tables, channels, out);
 
-    std::vector<uint8_t> samples(size_t{3} * in.width * in.count);
-    const Rows<uint8_t> toned = PlanarRows(samples.data(), in.width, in.count, 3);
-    if (!ApplyChannelTables<In, uint8_t>(m_tables, channels, toned)) return false;
-    ConvertRgbLinesToGray<uint8_t>(toned, m_greySource, *m_greyConversion, out);
-    return true;
+        std::vector<uint8_t> samples(size_t{3} * in.width * in.count);
+        const Rows<uint8_t> toned = PlanarRows(samples.data(), in.width, in.count, 3);
+        if (!ApplyChannelTables<In, uint8_t>(m_tables, channels, toned)) return false;
+        MakeGrey<uint8_t>(toned, out);
+        return true;
+    }
 }
 
 template bool InputTones::Convert(const Rows<const uint8_t>&, const Rows<uint8_t>&) const;
@@ -149,5 +153,6 @@ template bool InputTones::Convert(const Rows<const uint16_t>&, const Rows<uint8_
 template bool InputTones::Convert(const Rows<const uint16_t>&, const Rows<uint16_t>&) const;
 template bool InputTones::ApplyAll(const Rows<const uint8_t>&, const Rows<uint8_t>&) const;
 template bool InputTones::ApplyAll(const Rows<const uint16_t>&, const Rows<uint8_t>&) const;
+template bool InputTones::ApplyAll(const Rows<const uint16_t>&, const Rows<uint16_t>&) const;
 
 }  // namespace qm

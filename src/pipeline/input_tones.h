@@ -37,8 +37,15 @@ class InputTones {
     bool Convert(const Rows<const In>& in, const Rows<Out>& out) const;
 
     // Tables and conversion in one, for rows with all three channels of the file.
-    template <class In>
-    bool ApplyAll(const Rows<const In>& in, const Rows<uint8_t>& out) const;
+    // 16-bit results need `ConvertsDeepSamples`.
+    template <class In, class Out>
+    bool ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const;
+
+    // Of three planes; the only step that a grey frame needs for colours that have its tones.
+    template <class Sample>
+    void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const {
+        ConvertRgbLinesToGray(color, m_greySource, *m_greyConversion, grey);
+    }
 
  private:
     void BuildTables(const ImageJob& job);

@@ -59,14 +59,17 @@ bool PixelCorrections::ApplyBeforeSharpening(const Rows<Sample>& rows) const {
 }
 
 template <class Sample>
-void PixelCorrections::ApplyAfterSharpening(const Rows<Sample>& rows, PixelPlace place) const {
+void PixelCorrections::ApplyAfterSharpening(const Rows<Sample>& rows,
+                                            std::optional<PixelPlace> place) const {
     if (!m_globalColors.IsNeutral()) ApplySixColorTable<Sample>(m_globalColors, rows, rows, place);
     if (m_layers) m_layers->Apply<Sample>(rows, rows, place);
 }
 
 template bool PixelCorrections::ApplyBeforeSharpening(const Rows<uint8_t>&) const;
 template bool PixelCorrections::ApplyBeforeSharpening(const Rows<uint16_t>&) const;
-template void PixelCorrections::ApplyAfterSharpening(const Rows<uint8_t>&, PixelPlace) const;
-template void PixelCorrections::ApplyAfterSharpening(const Rows<uint16_t>&, PixelPlace) const;
+template void PixelCorrections::ApplyAfterSharpening(const Rows<uint8_t>&,
+                                                     std::optional<PixelPlace>) const;
+template void PixelCorrections::ApplyAfterSharpening(const Rows<uint16_t>&,
+                                                     std::optional<PixelPlace>) const;
 
 }  // namespace qm

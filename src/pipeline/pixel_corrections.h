@@ -29,9 +29,10 @@ class PixelCorrections {
     // False when a conversion fails.
     template <class Sample>
     bool ApplyBeforeSharpening(const Rows<Sample>& rows) const;
-    // `place` is where the first pixel lies in the whole picture at output resolution.
+    // `place` is where the first pixel lies in the whole picture at output resolution; without it
+    // masks don't count.
     template <class Sample>
-    void ApplyAfterSharpening(const Rows<Sample>& rows, PixelPlace place) const;
+    void ApplyAfterSharpening(const Rows<Sample>& rows, std::optional<PixelPlace> place) const;
 
  private:
     std::vector<uint16_t> m_gammaTable;

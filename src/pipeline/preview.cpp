@@ -1,16 +1,194 @@
 #include "pipeline/preview.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include "frames/frame_list.h"
 #include "frames/frame_source.h"
+#include "pipeline/current_image.h"
+#include "pipeline/frame_pixels.h"
+#include "pipeline/preview_files.h"
+#include "pipeline/preview_frame.h"
+#include "pipeline/preview_picture.h"
+#include "pipeline/resolution_steps.h"
+#include "pipeline/scaled_rows.h"
+#include "pipeline/session_view.h"
+#include "pipeline/strip_resampler.h"
+#include "platform/base/files.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "settings/view_records.h"
 
 namespace qm {
 namespace {
 
+PreviewPicture gPicture;
 PackedDib gBase;
 PackedDib gDisplay;
+// Tells a reading that the preview it works for was given up meanwhile.
+int gPreviewNumber = 0;
+
+constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
+
+PreviewLight CurrentLight() {
+    return static_cast<PreviewLight>(gGeneralSettings.generalPreviewLight);
+}
+
+// Where frames lie on the pixels that are there, whatever size the control has by now.
+PreviewGeometry PictureGeometry() {
+    PreviewGeometry geometry = gFrameSource.preview;
+    geometry.area = {0, 0, gPicture.Width(), gPicture.Height()};
+    geometry.visible = gPicture.area;
+    return geometry;
+}
+
+SIZE WantedSize() {
+    const RECT& area = gFrameSource.preview.area;
+    return {area.right - area.left, area.bottom - area.top};
+}
+
+PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : PreviewFile::kWhole; }
+
+RECT JoinRects(const RECT& a, const RECT& b) {
+    if (a.right <= a.left || a.bottom <= a.top) return b;
+    if (b.right <= b.left || b.bottom <= b.top) return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+// The file may hold another picture than when it was opened.
+void NoticeChangedFile() {
+    const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
+    if (!status || status->modified == gCurrentImage.modified) return;
+    if (SourceOpenImage(gCurrentImage.path, false)) {
+        ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+    }
+}
+
+template <class Sample>
+void ScaleRows(const RowBlock& from, RowBlock& to) {
+    StripResampler<Sample> resampler(
+        {from.Planes(), from.Width(), from.Count(), to.Width(), to.Count(), true, 0});
+    resampler.AddRows(from.As<Sample>());
+    resampler.TakeRows(to.As<Sample>());
+}
+
+// The stored copy of what is to be shown. One that is too small would look blurred.
+std::optional<PreviewPicture> LoadStoredPicture() {
+    std::optional<PreviewPicture> stored = LoadPreviewFromTempFile(CurrentFile());
+    const SIZE size = WantedSize();
+    const DoubleRect wanted = gFrameSource.preview.VisiblePart();
+    if (!stored || stored->Width() < size.cx || stored->Height() < size.cy) return std::nullopt;
+    const double pixel = wanted.width / std::max(size.cx, 1);
+    const DoubleRect& area = stored->area;
+    for (const double difference : {area.x - wanted.x, area.y - wanted.y, area.width - wanted.width,
+                                    area.height - wanted.height}) {
+        if (std::abs(difference) > pixel / 2) return std::nullopt;
+    }
+    if (stored->Width() == size.cx && stored->Height() == size.cy) return stored;
+    PreviewPicture scaled;
+    scaled.area = area;
+    scaled.rows.Reset(size.cx, size.cy, 3, stored->rows.SampleBytes());
+    if (stored->IsDeep()) {
+        ScaleRows<uint16_t>(stored->rows, scaled.rows);
+    } else {
+        ScaleRows<uint8_t>(stored->rows, scaled.rows);
+    }
+    return scaled;
+}
+
+bool AllocatePreviewBuffers(SIZE size) {
+    gBase = CreateDib(size.cy, size.cx, 32, true);
+    gDisplay = CreateDib(size.cy, size.cx, 32, true);
+    if (!gBase || !gDisplay) {
+        FreePreviewBuffers();
+        return false;
+    }
+    FillDib(gBase, RGB(255, 255, 255));
+    FillDib(gDisplay, RGB(255, 255, 255));
+    return true;
+}
+
+PreviewResult TakePicture(PreviewPicture picture) {
+    if (!gDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
+        ShowImageError(gCurrentImage.path, kOutOfMemoryError);
+        return PreviewResult::kFailed;
+    }
+    gPicture = std::move(picture);
+    RefreshPreviewFromStore();
+    return PreviewResult::kDone;
+}
+
+// Shows rows that have just been read, without corrections.
+class GrowingPreview {
+ public:
+    explicit GrowingPreview(const PreviewPicture& picture) : m_picture(picture) {}
+
+    void Show(int32_t last) {
+        const auto now = std::chrono::steady_clock::now();
+        if (now - m_shown < kTimeBetweenLooks || m_picture.IsDeep()) return;
+        m_shown = now;
+        const int32_t count = last - m_first;
+        PackPreviewRows(m_picture.rows.As<uint8_t>().Part(m_first, count),
+                        GetDibRows(gDisplay).Part(m_first, count));
+        const RECT area{0, m_first, m_picture.Width(), last};
+        ShadeDibRect(gDisplay, area, CurrentLight());
+        m_first = last;
+        TheSessionView().PreviewChanged(area);
+    }
+
+ private:
+    const PreviewPicture& m_picture;
+    int32_t m_first = 0;
+    std::chrono::steady_clock::time_point m_shown = std::chrono::steady_clock::now();
+};
+
+// Answers the part of the display that changed.
+RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
+    const FramePixels place(frame, PictureGeometry());
+    const RECT& area = place.Bounds();
+    if (place.IsEmpty()) return {};
+    if (look == FrameLook::kCorrected) {
+        const PreviewFrame corrected(gPicture, frame);
+        RowBlock pixels;
+        if (corrected.Render(area, pixels)) {
+            const Rows<const uint8_t> rows = pixels.As<uint8_t>();
+            const Rows<uint8_t> display = GetDibRows(gDisplay);
+            for (int32_t y = area.top; y < area.bottom; ++y) {
+                const FramePixels::Span span = place.Row(y);
+                Rows<const uint8_t> from = rows.Part(y - area.top, 1);
+                Rows<uint8_t> to = display.Part(y, 1);
+                from.data += span.first - area.left;
+                to.data += span.first * to.pixelStep;
+                from.width = to.width = span.last - span.first;
+                PackPreviewRows(from, to);
+            }
+            return area;
+        }
+    }
+    CopyDibRect(gBase, gDisplay, area);
+    if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
+    return area;
+}
+
+std::optional<POINT> PixelAt(POINT shown) {
+    const RECT bounds{0, 0, gPicture.Width(), gPicture.Height()};
+    UnmirrorPointInBounds(shown, bounds, gFrameSource.preview.orientation);
+    const bool isInside =
+        shown.x >= 0 && shown.y >= 0 && shown.x < bounds.right && shown.y < bounds.bottom;
+    return isInside ? std::optional(shown) : std::nullopt;
+}
+
+std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius) {
+    const std::optional<POINT> pixel = PixelAt(shown);
+    if (!dib || !pixel) return std::nullopt;
+    return AverageDibColor(dib, pixel->x, pixel->y, radius);
+}
 
 }  // namespace
 
-bool HasPreview() { return static_cast<bool>(gDisplay); }
+bool HasPreview() { return static_cast<bool>(gPicture); }
 const PackedDib& PreviewDisplay() { return gDisplay; }
 const PackedDib& PreviewBase() { return gBase; }
 
@@ -19,27 +197,142 @@ void SetPreviewSize(SIZE client) {
     preview = MakePreviewGeometry({0, 0, client.cx, client.cy}, preview.orientation,
                                   preview.imageWidth, preview.imageHeight, preview.visible);
 }
+
 bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
 
-PreviewResult ShowPreview(const PreviewWatch&) { return PreviewResult::kFailed; }
-PreviewResult RebuildPreview(const PreviewWatch&) { return PreviewResult::kFailed; }
 void FreePreviewBuffers() {
+    ++gPreviewNumber;
+    gPicture = {};
     gBase = {};
     gDisplay = {};
 }
 
-PreviewResult ZoomPreviewTo(const DoubleRect&, ZoomMargin, const PreviewWatch&) {
-    return PreviewResult::kFailed;
+PreviewResult ShowPreview(const PreviewWatch& watch) {
+    NoticeChangedFile();
+    std::optional<PreviewPicture> stored = LoadStoredPicture();
+    if (!stored) return RebuildPreview(watch);
+    FreePreviewBuffers();
+    return TakePicture(std::move(*stored));
 }
-PreviewResult ZoomPreviewOut(const PreviewWatch&) { return PreviewResult::kFailed; }
-double GetPreviewScaleFactor() { return 1; }
 
-bool UpdatePreview(const FrameSettings&, FrameLook, OtherFrames) { return false; }
-void RefreshPreviewFromStore() {}
+PreviewResult RebuildPreview(const PreviewWatch& watch) {
+    NoticeChangedFile();
+    FreePreviewBuffers();
+    const int number = gPreviewNumber;
+    if (!AllocatePreviewBuffers(WantedSize())) {
+        ShowImageError(gCurrentImage.path, kOutOfMemoryError);
+        return PreviewResult::kFailed;
+    }
+    PreviewPicture picture;
+    GrowingPreview growing(picture);
+    const int error = ReadPreviewPicture(
+        gFrameSource.preview.VisiblePart(), WantedSize(), picture, [&](int32_t, int32_t last) {
+            const bool isInterrupted = watch.isInterrupted && watch.isInterrupted();
+            // The question lets windows work: they may have opened another picture or closed.
+            if (isInterrupted || number != gPreviewNumber) return false;
+            growing.Show(last);
+            return number == gPreviewNumber;
+        });
+    if (number != gPreviewNumber) return PreviewResult::kInterrupted;
+    if (error != kNoImageError && error != kImageCancelled) {
+        FreePreviewBuffers();
+        ShowImageError(gCurrentImage.path, error);
+        return PreviewResult::kFailed;
+    }
+    SavePreviewToTempFile(CurrentFile(), picture);
+    const PreviewResult result = TakePicture(std::move(picture));
+    return error == kImageCancelled ? PreviewResult::kInterrupted : result;
+}
 
-std::optional<COLORREF> MeasurePreviewBase(POINT, int) { return {}; }
-std::optional<COLORREF> MeasurePreviewDisplay(POINT, int) { return {}; }
-std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT, int) { return {}; }
-COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT>) { return color; }
+PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
+    constexpr double kLargestEnlargement = 10;
+    const ImageInfo& info = gCurrentImage.info.info;
+    const double largestScale =
+        kLargestEnlargement * std::max({double(info.xResolution), double(info.yResolution), 1.0});
+    const DoubleRect visible = StepPreviewZoom(gFrameSource.preview, area, margin, largestScale);
+    gFrameSource.preview.visible = visible;
+    SavePreviewBox(gSessionFile, gOriginalKind, visible, true);
+    return ShowPreview(watch);
+}
+
+PreviewResult ZoomPreviewOut(const PreviewWatch& watch) {
+    gFrameSource.preview.visible.reset();
+    return ShowPreview(watch);
+}
+
+double GetPreviewScaleFactor() {
+    const double width = gFrameSource.preview.VisiblePart().width * GetSourceXResolution();
+    return width > 0 ? WantedSize().cx / width : 1;
+}
+
+bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames others) {
+    const PreviewGeometry geometry = PictureGeometry();
+    const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
+    const auto overlaps = [&](const FrameSettings& other) {
+        const RECT rect = ImageRectToPreviewRect(geometry, other.frameRect, false);
+        return rect.left < place.right && place.left < rect.right && rect.top < place.bottom &&
+               place.top < rect.bottom;
+    };
+    if (!HasPreview()) return false;
+
+    // The last frame lies at the bottom, the changed one on top.
+    RECT changed;
+    const auto second = gFrameList.empty() ? gFrameList.end() : std::next(gFrameList.begin());
+    for (auto other = gFrameList.end(); others != OtherFrames::kNone && other != second;) {
+        --other;
+        if (others == OtherFrames::kAll || overlaps(*other)) {
+            changed = JoinRects(changed, RenderFrameIntoPreview(*other, look));
+        }
+    }
+    changed = JoinRects(changed, RenderFrameIntoPreview(frame, look));
+    if (changed.right > changed.left) TheSessionView().PreviewChanged(changed);
+    return std::any_of(second, gFrameList.end(), overlaps);
+}
+
+void RefreshPreviewFromStore() {
+    if (!HasPreview()) return;
+    const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
+    RenderPreviewBase(gPicture, current, GetDibRows(gBase));
+    CopyDibPixels(gBase, gDisplay);
+    ShadeDib(gDisplay, CurrentLight());
+    for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
+        RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
+    }
+    TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+}
+
+std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {
+    return MeasureAt(gBase, shown, radius);
+}
+
+std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius) {
+    return MeasureAt(gDisplay, shown, radius);
+}
+
+std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
+    const std::optional<POINT> pixel = PixelAt(shown);
+    if (!gPicture.IsDeep() || !pixel) return std::nullopt;
+    const Rows<const uint16_t> rows = std::as_const(gPicture.rows).As<uint16_t>();
+    const int32_t left = std::max(pixel->x - radius, 0);
+    const int32_t right = std::min(pixel->x + radius + 1, rows.width);
+    const int32_t top = std::max(pixel->y - radius, 0);
+    const int32_t bottom = std::min(pixel->y + radius + 1, rows.count);
+    std::array<uint16_t, 3> means{};
+    for (int plane = 0; plane < 3; ++plane) {
+        uint64_t sum = 0;
+        for (int32_t y = top; y < bottom; ++y) {
+            for (int32_t x = left; x < right; ++x) sum += rows.At(x, y, plane);
+        }
+        const uint64_t count = uint64_t(right - left) * uint64_t(bottom - top);
+        means[plane] = static_cast<uint16_t>((sum + count / 2) / count);
+    }
+    return means;
+}
+
+COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
+    if (!HasPreview() || gFrameList.empty()) return color;
+    return PreviewFrame(gPicture, gFrameList.front())
+        .Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
+}
 
 }  // namespace qm

@@ -15,6 +15,7 @@
 
 #include "base/double_rect.h"
 #include "frames/frame_settings.h"
+#include "pipeline/preview_zoom.h"
 #include "platform/base/types.h"
 #include "ui/packed_bitmap.h"
 
@@ -51,8 +52,6 @@ PreviewResult ShowPreview(const PreviewWatch& watch = {});
 PreviewResult RebuildPreview(const PreviewWatch& watch = {});
 void FreePreviewBuffers();
 
-// How much is seen around the area that the preview is zoomed to.
-enum class ZoomMargin { kNone, kSmall, kNormal, kLarge };
 // Shows a part of the picture, in inches as frames have them, as large as the preview allows.
 PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin,
                             const PreviewWatch& watch = {});

@@ -28,11 +28,10 @@ ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t p
 
 }  // namespace
 
-std::unique_ptr<ImageReader> OpenJobPicture(const ImageJob& job, bool readsDeep, int& error,
-                                            int32_t smallestSide) {
+JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide) {
     auto reader = OpenImageFile(job.source.path, smallestSide, job.source.useReducedImage);
-    error = !reader ? kImageFileDeleted : !reader->IsOpen() ? kCannotOpenImageFile : kNoImageError;
-    if (error != kNoImageError) return nullptr;
+    if (!reader) return {.error = kImageFileDeleted};
+    if (!reader->IsOpen()) return {.error = kCannotOpenImageFile};
     auto colors = std::make_shared<ReaderColors>(
         MakeReaderColors(job.settings, DescribeTonePicture(job.source)));
     // The road matches the colours itself, after scaling.
@@ -43,10 +42,9 @@ std::unique_ptr<ImageReader> OpenJobPicture(const ImageJob& job, bool readsDeep,
     reader->SetOutputBits(readsDeep ? 16 : 8);
     ImageFileInfo info;
     if (reader->ReadImageInfo(&info) != kReadDone || reader->StartRows(kReaderBufferBytes) != 0) {
-        error = kImageFileError;
-        return nullptr;
+        return {.error = kImageFileError};
     }
-    return reader;
+    return {std::move(reader), info.info};
 }
 
 ScaledRows::ScaledRows(const ImageJob& job, std::unique_ptr<ImageReader> reader, const RECT& area,

@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "formats/image_info.h"
 #include "pipeline/row_block.h"
 #include "pipeline/source_rows.h"
 #include "pipeline/strip_resampler.h"
@@ -29,11 +30,15 @@ enum ImageError : int {
     kImageCancelled = 60103,
 };
 
-// The reader of the job's picture with its rows started; null with an ImageError. `readsDeep`: deep
-// pictures deliver 16 bits a sample. A JPEG may be decoded at a lower scale that still has
-// `smallestSide` pixels along its longer side, where that is given.
-std::unique_ptr<ImageReader> OpenJobPicture(const ImageJob& job, bool readsDeep, int& error,
-                                            int32_t smallestSide = 0);
+// The picture of a job with its rows started.
+struct JobPicture {
+    std::unique_ptr<ImageReader> reader;  // null after an error
+    ImageInfo info;                       // of the picture as it is read
+    int error = kNoImageError;
+};
+// `readsDeep`: deep pictures deliver 16 bits a sample. `smallestSide`, where it isn't 0, lets a
+// JPEG be decoded at a lower scale that has at least so many pixels along its longer side.
+JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide = 0);
 
 class ScaledRows {
  public:

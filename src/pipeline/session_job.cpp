@@ -108,6 +108,9 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.isRawCameraKnown = gCurrentImage.isRawCameraKnown;
     job.source.gamma = gCurrentImage.info.gamma;
 
+    // Settings of a deep picture may have been given to one that has only 8 bits.
+    if (job.frame.bitsPerChannel == 16 && !job.source.isDeep) job.frame.bitsPerChannel = 8;
+
     OutputScale scale = GetOutputScale(frame);
     const bool isPossible = ChooseResolutionSteps(job.frame);
     // An image that is too large isn't cut to what the frame's fields can hold, but refused.

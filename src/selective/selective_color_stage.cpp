@@ -48,7 +48,7 @@ SelectiveColorStage::SelectiveColorStage(const ImageJob& job) {
 
 template <class Sample>
 void SelectiveColorStage::Apply(const Rows<const Sample>& in, const Rows<Sample>& out,
-                                PixelPlace place) const {
+                                std::optional<PixelPlace> place) const {
     if (m_layers.empty()) CopyChannels(in, out);
     // Each layer works on what the one before it has made.
     Rows<const Sample> source = in;
@@ -62,8 +62,8 @@ void SelectiveColorStage::Apply(const Rows<const Sample>& in, const Rows<Sample>
     }
 }
 template void SelectiveColorStage::Apply(const Rows<const uint8_t>&, const Rows<uint8_t>&,
-                                         PixelPlace) const;
+                                         std::optional<PixelPlace>) const;
 template void SelectiveColorStage::Apply(const Rows<const uint16_t>&, const Rows<uint16_t>&,
-                                         PixelPlace) const;
+                                         std::optional<PixelPlace>) const;
 
 }  // namespace qm

@@ -2,6 +2,7 @@
 // layers of a frame.
 #pragma once
 
+#include <optional>
 #include <variant>
 #include <vector>
 
@@ -21,9 +22,10 @@ class SelectiveColorStage {
     bool IsNeutral() const { return m_layers.empty(); }
 
     // Rows are independent of each other; `place` is where the first pixel lies in the whole
-    // picture at output resolution.
+    // picture at output resolution; without it masks don't count.
     template <class Sample>
-    void Apply(const Rows<const Sample>& in, const Rows<Sample>& out, PixelPlace place) const;
+    void Apply(const Rows<const Sample>& in, const Rows<Sample>& out,
+               std::optional<PixelPlace> place = {}) const;
 
  private:
     std::vector<std::variant<SixColorTableRecord, RangeCorrectionRecord>> m_layers;

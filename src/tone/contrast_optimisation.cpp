@@ -308,30 +308,44 @@ void ShadowTone<Sample>::MixIntoShadows(const Rows<const Sample>& processed,
 namespace {
 
 template <class Sample>
+class Optimiser {
+ public:
+    Optimiser(const Rows<Sample>& image, const ContrastSettings& settings, int cellGrowth)
+        : m_image(image), m_range(Rows<const Sample>(image), cellGrowth), m_tone(settings) {}
+
+    void Apply(int32_t start, int32_t count) const {
+        constexpr float kReach = sizeof(Sample) == 1 ? 1.01f : 1;
+        ParallelRows(count, [&](int64_t first, int64_t last) {
+            std::vector<Sample> minima(m_image.width);
+            std::vector<Sample> maxima(m_image.width);
+            std::vector<Sample> samples(size_t{1} * m_image.width * m_image.planes);
+            const Rows<Sample> work = PlanarRows(samples.data(), m_image.width, 1, m_image.planes);
+            for (int64_t i = first; i < last; ++i) {
+                const int32_t y = start + static_cast<int32_t>(i);
+                const Rows<Sample> row = m_image.Part(y, 1);
+                m_range.template InterpolateRow<Sample>(y, minima, maxima);
+                StretchTileContrast<Sample>(row, work, minima, maxima);
+                m_tone.Apply(work, work);
+                m_tone.MixIntoShadows(work, row, kReach);
+            }
+        });
+    }
+
+ private:
+    Rows<Sample> m_image;
+    LocalRange m_range;
+    ShadowTone<Sample> m_tone;
+};
+
+template <class Sample>
 void Optimise(const Rows<Sample>& image, const ContrastSettings& settings) {
     // Measuring is quick beside the rest.
     const int64_t measuring = image.count / (sizeof(Sample) == 1 ? 20 : 10);
     BeginProgress(false, kProgressText);
-    const LocalRange range{Rows<const Sample>(image)};
-    const ShadowTone<Sample> tone(settings);
-    const float reach = sizeof(Sample) == 1 ? 1.01f : 1;
+    const Optimiser<Sample> optimiser(image, settings, 1);
     for (int32_t start = 0; start < image.count; start += kRowsPerStep) {
         StepProgress(start + measuring, image.count + measuring);
-        const int32_t count = std::min(kRowsPerStep, image.count - start);
-        ParallelRows(count, [&](int64_t first, int64_t last) {
-            std::vector<Sample> minima(image.width);
-            std::vector<Sample> maxima(image.width);
-            std::vector<Sample> samples(size_t{1} * image.width * image.planes);
-            const Rows<Sample> work = PlanarRows(samples.data(), image.width, 1, image.planes);
-            for (int64_t i = first; i < last; ++i) {
-                const int32_t y = start + static_cast<int32_t>(i);
-                const Rows<Sample> row = image.Part(y, 1);
-                range.InterpolateRow<Sample>(y, minima, maxima);
-                StretchTileContrast<Sample>(row, work, minima, maxima);
-                tone.Apply(work, work);
-                tone.MixIntoShadows(work, row, reach);
-            }
-        });
+        optimiser.Apply(start, std::min(kRowsPerStep, image.count - start));
     }
     EndProgress();
 }
@@ -348,6 +362,15 @@ bool ApplyContrastOptimisation(const SpooledRows& image, const ContrastSettings&
     return true;
 }
 
+template <class Sample>
+bool ApplyPreviewContrast(const Rows<Sample>& image, const ContrastSettings& settings) {
+    if (image.planes != 1 && image.planes != 3) return false;
+    Optimiser<Sample>(image, settings, 2).Apply(0, image.count);
+    return true;
+}
+
+template bool ApplyPreviewContrast(const Rows<uint8_t>&, const ContrastSettings&);
+template bool ApplyPreviewContrast(const Rows<uint16_t>&, const ContrastSettings&);
 template LocalRange::LocalRange(const Rows<const uint8_t>&, int);
 template LocalRange::LocalRange(const Rows<const uint16_t>&, int);
 template void LocalRange::InterpolateRow(int32_t, std::span<uint8_t>, std::span<uint8_t>) const;

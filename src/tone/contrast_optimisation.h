@@ -75,5 +75,8 @@ class ShadowTone {
 // The whole correction, in place. False, and nothing changed, for images with neither 1 nor 3
 // planes.
 bool ApplyContrastOptimisation(const SpooledRows& image, const ContrastSettings& settings);
+// The same for a preview, which is quick work.
+template <class Sample>
+bool ApplyPreviewContrast(const Rows<Sample>& image, const ContrastSettings& settings);
 
 }  // namespace qm

@@ -148,7 +148,7 @@ TEST(SelectiveColorStage, AppliesEnabledLayersInOrder) {
     const SelectiveColorStage halved(job);
     std::array<uint8_t, 6> pixels{200, 0, 0, 200, 0, 0};
     const Rows<uint8_t> row = InterleavedRows(pixels.data(), 2, 1, 3);
-    halved.Apply<uint8_t>(row, row, {49, 20});
+    halved.Apply<uint8_t>(row, row, PixelPlace{49, 20});
     // A quarter of the effect at the edge of the mask, nothing beyond.
     EXPECT_EQ(pixels[0], 200 * 192 / 255 + 100 * 63 / 255);
     EXPECT_EQ(pixels[3], 200);

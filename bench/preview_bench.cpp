@@ -1,0 +1,95 @@
+// What a person waits for at the preview: a picture is opened, opened again, and a setting changes.
+// QM_BENCH_PICTURE names the picture.
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "frames/frame_defaults.h"
+#include "frames/frame_list.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "support/preview_files.h"
+
+namespace qm {
+namespace {
+
+constexpr SIZE kPreview{1600, 1000};
+
+// In a home of its own, so that no preferences of the person play a part.
+bool OpenPicture(benchmark::State& state) {
+    const char* const path = std::getenv("QM_BENCH_PICTURE");
+    static const std::string home = [] {
+        std::string folder = std::filesystem::temp_directory_path() / "quillomere-bench";
+        setenv("XDG_DATA_HOME", folder.c_str(), 1);
+        setenv("HOME", folder.c_str(), 1);
+        return folder;
+    }();
+    std::filesystem::create_directories(home);
+    if (!gPreferenceFile.IsOpen()) OpenPreferenceFile();
+    if (!path || !SourceOpenImage(path, true)) {
+        state.SkipWithError("QM_BENCH_PICTURE is not set or no picture");
+        return false;
+    }
+    SetPreviewSize(kPreview);
+    gFrameList.clear();
+    InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    return true;
+}
+
+void OpenFirstTime(benchmark::State& state) {
+    for (auto _ : state) {
+        if (!OpenPicture(state)) return;
+        DeletePreviewFiles();
+        if (ShowPreview() != PreviewResult::kDone) return state.SkipWithError("no preview");
+    }
+}
+BENCHMARK(OpenFirstTime)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+void OpenAgain(benchmark::State& state) {
+    for (auto _ : state) {
+        if (!OpenPicture(state)) return;
+        if (ShowPreview() != PreviewResult::kDone) return state.SkipWithError("no preview");
+    }
+}
+BENCHMARK(OpenAgain)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+enum Corrections { kTones, kSaturation, kLayers, kContrast, kAll };
+
+void MoveSlider(benchmark::State& state) {
+    if (!OpenPicture(state) || ShowPreview() != PreviewResult::kDone) return;
+    FrameSettings& frame = CurrentFrame();
+    const auto corrections = state.range(0);
+    const auto uses = [&](Corrections one) { return corrections == one || corrections == kAll; };
+    if (uses(kSaturation)) frame.pictureSaturation = 20;
+    if (uses(kSaturation)) frame.globalColorValues = {10, -20, 30, 0, 5, 50};
+    if (uses(kContrast)) {
+        frame.contrastOptimisationOn = 1;
+        frame.contrastStrength = 50;
+        frame.contrastShadowWidth = frame.contrastSaturation = 25;
+    }
+    if (uses(kLayers)) {
+        frame.colorLayerCount = 2;
+        for (int i = 0; i < 2; ++i) {
+            frame.colorLayers[i].enabled = 1;
+            frame.colorLayers[i].form = i == 0 ? kSixColors : kTwelveColors;
+            frame.colorLayers[i].sixColorTable[7] = 30;
+            frame.colorLayers[i].twelveColorTable[7] = 30;
+        }
+    }
+    int16_t level = 0;
+    for (auto _ : state) {
+        for (ToneChannelBlock& block : frame.toneBlocks) block.shadowPoint = ++level % 50;
+        UpdatePreview(frame);
+    }
+}
+BENCHMARK(MoveSlider)
+    ->DenseRange(kTones, kAll)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime();
+
+}  // namespace
+}  // namespace qm

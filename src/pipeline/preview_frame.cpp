@@ -1,0 +1,223 @@
+#include "pipeline/preview_frame.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "base/parallel.h"
+#include "color/color_transform_set.h"
+#include "pipeline/resolution_steps.h"
+#include "pipeline/session_job.h"
+#include "tone/contrast_optimisation.h"
+#include "tone/final_tone.h"
+#include "tone/gradation_tables.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kRowsTogether = 16;  // few enough for the processor's own memory
+
+// The whole preview as a job, so that masks and places count from its first pixel.
+ImageJob MakeFrameJob(const PreviewPicture& picture, const FrameSettings& settings) {
+    FrameSettings frame = settings;
+    frame.frameRect = picture.area;
+    return MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
+}
+
+// Sharpening is seen as it will be where a pixel of the preview is one of the output; on a smaller
+// preview it would look much too strong.
+SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
+    constexpr double kSlack = 0.99;
+    const double pixelsPerInch =
+        job.frame.frameRect.width > 0 ? job.outputWidth / job.frame.frameRect.width : 0;
+    const bool isFullSize = pixelsPerInch >= kSlack * GetOutputScale(frame).x;
+    if (!isFullSize || frame.bitsPerChannel == 1) return SharpenStage({});
+    return SharpenStage(SharpenSettings::FromJob(job));
+}
+
+template <class Sample>
+Rows<Sample> Cut(Rows<Sample> rows, const RECT& area) {
+    rows.data += area.top * rows.rowStep + area.left * rows.pixelStep;
+    rows.width = area.right - area.left;
+    rows.count = area.bottom - area.top;
+    return rows;
+}
+
+template <class Sample>
+void ToBytes(const Rows<const Sample>& in, const Rows<uint8_t>& out) {
+    const auto count = static_cast<size_t>(in.width);
+    for (int32_t y = 0; y < in.count; ++y) {
+        for (int32_t plane = 0; plane < in.planes; ++plane) {
+            const Sample* const from = in.Row(y, plane);
+            uint8_t* const to = out.Row(y, plane);
+            if constexpr (sizeof(Sample) == 1) {
+                std::copy_n(from, count, to);
+            } else {
+                for (size_t x = 0; x < count; ++x)
+                    to[x] = static_cast<uint8_t>((from[x] + 128) / 257);
+            }
+        }
+    }
+}
+
+// Calls `step(firstRow, rows)` for parts of so many rows on all processors. False when one of them
+// answered false.
+template <class Step>
+bool ForRows(int32_t count, const Step& step) {
+    std::atomic<bool> isDone = true;
+    ParallelRows(
+        count,
+        [&](int64_t first, int64_t last) {
+            for (auto row = static_cast<int32_t>(first); row < last; row += kRowsTogether) {
+                const int32_t rows = std::min(kRowsTogether, static_cast<int32_t>(last) - row);
+                if (!step(row, rows)) isDone = false;
+            }
+        },
+        kRowsTogether);
+    return isDone;
+}
+
+}  // namespace
+
+PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& frame)
+    : m_picture(picture), m_job(MakeFrameJob(picture, frame)), m_sharpen(SharpenSettings{}) {
+    if (IsUnprocessed(m_job)) return;
+    m_tones.emplace(m_job);
+    m_corrections.emplace(m_job);
+    m_sharpen = MakeSharpenStage(m_job, frame);
+}
+
+bool PreviewFrame::Render(const RECT& area, RowBlock& pixels) const {
+    const RowBlock& rows = m_picture.rows;
+    if (!m_picture.IsDeep()) return RenderRows<uint8_t>(rows.As<uint8_t>(), area, pixels);
+    return m_job.frame.bitsPerChannel == 16
+               ? RenderRows<uint16_t>(rows.As<uint16_t>(), area, pixels)
+               : RenderRows<uint8_t>(rows.As<uint16_t>(), area, pixels);
+}
+
+template <class Work, class Sample>
+bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& area,
+                              RowBlock& pixels) const {
+    if (!HasCorrections()) return false;
+    const Rows<const Sample> in = Cut(picture, area);
+    RowBlock work;
+    work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
+    pixels.Reset(in.width, in.count, m_tones->Planes(), 1);
+    const auto tone = [&](int32_t row, int32_t count) {
+        return m_tones->ApplyAll(in.Part(row, count), work.As<Work>().Part(row, count));
+    };
+    const auto begin = [&](int32_t row, int32_t count) {
+        return m_corrections->ApplyBeforeSharpening(work.As<Work>().Part(row, count));
+    };
+    const auto finish = [&](int32_t row, int32_t count) {
+        const Rows<Work> rows = work.As<Work>().Part(row, count);
+        m_corrections->ApplyAfterSharpening(rows, PixelPlace{m_job.frameArea.left + area.left,
+                                                             m_job.frameArea.top + area.top + row});
+        const Rows<uint8_t> finished = pixels.As<uint8_t>().Part(row, count);
+        ToBytes<Work>(rows, finished);
+        return rows.planes == 3 || FinishGrey(finished);
+    };
+
+    const bool needsContrast =
+        m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
+    if (!needsContrast && m_sharpen.IsNeutral()) {
+        return ForRows(in.count, [&](int32_t row, int32_t count) {
+            return tone(row, count) && begin(row, count) && finish(row, count);
+        });
+    }
+    if (!ForRows(in.count, tone)) return false;
+    if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
+    if (!ForRows(in.count, begin)) return false;
+    if (!m_sharpen.IsNeutral()) {
+        RowBlock sharp;
+        sharp.Reset(in.width, in.count, work.Planes(), sizeof(Work));
+        m_sharpen.Apply<Work>(work.As<Work>(), 0, sharp.As<Work>());
+        std::swap(work, sharp);
+    }
+    return ForRows(in.count, finish);
+}
+
+// Line art has two tones; grey is seen through its profile.
+bool PreviewFrame::FinishGrey(const Rows<uint8_t>& rows) const {
+    if (m_job.frame.bitsPerChannel == 1) {
+        for (int32_t y = 0; y < rows.count; ++y) {
+            uint8_t* const row = rows.Row(y);
+            for (int32_t x = 0; x < rows.width; ++x) row[x] = row[x] < 128 ? 0 : 255;
+        }
+        return true;
+    }
+    if (!m_job.transforms || !m_job.transforms->greyToWorking) return true;
+    Rows<uint8_t> allPlanes = rows;
+    allPlanes.planes = 3;
+    allPlanes.planeStep = 0;
+    return TranslateGrey8ToRgb8(*m_job.transforms->greyToWorking, rows, allPlanes);
+}
+
+COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) const {
+    if (!HasCorrections()) return color;
+    std::array<uint8_t, 3> samples{static_cast<uint8_t>(GetRValue(color)),
+                                   static_cast<uint8_t>(GetGValue(color)),
+                                   static_cast<uint8_t>(GetBValue(color))};
+    const Rows<uint8_t> pixel = PlanarRows(samples.data(), 1, 1, 3);
+    Rows<uint8_t> result = pixel;
+    result.planes = m_tones->Planes();
+    if (m_picture.IsDeep()) {
+        ApplyGradation(samples);
+    } else {
+        m_tones->ApplyAll<uint8_t, uint8_t>(pixel, result);
+    }
+    std::optional<PixelPlace> at;
+    if (place) at = {m_job.frameArea.left + place->x, m_job.frameArea.top + place->y};
+    m_corrections->ApplyBeforeSharpening(result);
+    m_corrections->ApplyAfterSharpening(result, at);
+    if (result.planes == 1) {
+        FinishGrey(result);
+        samples[1] = samples[2] = samples[0];
+    }
+    return RGB(samples[0], samples[1], samples[2]);
+}
+
+// The colour already has the tones that a neutral frame gives deep pictures.
+void PreviewFrame::ApplyGradation(std::array<uint8_t, 3>& samples) const {
+    const ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
+    const bool isGrey = !m_job.IsColor();
+    for (int plane = 0; plane < 3; ++plane) {
+        const int channel = isGrey ? 0 : plane + 1;
+        samples[plane] = BuildFrameGradationTables(m_job.frame.toneBlocks[channel], m_job.frame,
+                                                   channel, 256, context)[samples[plane]];
+    }
+    if (isGrey)
+        m_tones->MakeGrey<uint8_t>(PlanarRows<const uint8_t>(samples.data(), 1, 1, 3),
+                                   PlanarRows(samples.data(), 1, 1, 1));
+}
+
+bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
+                       const Rows<uint8_t>& pixels) {
+    if (!picture.IsDeep()) {
+        return ForRows(picture.Height(), [&](int32_t row, int32_t count) {
+            PackPreviewRows(picture.rows.As<uint8_t>().Part(row, count), pixels.Part(row, count));
+            return true;
+        });
+    }
+    FrameSettings frame;
+    frame.frameRect = picture.area;
+    frame.imageKind = kColorImageKind;
+    frame.bitsPerChannel = 8;
+    if (film) {
+        frame.filmMask = film->filmMask;
+        frame.filmProfileId = film->filmProfileId;
+        frame.filmProfilePosition = film->filmProfilePosition;
+        frame.filmFamilyCode = film->filmFamilyCode;
+    }
+    const ImageJob job =
+        MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
+    const InputTones tones(job);
+    return ForRows(picture.Height(), [&](int32_t row, int32_t count) {
+        std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
+        const Rows<uint8_t> work = PlanarRows(samples.data(), picture.Width(), count, 3);
+        const bool isDone = tones.ApplyAll(picture.rows.As<uint16_t>().Part(row, count), work);
+        PackPreviewRows(work, pixels.Part(row, count));
+        return isDone;
+    });
+}
+
+}  // namespace qm

@@ -1,0 +1,53 @@
+// `PreviewFrame` shows on a preview what the finished image of a frame looks like. It runs the
+// pixels through the same corrections as the final image, and converts them neither to the output
+// profile nor to the output's size. The session's preview and the small previews of tools use it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "pipeline/image_job.h"
+#include "pipeline/input_tones.h"
+#include "pipeline/pixel_corrections.h"
+#include "pipeline/preview_picture.h"
+#include "sharpen/sharpen_stage.h"
+
+namespace qm {
+
+class PreviewFrame {
+ public:
+    // `picture` must live as long as this.
+    PreviewFrame(const PreviewPicture& picture, const FrameSettings& frame);
+
+    // False for frames that are delivered as the source gives them: they have no corrections.
+    bool HasCorrections() const { return m_corrections.has_value(); }
+
+    // Makes the finished pixels of `area`, which lies inside the picture: 8 bits, one plane for
+    // grey frames. False, and nothing made, when there are no corrections or a conversion failed.
+    bool Render(const RECT& area, RowBlock& pixels) const;
+
+    // What becomes of a colour of the preview's base. `place` is its pixel in the picture; without
+    // one, corrections that act on a part of the picture count everywhere.
+    COLORREF Evaluate(COLORREF color, std::optional<POINT> place) const;
+
+ private:
+    // `Work` is what the frame is delivered with, so that the preview rounds no more than that.
+    template <class Work, class Sample>
+    bool RenderRows(const Rows<const Sample>& picture, const RECT& area, RowBlock& pixels) const;
+    bool FinishGrey(const Rows<uint8_t>& rows) const;
+    void ApplyGradation(std::array<uint8_t, 3>& samples) const;
+
+    const PreviewPicture& m_picture;
+    ImageJob m_job;
+    std::optional<InputTones> m_tones;
+    std::optional<PixelCorrections> m_corrections;
+    SharpenStage m_sharpen;
+};
+
+// The pixels as the gradation of frames gets them. `film` brings what a negative's conversion needs
+// and may be null.
+bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
+                       const Rows<uint8_t>& pixels);
+
+}  // namespace qm
