@@ -26,11 +26,15 @@ vips jpegsave noisy.v picture.jpg --Q 90
 rm ./*.v
 "$programs/make_order" settings preferences.xml $profile
 
+# Other work on the machine disturbs less with a high priority, which only root can have.
+[ "$(id -u)" != 0 ] || priority="nice -n -20"
+
 # measure NAME COMMAND...: adds wall time, processor time and kilobytes to the file NAME.
 measure() {
     name=$1
     shift
-    command time -a -o "$name" -f "%e %U %S %M" "$@"
+    # shellcheck disable=SC2086
+    $priority time -a -o "$name" -f "%e %U %S %M" "$@"
 }
 run=0
 while [ $run -lt "${1:-7}" ]; do

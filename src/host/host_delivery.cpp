@@ -57,7 +57,7 @@ void DescribeImage(AcquireRecord& record, const FinalImageFormat& format, SIZE s
     record.columns = size.cx;
     record.depth = format.bits;
     record.planes = format.Planes();
-    record.horizontalResolution = record.verticalResolution = frame.outputResolution << 16;
+    record.horizontalResolution = record.verticalResolution = frame.inputResolution << 16;
     const PString<256> name(frame.hasOwnName ? LoadText(frame.outputName) : std::string());
     static_assert(sizeof record.documentName == sizeof name);
     std::copy_n(reinterpret_cast<const uint8_t*>(&name), sizeof name, record.documentName);

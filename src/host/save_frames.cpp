@@ -49,7 +49,7 @@ TiffNote MakeNote(const ImageJob& job) {
         .gamma = isLinear ? 1.0 : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
         .deviceModel = SourceGetDeviceModel(),
         .isUnprocessed = isUnprocessed,
-        .sourceResolution = job.frame.outputResolution * job.frame.scaleX / 100.0,
+        .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
     };
 }
 
@@ -59,7 +59,7 @@ WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
     request.path = path;
     request.sourcePath = job.source.path;
     request.turn = output.Turn();
-    request.xResolution = request.yResolution = job.frame.outputResolution;
+    request.xResolution = request.yResolution = job.frame.inputResolution;
     request.profile = output.LoadProfile();
     LoadFileTags(request.tags, job.source.path);
     request.resources = ReadSourceResources(job.source);

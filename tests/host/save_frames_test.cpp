@@ -38,21 +38,29 @@ class SaveFramesTest : public test::DeliveryTest {
         gGeneralSettings = {};
     }
 
-    static int WidthOf(const std::string& path) {
+    static ImageInfo Read(const std::string& path) {
         const auto reader = OpenImageFile(path);
         ImageFileInfo info;
-        return reader && reader->ReadImageInfo(&info) == 0 ? info.info.width : 0;
+        if (reader) reader->ReadImageInfo(&info);
+        return info.info;
     }
+    static int WidthOf(const std::string& path) { return Read(path).width; }
 
     test::AlertList m_alerts;
 };
 
 TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
+    // The screen ruling of a printed result isn't the resolution of its file.
+    for (FrameSettings& frame : gFrameList) frame.outputResolution = 150;
     ASSERT_TRUE(CheckOutputBeforeBatch());
     const SaveSummary summary = SaveImage();
     EXPECT_TRUE(summary.IsComplete());
     ASSERT_EQ(summary.paths.size(), 3);
-    for (int i = 0; i < 3; ++i) EXPECT_EQ(WidthOf(summary.paths[i]), (i + 1) * 100);
+    for (int i = 0; i < 3; ++i) {
+        const ImageInfo info = Read(summary.paths[i]);
+        EXPECT_EQ(info.width, (i + 1) * 100);
+        EXPECT_EQ(info.xResolution, 300);
+    }
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
