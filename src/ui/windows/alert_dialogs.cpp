@@ -16,8 +16,7 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182,
-              kWarningPicture = 7181;
+constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182;
 
 constexpr int kNote = 550, kBatchEnd = 702;
 

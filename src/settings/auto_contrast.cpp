@@ -1,0 +1,19 @@
+#include "settings/auto_contrast.h"
+
+#include "settings/general_settings.h"
+#include "settings/original_kind.h"
+
+namespace qm {
+namespace {
+
+uint8_t& SettingOfOriginal() {
+    return gOriginalKind.transparent ? gGeneralSettings.autoContrastTransp
+                                     : gGeneralSettings.autoContrast;
+}
+
+}  // namespace
+
+uint8_t GetScanModeSetting() { return SettingOfOriginal(); }
+void SetAutoContrastForOriginal(uint8_t value) { SettingOfOriginal() = value; }
+
+}  // namespace qm
