@@ -65,10 +65,8 @@ bool UsePrivateFolders() {
 FrameSettings MakeWholeFrame() {
     FrameSettings frame;
     InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
-    const ImageInfo& info = gCurrentImage.info.info;
-    const bool isColor = info.channels >= 3;
-    frame.imageKind = isColor ? kColorImageKind : 0;
-    frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : !isColor && info.bitsPerSample == 1 ? 1 : 8;
+    frame.imageKind = gCurrentImage.info.info.channels >= 3 ? kColorImageKind : 0;
+    frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : 8;
     if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
         frame.mirrorH = upright->mirrorH;
         frame.mirrorV = upright->mirrorV;
