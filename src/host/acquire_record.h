@@ -9,8 +9,9 @@
 
 namespace qm {
 
-// The step that the host asks for. An acquisition goes Prepare, Start, Continue (again and again),
-// Finish, Finalize.
+// The step that the host asks for: Prepare, Start, Continue again and again, Finish. While the
+// record then asks for another acquisition it goes on with Start, without Prepare. Finalize is
+// last.
 enum HostStep : int16_t {
     kAboutStep = 0,
     kStartStep = 1,
@@ -80,7 +81,7 @@ struct AcquireRecord {
     // Answers 0 when it carried out the request.
     int16_t (*colorServices)(AcquireRecord* record, HostColorRequest* request) = nullptr;
     int32_t maximumData = 0;  // bytes that the host is ready to buffer
-    // Set when more images follow: the host then goes through all steps again.
+    // More images follow.
     uint8_t acquireAgain = 0;
     uint8_t wantsFinalize = 0;
     uint8_t reserved62[2] = {};

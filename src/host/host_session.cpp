@@ -25,6 +25,7 @@
 #include "settings/session_stores.h"
 #include "settings/store_migration.h"
 #include "settings/view_records.h"
+#include "support/error_log.h"
 
 namespace qm {
 namespace {
@@ -95,11 +96,16 @@ bool SelectImageSource() {
     return false;
 }
 
+void ReportFailure(const std::string& problem) {
+    GetErrorLog().WriteErrorLog("Delivery of an image failed: " + problem);
+    ShowAlertWithText(kErrorCaption, problem);
+}
+
 // Starts the image and describes it to the host.
 bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
     auto delivery = std::make_unique<HostDelivery>(frame, number, total);
     if (const std::string problem = delivery->Start(record); !problem.empty()) {
-        ShowAlertWithText(kErrorCaption, LoadString(kStartFailed) + "\n" + problem);
+        ReportFailure(LoadString(kStartFailed) + "\n" + problem);
         return false;
     }
     if (record.canFinalize) record.wantsFinalize = 1;
@@ -134,21 +140,12 @@ bool PrepareAcquisition(AcquireRecord& record) {
     return true;
 }
 
-// Whatever the person decided, the next session begins where this one ended.
-void SaveSession() {
-    SaveImageSourceChoice();
-    SavePreviewOrientation();
-    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    SaveDialogPositions(gPreferenceFile);
-    SaveGeneralPreferences(HostPreferenceContext());
-}
-
 bool RunSession(AcquireRecord& record) {
     LoadPreviewOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
     const bool delivers = TheSessionView().RunMainWindow();
-    SaveSession();
+    SaveSession();  // also after Cancel
     const bool isStarted = delivers && PrepareAcquisition(record);
     gFrameList.clear();
     return isStarted;
@@ -203,7 +200,7 @@ HostResult HandleContinue(AcquireRecord& record) {
     record.data = nullptr;
     while (gSession.delivery) {
         const std::string problem = gSession.delivery->Continue(record);
-        if (!problem.empty()) ShowAlertWithText(kErrorCaption, problem);
+        if (!problem.empty()) ReportFailure(problem);
         if (!problem.empty() || IsProgressAborted()) break;
         if (!record.data || !record.advanceState) return kHostDone;
         if (record.advanceState(&record) != 0) break;
@@ -245,6 +242,14 @@ bool TakeAcquireAgainRequest() { return std::exchange(gSession.asksForAnother, f
 bool SaveImageSourceChoice() {
     const SourceListEntry* const entry = gSourceList.Current();
     return entry && AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
+}
+
+void SaveSession() {
+    SaveImageSourceChoice();
+    SavePreviewOrientation();
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    SaveDialogPositions(gPreferenceFile);
+    SaveGeneralPreferences(HostPreferenceContext());
 }
 
 void SignalBatchEnd() {

@@ -101,6 +101,8 @@ int main(int argumentCount, char** arguments) {
         std::fprintf(stderr, "%s\n", kUsage);
         return 2;
     }
+    // The log of failures also writes there, for hosts that have a console.
+    if (!std::freopen("/dev/null", "w", stdout)) return 1;
     SignalSink progress;
     InstallProgressSink(&progress);
     for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
