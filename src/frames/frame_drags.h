@@ -30,6 +30,8 @@ struct ScaleRange {
     float lowest = 1;
     float highest = 1e6F;
 };
+// For the current image and the frame's resolution.
+ScaleRange AllowedFrameScales(const FrameSettings& frame);
 // The dragged edges follow the point, but stay 10 pixels away from the opposite ones, which don't
 // move. `handle` is the one that the screen shows.
 FrameSettings ResizeFrame(const FrameSettings& start, const PreviewGeometry& preview,
@@ -52,7 +54,6 @@ FrameSettings CopyFrameTo(const FrameSettings& frame, const PreviewGeometry& pre
 
 // The largest frame of this shape that fits into the bounds when it is turned anticlockwise, with
 // one of its corners where it was. For frames of given sizes; all on the unturned preview.
-RECT FitRotatedFrameIntoBounds(const PreviewGeometry& preview, const RECT& frame, double angle,
-                               const RECT& bounds);
+RECT FitRotatedFrameIntoBounds(const RECT& frame, double angle, const RECT& bounds);
 
 }  // namespace qm

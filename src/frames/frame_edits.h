@@ -11,6 +11,13 @@ namespace qm {
 // that was current.
 FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const DoubleRect& area);
 
+// Makes a copy of a frame the current one. Cloned pixels can be copied only from a frame of this
+// session.
+FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning);
+
+// Puts a copy of the current frame behind it, with its corner at a point of the shown preview.
+FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to);
+
 // Removes the current frame with its red-eye and cloning records. False, and nothing changed, for
 // the last frame.
 bool RemoveCurrentFrame(FrameList& frames);

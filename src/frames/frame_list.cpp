@@ -39,18 +39,6 @@ bool IsFrameRect(const DoubleRect& rect) {
            std::isfinite(rect.height) && rect.width != 0 && rect.height != 0;
 }
 
-// What a record can hold wrong, whatever image is open.
-void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
-    if (!HasValidDustSets(frame)) ResetFrameDustSets(frame, source.hasInfrared);
-    RepairDustMode(frame, source);
-    if (std::ranges::all_of(frame.filmMask, [](float value) { return value == 0; }))
-        frame.filmMask = {0, 1, 0, 1, 0, 1, 0, 1};
-    if (!IsScale(frame.scaleX)) frame.scaleX = frame.legacyScaleX;
-    if (!IsScale(frame.scaleY)) frame.scaleY = frame.legacyScaleY;
-    RepairGreyBalance(frame);
-    if (!IsFineRotation(frame.fineRotation)) ResetFrameRotation(frame);
-}
-
 void RepairToneBlock(ToneChannelBlock& block) {
     std::ranges::for_each(block.inputs, LimitTo255<uint16_t>);
     std::ranges::for_each(block.outputs, LimitTo255<uint16_t>);
@@ -62,8 +50,21 @@ void RepairToneBlock(ToneChannelBlock& block) {
     LimitTo255(block.compressionHighlight);
 }
 
+// The frame may come from a larger image. Then its turn is lost with its size.
+void KeepInsideImage(FrameSettings& frame, const PreviewGeometry& preview) {
+    constexpr double kRounding = 1e-6;  // inches
+    const DoubleRect old = frame.frameRect;
+    if (!ClampFrameRect(frame.frameRect, preview.imageWidth, preview.imageHeight)) return;
+    const DoubleRect& rect = frame.frameRect;
+    const bool isRounding = std::abs(rect.x - old.x) < kRounding &&
+                            std::abs(rect.y - old.y) < kRounding &&
+                            std::abs(rect.width - old.width) < kRounding &&
+                            std::abs(rect.height - old.height) < kRounding;
+    if (!isRounding || frame.fineRotation == 0) ResetFrameRotation(frame);
+}
+
 void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
-    ClampFrameRect(frame.frameRect, source.preview.imageWidth, source.preview.imageHeight);
+    KeepInsideImage(frame, source.preview);
     if (!IsFineRotation(frame.fineRotation) || !IsFrameRect(frame.unrotatedRect))
         ResetFrameRotation(frame);
     if (!IsFrameRect(frame.rotationBaseRect)) frame.rotationBaseRect = frame.frameRect;
@@ -131,6 +132,17 @@ bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode ty
     first.filmFamilyCode = StoredFilmFamilyCode(source.filmFamilyCode);
     ClampFrameToScanArea(first, source);
     return false;
+}
+
+void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
+    if (!HasValidDustSets(frame)) ResetFrameDustSets(frame, source.hasInfrared);
+    RepairDustMode(frame, source);
+    if (std::ranges::all_of(frame.filmMask, [](float value) { return value == 0; }))
+        frame.filmMask = {0, 1, 0, 1, 0, 1, 0, 1};
+    if (!IsScale(frame.scaleX)) frame.scaleX = frame.legacyScaleX;
+    if (!IsScale(frame.scaleY)) frame.scaleY = frame.legacyScaleY;
+    RepairGreyBalance(frame);
+    if (!IsFineRotation(frame.fineRotation)) ResetFrameRotation(frame);
 }
 
 bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode type) {

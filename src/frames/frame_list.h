@@ -30,6 +30,8 @@ bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode ty
 // Repairs what damaged records, other images or other sources leave behind. Without `savesToFiles`,
 // the preference to save to files, there is no HDR output.
 void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesToFiles);
+// What a stored record can hold wrong, whatever image is open.
+void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
 // Grey-balance values out of range, and those of measuring points that are not set.
 void RepairGreyBalance(FrameSettings& frame);
 // Puts the frame inside the area that the source can acquire.

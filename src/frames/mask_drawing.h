@@ -15,7 +15,7 @@ enum class MaskTool { kLasso = 1, kPolygon = 2, kBrush = 3, kRectangle = 4 };
 
 // Empty for fewer than three points.
 Region PolygonRegionFromPoints(std::span<const POINT> points);
-// Both points belong to it. Empty when they are within 5 pixels of each other.
+// Empty when the points are within 5 pixels of each other.
 Region RectangleSelection(POINT from, POINT to);
 
 // The area that a round brush of 8 pixels covers, inside `bounds`.
@@ -35,16 +35,14 @@ class BrushStroke {
 enum class MaskChange { kReplace, kAdd, kSubtract };
 
 // `shownRect` is the whole image on the screen, mirrored and turned; the area lies in the same
-// pixels. Without a mask of this name the area begins a new one, which takes the name that is given
-// or, for red eyes, made. Answers the mask's name, nothing when it couldn't be stored.
+// pixels. Without a mask of this name the area begins a new one. Red-eye areas without a name get
+// one. Answers the mask's name, nothing when it couldn't be stored.
 std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& name,
                                           const Region& area, const RECT& shownRect,
                                           Orientation orientation, MaskChange change);
 
-// The next free name "Red_Eye.N".
-std::string NextRedEyeName();
-
-// The mask moved by some pixels of the screen. False when there is none or it couldn't be stored.
+// Moves the mask by some pixels of the screen, inside the image. False when there is none or it
+// couldn't be stored.
 bool MoveStoredMask(FourCharCode type, const std::string& name, const RECT& shownRect,
                     Orientation orientation, POINT offset);
 

@@ -8,7 +8,7 @@
 
 namespace qm {
 
-constexpr std::array kZoomPercentList{1, 3, 6, 12, 25, 33, 50, 66, 100, 200, 400, 800, 1000};
+inline constexpr std::array kZoomPercentList{1, 3, 6, 12, 25, 33, 50, 66, 100, 200, 400, 800, 1000};
 
 // What the steps depend on, in percent.
 struct ZoomRange {

@@ -48,7 +48,8 @@ std::string LastAlert();                        // text of the last MessageBox
 std::vector<std::string> OpenedDocuments();     // since the last call; nothing is really opened
 void WhenModal(std::function<void(HWND)> act);  // runs once in the next modal dialog
 
-// The next DoDragDrop ends at once with this effect; LastDrag answers what it carried.
+// The next DoDragDrop ends at once with this effect; LastDrag answers what it carried. Without an
+// answer a drag follows the cursor of a script until the left button is up, and is dropped there.
 void AnswerDrag(unsigned effect);
 TransferData LastDrag();
 

@@ -8,15 +8,17 @@
 
 namespace qm {
 
-void DrawNewFrame();
-// Makes the frame under the cursor the current one, and moves it when the mouse moves on.
-void SelectFrameAtCursor(const FrameSettings& frame);
+// `pressed` is where the button went down on the preview: the mouse may have moved on since.
+
+void DrawNewFrame(POINT pressed);
+// Makes a frame of the list the current one, and moves it when the mouse moves on.
+void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed);
 // By drag and drop, so that frames can also go to other windows. With `allowCopy` Ctrl drops a
 // copy.
-void DragCurrentFrame(bool allowCopy = true);
-void ResizeFrameWithMouse();
-void RotateFrameWithMouse();
-void DuplicateFrameAtCursor();
+void DragCurrentFrame(POINT pressed, bool allowCopy = true);
+void ResizeFrameWithMouse(POINT pressed);
+void RotateFrameWithMouse(POINT pressed);
+void DuplicateFrameAtCursor(POINT pressed);
 // Not the last one.
 void DeleteCurrentFrame();
 

@@ -5,7 +5,7 @@
 #pragma once
 
 #include <functional>
-#include <optional>
+#include <span>
 
 #include "frames/frame_settings.h"
 #include "platform/gdi.h"
@@ -13,18 +13,19 @@
 namespace qm {
 
 void DrawFrameOverlay();
+// Begins afresh, as for a new session.
+void ResetFrameOverlay();
 // Lets the outline of the selection mask move on by one step. The main window calls it every 100
 // ms.
 void AdvanceFrameAnimation();
 
-// Shows another state of the current frame while a person drags it, and something on top of the
-// frames. Null and none end this.
-struct OverlayDrag {
-    const FrameSettings* frame = nullptr;
-    bool hidesCurrentFrame = false;  // while a marker is dragged
-    std::function<void(HDC)> draw;   // rubber bands and the like
+// What a tool adds while it is at work: rubber bands, handles, a calibration target.
+struct OverlayTool {
+    std::function<void(HDC)> draw;  // on top of everything else
+    bool hidesFrames = false;       // their outlines and masks, not the markers
 };
-void SetOverlayDrag(OverlayDrag drag);
+// Draws the overlay; an empty one ends this.
+void SetOverlayTool(OverlayTool tool = {});
 
 // The position of each frame in the list, for two seconds.
 void DrawFrameNumbers();
@@ -33,9 +34,13 @@ void DrawFrameNumbers();
 // colour of the preferences and marks to turn it, others a thin line.
 void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent);
 
+// A line that can be seen on every picture.
+void DrawRubberLine(HDC dc, std::span<const POINT> points);
+void DrawRubberRect(HDC dc, const RECT& rect);
+
 // The point or line that a person marks on the preview while the button is down, as a rectangle of
 // at least one pixel. A line keeps to one axis when only that is set.
-RECT TrackClickPoint();
-RECT DragAxisLine(const RECT& bounds, bool alongX, bool alongY);
+RECT TrackClickPoint(POINT pressed);
+RECT DragAxisLine(POINT pressed, const RECT& bounds, bool alongX, bool alongY);
 
 }  // namespace qm

@@ -7,7 +7,7 @@
 namespace qm {
 
 // `page` holds the list, a combo box.
-constexpr int kFrameSetCombo = 1042;
+inline constexpr int kFrameSetCombo = 1042;
 void FillFrameSetCombo(HWND page);
 void HandleFrameSetChoice(HWND page);
 

@@ -31,11 +31,13 @@ bool IsMaskToolActive();
 // The cursor that says what a tool will do, by the keys that are down.
 int GetMaskToolCursor(MaskTool tool, bool beginsNew);
 
-// Outline of a region, one pixel wide. `phase` 0 to 7 moves the dashes.
-void DrawMarchingOutline(HDC dc, const Region& region, int phase);
-// A stored mask on an item. False when there is none.
-bool ApplyMaskRegionToView(HDC dc, FourCharCode type, const std::string& name, int phase,
-                           const MaskPlace& place = {});
+// Draws these pixels dashed; `phase` 0 to 7 moves the dashes. See `Region::InnerFrame`.
+void DrawMarchingOutline(HDC dc, const Region& outline, int phase);
+// Marks an area with diagonal lines.
+void HatchRegion(HDC dc, const Region& region, COLORREF color);
+// A stored mask as it lies on an item; nothing when there is none.
+std::optional<Region> LoadMaskForItem(FourCharCode type, const std::string& name,
+                                      const MaskPlace& place = {});
 // Box of a stored mask in the pixels of the preview; empty when there is none.
 RECT GetMaskRectInPreview(FourCharCode type, const std::string& name);
 

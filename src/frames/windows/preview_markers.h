@@ -43,7 +43,9 @@ class PreviewMarkerSet {
     std::vector<Marker> m_markers;
 };
 
-// Of the grey-balance points.
+// Without places yet.
 PreviewMarkerSet MakeGreyBalanceMarkers();
+// Of `gFixedPipettes`.
+PreviewMarkerSet MakePipetteMarkers();
 
 }  // namespace qm

@@ -2,15 +2,16 @@
 // here, from drawing frames to zooming and placing measuring points.
 #pragma once
 
-#include "platform/window.h"
+#include "frames/windows/preview_item.h"
 
 namespace qm {
 
-// For WM_LBUTTONDOWN over the preview.
-void HandlePreviewMouseDown();
+// For WM_LBUTTONDOWN over the preview; give the message's point, in pixels of the preview, since
+// the mouse may have moved on.
+void HandlePreviewMouseDown(POINT pressed = CursorOnPreview());
 
 // With Shift, a click places, moves or removes a measuring point.
-void PlaceMeasurePoint();
+void PlaceMeasurePoint(POINT pressed);
 // A measuring point on the brightest or darkest place of the current frame.
 void PlaceExtremePoint(bool brightest);
 

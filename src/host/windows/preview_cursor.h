@@ -2,6 +2,8 @@
 // left click at this place will do; the handling of clicks (preview_clicks.h) only acts on that.
 #pragma once
 
+#include <functional>
+
 #include "frames/frame_hits.h"
 #include "platform/window.h"
 
@@ -12,14 +14,17 @@ enum class PreviewTool {
     kFrames = 0,  // none: frames are edited
     kFixedPipette = 8,
     kFocusPoint = 9,  // from here on for one click
-    kImagePoint = 10,
-    kWhitePoint = 11,
     kFilmStripOffset = 12,
     kRawWhiteBalance = 13,
 };
 PreviewTool ActivePreviewTool();
 // `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
+int LastToolCursor();
+// For tools that take one click: `picked` gets the area around it, in inches as frames have it.
+void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)> picked);
+// Ends the tool and answers what was given to `ArmPreviewPick`.
+std::function<void(const DoubleRect&)> TakePreviewPick();
 
 // What the next left click will do.
 enum class PreviewHoverState {

@@ -8,7 +8,7 @@
 namespace qm {
 
 // A click zooms one step in, a drag of 10 pixels or more zooms to the area that is drawn.
-void ZoomToolClick();
+void ZoomToolClick(POINT pressed);
 // One step, or to a factor.
 void ZoomInAtPoint(POINT shown);
 void ZoomOutToPercent(double factor = 0);

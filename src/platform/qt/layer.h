@@ -273,7 +273,7 @@ struct TestState {
     std::vector<std::string> opened;
     std::vector<std::function<void(HWND)>> modal;
     TransferData drag;
-    unsigned dragEffect = 0;
+    std::optional<unsigned> dragEffect;
     bool active = false;  // documents, sounds and boxes are not passed to the desktop
 };
 TestState& Test();

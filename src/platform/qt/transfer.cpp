@@ -180,13 +180,49 @@ bool OnDragEvent(HWND handle, const QWidget* part, QEvent* event) {
     return true;
 }
 
+namespace {
+
+// Under the cursor of a test's script.
+unsigned DragByScript(const TransferData& data, unsigned allowed) {
+    Drop drop;
+    drop.allowed = allowed;
+    for (const TransferFormat& format : data) drop.formats.push_back(format.name);
+    drop.data = [&data](std::string_view name) {
+        const auto found =
+            std::find_if(data.begin(), data.end(), [&](const auto& f) { return f.name == name; });
+        return found == data.end() ? std::vector<uint8_t>() : found->bytes;
+    };
+    unsigned effect = DROPEFFECT_NONE;
+    for (bool isDown = true; isDown;) {
+        isDown = IsKeyDown(VK_LBUTTON);
+        const HWND under = WindowFromPoint(GetCursorPos());
+        if (drop.window && drop.window != under && Targets().contains(drop.window)) {
+            const auto leave = Targets()[drop.window].leave;
+            if (leave) leave();
+        }
+        drop.window = under;
+        drop.point = GetCursorPos();
+        ScreenToClient(under, &drop.point);
+        drop.keys = 0;
+        for (const auto& [key, flag] : {std::pair(VK_CONTROL, MK_CONTROL), {VK_SHIFT, MK_SHIFT}}) {
+            const auto& keys = Test().keys;
+            if (std::find(keys.begin(), keys.end(), key) != keys.end()) drop.keys |= unsigned(flag);
+        }
+        effect = OfferDrop(drop, false);
+    }
+    return effect ? OfferDrop(drop, true) : DROPEFFECT_NONE;
+}
+
+}  // namespace
+
 unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBITMAP picture) {
     QWidget* const widget = WidgetOf(source);
     if (!widget) return DROPEFFECT_NONE;
     TestState& test = Test();
     if (test.active) {
         test.drag = data;
-        return std::exchange(test.dragEffect, 0) & allowed;
+        if (!test.dragEffect && test.scripted) return DragByScript(data, allowed);
+        return std::exchange(test.dragEffect, {}).value_or(DROPEFFECT_NONE) & allowed;
     }
     const Delivery delivery;
     auto* drag = new QDrag(widget);  // Qt deletes it

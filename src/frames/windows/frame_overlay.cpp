@@ -1,0 +1,272 @@
+#include "frames/windows/frame_overlay.h"
+
+#include <array>
+#include <chrono>
+#include <string>
+
+#include "base/matrix.h"
+#include "base/rects.h"
+#include "frames/frame_hits.h"
+#include "frames/frame_source.h"
+#include "frames/windows/mask_tools.h"
+#include "frames/windows/preview_item.h"
+#include "frames/windows/preview_markers.h"
+#include "pipeline/preview.h"
+#include "platform/resources.h"
+#include "settings/general_settings.h"
+#include "tone/fixed_pipettes.h"
+#include "tone/tone_curve.h"
+#include "ui/windows/drawing.h"
+#include "ui/windows/window_places.h"
+
+namespace qm {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr int kPhases = 8;
+constexpr int kCentreMark = 188;
+constexpr auto kNumbersStay = std::chrono::seconds(2);
+constexpr COLORREF kThinLine = RGB(24, 24, 24);
+constexpr COLORREF kThinDashes = RGB(232, 232, 232);
+
+OverlayTool gTool;
+int gPhase = 0;
+Region gMarching;  // the part of the overlay that moves
+std::optional<Clock::time_point> gNumbersUntil;
+
+// A pen that is selected as long as this lives.
+class SelectedPen {
+ public:
+    SelectedPen(HDC dc, int style, int width, COLORREF color)
+        : m_dc(dc), m_pen(CreatePen(style, width, color)), m_old(SelectObject(dc, m_pen)) {}
+    ~SelectedPen() {
+        SelectObject(m_dc, m_old);
+        DeleteObject(m_pen);
+    }
+    SelectedPen(const SelectedPen&) = delete;
+    SelectedPen& operator=(const SelectedPen&) = delete;
+
+ private:
+    HDC m_dc;
+    HPEN m_pen;
+    HPEN m_old;
+};
+
+// Corners of the turned rectangle, clockwise from the top left, `inset` pixels inside.
+std::array<POINT, 4> CornersOf(const ShownFrame& frame, int inset) {
+    RECT rect = frame.rect;
+    ShrinkRect(rect, inset, inset);
+    const DoublePoint centre{(frame.rect.left + frame.rect.right) / 2.0,
+                             (frame.rect.top + frame.rect.bottom) / 2.0};
+    std::array<POINT, 4> corners{{{rect.left, rect.top},
+                                  {rect.right, rect.top},
+                                  {rect.right, rect.bottom},
+                                  {rect.left, rect.bottom}}};
+    if (frame.angle == 0) return corners;
+    for (POINT& corner : corners) {
+        const DoublePoint turned =
+            RotatePoint2D({double(corner.x), double(corner.y)}, frame.angle, centre);
+        corner = {static_cast<int32_t>(turned.x), static_cast<int32_t>(turned.y)};
+    }
+    return corners;
+}
+
+std::array<POINT, 5> ClosedPath(const std::array<POINT, 4>& corners) {
+    return {corners[0], corners[1], corners[2], corners[3], corners[0]};
+}
+
+// Two pixels wide, just inside the frame.
+void DrawThickOutline(HDC dc, const ShownFrame& frame, COLORREF color) {
+    if (frame.angle != 0) {
+        const SelectedPen pen(dc, PS_SOLID, 2, color);
+        Polyline(dc, ClosedPath(CornersOf(frame, 1)));
+        return;
+    }
+    const HBRUSH brush = CreateSolidBrush(color);
+    RECT line = frame.rect;
+    for (int i = 0; i < 2; ++i) {
+        FrameRect(dc, line, brush);
+        ShrinkRect(line, 1, 1);
+    }
+    DeleteObject(brush);
+}
+
+// A half circle inside the middle of each edge.
+void DrawRotationMarks(HDC dc, const ShownFrame& frame, COLORREF color) {
+    const SelectedPen pen(dc, PS_SOLID, 1, color);
+    const auto corners = CornersOf(frame, 0);
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const POINT& from = corners[i];
+        const POINT& to = corners[(i + 1) % corners.size()];
+        const POINT middle{(from.x + to.x) / 2, (from.y + to.y) / 2};
+        Arc(dc, {middle.x - 7, middle.y - 7, middle.x + 8, middle.y + 8}, from, to);
+    }
+}
+
+void DrawCentreMark(HDC dc, const FrameSettings& frame) {
+    const HBITMAP mark = LoadBitmap(kCentreMark);
+    if (!mark || (frame.focusMode != 1 && frame.focusMode != 2)) return;
+    const RECT place = ImageRectToPreviewRect(
+        gFrameSource.preview, frame.focusMode == 1 ? frame.frameRect : frame.focusPoint, true);
+    const SIZE size = GetBitmapSize(mark);
+    RECT rect{0, 0, size.cx, size.cy};
+    CenterRectOn(rect, place);
+    AlphaBlend(dc, rect, mark);
+}
+
+void DrawMarkers(HDC dc, const FrameSettings& frame) {
+    if (!HasPreview()) return;
+    PreviewMarkerSet greyPoints = MakeGreyBalanceMarkers();
+    greyPoints.SetFromToneCurve(LoadToneCurvePoints(frame));
+    greyPoints.Draw(dc);
+    MakePipetteMarkers().Draw(dc);
+}
+
+void DrawNumbers(HDC dc) {
+    SetBkMode(dc, TRANSPARENT);
+    int number = 0;
+    for (const FrameSettings& frame : gFrameList) {
+        const POINT centre =
+            GetRectCenter(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, true));
+        const std::string text = std::to_string(++number);
+        const SIZE size = GetTextExtent(dc, text);
+        RECT plate{0, 0, size.cx + 8, size.cy + 4};
+        CenterRectOn(plate, {centre.x, centre.y, centre.x, centre.y});
+        FillRect(dc, plate, GetStockBrush(WHITE_BRUSH));
+        SetTextColor(dc, RGB(0, 0, 0));
+        TextOut(dc, plate.left + 4, plate.top + 2, text);
+    }
+}
+
+Region MaskOutline(const FrameSettings& frame) {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    const RECT image = ShownImageRect(preview);
+    auto mask = LoadMaskForPreview(kMaskType, frame.maskName.data(), image, preview.orientation);
+    if (!mask) return {};
+    mask->Offset(image.left, image.top);
+    RECT shown = preview.area;
+    if (preview.orientation.swapAxes) SwapRectSize(shown);
+    return mask->InnerFrame(1) & Region(shown);
+}
+
+void DrawFrames(HDC dc) {
+    const FrameSettings& current = gFrameList.front();
+    for (const FrameSettings& frame : gFrameList) {
+        if (&frame != &current) DrawFrameOutline(dc, frame, false);
+    }
+    DrawFrameOutline(dc, current, true);
+    gMarching = MaskOutline(current);
+}
+
+}  // namespace
+
+void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent) {
+    const ShownFrame shown = ShowFrame(gFrameSource.preview, frame);
+    if (!isCurrent) {
+        ShownFrame outline = shown;  // lines also draw their end points
+        --outline.rect.right;
+        --outline.rect.bottom;
+        return DrawRubberLine(dc, ClosedPath(CornersOf(outline, 0)));
+    }
+    const auto color = static_cast<COLORREF>(gGeneralSettings.internalFrameColor);
+    if (!frame.hdrInfrared && frame.bitsPerChannel != 1) DrawRotationMarks(dc, shown, color);
+    DrawThickOutline(dc, shown, color);
+}
+
+void DrawFrameOverlay() {
+    const HWND item = PreviewItem();
+    if (!item) return;
+    ClearOverlay(item);
+    gMarching = {};
+    if (gFrameList.empty()) return;
+    const FrameSettings& current = gFrameList.front();
+    const HDC dc = GetOverlayDC(item);
+    if (!gTool.hidesFrames) DrawFrames(dc);
+    DrawCentreMark(dc, current);
+    DrawMarkers(dc, current);
+    if (gNumbersUntil) DrawNumbers(dc);
+    if (gTool.draw) gTool.draw(dc);
+    // Last, so that the steps of the animation cover nothing.
+    DrawMarchingOutline(dc, gMarching, gPhase);
+    ReleaseDC(item, dc);
+}
+
+void ResetFrameOverlay() {
+    gTool = {};
+    gPhase = 0;
+    gNumbersUntil.reset();
+    DrawFrameOverlay();
+}
+
+void AdvanceFrameAnimation() {
+    if (gNumbersUntil && Clock::now() >= *gNumbersUntil) {
+        gNumbersUntil.reset();
+        DrawFrameOverlay();
+    }
+    gPhase = (gPhase + 1) % kPhases;
+    const HWND item = PreviewItem();
+    if (gMarching.IsEmpty() || !IsWindowVisible(item)) return;
+    const HDC dc = GetOverlayDC(item);
+    DrawMarchingOutline(dc, gMarching, gPhase);
+    ReleaseDC(item, dc);
+}
+
+void SetOverlayTool(OverlayTool tool) {
+    gTool = std::move(tool);
+    DrawFrameOverlay();
+}
+
+void DrawFrameNumbers() {
+    gNumbersUntil = Clock::now() + kNumbersStay;
+    DrawFrameOverlay();
+}
+
+void DrawRubberLine(HDC dc, std::span<const POINT> points) {
+    {
+        const SelectedPen pen(dc, PS_SOLID, 1, kThinLine);
+        Polyline(dc, points);
+    }
+    const SelectedPen pen(dc, PS_DASH, 1, kThinDashes);
+    Polyline(dc, points);
+}
+
+void DrawRubberRect(HDC dc, const RECT& rect) {
+    const int32_t right = rect.right - 1;
+    const int32_t bottom = rect.bottom - 1;
+    DrawRubberLine(
+        dc,
+        ClosedPath(
+            {{{rect.left, rect.top}, {right, rect.top}, {right, bottom}, {rect.left, bottom}}}));
+}
+
+RECT TrackClickPoint(POINT pressed) {
+    const POINT point = FollowDrag(PreviewItem(), pressed, [](POINT) {});
+    return {point.x, point.y, point.x + 1, point.y + 1};
+}
+
+RECT DragAxisLine(POINT start, const RECT& bounds, bool alongX, bool alongY) {
+    constexpr int kAlongX = 126, kAlongY = 125, kFree = 124;
+    SetCursorShape(alongX == alongY ? kFree : alongX ? kAlongX : kAlongY);
+    PinPointInRect(start, bounds);
+    POINT end = start;
+    FollowDrag(PreviewItem(), start, [&](POINT point) {
+        PinPointInRect(point, bounds);
+        if (!alongX && !alongY) start = point;
+        end = {alongX ? point.x : start.x, alongY ? point.y : start.y};
+        SetOverlayTool({[start, end](HDC dc) {
+            const SelectedPen pen(dc, PS_SOLID, 1,
+                                  static_cast<COLORREF>(gGeneralSettings.internalFrameColor));
+            MoveToEx(dc, start.x, start.y);
+            LineTo(dc, end.x, end.y);
+        }});
+    });
+    SetOverlayTool();
+    RECT line{std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x),
+              std::max(start.y, end.y)};
+    line.right = std::max(line.right, line.left + 1);
+    line.bottom = std::max(line.bottom, line.top + 1);
+    return line;
+}
+
+}  // namespace qm

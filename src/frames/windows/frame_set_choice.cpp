@@ -1,0 +1,114 @@
+#include "frames/windows/frame_set_choice.h"
+
+#include "base/alerts.h"
+#include "frames/frame_sets.h"
+#include "frames/frame_snapshots.h"
+#include "frames/windows/frame_mouse.h"
+#include "platform/base/string_table.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/services.h"
+#include "settings/general_settings.h"
+#include "settings/original_kind.h"
+#include "settings/session_stores.h"
+#include "support/app_folders.h"
+#include "ui/windows/combo_boxes.h"
+#include "ui/windows/name_prompt.h"
+#include "ui/windows/preset_lists.h"
+
+namespace qm {
+namespace {
+
+constexpr int kImportEntry = 13;
+constexpr int kDeleteEntry = 415;
+constexpr int kSaveEntry = 14;
+constexpr int kFixedEntries = 3;
+
+FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
+
+void RefillFrameSets(HWND page) {
+    FillFrameSetCombo(page);
+    MatchFrameSet(page);
+}
+
+void SaveSet(HWND page) {
+    constexpr int kNameQuestion = 721;
+    constexpr int kWarning = 500, kReplaceQuestion = 501;
+    const auto name =
+        PromptForName(page, ProposeFrameSetName(gPreferenceFile, SetType()), kNameQuestion);
+    if (!name) return;
+    const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
+    if (exists && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
+    constexpr int kError = 100, kNotSaved = 61001;
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, gFrameList)) ShowAlert(kError, kNotSaved);
+}
+
+void ImportSets(HWND page) {
+    constexpr int kTitle = 706, kFileKind = 707;
+    constexpr int kError = 100, kNotImported = 61002;
+    FileDialog dialog{.owner = page,
+                      .title = LoadString(kTitle),
+                      .folder = CreatePrefsFolder().value_or("/"),
+                      .filters = {{LoadString(kFileKind), "*.prf"}}};
+    const std::vector<std::string> files = ChooseFiles(dialog);
+    if (files.empty()) return;
+    if (files[0] == gSessionFile.Path()) return MessageBeep();
+    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowAlert(kError, kNotImported);
+}
+
+void ApplyFrameSet(const std::string& name) {
+    const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
+    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    if (!frames) return;
+    for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
+    ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    ClearDuplicateOutputNames(*frames);
+    gFrameList = std::move(*frames);
+    ShowChangedFrames();
+    // Undo belongs to the new current frame.
+    SaveFrameSnapshot();
+}
+
+}  // namespace
+
+void FillFrameSetCombo(HWND page) {
+    ComboReset(page, kFrameSetCombo);
+    for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
+        ComboAddString(page, kFrameSetCombo, name);
+    }
+    for (int text : {kImportEntry, kDeleteEntry, kSaveEntry}) {
+        ComboAddString(page, kFrameSetCombo, LoadString(text));
+    }
+    FitComboDroppedWidth(page, kFrameSetCombo);
+}
+
+void HandleFrameSetChoice(HWND page) {
+    const int chosen = ComboGetSelection(page, kFrameSetCombo);
+    const int count = ComboGetCount(page, kFrameSetCombo);
+    if (chosen < 1) return;
+    if (chosen <= count - kFixedEntries) {
+        return ApplyFrameSet(ComboGetItemText(page, kFrameSetCombo, chosen));
+    }
+    if (chosen == count) {
+        SaveSet(page);
+    } else if (chosen == count - 1) {
+        RunDeleteResourcesDialog(page, {.store = gPreferenceFile, .type = SetType()});
+    } else {
+        ImportSets(page);
+    }
+    RefillFrameSets(page);
+}
+
+void MatchFrameSet(HWND page) {
+    for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
+        const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
+        const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+        if (frames && *frames == gFrameList) {
+            ComboSelectByText(page, kFrameSetCombo, name);
+            return;
+        }
+    }
+    SendMessage(GetDlgItem(page, kFrameSetCombo), CB_SETCURSEL, static_cast<uintptr_t>(-1));
+}
+
+}  // namespace qm
