@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/parallel.h"
 #include "tone/channel_tables.h"
 #include "tone/final_tone.h"
 #include "tone/gradation_tables.h"
@@ -80,22 +81,26 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
 void InputTones::BuildTables(const ImageJob& job) {
     const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
     const FrameSettings& frame = job.frame;
-    for (size_t plane = 0; plane < m_channels.size(); ++plane) {
+    m_tables.resize(m_channels.size());
+    m_isNeutral.resize(m_channels.size());
+    const auto build = [&](size_t plane) {
         const int channel = job.IsColor() ? static_cast<int>(plane) + 1 : 0;
         const ToneChannelBlock& block = frame.toneBlocks[channel];
+        std::vector<uint8_t>& table = m_tables[plane];
         if (job.source.isDeep) {
-            m_tables.push_back(BuildByteToneTable(block, frame, channel, 65536, context.negative,
-                                                  job.settings.generalGamma48Bit, context));
-            m_isNeutral.push_back(false);
-        } else {
-            const std::vector<uint8_t> tones =
-                BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
-            std::vector<uint8_t> table(256);
-            ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
-            m_isNeutral.push_back(IsIdentity(table));
-            m_tables.push_back(std::move(table));
+            table = BuildByteToneTable(block, frame, channel, 65536, context.negative,
+                                       job.settings.generalGamma48Bit, context);
+            return;
         }
-    }
+        const std::vector<uint8_t> tones =
+            BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
+        table.resize(256);
+        ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
+        m_isNeutral[plane] = IsIdentity(table);
+    };
+    ParallelRows(static_cast<int64_t>(m_tables.size()), [&](int64_t first, int64_t last) {
+        for (int64_t plane = first; plane < last; ++plane) build(static_cast<size_t>(plane));
+    });
 }
 
 void InputTones::ApplyTables(const Rows<uint8_t>& rows) const {

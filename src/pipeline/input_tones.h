@@ -57,7 +57,7 @@ class InputTones {
     std::vector<int> m_channels;
     std::optional<ToneChain> m_deepTones;
     std::vector<std::vector<uint8_t>> m_tables;
-    std::vector<bool> m_isNeutral;  // of each table
+    std::vector<uint8_t> m_isNeutral;  // for each table
 };
 
 }  // namespace qm

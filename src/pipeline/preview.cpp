@@ -35,14 +35,6 @@ PreviewLight CurrentLight() {
     return static_cast<PreviewLight>(gGeneralSettings.generalPreviewLight);
 }
 
-// Where frames lie on the pixels that are there, whatever size the control has by now.
-PreviewGeometry PictureGeometry() {
-    PreviewGeometry geometry = gFrameSource.preview;
-    geometry.area = {0, 0, gPicture.Width(), gPicture.Height()};
-    geometry.visible = gPicture.area;
-    return geometry;
-}
-
 SIZE WantedSize() {
     const RECT& area = gFrameSource.preview.area;
     return {area.right - area.left, area.bottom - area.top};
@@ -146,7 +138,7 @@ class GrowingPreview {
 
 // Answers the part of the display that changed.
 RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
-    const FramePixels place(frame, PictureGeometry());
+    const FramePixels place(frame, GetPreviewGeometry());
     const RECT& area = place.Bounds();
     if (place.IsEmpty()) return {};
     if (look == FrameLook::kCorrected) {
@@ -191,6 +183,13 @@ std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius)
 bool HasPreview() { return static_cast<bool>(gPicture); }
 const PackedDib& PreviewDisplay() { return gDisplay; }
 const PackedDib& PreviewBase() { return gBase; }
+
+PreviewGeometry GetPreviewGeometry() {
+    PreviewGeometry geometry = gFrameSource.preview;
+    geometry.area = {0, 0, gPicture.Width(), gPicture.Height()};
+    geometry.visible = gPicture.area;
+    return geometry;
+}
 
 void SetPreviewSize(SIZE client) {
     PreviewGeometry& preview = gFrameSource.preview;
@@ -266,7 +265,7 @@ double GetPreviewScaleFactor() {
 }
 
 bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames others) {
-    const PreviewGeometry geometry = PictureGeometry();
+    const PreviewGeometry geometry = GetPreviewGeometry();
     const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
     const auto overlaps = [&](const FrameSettings& other) {
         const RECT rect = ImageRectToPreviewRect(geometry, other.frameRect, false);

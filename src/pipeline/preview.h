@@ -15,6 +15,7 @@
 
 #include "base/double_rect.h"
 #include "frames/frame_settings.h"
+#include "frames/preview_geometry.h"
 #include "pipeline/preview_zoom.h"
 #include "platform/base/types.h"
 #include "ui/packed_bitmap.h"
@@ -31,6 +32,8 @@ const PackedDib& PreviewBase();
 // Takes over the size of the preview control (its client area, on which the picture lies turned).
 // The pixels follow with `ShowPreview`.
 void SetPreviewSize(SIZE client);
+// Where frames lie on the two bitmaps, whatever size the control has by now.
+PreviewGeometry GetPreviewGeometry();
 // Whether it shows a part of the picture only.
 bool IsPreviewZoomed();
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/vector_code.h"
 #include "formats/image_reader.h"
 #include "pipeline/current_image.h"
 #include "pipeline/scaled_rows.h"
@@ -57,6 +58,14 @@ ImageJob MakePreviewJob(const DoubleRect& area, SIZE size) {
     return MakeImageJob(frame, ImagePurpose::Preview, size);
 }
 
+QM_WIDE_VECTORS void PackRow(const uint8_t* red, const uint8_t* green, const uint8_t* blue,
+                             uint8_t* __restrict to, int32_t count) {
+    for (int32_t x = 0; x < count; ++x) {
+        const uint32_t pixel = blue[x] | uint32_t{green[x]} << 8 | uint32_t{red[x]} << 16;
+        std::memcpy(to + 4 * x, &pixel, 4);
+    }
+}
+
 }  // namespace
 
 int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
@@ -88,16 +97,11 @@ int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& pictur
 }
 
 void PackPreviewRows(const Rows<const uint8_t>& rows, const Rows<uint8_t>& pixels) {
+    const ptrdiff_t planeStep = rows.planes > 1 ? rows.planeStep : 0;
     for (int32_t y = 0; y < rows.count; ++y) {
         const uint8_t* const red = rows.Row(y);
-        const uint8_t* const green = rows.Row(y, rows.planes > 1 ? 1 : 0);
-        const uint8_t* const blue = rows.Row(y, rows.planes > 1 ? 2 : 0);
         // Blue is the first byte of a pixel in memory.
-        uint8_t* const to = pixels.Row(y) - 2;
-        for (int32_t x = 0; x < rows.width; ++x) {
-            const uint32_t pixel = blue[x] | uint32_t{green[x]} << 8 | uint32_t{red[x]} << 16;
-            std::memcpy(to + 4 * x, &pixel, 4);
-        }
+        PackRow(red, red + planeStep, red + 2 * planeStep, pixels.Row(y) - 2, rows.width);
     }
 }
 

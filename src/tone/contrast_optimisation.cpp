@@ -29,21 +29,18 @@ Sample Clamped(float value) {
 // Without the fraction, for levels, which are never negative.
 float Whole(float level) { return static_cast<float>(static_cast<int32_t>(level)); }
 
-// The weighted sum of 4 x 4 cells for each pixel of a group.
-QM_WIDE_VECTORS void BlendCells(const PixelPlane<float> (&columnWeights)[4],
-                                const float (&rowWeights)[4], const float (&cells)[16],
-                                PixelPlane<float>& result) {
-    PixelPlane<float> sum{};
-    for (int j = 0; j < 4; ++j) {
-        for (int k = 0; k < 4; ++k) {
-            const float rowWeight = rowWeights[j];
-            const float cell = cells[4 * j + k];
-            for (int i = 0; i < kGroupPixels; ++i) {
-                sum[i] += columnWeights[k][i] * rowWeight * cell;
-            }
-        }
+// A row of cells between the rows of the grid, with one more at the left and two at the right.
+QM_WIDE_VECTORS void BlendCellRows(const uint16_t* const (&rows)[4], const float (&weights)[4],
+                                   std::span<float> cells) {
+    const size_t columns = cells.size() - 3;
+    float* const out = cells.data() + 1;
+    for (size_t i = 0; i < columns; ++i) {
+        float sum = 0;
+        for (int j = 0; j < 4; ++j) sum += weights[j] * rows[j][i];
+        out[i] = sum;
     }
-    result = sum;
+    cells.front() = out[0];
+    out[columns] = out[columns + 1] = out[columns - 1];
 }
 
 }  // namespace
@@ -105,36 +102,26 @@ template <class Sample>
 void LocalRange::InterpolateRow(int32_t row, std::span<Sample> minima,
                                 std::span<Sample> maxima) const {
     const Place place = FindPlace(row, m_height, m_rows);
-    const auto width = static_cast<int32_t>(minima.size());
-    for (int32_t x = 0; x < width;) {
-        // Pixels between the same cells, at most one group of them.
-        const int32_t cell = m_pixels[x].cell;
-        PixelPlane<float> weights[4] = {};
-        int32_t count = 0;
-        while (count < kGroupPixels && x + count < width && m_pixels[x + count].cell == cell) {
-            for (int k = 0; k < 4; ++k) weights[k][count] = m_pixels[x + count].weights[k];
-            ++count;
-        }
-        float cellMinima[16];
-        float cellMaxima[16];
-        for (int j = 0; j < 4; ++j) {
-            const int32_t cellRow = std::clamp(place.cell + j - 1, 0, m_rows - 1);
-            for (int k = 0; k < 4; ++k) {
-                const int32_t column = std::clamp(cell + k - 1, 0, m_columns - 1);
-                const size_t index = size_t{1} * cellRow * m_columns + column;
-                cellMinima[4 * j + k] = m_minima[index];
-                cellMaxima[4 * j + k] = m_maxima[index];
-            }
-        }
-        PixelPlane<float> low;
-        PixelPlane<float> high;
-        BlendCells(weights, place.weights, cellMinima, low);
-        BlendCells(weights, place.weights, cellMaxima, high);
-        for (int32_t i = 0; i < count; ++i) {
-            minima[x + i] = Clamped<Sample>(low[i]);
-            maxima[x + i] = Clamped<Sample>(high[i]);
-        }
-        x += count;
+    const uint16_t* minimaRows[4];
+    const uint16_t* maximaRows[4];
+    for (int j = 0; j < 4; ++j) {
+        const size_t start = size_t{1} * std::clamp(place.cell + j - 1, 0, m_rows - 1) * m_columns;
+        minimaRows[j] = &m_minima[start];
+        maximaRows[j] = &m_maxima[start];
+    }
+    std::vector<float> cells(2 * (size_t{1} * m_columns + 3));
+    const auto lows = std::span(cells).first(cells.size() / 2);
+    const auto highs = std::span(cells).last(cells.size() / 2);
+    BlendCellRows(minimaRows, place.weights, lows);
+    BlendCellRows(maximaRows, place.weights, highs);
+    for (size_t x = 0; x < minima.size(); ++x) {
+        const auto& [cell, weights] = m_pixels[x];
+        const float* const low = &lows[cell];
+        const float* const high = &highs[cell];
+        minima[x] = Clamped<Sample>((weights[0] * low[0] + weights[1] * low[1]) +
+                                    (weights[2] * low[2] + weights[3] * low[3]));
+        maxima[x] = Clamped<Sample>((weights[0] * high[0] + weights[1] * high[1]) +
+                                    (weights[2] * high[2] + weights[3] * high[3]));
     }
 }
 

@@ -1,20 +1,12 @@
 #include "tone/windows/contrast_dialog.h"
 
 #include "frames/frame_list.h"
-#include "frames/frame_source.h"
-#include "frames/windows/preview_item.h"
-#include "pipeline/preview.h"
 #include "support/windows/help_menu.h"
-#include "tone/contrast_preview.h"
 #include "ui/windows/dialog_items.h"
-#include "ui/windows/draw_dib.h"
-#include "ui/windows/main_window.h"
 #include "ui/windows/tool_dialog.h"
 
 namespace qm {
 namespace {
-
-HWND PreviewControl() { return GetDlgItem(GetMainWindow(), kPreviewItem); }
 
 class ContrastDialog : public ToolDialog {
  public:
@@ -71,24 +63,7 @@ class ContrastDialog : public ToolDialog {
         frame.contrastSaturation = SavedFrame().contrastSaturation;
     }
 
-    void UpdateToolPreview(bool isMoving) override {
-        if (isMoving || !HasPreview()) return;
-        const FrameSettings& frame = CurrentFrame();
-        const RECT area = ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, false);
-        if (!frame.contrastOptimisationOn) {
-            DrawDibRect(PreviewDisplay(), PreviewControl(), 0, area, true);
-            return;
-        }
-        const PackedDib shown =
-            m_preview.Render(PreviewDisplay(), area, GetContrastSettings(frame));
-        DrawDibRect(shown, PreviewControl(), 0, area, true);
-    }
-
-    // Outside this tool the preview shows frames without the correction.
-    void OnToolClosed() override { DrawDib(PreviewDisplay(), PreviewControl(), 0, true); }
-
     inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieKQRV", kGuideName};
-    ContrastPreview m_preview;
 };
 
 }  // namespace

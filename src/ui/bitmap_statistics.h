@@ -1,0 +1,44 @@
+// What is counted on bitmaps of previews: histograms for the automatic levels and the histogram
+// dialog, colourfulness by hue, mean colours, the darkest and brightest places. Only pixels of a
+// frame count, also of a turned one.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "pipeline/frame_pixels.h"
+#include "tone/auto_levels.h"
+#include "tone/hue_saturation.h"
+#include "ui/packed_bitmap.h"
+
+namespace qm {
+
+// Bitmaps have 24 or 32 bits; others count as empty.
+LevelHistograms CountDibHistograms(const PackedDib& dib, const FramePixels& place);
+HueSectorHistograms CountDibHueSectors(const PackedDib& dib, const FramePixels& place);
+
+// Mean colour of the pixels whose level lies in low .. high; black when there are none. The level
+// is the grey value or the mean of the three samples.
+std::array<uint8_t, 3> AverageDibColorInRange(const PackedDib& dib, const FramePixels& place,
+                                              int low, int high, bool byGreyValue);
+
+struct ChannelSums {
+    std::array<int64_t, 3> sums{};
+    std::array<int64_t, 3> squares{};
+    int64_t count = 0;
+};
+ChannelSums SumDibChannels(const PackedDib& dib, const FramePixels& place);
+
+// The smallest or the largest sum of red, green and blue: 765 or 0 without pixels.
+int FindDibExtremeSum(const PackedDib& dib, const FramePixels& place, bool findLargest);
+struct FoundPixel {
+    POINT position;
+    COLORREF color = 0;
+};
+// The last pixel with this sum, in the order of rows. With `mark` all of them become white where
+// they are dark, else black.
+std::optional<FoundPixel> FindDibPixelsWithSum(PackedDib& dib, const FramePixels& place, int sum,
+                                               bool mark);
+
+}  // namespace qm

@@ -1,0 +1,106 @@
+#include "tone/auto_adjust.h"
+
+#include <gtest/gtest.h>
+
+#include "frames/frame_defaults.h"
+#include "frames/frame_list.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+#include "tone/master_tone_record.h"
+
+namespace qm {
+namespace {
+
+class AutoAdjustTest : public testing::Test {
+ protected:
+    AutoAdjustTest() {
+        OpenPreferenceFile();
+        gGeneralSettings.autoAutoFrameInset = 0;
+        gGeneralSettings.autoColourCaseRemove = 100;
+        gGeneralSettings.autoNoColourCaseRemove = 0;
+        // Levels 60 to 187 in the left half, the whole range in the right one; blue is darker.
+        test::TestPicture picture(256, 128, 3, 8);
+        for (int32_t y = 0; y < 128; ++y) {
+            for (int32_t x = 0; x < 256; ++x) {
+                const int level = x < 128 ? 60 + y : 2 * y;
+                for (int c = 0; c < 3; ++c) {
+                    picture.At(x, y, c) = static_cast<uint16_t>(c == 2 ? level * 3 / 4 : level);
+                }
+            }
+        }
+        const std::string path = m_home.Folder().File("picture.tif");
+        test::WriteTiff(path, picture, 128);
+        SourceOpenImage(path, true);
+        SetPreviewSize({256, 128});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
+    }
+    ~AutoAdjustTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+        gFrameSource = {};
+        ResetMasterTone();
+    }
+    test::DataHome m_home;
+};
+
+TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
+    EXPECT_FALSE(ComputeAutoLevels({}));  // no preview yet
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    const auto& blocks = CurrentFrame().toneBlocks;
+    EXPECT_NEAR(blocks[kRedTone].shadowPoint, 60, 1);
+    EXPECT_NEAR(blocks[kRedTone].highlightPoint, 187, 1);
+    EXPECT_NEAR(blocks[kBlueTone].highlightPoint, 187 * 3 / 4, 1);
+    EXPECT_EQ(gMasterToneRecord.shadowPoint, 0);  // the mean of the channels comes to the master
+}
+
+TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gGeneralSettings.autoUseACR = 1;
+    FrameSettings unseen = CurrentFrame();
+    ASSERT_TRUE(ApplyAutoAdjustToImage(unseen));
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    for (int channel = kRedTone; channel <= kBlueTone; ++channel) {
+        EXPECT_NEAR(unseen.toneBlocks[channel].shadowPoint,
+                    CurrentFrame().toneBlocks[channel].shadowPoint, 2);
+        EXPECT_NEAR(unseen.toneBlocks[channel].highlightPoint,
+                    CurrentFrame().toneBlocks[channel].highlightPoint, 2);
+    }
+    EXPECT_NE(unseen.globalColorValues, (std::array<int16_t, 6>{}));
+}
+
+TEST_F(AutoAdjustTest, GoesBack) {
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gGeneralSettings.autoContrast = 1;
+    const FrameSettings before = CurrentFrame();
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NE(CurrentFrame().toneBlocks, before.toneBlocks);
+    ResetAutoValues();
+    EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
+
+    gFrameList.push_back(before);
+    CurrentFrame().pictureSaturation = 20;
+    CurrentFrame().toneBlocks[kRedTone].contrast = 9;
+    gToneChannelMask = 1 << kRedTone;
+    CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
+    ResetFrameCorrections(false, false);
+    EXPECT_EQ(CurrentFrame().pictureSaturation, 0);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kBlueTone].contrast, 9);  // wasn't selected
+    EXPECT_EQ(CurrentFrame().frameRect, before.frameRect);
+    EXPECT_EQ(gFrameList.size(), 2U);
+    ResetFrameCorrections(true, false);
+    EXPECT_EQ(gFrameList.size(), 1U);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{0, 0, 2, 1}));
+}
+
+}  // namespace
+}  // namespace qm
