@@ -98,6 +98,21 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
     }
 }
 
+TEST_F(AlertDialogsTest, LeaveNothingBehind) {
+    const auto showSome = [](int times) {
+        for (int i = 0; i < times; ++i) {
+            Ask(AlertButtons::YesCancelNo, Press(3));
+            bool checked = false;
+            test::WhenModal(Press(IDOK));
+            RunWarningDialog(nullptr, {.messageId = 193, .titleId = 192, .large = true}, checked);
+        }
+    };
+    showSome(2);
+    const int handles = test::LiveHandles();
+    showSome(100);
+    EXPECT_EQ(test::LiveHandles(), handles);
+}
+
 TEST_F(AlertDialogsTest, WarningsAnswerAndRememberTheirBox) {
     bool checked = false;
     test::WhenModal(Escape);
