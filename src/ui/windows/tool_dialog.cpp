@@ -31,8 +31,6 @@ void SetToolOpen(ToolDialog* tool) {
     for (const auto& watcher : gWatchers) watcher(gToolDialogOpen);
 }
 
-HWND PreviewControl() { return GetDlgItem(GetMainWindow(), kPreviewItem); }
-
 std::optional<PreviewMouse> ReadMouse(const MSG& message) {
     PreviewMouse mouse{.keys = message.keys};
     switch (message.message) {
@@ -57,14 +55,14 @@ std::optional<PreviewMouse> ReadMouse(const MSG& message) {
             return std::nullopt;
     }
     mouse.point = message.pt;
-    ScreenToClient(PreviewControl(), &mouse.point);
+    ScreenToClient(PreviewItem(), &mouse.point);
     return mouse;
 }
 
 // Over the preview, and no other window lies between.
 bool IsOverPreview(POINT screenPoint) {
-    return IsPointInItem(PreviewControl(), 0, screenPoint) &&
-           GetTopWindow(WindowFromPoint(screenPoint)) == GetTopWindow(PreviewControl());
+    return IsPointInItem(PreviewItem(), 0, screenPoint) &&
+           GetTopWindow(WindowFromPoint(screenPoint)) == GetTopWindow(PreviewItem());
 }
 
 }  // namespace

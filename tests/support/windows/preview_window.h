@@ -1,0 +1,76 @@
+// A session with an open picture and a main window that shows its preview, for tests of tools that
+// work on it.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "frames/frame_defaults.h"
+#include "frames/frame_list.h"
+#include "frames/windows/preview_item.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "pipeline/session_view.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+#include "tone/master_tone_record.h"
+#include "ui/windows/draw_dib.h"
+#include "ui/windows/main_window.h"
+
+namespace qm::test {
+
+// The preview has a pixel for each of the picture, whose single frame covers it.
+class PreviewWindow {
+ public:
+    explicit PreviewWindow(const TestPicture& picture) : m_oldView(InstallSessionView(&m_view)) {
+        OpenPreferenceFile();
+        const std::string path = m_home.Folder().File("picture.tif");
+        WriteTiff(path, picture);
+        EXPECT_TRUE(SourceOpenImage(path, true));
+        SetPreviewSize({picture.width, picture.height});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {
+            0, 0, gFrameSource.preview.imageWidth, gFrameSource.preview.imageHeight};
+        EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
+        m_window = CreateDialogParam(AddTemplate("dialog 90900 \"Preview\"\n  picture 1047 8x8\n"),
+                                     nullptr, nullptr);
+        SetPreviewWindow(m_window);
+        MoveWindow(m_window, 0, 0, picture.width + 20, picture.height + 20);
+        MoveWindow(PreviewItem(), 10, 10, picture.width, picture.height);
+        ShowWindow(m_window, SW_SHOW);
+        DrawDib(PreviewDisplay(), PreviewItem(), 0, true);
+    }
+    ~PreviewWindow() {
+        SetPreviewWindow(nullptr);
+        DestroyWindow(m_window);
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+        gFrameSource = {};
+        ResetMasterTone();
+        InstallSessionView(m_oldView);
+    }
+    PreviewWindow(const PreviewWindow&) = delete;
+    PreviewWindow& operator=(const PreviewWindow&) = delete;
+
+    HWND Window() const { return m_window; }
+    COLORREF ColorAt(POINT point) const { return PixelOf(PreviewItem(), point); }
+
+ private:
+    struct View : SessionView {
+        void PreviewChanged(const RECT& area) override {
+            DrawDibRect(PreviewDisplay(), PreviewItem(), 0, area, true);
+        }
+    };
+    DataHome m_home;
+    View m_view;
+    SessionView* m_oldView;
+    HWND m_window;
+};
+
+}  // namespace qm::test
