@@ -10,12 +10,15 @@ void ToggleFrameZoom();
 void AdjustFrameAutomatically();
 // Clicks on the preview set shadow, highlight or middle until it is called again.
 void TogglePipettes();
+// Which of them: by the place of the mouse on the button, from the top left to the bottom right.
+// 0: the mouse is elsewhere.
+int PipetteCursorUnderMouse();
+
 // Takes back the last change of the current frame, or brings it again.
 void UndoFrameChange();
 void SelectWholeImage();
-// Deletes the current frame; the last one gets its first settings again, after a question.
-void DeleteFrameByKey();
-// Takes back the corrections of the current frame; with `all` also its place and the other frames.
-void ResetCorrections(bool all);
+// The preferences. With Alt it takes back the corrections of the current frame, with Shift also its
+// place and the other frames.
+void OpenOptions();
 
 }  // namespace qm

@@ -218,7 +218,9 @@ class Builder {
         // Texts set their own width, so that no language is cut off.
         const bool hasText = item.kind == "text" || item.kind == "button" || item.kind == "check" ||
                              item.kind == "radio" || item.kind == "combo" || item.kind == "group";
-        const bool isLeast = hasText || item.Option("grow");
+        // Icons stand close together when the dialog wants it.
+        const bool isIcon = item.Option("flat") && item.text.empty();
+        const bool isLeast = (hasText && !isIcon) || item.Option("grow");
         if (item.width) {
             isLeast ? widget->setMinimumWidth(item.width) : widget->setFixedWidth(item.width);
         }

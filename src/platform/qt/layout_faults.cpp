@@ -38,6 +38,8 @@ std::string TextFault(const Window& window) {
     }
     const bool hasText = qobject_cast<QAbstractButton*>(widget) || qobject_cast<QGroupBox*>(widget);
     if (!hasText || window.type == WindowType::OwnerDrawButton) return {};
+    const auto* const button = qobject_cast<QAbstractButton*>(widget);
+    if (button && button->text().isEmpty()) return {};
     return widget->minimumSizeHint().width() > widget->width() ? "its text is too wide" : "";
 }
 

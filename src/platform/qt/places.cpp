@@ -24,7 +24,11 @@ QRect DesktopRect() {
 // Positions of children are only known once the template's layout has been calculated.
 void SettleLayout(const Window& window) {
     for (QWidget* widget = window.widget; widget; widget = widget->parentWidget()) {
-        if (widget->layout()) widget->layout()->activate();
+        if (QLayout* const layout = widget->layout()) {
+            layout->activate();
+            // A hidden widget's new size reaches its layout only when it is shown.
+            if (!widget->isVisible()) layout->setGeometry(widget->contentsRect());
+        }
         if (widget->isWindow()) break;
     }
 }

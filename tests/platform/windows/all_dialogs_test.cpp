@@ -48,13 +48,15 @@ TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
         ShowWindow(dialog, SW_SHOW);
         const std::vector<HWND> controls = ChildWindows(dialog);
         const auto isButton = [](HWND control) {
-            return GetWindowType(control) == WindowType::PushButton && IsWindowVisible(control);
+            return GetWindowType(control) == WindowType::PushButton && IsWindowVisible(control) &&
+                   !(GetWindowLongPtr(control, GWL_STYLE) & BS_FLAT);
         };
         // Pages answer with the buttons of the window around them. A lone button may be one that
         // nobody should press by chance, such as that of a running operation.
         if (std::count_if(controls.begin(), controls.end(), isButton) > 1) {
             const auto field = std::find_if(controls.begin(), controls.end(), [&](HWND control) {
-                return IsWindowVisible(control) && !isButton(control) &&
+                return IsWindowVisible(control) &&
+                       GetWindowType(control) != WindowType::PushButton &&
                        !(GetWindowLongPtr(control, GWL_STYLE) & ES_MULTILINE);
             });
             const HWND from = field == controls.end() ? dialog : *field;

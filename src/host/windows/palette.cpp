@@ -1,0 +1,549 @@
+#include "host/windows/palette.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "base/rects.h"
+#include "color/working_space.h"
+#include "frames/device_file_names.h"
+#include "frames/frame_list.h"
+#include "host/frame_findings.h"
+#include "host/image_types.h"
+#include "host/windows/commands.h"
+#include "host/windows/frame_fields.h"
+#include "host/windows/main_dialog.h"
+#include "host/windows/mode_switch.h"
+#include "host/windows/own_windows.h"
+#include "host/windows/palette_densitometer.h"
+#include "host/windows/palette_frame_page.h"
+#include "host/windows/palette_general_page.h"
+#include "host/windows/palette_tools.h"
+#include "host/windows/preview_area.h"
+#include "host/windows/preview_cursor.h"
+#include "host/windows/session_windows.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "settings/device_names.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "settings/view_records.h"
+#include "ui/windows/dialog_items.h"
+#include "ui/windows/dialog_places.h"
+#include "ui/windows/help_texts.h"
+#include "ui/windows/layout_tables.h"
+#include "ui/windows/main_window.h"
+#include "ui/windows/window_places.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kTabs = 1286,
+    kCollapse = 1301,
+    kOptions = 1019,
+    kZoomTool = 1060,
+    kGlobalColorTool = 1061,
+    kSelectiveTool = 1062,
+    kGradationTool = 1063,
+    kHistogramTool = 1064,
+    kPipetteTool = 1066,
+    kDeleteFrame = 1223,
+    kDockCommand = 10300,
+};
+constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptions};
+constexpr int kTools[] = {1058, 1060, 1061, 1062, 1063, 1064, 1065, 1066};
+
+constexpr int kPageMargin = 8;  // units of templates
+constexpr int kPaletteSlot = 21, kDensitometerSlot = 22;
+constexpr uintptr_t kFollowTimer = 5001;
+constexpr unsigned kFollowInterval = 100;  // ms
+
+// Whether the densitometer is a page of the palette, as the application's store remembers it.
+struct PaletteInfo {
+    uint8_t reserved0 = 1;
+    uint8_t reserved1 = 1;
+    uint8_t isDocked = 0;
+};
+static_assert(sizeof(PaletteInfo) == 3);
+constexpr FourCharCode kInfoType = MakeFourCharCode("PalI");
+constexpr int32_t kInfoId = 128;
+
+SIZE SizeOf(HWND window) {
+    RECT rect;
+    GetWindowRect(window, &rect);
+    return {GetRectWidth(rect), GetRectHeight(rect)};
+}
+
+int PageMargin(HWND window) { return kPageMargin * GetWindowScale(window); }
+
+// Holds the densitometer while it isn't docked. Closing it docks it.
+class DensitometerWindow : public DialogPanelBase {
+ public:
+    explicit DensitometerWindow(HWND owner) : DialogPanelBase(owner, 1549, false) {}
+    DensitometerPage& Page() { return *m_page; }
+
+ private:
+    bool OnInitDialog() override {
+        m_page = std::make_unique<DensitometerPage>(m_window);
+        if (!m_page->OpenAsPage()) return false;
+        const SIZE size = SizeOf(m_page->Window());
+        const int margin = PageMargin(m_window);
+        ResizeItem(m_window, 0, size.cx + 2 * margin, size.cy + 2 * margin);
+        MoveItemToRect(m_page->Window(), 0, {margin, margin, margin + size.cx, margin + size.cy});
+        ShowWindow(m_page->Window(), SW_SHOWNOACTIVATE);
+        AddOwnWindow(m_window);
+        return true;
+    }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kDensitometerSlot); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kDensitometerSlot, {place.x, place.y});
+        return true;
+    }
+    bool OnCommand(int control, int) override {
+        if (control != IDCANCEL && control != kCloseCommand) return false;
+        PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+        return true;
+    }
+    std::unique_ptr<DensitometerPage> m_page;
+};
+
+class ControlPalette : public DialogPanelBase, private SessionView {
+ public:
+    ControlPalette() : DialogPanelBase(GetMainWindow(), 367, false) {}
+    ~ControlPalette() override { Close(); }
+
+    void ShowPage(PalettePage page);
+    void ToggleDensitometer();
+    FramePage* Fields() const { return m_frame.get(); }
+    DensitometerPage* Densitometer() const {
+        return m_floating ? &m_floating->Page() : m_docked.get();
+    }
+
+ private:
+    void PlaceWindow() override;
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnDestroy() override;
+    bool OnInput(const MSG& message) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    void FrameChanged() override { Refresh(false); }
+    void FrameListChanged() override { Refresh(false); }
+    void ImageChanged() override { Refresh(true); }
+    void OrientationChanged() override { Refresh(false); }
+    void SettingsChanged() override { Refresh(true); }
+    void PreviewChanged(const RECT&) override { m_hasNewColors = true; }
+
+    std::array<PalettePanel*, 3> Pages() const {
+        return {m_general.get(), m_frame.get(), m_docked.get()};
+    }
+    void OpenDensitometer();
+    void FitPages();
+    void ShowChosenPage();
+    void ToggleCollapse();
+    void Refresh(bool withLists);
+    void ShowTools();
+    void ShowButtonTexts();
+    void ShowProcessPicture();
+
+    std::unique_ptr<GeneralPage> m_general;
+    std::unique_ptr<FramePage> m_frame;
+    std::unique_ptr<DensitometerPage> m_docked;
+    std::unique_ptr<DensitometerWindow> m_floating;
+    PaletteInfo m_info;
+    int m_collapsedBy = 0;  // pixels that the window has become lower
+    bool m_hasNewColors = false;
+    bool m_isDeleting = false;  // until the key is released
+};
+std::unique_ptr<ControlPalette> gPalette;
+
+// --- Opening and closing --------------------------------------------------------------------
+
+bool ControlPalette::OnInitDialog() {
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    GreyUnavailableCommands(m_window);
+    // The help line follows the pages too.
+    KillTimer(m_window, kHelpLineTimer);
+
+    for (int text : {2200, 2201}) {
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+    }
+    m_general = std::make_unique<GeneralPage>(m_window);
+    m_frame = std::make_unique<FramePage>(m_window);
+    if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
+    ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info);
+    OpenDensitometer();
+    FitPages();
+    ShowPage(PalettePage::kFrame);
+    Refresh(false);
+    SetTimer(m_window, kFollowTimer, kFollowInterval);
+    return true;
+}
+
+void ControlPalette::PlaceWindow() { RestoreDialogPosition(m_window, kPaletteSlot); }
+
+bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(kPaletteSlot, {place.x, place.y});
+    return true;
+}
+
+bool ControlPalette::OnDestroy() {
+    AddResource(gPreferenceFile, kInfoType, kInfoId,
+                {reinterpret_cast<const uint8_t*>(&m_info), sizeof(m_info)}, "Palette Info");
+    RemoveSessionWindow(this);
+    m_floating.reset();
+    return true;
+}
+
+// --- Pages ----------------------------------------------------------------------------------
+
+void ControlPalette::OpenDensitometer() {
+    if (m_info.isDocked) {
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(2202).c_str());
+        m_docked = std::make_unique<DensitometerPage>(m_window);
+        m_docked->OpenAsPage();
+    } else {
+        m_floating = std::make_unique<DensitometerWindow>(GetMainWindow());
+        m_floating->Open();
+    }
+}
+
+void ControlPalette::ToggleDensitometer() {
+    if (m_docked) {
+        if (SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == 2) ShowPage(PalettePage::kFrame);
+        SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, 2);
+    }
+    m_docked.reset();
+    m_floating.reset();
+    m_info.isDocked = !m_info.isDocked;
+    OpenDensitometer();
+    FitPages();
+    if (m_info.isDocked) ShowPage(PalettePage::kDensitometer);
+}
+
+// Makes the window as large as the largest page asks for and gives all of them the same place.
+void ControlPalette::FitPages() {
+    const auto placeOfPages = [&] {
+        RECT place;
+        GetItemRect(m_window, kTabs, &place);
+        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+        const int margin = PageMargin(m_window);
+        return RECT{place.left + margin, place.top + margin, place.right - margin,
+                    place.bottom - margin};
+    };
+    RECT place = placeOfPages();
+    int missingWidth = 0, missingHeight = 0;
+    for (const PalettePanel* page : Pages()) {
+        if (!page) continue;
+        const SIZE size = SizeOf(page->Window());
+        missingWidth = std::max(missingWidth, size.cx - GetRectWidth(place));
+        missingHeight = std::max(missingHeight, size.cy - GetRectHeight(place));
+    }
+    if (missingWidth > 0 || missingHeight > 0) {
+        const SIZE size = SizeOf(m_window);
+        ResizeItem(m_window, 0, size.cx + missingWidth, size.cy + missingHeight);
+        place = placeOfPages();
+    }
+    for (const PalettePanel* page : Pages()) {
+        if (page) MoveItemToRect(page->Window(), 0, place);
+    }
+}
+
+void ControlPalette::ShowPage(PalettePage page) {
+    if (page == PalettePage::kDensitometer && m_floating) {
+        m_floating->Open();
+        return;
+    }
+    SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page));
+    ShowChosenPage();
+}
+
+void ControlPalette::ShowChosenPage() {
+    const auto chosen = SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL);
+    const std::array<PalettePanel*, 3> pages = Pages();
+    for (size_t i = 0; i < pages.size(); ++i) {
+        if (!pages[i]) continue;
+        const bool isShown = static_cast<intptr_t>(i) == chosen && m_collapsedBy == 0;
+        if (!isShown) pages[i]->FinishTyping();
+        ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
+        if (isShown) pages[i]->Refresh(true);
+    }
+}
+
+void ControlPalette::ToggleCollapse() {
+    constexpr int kCollapsed = 436, kExpanded = 437;
+    int change = -m_collapsedBy;
+    if (m_collapsedBy == 0) {
+        RECT tabs, buttons;
+        GetItemRect(m_window, kTabs, &tabs);
+        GetItemRect(m_window, kOpenImageCommand, &buttons);
+        change = buttons.top - tabs.top;
+    }
+    m_collapsedBy = std::max(change, 0);
+    ShowChosenPage();
+    ShowWindow(GetDlgItem(m_window, kTabs), m_collapsedBy ? SW_HIDE : SW_SHOW);
+    for (int button : kButtonRow) {
+        RECT rect;
+        GetItemRect(m_window, button, &rect);
+        MoveItemToRect(m_window, button,
+                       {rect.left, rect.top - change, rect.right, rect.bottom - change});
+    }
+    const SIZE size = SizeOf(m_window);
+    ResizeItem(m_window, 0, size.cx, size.cy - change);
+    SetButtonImageIfChanged(m_window, kCollapse,
+                            LoadBitmap(m_collapsedBy ? kCollapsed : kExpanded));
+}
+
+// --- Following the session ------------------------------------------------------------------
+
+void ControlPalette::Refresh(bool withLists) {
+    for (PalettePanel* page : Pages()) {
+        if (page && IsWindowVisible(page->Window())) page->Refresh(withLists);
+    }
+    if (m_floating) m_floating->Page().Refresh(withLists);
+    ShowTools();
+    ShowProcessPicture();
+    if (withLists) ShowWindowTitles();
+}
+
+// An orange point marks the corrections that act on the frame.
+void ControlPalette::ShowTools() {
+    FrameSettings& frame = CurrentFrame();
+    UpdateFrameMarks(frame, gGeneralSettings);
+    const struct {
+        int tool;
+        bool isMarked;
+        int marked;
+        int plain;
+    } pictures[] = {{kGlobalColorTool, frame.globalColorChanged != 0, 248, 239},
+                    {kSelectiveTool, frame.selectiveColorChanged != 0, 251, 240},
+                    {kGradationTool, frame.curvesChanged != 0, 249, 241},
+                    {kHistogramTool, frame.rangesChanged != 0, 250, 242}};
+    for (const auto& picture : pictures) {
+        SetButtonImageIfChanged(m_window, picture.tool,
+                                LoadBitmap(picture.isMarked ? picture.marked : picture.plain));
+    }
+    const bool isLineArt = frame.bitsPerChannel == 1;
+    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
+    for (int tool : kTools) {
+        const bool isUseful =
+            tool == kZoomTool || (!isUnprocessed && (!isLineArt || tool == kGradationTool));
+        EnableItem(m_window, tool, isUseful && IsCommandAvailable(tool));
+    }
+    SendDlgItemMessage(m_window, kZoomTool, BM_SETSTATE, IsPreviewZoomed());
+    SendDlgItemMessage(m_window, kPipetteTool, BM_SETSTATE,
+                       ActivePreviewTool() == PreviewTool::kFixedPipette);
+}
+
+// What comes out: many frames, or an image in these colours.
+void ControlPalette::ShowProcessPicture() {
+    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kProfile = 329;
+    constexpr int kRgbOutput = 1, kLabOutput = 4;
+    const FrameSettings& frame = CurrentFrame();
+    const int output = gGeneralSettings.cmsInternalToOutput;
+    int picture = output == kLabOutput ? kLab : output == kRgbOutput ? kRgb : kProfile;
+    if (frame.hdrOutput) picture = kRgb;
+    if (frame.imageKind != kColorImageKind) picture = frame.bitsPerChannel == 1 ? kLineArt : kGrey;
+    if (gGeneralSettings.saveFileBatch) picture = kBatch;
+    SetButtonImageIfChanged(m_window, kProcessCommand, LoadBitmap(picture));
+}
+
+// Keys change what two of the buttons do.
+void ControlPalette::ShowButtonTexts() {
+    constexpr int kOptionsText = 600, kResetText = 601, kResetAllText = 401;
+    constexpr int kOpenText = 26, kZoomText = 56, kPreviewText = 57;
+    const bool alt = IsKeyDown(VK_MENU);
+    const bool resetsAll = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
+    SetItemTextIfChanged(m_window, kOptions,
+                         LoadString(alt         ? kResetText
+                                    : resetsAll ? kResetAllText
+                                                : kOptionsText));
+    const int openText =
+        IsPreviewZoomed() ? (alt ? kOpenText : kZoomText) : (alt ? kPreviewText : kOpenText);
+    SetItemTextIfChanged(m_window, kOpenImageCommand, LoadString(openText));
+}
+
+bool ControlPalette::OnTimer(uintptr_t id) {
+    if (id != kFollowTimer || MainBusyState() != MainBusy::kIdle) return false;
+    if (DensitometerPage* const page = Densitometer()) {
+        page->Measure(std::exchange(m_hasNewColors, false));
+    }
+    if (!IsActiveWindowOwn()) return true;
+    ShowButtonTexts();
+    if (GetActiveWindow() != m_window) return true;
+    const std::array<PalettePanel*, 3> pages = Pages();
+    const bool isOnPage = std::ranges::any_of(
+        pages, [](const PalettePanel* page) { return page && page->ShowHelp(); });
+    if (!isOnPage) UpdateHelpLine(m_window, HelpTable());
+    return true;
+}
+
+// --- Commands -------------------------------------------------------------------------------
+
+bool ControlPalette::OnNotify(int control, NMHDR* header) {
+    if (control == kTabs && header->code == TCN_SELCHANGE) {
+        ShowChosenPage();
+        return true;
+    }
+    SupplyTooltipText(HelpTable(), m_window, header);
+    ExplainUnavailableCommand(header);
+    return true;
+}
+
+bool ControlPalette::OnCommand(int control, int) {
+    if (control == kCollapse) {
+        ToggleCollapse();
+    } else if (control == kDockCommand) {
+        ToggleDensitometer();
+    } else {
+        FlushPendingFieldCorrection();
+        RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
+    }
+    return true;
+}
+
+bool ControlPalette::OnInput(const MSG& message) {
+    if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
+    if (message.message != WM_KEYDOWN) return false;
+    const WindowType type = GetWindowType(message.hwnd);
+    const bool isTyping = type == WindowType::Edit;
+    switch (message.wParam) {
+        case VK_ESCAPE:
+            // It must not end the session, as the close box does.
+            if (isTyping) m_frame->TakeEnter();
+            return true;
+        case VK_RETURN:
+            return isTyping && m_frame->TakeEnter();
+        case VK_DELETE:
+            if (isTyping) return false;
+            if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrame);
+            return true;
+        default:
+            return false;
+    }
+}
+
+intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t) {
+    switch (message) {
+        case WM_SETCURSOR: {
+            const int cursor =
+                HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipetteTool)
+                    ? PipetteCursorUnderMouse()
+                    : 0;
+            return cursor != 0 && SetCursorShape(cursor);
+        }
+        case WM_RBUTTONUP:
+            ShowPaletteMenu(m_window);
+            return true;
+        default:
+            return 0;
+    }
+}
+
+// At the very first start the main window stands beside the palette, wherever that ends.
+void PlaceMainWindowBeside(HWND palette) {
+    constexpr POINT kFirstPlace{282, 10};
+    const HWND main = GetMainWindow();
+    RECT left, right;
+    if (gDialogPositions[0] != kFirstPlace || !GetWindowRect(palette, &left) ||
+        !GetWindowRect(main, &right)) {
+        return;
+    }
+    const int gap = 12 * GetWindowScale(palette);
+    if (right.left >= left.right + gap) return;
+    SetWindowPos(main, nullptr, left.right + gap, left.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    ResizePreviewArea();
+}
+
+}  // namespace
+
+bool OpenControlPalette() {
+    if (gPalette) return true;
+    gPalette = std::make_unique<ControlPalette>();
+    if (!gPalette->Open()) {
+        gPalette.reset();
+        return false;
+    }
+    PlaceMainWindowBeside(gPalette->Window());
+    return true;
+}
+
+void CloseControlPalette() { gPalette.reset(); }
+
+HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
+
+void ShowPalettePage(PalettePage page) {
+    if (gPalette) gPalette->ShowPage(page);
+}
+
+void ToggleDensitometerWindow() {
+    // The page that asks for it goes away with its window.
+    PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+}
+
+void UpdateDensitometer() {
+    if (!gPalette) return;
+    if (DensitometerPage* const page = gPalette->Densitometer()) page->Measure(true);
+}
+
+bool FlushPendingFieldCorrection() {
+    return !gPalette || !gPalette->Fields() || !gPalette->Fields()->CorrectField();
+}
+
+void ShowWindowTitles() {
+    constexpr int kProductName = 300;
+    const std::string product = LoadString(kProductName);
+    SetWindowText(GetControlPalette(), product);
+    const std::string picture = gCurrentImage.path.empty() ? "" : CurrentDeviceName();
+    SetWindowText(GetMainWindow(), picture.empty() ? product : product + " " + picture);
+}
+
+// --- The menu -------------------------------------------------------------------------------
+
+void ShowPaletteMenu(HWND window) {
+    constexpr int kFirstSource = 10000, kFirstSpace = 10100;
+    const POINT cursor = GetCursorPos();
+    const HMENU menu = CreatePopupMenu();
+    const std::vector<SourceListEntry> sources = gSourceList.entries;
+    for (size_t i = 0; i < sources.size(); ++i) {
+        const bool isCurrent = gSourceList.Current() == &gSourceList.entries[i];
+        AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, kFirstSource + static_cast<int>(i),
+                   FormatDeviceName(sources[i], {}));
+    }
+    const bool isOnProcess = IsPointInItem(GetControlPalette(), kProcessCommand, cursor);
+    constexpr int kLab = 4;
+    constexpr struct {
+        int space;
+        int text;
+    } kSpaces[] = {{1, 814}, {2, 815}, {kLab, 817}};
+    if (isOnProcess) {
+        AppendMenu(menu, MF_SEPARATOR);
+        for (const auto& [space, text] : kSpaces) {
+            const bool isChosen = gGeneralSettings.cmsInternalToOutput == space;
+            AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstSpace + space,
+                       LoadString(text));
+        }
+    }
+    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, window);
+    DestroyMenu(menu);
+    if (chosen == 0 || MainBusyState() != MainBusy::kIdle) return;
+    FlushPendingFieldCorrection();
+    if (chosen < kFirstSpace) {
+        SwitchMode({.entry = sources[static_cast<size_t>(chosen - kFirstSource)]});
+        return;
+    }
+    gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);
+    if (chosen - kFirstSpace == kLab) LoadWorkingSpaceFromProfile(gGeneralSettings);
+    if (HasPreview()) RefreshPreviewFromStore();
+    TheSessionView().SettingsChanged();
+}
+
+}  // namespace qm
