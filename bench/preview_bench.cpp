@@ -5,9 +5,13 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/atomic_file.h"
+#include "base/text_cut.h"
+#include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
 #include "pipeline/current_image.h"
+#include "pipeline/image_profile.h"
 #include "pipeline/preview.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
@@ -56,7 +60,7 @@ void OpenAgain(benchmark::State& state) {
 }
 BENCHMARK(OpenAgain)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
-enum Corrections { kTones, kSaturation, kLayers, kContrast, kAll };
+enum Corrections { kTones, kSaturation, kLayers, kContrast, kProfile, kAll };
 
 void MoveSlider(benchmark::State& state) {
     if (!OpenPicture(state) || ShowPreview() != PreviewResult::kDone) return;
@@ -65,6 +69,13 @@ void MoveSlider(benchmark::State& state) {
     const auto uses = [&](Corrections one) { return corrections == one || corrections == kAll; };
     if (uses(kSaturation)) frame.pictureSaturation = 20;
     if (uses(kSaturation)) frame.globalColorValues = {10, -20, 30, 0, 5, 50};
+    if (uses(kProfile)) {
+        const std::string working = std::filesystem::temp_directory_path() / "quillomere-bench.icc";
+        SaveFileAtomically(working, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        SetAssignedInputProfile(GetStandardProfile(StandardSpace::kWideRgb),
+                                ImageProfileKind::kFile);
+    }
     if (uses(kContrast)) {
         frame.contrastOptimisationOn = 1;
         frame.contrastStrength = 50;

@@ -8,11 +8,14 @@
 
 #include "base/alerts.h"
 #include "base/atomic_file.h"
+#include "base/text_cut.h"
+#include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
 #include "frames/selection_masks.h"
 #include "pipeline/current_image.h"
 #include "pipeline/final_image.h"
+#include "pipeline/image_profile.h"
 #include "pipeline/preview_files.h"
 #include "pipeline/session_job.h"
 #include "pipeline/session_view.h"
@@ -189,6 +192,17 @@ TEST_F(PreviewTest, ShowsWhatIsWritten) {
             UpdatePreview(CurrentFrame());
             ExpectSameLook(depth + "all corrections, delivered with " + std::to_string(frameBits));
         }
+        const std::string working = m_home.Folder().File("working.icc");
+        SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
+        EXPECT_TRUE(GetAssignedProfileTransform());
+        UpdatePreview(CurrentFrame());
+        ExpectSameLook(depth + "all corrections and a profile");
+
+        gGeneralSettings = {};
+        SetAssignedInputProfile({}, ImageProfileKind::kNone);
+
         CurrentFrame() = neutral;
         for (const int frameBits : {1, 8}) {
             CurrentFrame().imageKind = 0;
