@@ -1,5 +1,7 @@
 #include "ui/windows/dialog_panel.h"
 
+#include <optional>
+
 #include "host/windows/own_windows.h"
 #include "ui/windows/help_texts.h"
 #include "ui/windows/main_window.h"
@@ -64,11 +66,10 @@ void DialogPanelBase::Show() {
 bool DialogPanelBase::Run() {
     if (m_window || !Create(false)) return false;
     m_running = true;
-    if (m_modal) {
-        const HeldBackWindows heldBack(m_owner);
-        Show();
-        RunMessageLoop(m_done);
-    } else {
+    // A dialog may find out at its start that there is nothing to ask.
+    if (!m_done) {
+        std::optional<HeldBackWindows> heldBack;
+        if (m_modal) heldBack.emplace(m_owner);
         Show();
         RunMessageLoop(m_done);
     }
