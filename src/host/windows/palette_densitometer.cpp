@@ -179,17 +179,23 @@ void DensitometerPage::ShowReadings() {
 // --- The picture ----------------------------------------------------------------------------
 
 void DensitometerPage::DrawView() {
+    if (!gGeneralSettings.internalShowRotate) {
+        if (!m_point) FillItemRect(m_window, kView, nullptr, GetSysColor(COLOR_BTNFACE));
+        return DrawLoupe();
+    }
     RECT view;
     if (!GetItemClientRect(m_window, kView, &view)) return;
-    FillItemRect(m_window, kView, nullptr, GetSysColor(COLOR_BTNFACE));
-    if (!gGeneralSettings.internalShowRotate) {
-        if (m_point) DrawLoupe();
-        return;
+    PackedDib shown = CreateDib(GetRectHeight(view), GetRectWidth(view), 32, true);
+    const PackedDib frame = MakeFrameThumbnail(PreviewDisplay(), GetPreviewGeometry(),
+                                               CurrentFrame(), {view.right, view.bottom});
+    if (!shown) return;
+    FillDib(shown, GetSysColor(COLOR_BTNFACE));
+    if (frame) {
+        RECT middle = GetDibRect(frame);
+        CenterRectOn(middle, view);
+        StretchBitmap(frame, GetDibRect(frame), shown, middle, true);
     }
-    const PackedDib picture =
-        MakeFrameThumbnail(PreviewDisplay(), gFrameSource.preview, CurrentFrame(),
-                           {GetRectWidth(view), GetRectHeight(view)});
-    if (picture) StretchDibToItem(picture, m_window, kView, GetDibRect(picture), false);
+    DrawDib(shown, m_window, kView, false);
 }
 
 // The pixels around the measured one, which is marked; at the edge of the picture the mark moves.

@@ -1,0 +1,81 @@
+// The densitometer beside a preview: what it shows for the place under the mouse.
+#include "frames/windows/preview_item.h"
+#include "palette_session.h"
+#include "pipeline/preview.h"
+#include "pipeline/session_view.h"
+#include "ui/windows/main_window.h"
+#include "ui/windows/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr const char* kMainWindow = R"(
+dialog 90367 "Preview"
+  picture 1047 300x150
+)";
+enum Item {
+    kBeforeRed = 1169,
+    kBeforeGreen = 1173,
+    kAfterRed = 1180,
+    kSwatch = 1102,
+    kView = 1055
+};
+
+class DensitometerTest : public PaletteSession {
+ protected:
+    DensitometerTest() {
+        gGeneralSettings.internalShowRotate = 0;
+        static const int id = test::AddTemplate(kMainWindow);
+        m_main = CreateDialogParam(id, nullptr, nullptr);
+        ShowWindow(m_main, SW_SHOW);
+        SetPreviewWindow(m_main);
+        RECT preview;
+        GetItemClientRect(m_main, kPreviewItem, &preview);
+        SetPreviewSize({preview.right, preview.bottom});
+        EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
+        ToggleDensitometerWindow();
+        test::Pump();
+    }
+    ~DensitometerTest() override {
+        FreePreviewBuffers();
+        SetPreviewWindow(nullptr);
+        DestroyWindow(m_main);
+    }
+    void PointAt(POINT place) const {
+        MapWindowPoints(GetDlgItem(m_main, kPreviewItem), nullptr, &place, 1);
+        test::MoveCursor(place);
+        UpdateDensitometer();
+    }
+    HWND m_main;
+};
+
+TEST_F(DensitometerTest, ShowsTheColorUnderTheMouseBeforeAndAfterTheCorrections) {
+    PointAt({75, 75});
+    EXPECT_EQ(Text(kBeforeRed), "0");
+    // The output of black is raised.
+    for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.minimumOutput = 51;
+    TheSessionView().FrameChanged();
+    PointAt({80, 75});
+    EXPECT_EQ(Text(kBeforeRed), "0");
+    EXPECT_NEAR(std::atoi(Text(kAfterRed).c_str()), 51, 1);
+    RECT swatch;
+    GetClientRect(Item(kSwatch), &swatch);
+    const COLORREF after = test::PixelOf(Item(kSwatch), {swatch.right * 3 / 4, 5});
+    EXPECT_NEAR(GetRValue(after), 51, 1);
+
+    // A click on a number shows the next colour model: four inks and their sum.
+    test::Click(Item(kBeforeRed));
+    EXPECT_EQ(Text(1189), "300");
+    for (int i = 0; i < 4; ++i) test::Click(Item(kBeforeRed));
+    EXPECT_EQ(Text(kBeforeRed), "100");
+    EXPECT_FALSE(Item(kBeforeGreen));
+}
+
+TEST_F(DensitometerTest, KeepsItsReadingWhenTheMouseLeavesThePreview) {
+    PointAt({75, 75});
+    PointAt({-50, 75});
+    EXPECT_EQ(Text(kBeforeRed), "0");
+}
+
+}  // namespace
+}  // namespace qm
