@@ -31,6 +31,7 @@ constexpr std::string_view kDocumentName = "DFLT";
 constexpr FourCharCode kActivePointsType = MakeFourCharCode("GAcP");
 constexpr FourCharCode kColorBalanceType = MakeFourCharCode("CBGe");
 constexpr FourCharCode kSaveFileType = MakeFourCharCode("NSFL");
+constexpr FourCharCode kAdjustOnOpenType = MakeFourCharCode("AuOp");
 constexpr FourCharCode kGreyType = MakeFourCharCode("GrL2");
 constexpr int32_t kToolId = 256;
 constexpr int32_t kGreyId = 0;
@@ -229,6 +230,8 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     readPreferences(document, settings);
     // These two are kept for each kind of host apart.
     ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);
+    // The document has no key for it.
+    ReadResourceRecord(gPreferenceFile, kAdjustOnOpenType, kToolId, settings.autoAdjustOnOpen);
     settings.saveFileBatch = saveFile[0];
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
@@ -251,6 +254,8 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
                              RecordBytes(gToolPreferences.activePoints), "ActivePoints") &&
                  AddResource(gPreferenceFile, kColorBalanceType, kToolId,
                              RecordBytes(gToolPreferences.colorBalanceGear), "ColBalGear") &&
+                 AddResource(gPreferenceFile, kAdjustOnOpenType, kToolId,
+                             RecordBytes(settings.autoAdjustOnOpen), "AutoOnOpening") &&
                  AddResource(gPreferenceFile, kGreyType, kGreyId,
                              RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
                  batch.Commit();

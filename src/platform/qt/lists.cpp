@@ -87,7 +87,11 @@ class Combo : public QComboBox {
         const int scale = ScaleOf(this);
         QImage image(field.size() * scale, QImage::Format_RGB32);
         if (image.isNull()) return;
-        image.fill(palette().color(QPalette::Button));
+        QPainter background(&image);
+        background.scale(scale, scale);
+        background.translate(-field.topLeft());
+        style()->drawComplexControl(QStyle::CC_ComboBox, &option, &background, this);
+        background.end();
         const unsigned state = ODS_COMBOBOXEDIT | (isEnabled() ? 0U : ODS_DISABLED);
         DrawOwnerItem(handle, &image, image.rect(), ODT_COMBOBOX, currentIndex(), state,
                       currentData().toLongLong());
