@@ -5,7 +5,7 @@
 #include "settings/general_settings.h"
 #include "settings/options_block.h"
 #include "settings/view_records.h"
-#include "tone/auto_levels.h"
+#include "tone/auto_adjust.h"
 #include "tone/master_tone_record.h"
 #include "ui/windows/dialog_panel.h"
 #include "ui/windows/dialog_places.h"
@@ -52,7 +52,10 @@ class MiddleFactorDialog : public DialogPanelBase {
         return true;
     }
 
-    void ShowEffect() { m_fields.Show(); }
+    void ShowEffect() {
+        m_fields.Show();
+        if (ComputeAutoLevels({})) UpdatePreview(CurrentFrame());
+    }
 
     bool OnCommand(int control, int notification) override {
         if (m_fields.HandleCommand(control, notification)) return true;
@@ -65,6 +68,7 @@ class MiddleFactorDialog : public DialogPanelBase {
                 gGeneralSettings.autoMiddleFactorShadow = m_shadow;
                 gMasterToneRecord = m_tone;
                 CurrentFrame() = m_frame;
+                UpdatePreview(CurrentFrame());
                 return m_done = true;
             case kReset:
                 SaveOptionsSnapshot();

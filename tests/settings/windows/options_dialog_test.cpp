@@ -26,6 +26,7 @@
 #include "settings/options_block.h"
 #include "settings/pref_document.h"
 #include "settings/session_stores.h"
+#include "settings/windows/middle_factor_dialog.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/tiff_fixture.h"
@@ -308,6 +309,24 @@ TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
         Press(dialog, IDCANCEL);
     });
     EXPECT_EQ(ListOptionSets(gPreferenceFile).size(), 1u);
+}
+
+TEST_F(OptionsDialogTest, MiddleFactorsDifferFromTheUsualOnes) {
+    gGeneralSettings.autoMiddleFactorShadow = 5;
+    test::WhenModal([](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, 1165), "-30");
+        EXPECT_EQ(GetItemText(dialog, 1166), "35");
+        SendDlgItemMessage(dialog, 1165, EM_SETSEL, 0, -1);
+        test::Type(GetDlgItem(dialog, 1165), "-42");
+        EXPECT_EQ(gGeneralSettings.autoMiddleFactorLight, -12);
+        Press(dialog, 1167);
+        EXPECT_EQ(GetItemText(dialog, 1165), "-30");
+        EXPECT_EQ(gGeneralSettings.autoMiddleFactorShadow, 0);
+        Press(dialog, IDCANCEL);
+    });
+    RunMiddleFactorDialog(nullptr);
+    EXPECT_EQ(gGeneralSettings.autoMiddleFactorLight, 0);
+    EXPECT_EQ(gGeneralSettings.autoMiddleFactorShadow, 5);
 }
 
 TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
