@@ -5,7 +5,6 @@
 #include "host/windows/mode_switch.h"
 #include "host/windows/preview_area.h"
 #include "host/windows/session_windows.h"
-#include "settings/windows/options_dialog.h"
 
 #define QM_NOT_THERE_YET __attribute__((weak))
 
@@ -22,7 +21,5 @@ QM_NOT_THERE_YET bool RunCommand(int) { return false; }
 QM_NOT_THERE_YET bool IsCommandAvailable(int) { return false; }
 QM_NOT_THERE_YET void GreyUnavailableCommands(HWND) {}
 QM_NOT_THERE_YET void ExplainUnavailableCommand(NMHDR*) {}
-
-QM_NOT_THERE_YET void RunOptionsDialog(HWND) {}
 
 }  // namespace qm
