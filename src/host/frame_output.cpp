@@ -1,6 +1,7 @@
 #include "host/frame_output.h"
 
 #include "color/embed_profile.h"
+#include "host/image_types.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/session_job.h"
 
@@ -20,10 +21,15 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     };
 }
 
+FrameSettings WithAutoSharpening(FrameSettings frame) {
+    AdaptAutoSharpening(frame);
+    return frame;
+}
+
 }  // namespace
 
 FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
-    : m_job(MakeImageJob(frame, ImagePurpose::Output)),
+    : m_job(MakeImageJob(WithAutoSharpening(frame), ImagePurpose::Output)),
       m_image(m_job),
       m_turn(MakeTurn(m_job, index, count)) {}
 

@@ -31,6 +31,7 @@
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
 #include "settings/view_records.h"
+#include "support/product_version.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_places.h"
 #include "ui/windows/help_texts.h"
@@ -501,7 +502,7 @@ bool FlushPendingFieldCorrection() {
 void ShowWindowTitles() {
     constexpr int kProductName = 300;
     const std::string product = LoadString(kProductName);
-    SetWindowText(GetControlPalette(), product);
+    SetWindowText(GetControlPalette(), ProductVersionText());
     const std::string picture = gCurrentImage.path.empty() ? "" : CurrentDeviceName();
     SetWindowText(GetMainWindow(), picture.empty() ? product : product + " " + picture);
 }

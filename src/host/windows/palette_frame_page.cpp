@@ -223,6 +223,7 @@ void FramePage::ChooseFilter() {
     DeleteDustScratchTempFiles();
     ChooseSharpenMode(frame, modes[chosen - 1]);
     ClampFrameScale(frame, CurrentFrameNumbers());
+    AdaptAutoSharpening(frame);
     FrameHasNewLook();
 }
 

@@ -198,6 +198,7 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
     EXPECT_EQ(GetImageType(frame), ImageType::kGrey8);
     Choose(kFilter, 2);
     EXPECT_EQ(frame.sharpenMode, 12);
+    EXPECT_EQ(frame.usmIntensity, 70);  // the strongest of seven levels
     Choose(kMotif, 2);
     EXPECT_EQ(frame.hasOwnName, 0);
     // "user defined..." isn't there yet.
