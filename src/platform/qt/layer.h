@@ -20,11 +20,23 @@ namespace qm {
 
 struct Window;
 
+// Which parts of a picture have changed, in squares: a thin outline neither repaints all that it
+// surrounds nor becomes thousands of rectangles.
+class DirtyTiles {
+ public:
+    void Add(const QRect& rect);
+    QRegion Take();  // and begins anew
+
+ private:
+    static constexpr int kSide = 32;          // device pixels
+    std::map<int, std::vector<bool>> m_rows;  // by row of squares
+};
+
 // What a drawn window shows. Everything here is in device pixels.
 struct Surface {
-    QImage image;    // RGB32
-    QImage overlay;  // transparent, above it; null until something is drawn there
-    QRect dirty;     // drawn, but not yet handed to Qt
+    QImage image;      // RGB32
+    QImage overlay;    // transparent, above it; null until something is drawn there
+    DirtyTiles dirty;  // drawn, but not yet handed to Qt
 };
 
 struct DialogState {

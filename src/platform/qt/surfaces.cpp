@@ -29,6 +29,33 @@ void CopyLooks(const Window& window, QImage& image) {
 
 }  // namespace
 
+void DirtyTiles::Add(const QRect& rect) {
+    if (rect.isEmpty()) return;
+    const auto right = static_cast<size_t>(rect.right() / kSide);
+    for (int y = rect.top() / kSide; y <= rect.bottom() / kSide; ++y) {
+        std::vector<bool>& row = m_rows[y];
+        if (row.size() <= right) row.resize(right + 1);
+        std::fill(row.begin() + rect.left() / kSide,
+                  row.begin() + static_cast<ptrdiff_t>(right) + 1, true);
+    }
+}
+
+QRegion DirtyTiles::Take() {
+    std::vector<QRect> runs;  // in the order that `setRects` asks for
+    for (const auto& [y, row] : std::exchange(m_rows, {})) {
+        for (auto begin = std::find(row.begin(), row.end(), true); begin != row.end();) {
+            const auto end = std::find(begin, row.end(), false);
+            const auto left = static_cast<int>(begin - row.begin());
+            runs.emplace_back(left * kSide, y * kSide, static_cast<int>(end - begin) * kSide,
+                              kSide);
+            begin = std::find(end, row.end(), true);
+        }
+    }
+    QRegion region;
+    region.setRects(runs.data(), static_cast<int>(runs.size()));
+    return region;
+}
+
 bool IsDrawn(const Window& window) {
     return window.surface || window.type == WindowType::Pane ||
            window.type == WindowType::Picture || window.type == WindowType::OwnerDrawButton;
@@ -79,7 +106,7 @@ void ResizeSurface(Window& window) {
 
 void MarkDirty(Window& window, const QRect& rect) {
     if (!window.surface || rect.isEmpty()) return;
-    window.surface->dirty |= rect;
+    window.surface->dirty.Add(rect & window.surface->image.rect());
     AddOnce(gToFlush, window.handle);
     WakeLoop();
 }
@@ -89,11 +116,13 @@ void FlushDrawing() {
     for (HWND handle : windows) {
         Window* window = Find(handle);
         if (!window || !window->surface) continue;
-        const QRect dirty = std::exchange(window->surface->dirty, {});
         const int scale = ScaleOf(window->widget);
-        const QPoint first(dirty.left() / scale, dirty.top() / scale);
-        const QPoint last(dirty.right() / scale, dirty.bottom() / scale);
-        window->widget->update(QRect(first, last));
+        QRegion units;
+        for (const QRect& part : window->surface->dirty.Take()) {
+            units += QRect(QPoint(part.left() / scale, part.top() / scale),
+                           QPoint(part.right() / scale, part.bottom() / scale));
+        }
+        window->widget->update(units);
     }
 }
 
