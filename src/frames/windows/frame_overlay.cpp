@@ -3,6 +3,7 @@
 #include <array>
 #include <chrono>
 #include <string>
+#include <utility>
 
 #include "base/matrix.h"
 #include "base/rects.h"
@@ -11,6 +12,7 @@
 #include "frames/windows/mask_tools.h"
 #include "frames/windows/preview_item.h"
 #include "frames/windows/preview_markers.h"
+#include "host/windows/own_windows.h"
 #include "pipeline/preview.h"
 #include "platform/resources.h"
 #include "settings/general_settings.h"
@@ -32,7 +34,8 @@ constexpr COLORREF kThinDashes = RGB(232, 232, 232);
 
 OverlayTool gTool;
 int gPhase = 0;
-Region gMarching;  // the part of the overlay that moves
+Region gMarching;              // the part of the overlay that moves
+bool gHatchesOutside = false;  // of the selection mask, while keys ask for it
 std::optional<Clock::time_point> gNumbersUntil;
 
 // A pen that is selected as long as this lives.
@@ -139,15 +142,19 @@ void DrawNumbers(HDC dc) {
     }
 }
 
-Region MaskOutline(const FrameSettings& frame) {
-    const PreviewGeometry& preview = gFrameSource.preview;
-    const RECT image = ShownImageRect(preview);
-    auto mask = LoadMaskForPreview(kMaskType, frame.maskName.data(), image, preview.orientation);
-    if (!mask) return {};
-    mask->Offset(image.left, image.top);
-    RECT shown = preview.area;
-    if (preview.orientation.swapAxes) SwapRectSize(shown);
-    return mask->InnerFrame(1) & Region(shown);
+void DrawMask(HDC dc, const FrameSettings& frame) {
+    const auto mask = LoadMaskForItem(kMaskType, frame.maskName.data());
+    if (!mask) return;
+    RECT shown = gFrameSource.preview.area;
+    if (gFrameSource.preview.orientation.swapAxes) SwapRectSize(shown);
+    gMarching = mask->InnerFrame(1) & Region(shown);
+    if (gHatchesOutside) HatchRegion(dc, Region(shown) - *mask, RGB(156, 0, 0));
+}
+
+// Ctrl and Alt show what the mask leaves out.
+bool AsksForOutside() {
+    return IsKeyDown(VK_CONTROL) && IsKeyDown(VK_MENU) && !IsKeyDown(VK_SHIFT) &&
+           IsActiveWindowOwn();
 }
 
 void DrawFrames(HDC dc) {
@@ -156,7 +163,7 @@ void DrawFrames(HDC dc) {
         if (&frame != &current) DrawFrameOutline(dc, frame, false);
     }
     DrawFrameOutline(dc, current, true);
-    gMarching = MaskOutline(current);
+    DrawMask(dc, current);
 }
 
 }  // namespace
@@ -200,10 +207,10 @@ void ResetFrameOverlay() {
 }
 
 void AdvanceFrameAnimation() {
-    if (gNumbersUntil && Clock::now() >= *gNumbersUntil) {
-        gNumbersUntil.reset();
-        DrawFrameOverlay();
-    }
+    const bool numbersEnd = gNumbersUntil && Clock::now() >= *gNumbersUntil;
+    const bool hatches = !gMarching.IsEmpty() && AsksForOutside();
+    if (numbersEnd) gNumbersUntil.reset();
+    if (std::exchange(gHatchesOutside, hatches) != hatches || numbersEnd) DrawFrameOverlay();
     gPhase = (gPhase + 1) % kPhases;
     const HWND item = PreviewItem();
     if (gMarching.IsEmpty() || !IsWindowVisible(item)) return;
