@@ -4,6 +4,8 @@
 #include <chrono>
 #include <cmath>
 
+#include "base/parallel.h"
+#include "color/color_transform_set.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "pipeline/current_image.h"
@@ -28,6 +30,7 @@ PackedDib gBase;
 PackedDib gDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
+PreviewColors gColors;
 
 constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
 
@@ -136,6 +139,26 @@ class GrowingPreview {
     std::chrono::steady_clock::time_point m_shown = std::chrono::steady_clock::now();
 };
 
+void ApplyPreviewColors(const Rows<uint8_t>& rows) {
+    constexpr uint8_t kAllChannels = 7;
+    if (rows.planes != 3 || gColors == PreviewColors()) return;
+    const auto transforms = CurrentColorTransforms();
+    std::optional<ColorGrid8> grid;
+    if (gColors.simulatesOutput && transforms) {
+        grid = BuildOutputSimulationGrid(gGeneralSettings, *transforms, gColors.plates);
+    }
+    if (!grid && gColors.plates.rgb == kAllChannels) return;
+    ParallelRows(rows.count, [&](int64_t first, int64_t last) {
+        const Rows<uint8_t> part =
+            rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
+        if (grid) {
+            ApplyColorGrid<uint8_t>(*grid, part, part);
+        } else {
+            ShowRgbChannels(part, gColors.plates.rgb);
+        }
+    });
+}
+
 // Answers the part of the display that changed.
 RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const FramePixels place(frame, GetPreviewGeometry());
@@ -145,6 +168,7 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
         const PreviewFrame corrected(gPicture, frame);
         RowBlock pixels;
         if (corrected.Render(area, pixels)) {
+            ApplyPreviewColors(pixels.As<uint8_t>());
             const Rows<const uint8_t> rows = pixels.As<uint8_t>();
             const Rows<uint8_t> display = GetDibRows(gDisplay);
             for (int32_t y = area.top; y < area.bottom; ++y) {
@@ -298,6 +322,14 @@ void RefreshPreviewFromStore() {
         RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
     }
     TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+}
+
+const PreviewColors& GetPreviewColors() { return gColors; }
+
+void SetPreviewColors(const PreviewColors& colors) {
+    if (colors == gColors) return;
+    gColors = colors;
+    RefreshPreviewFromStore();
 }
 
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {

@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "base/double_rect.h"
+#include "color/output_simulation.h"
 #include "frames/frame_settings.h"
 #include "frames/preview_geometry.h"
 #include "pipeline/preview_zoom.h"
@@ -75,6 +76,17 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look = FrameLook::kCorr
                    OtherFrames others = OtherFrames::kNone);
 // Shades the whole picture and then computes all frames.
 void RefreshPreviewFromStore();
+
+// What of the colours is looked at, in frames that are in colour. Belongs to the session.
+struct PreviewColors {
+    // As the output profile will change them.
+    bool simulatesOutput = false;
+    // Of the output profile when that is simulated, else of the picture.
+    OutputPlates plates;
+    bool operator==(const PreviewColors&) const = default;
+};
+const PreviewColors& GetPreviewColors();
+void SetPreviewColors(const PreviewColors& colors);
 
 // Mean colour of the pixels up to `radius` around a point of the preview control, before and after
 // the corrections of its frames. Nothing outside the picture or without a preview.

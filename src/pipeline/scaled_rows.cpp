@@ -21,7 +21,7 @@ ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t p
     sizes.sourceHeight = area.bottom - area.top;
     sizes.outputWidth = job.outputWidth;
     sizes.outputHeight = job.outputHeight;
-    sizes.useKernels = job.settings.generalInterpolation != 0 && !isPreview;
+    sizes.useKernels = job.settings.generalInterpolation != 0;
     sizes.widthTolerance = isPreview ? 0 : 8;
     return sizes;
 }

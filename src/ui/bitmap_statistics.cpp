@@ -147,25 +147,4 @@ ChannelSums SumDibChannels(const PackedDib& dib, const FramePixels& place) {
     return result;
 }
 
-int FindDibExtremeSum(const PackedDib& dib, const FramePixels& place, bool findLargest) {
-    int extreme = findLargest ? 0 : 3 * 255;
-    ForPixels(dib, place, [&](const Pixel& pixel, int32_t, int32_t) {
-        extreme = findLargest ? std::max(extreme, pixel.Sum()) : std::min(extreme, pixel.Sum());
-    });
-    return extreme;
-}
-
-std::optional<FoundPixel> FindDibPixelsWithSum(PackedDib& dib, const FramePixels& place, int sum,
-                                               bool mark) {
-    constexpr int kMiddle = 382;
-    std::optional<FoundPixel> found;
-    const Rows<uint8_t> rows = GetDibRows(dib);
-    ForPixels(dib, place, [&](const Pixel& pixel, int32_t x, int32_t y) {
-        if (pixel.Sum() != sum) return;
-        found = FoundPixel{{x, y}, RGB(pixel.red, pixel.green, pixel.blue)};
-        for (int c = 0; mark && c < 3; ++c) rows.At(x, y, c) = sum < kMiddle ? 255 : 0;
-    });
-    return found;
-}
-
 }  // namespace qm

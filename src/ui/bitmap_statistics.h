@@ -1,11 +1,10 @@
 // What is counted on bitmaps of previews: histograms for the automatic levels and the histogram
-// dialog, colourfulness by hue, mean colours, the darkest and brightest places. Only pixels of a
+// dialog, colourfulness by hue, mean colours. Only pixels of a
 // frame count, also of a turned one.
 #pragma once
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 #include "pipeline/frame_pixels.h"
 #include "tone/auto_levels.h"
@@ -29,16 +28,5 @@ struct ChannelSums {
     int64_t count = 0;
 };
 ChannelSums SumDibChannels(const PackedDib& dib, const FramePixels& place);
-
-// The smallest or the largest sum of red, green and blue: 765 or 0 without pixels.
-int FindDibExtremeSum(const PackedDib& dib, const FramePixels& place, bool findLargest);
-struct FoundPixel {
-    POINT position;
-    COLORREF color = 0;
-};
-// The last pixel with this sum, in the order of rows. With `mark` all of them become white where
-// they are dark, else black.
-std::optional<FoundPixel> FindDibPixelsWithSum(PackedDib& dib, const FramePixels& place, int sum,
-                                               bool mark);
 
 }  // namespace qm

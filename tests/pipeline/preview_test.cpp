@@ -17,10 +17,12 @@
 #include "pipeline/final_image.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/preview_files.h"
+#include "pipeline/scaled_rows.h"
 #include "pipeline/session_job.h"
 #include "pipeline/session_view.h"
 #include "platform/base/files.h"
 #include "settings/session_stores.h"
+#include "sharpen/sharpen_patch.h"
 #include "support/data_home.h"
 #include "support/preview_files.h"
 #include "support/tiff_fixture.h"
@@ -233,6 +235,33 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     frame.scaleX = frame.scaleY = 200;  // now the preview is half as large as the output
     UpdatePreview(frame);
     EXPECT_EQ(ColorOf(shown, 5, 0)[0], picture.At(5, 0, 0));
+}
+
+TEST_F(PreviewTest, JudgesSharpeningOnAPatchOfTheOutput) {
+    TestPicture picture = MakePatches(8);
+    for (size_t i = 0; i < picture.samples.size(); i += 5) picture.samples[i] /= 2;
+    Open(picture, {100, 100});
+    FrameSettings& frame = CurrentFrame();
+    frame.sharpenMode = 1;
+    frame.usmIntensity = 150;
+    SharpenPatch patch;
+    ASSERT_EQ(patch.Read({1, 0.01}, {60, 40}, frame), kNoImageError);
+    EXPECT_NEAR(patch.Area().x, 0.9, 1e-9);
+    EXPECT_EQ(patch.Area().y, 0);
+    const RowBlock image = MakeFinalImage();
+    const PackedDib sharp = patch.Render(frame, true);
+    const PackedDib plain = patch.Render(frame, false);
+    for (int32_t y = 1; y < 39; ++y) {
+        for (int32_t x = 1; x < 59; ++x) {
+            const auto expected = ColorOf(image.As<uint8_t>(), 270 + x, y);
+            ASSERT_EQ(ColorOf(GetDibRows(sharp), x, y), expected) << x << ", " << y;
+            ASSERT_EQ(GetDibRows(plain).At(x, y, 1), picture.At(270 + x, y, 1));
+        }
+    }
+    frame.scaleX = frame.scaleY = 50;
+    ASSERT_EQ(patch.Read({1, 0.01}, {60, 400}, frame), kNoImageError);
+    EXPECT_NEAR(patch.Area().width, 0.4, 1e-9);
+    EXPECT_EQ(GetDibHeight(patch.Render(frame, true)), 192);  // more there isn't
 }
 
 TEST_F(PreviewTest, PlacesMasksAndFramesWhereTheFinalImageHasThem) {
@@ -455,6 +484,44 @@ TEST_F(PreviewTest, ZoomsToAnAreaInItsProportions) {
     }
     EXPECT_EQ(ZoomPreviewOut(), PreviewResult::kDone);
     EXPECT_FALSE(IsPreviewZoomed());
+}
+
+TEST_F(PreviewTest, ShowsChannelsAloneAndWhatTheOutputProfileDoes) {
+    TestPicture picture(40, 40, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) {
+        picture.samples[i] = 20;
+        picture.samples[i + 1] = 250;
+        picture.samples[i + 2] = 10;
+    }
+    Open(picture, {40, 40});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const auto color = [] { return ColorOf(GetDibRows(PreviewDisplay()), 20, 20); };
+    const struct {
+        uint8_t channels;
+        std::array<int, 3> color;
+    } cases[] = {{7, {20, 250, 10}},
+                 {1, {20, 20, 20}},
+                 {4, {10, 10, 10}},
+                 {5, {20, 0, 10}},
+                 {0, {93, 93, 93}}};
+    for (const auto& c : cases) {
+        SetPreviewColors({.plates = {.rgb = c.channels}});
+        EXPECT_EQ(color(), c.color) << int{c.channels};
+    }
+
+    const auto save = [&](const char* name, StandardSpace space) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    };
+    gGeneralSettings.cmsInternalToOutput = 2;
+    StoreText(gGeneralSettings.cmsProfileInternal, save("wide.icc", StandardSpace::kWideRgb));
+    StoreText(gGeneralSettings.cmsProfilePrinter, save("narrow.icc", StandardSpace::kSrgb));
+    // Strong green lies outside the narrow space and comes back weaker.
+    SetPreviewColors({.simulatesOutput = true});
+    EXPECT_GT(color()[0], 60);
+    SetPreviewColors({});
+    EXPECT_EQ(color(), (std::array{20, 250, 10}));
 }
 
 }  // namespace

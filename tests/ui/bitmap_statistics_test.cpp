@@ -51,20 +51,6 @@ TEST(BitmapStatistics, SortsPixelsByHueAndColourfulness) {
     }
 }
 
-TEST(BitmapStatistics, FindsAndMarksExtremePixels) {
-    PackedDib dib = MakeRow({RGB(1, 2, 3), RGB(200, 200, 201), RGB(3, 2, 1), RGB(255, 255, 255)});
-    const FramePixels place(RECT{0, 0, 3, 1});
-    EXPECT_EQ(FindDibExtremeSum(dib, place, false), 6);
-    EXPECT_EQ(FindDibExtremeSum(dib, place, true), 601);
-    const auto darkest = FindDibPixelsWithSum(dib, place, 6, true);
-    ASSERT_TRUE(darkest);
-    EXPECT_EQ(darkest->color, RGB(3, 2, 1));
-    EXPECT_EQ(darkest->position, (POINT{2, 0}));
-    EXPECT_EQ(AverageDibColor(dib, 0, 0, 0), RGB(255, 255, 255));
-    FindDibPixelsWithSum(dib, place, 601, true);
-    EXPECT_EQ(AverageDibColor(dib, 1, 0, 0), 0U);
-}
-
 TEST(BitmapStatistics, AveragesARangeOfLevels) {
     const PackedDib dib =
         MakeRow({RGB(10, 10, 10), RGB(21, 20, 19), RGB(20, 20, 20), RGB(90, 0, 0)});
