@@ -15,6 +15,8 @@ namespace {
 constexpr int32_t kFirstFrameId = 16000;
 constexpr int kFurtherKinds = 9;
 constexpr int32_t kFixedOne = 1 << 16;
+// What new frames begin with. Older versions let sharpening go beyond the neighbours without it.
+constexpr int16_t kUsualOversharpen = 20;
 
 struct RecordVersion {
     int32_t version;
@@ -199,6 +201,7 @@ FrameSettings ConvertOldFrameRecord(std::span<const uint8_t, kOldFrameRecordSize
     frame.version = kFrameSettingsVersion;
     frame.selectiveKind = settings.internalCMTypeUsed;
     std::ranges::copy(settings.internalCM12Matrix, frame.twelveColorTable.begin());
+    frame.usmOversharpen = kUsualOversharpen;
     return frame;
 }
 
@@ -233,13 +236,12 @@ std::optional<UpgradedFrame> UpgradeFrameRecord(std::span<const uint8_t> data, b
     if (*version <= 3) frame.focusValue = 0;
     if (*version <= 4) SetFixedPercents(frame);
     if (*version <= 5) SetFieldsBeforeVersion6(frame);
-    if (*version <= 6) {
+    // Short records end before these. Version 3 may hold them.
+    if (frame.colorLayerCount < 1 || frame.colorLayerCount > kMaximumColorLayers) {
         ResetColorLayers(frame);
-        ResetFrameDustSets(frame, hasInfrared);
-        std::fill_n(frame.reserved5301.begin(), 137, uint8_t{0});
     }
-    // Without it unsharp masking would have no effect on frames that used it.
-    frame.usmOversharpen = 20;
+    if (!HasValidDustSets(frame)) ResetFrameDustSets(frame, hasInfrared);
+    if (*version != 3 || frame.usmOversharpen == 0) frame.usmOversharpen = kUsualOversharpen;
     return result;
 }
 
@@ -261,6 +263,16 @@ bool UpgradeAllFrameLists(ResourceFile& store, bool hasInfrared) {
 bool UpgradeAllFrameSets(ResourceFile& store, bool hasInfrared) {
     constexpr std::string_view kTypes[] = {"FRsA", "FRsD", "FRsO"};
     return UpgradeTypes(store, kTypes, "FRs0", true, hasInfrared);
+}
+
+bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
+                       const GeneralSettings& settings, bool hasInfrared) {
+    // A store that can't be written doesn't keep the other one from being converted.
+    const bool lists = !session.IsOpen() || (ConvertOldFrameLists(session, settings) &&
+                                             UpgradeAllFrameLists(session, hasInfrared));
+    const bool sets = !preferences.IsOpen() || (ConvertOldFrameSets(preferences, settings) &&
+                                                UpgradeAllFrameSets(preferences, hasInfrared));
+    return lists && sets;
 }
 
 }  // namespace qm

@@ -36,4 +36,9 @@ bool ConvertOldFrameSets(ResourceFile& store, const GeneralSettings& settings);
 bool UpgradeAllFrameLists(ResourceFile& store, bool hasInfrared);
 bool UpgradeAllFrameSets(ResourceFile& store, bool hasInfrared);
 
+// All of these; closed stores count as converted. Whoever loads the frames of a session calls it
+// first.
+bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
+                       const GeneralSettings& settings, bool hasInfrared);
+
 }  // namespace qm

@@ -183,6 +183,9 @@ HostResult HandleStart(AcquireRecord& record) {
     const StoreAccess stores;
     if (!SelectImageSource()) return kHostStopped;
     MoveSessionFileToPrefs(CurrentDeviceName());
+    if (const SourceListEntry* const source = gSourceList.Current()) {
+        MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());
+    }
     stores.OpenSession();
     if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
         ForgetFrameBatch();

@@ -4,6 +4,7 @@
 #include "frames/frame_defaults.h"
 #include "frames/frame_geometry.h"
 #include "frames/frame_list.h"
+#include "frames/frame_upgrade.h"
 #include "host/session_frames.h"
 #include "pipeline/preview.h"
 #include "pipeline/session_view.h"
@@ -11,6 +12,7 @@
 #include "settings/session_records.h"
 #include "settings/session_stores.h"
 #include "settings/view_records.h"
+#include "support/error_log.h"
 #include "tone/master_tone_record.h"
 
 namespace qm {
@@ -25,6 +27,10 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     gToolPreferences = {};
     LoadGeneralPreferences(context);
     SetupColorTransforms();
+    if (!ConvertOldRecords(gPreferenceFile, gSessionFile, gGeneralSettings,
+                           gFrameSource.hasInfrared)) {
+        GetErrorLog().WriteErrorLog("SessionSettings ConvertOldRecords failed");
+    }
 
     const PreviewGeometry& image = gFrameSource.preview;
     gWholeImageFrame = {};

@@ -170,5 +170,21 @@ TEST_F(GeneralPreferences, SessionKeepsTheFramesOfEachKindApart) {
     gFrameSource = {};
 }
 
+TEST_F(GeneralPreferences, SessionTakesOverFramesOfOlderVersions) {
+    gFrameSource.preview.imageWidth = 10;
+    gFrameSource.preview.imageHeight = 5;
+    // Version 6 ended before the layers of selective colour.
+    std::vector<uint8_t> old(2076);
+    WriteField(std::span(old), 0, int32_t{6});
+    const double rect[] = {1, 1, 2, 2};
+    std::memcpy(old.data() + 880, rect, sizeof rect);
+    const FourCharCode type = MakeFourCharCode("EFrA");
+    ASSERT_TRUE(AddResource(gSessionFile, type, 16000, old, "Frame"));
+    InitSessionSettings(nullptr, m_context);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
+    EXPECT_EQ(GetResourceSize(gSessionFile, type, 16000), sizeof(FrameSettings));
+    gFrameSource = {};
+}
+
 }  // namespace
 }  // namespace qm
