@@ -42,6 +42,7 @@ class FilmLevels {
 };
 
 double UnitLevel(int16_t level) { return std::clamp<int>(level, 0, 255) / 255.0; }
+int16_t StoredLevel(double level) { return static_cast<int16_t>(level * 255 + 0.5); }
 
 }  // namespace
 
@@ -200,9 +201,8 @@ void StoreToneCurvePoints(ToneCurve curve, FrameSettings& frame) {
         if (!point.IsUsed()) break;
         frame.measuringPoints[k] = {point.x, point.y};
         for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-            frame.toneBlocks[channel].greyBalance[k] = {
-                static_cast<int16_t>(point.source[channel] * 255),
-                static_cast<int16_t>(point.destination[channel] * 255)};
+            frame.toneBlocks[channel].greyBalance[k] = {StoredLevel(point.source[channel]),
+                                                        StoredLevel(point.destination[channel])};
         }
     }
 }

@@ -109,6 +109,13 @@ TEST(ToneCurve, TravelsThroughAFrameUnchanged) {
     StoreToneCurvePoints(LoadToneCurvePoints(frame), frame);
     EXPECT_EQ(frame, before);
     EXPECT_EQ(CountToneCurvePoints(frame), 4);
+
+    // Levels measured at 16 bits lie between the stored ones.
+    ToneCurve fine;
+    fine.AddPoint({.x = 0.5, .y = 0.5, .source = {0.5, 0.5, 0.5, 0.5}, .destination = {}});
+    StoreToneCurvePoints(fine, frame);
+    EXPECT_EQ(frame.toneBlocks[1].greyBalance[0], (GreyBalancePair{128, 0}));
+
     StoreToneCurvePoints(ToneCurve(0), frame);
     EXPECT_EQ(CountToneCurvePoints(frame), 0);
     EXPECT_EQ(frame.toneBlocks[2].greyBalance[3], GreyBalancePair{});
