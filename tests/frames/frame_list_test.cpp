@@ -191,12 +191,17 @@ TEST_F(FrameListTest, FrameSetsAreStoredAndImported) {
     ASSERT_TRUE(AddResource(store, kSetType, 500, lying, "Lying"));
     EXPECT_FALSE(ReadFrameSet(store, kSetType, 500));
 
+    const std::string longest(63, 'n');
+    ASSERT_TRUE(SaveFrameSet(store, kSetType, longest, frames));
+
     store.Close();
     ResourceFile other;
     ASSERT_TRUE(other.Open(folder.File("other.prf")));
     ASSERT_TRUE(SaveFrameSet(other, kSetType, "Strip", frames));
-    EXPECT_EQ(ImportFrameSets(other, kSetType, folder.File("source.prf")), 1);
-    EXPECT_EQ(ListFrameSets(other, kSetType), (std::vector<std::string>{"Strip", "Strip129"}));
+    ASSERT_TRUE(SaveFrameSet(other, kSetType, longest, frames));
+    EXPECT_EQ(ImportFrameSets(other, kSetType, folder.File("source.prf")), 2);
+    EXPECT_EQ(ListFrameSets(other, kSetType),
+              (std::vector<std::string>{"Strip", longest, "Strip130", longest.substr(3) + "131"}));
     EXPECT_FALSE(ImportFrameSets(other, kSetType, folder.File("missing.prf")));
 }
 
