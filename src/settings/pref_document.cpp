@@ -250,9 +250,15 @@ std::string unescapePrefValue(std::string_view text) {
     while (!text.empty()) {
         const auto* found = std::ranges::find_if(
             kEscapes, [&](const auto& escape) { return text.starts_with(escape.second); });
-        const bool isEscape = found != std::end(kEscapes);
-        plain += isEscape ? found->first : text.front();
-        text.remove_prefix(isEscape ? 3 : 1);
+        if (found != std::end(kEscapes)) {
+            plain += found->first;
+            text.remove_prefix(3);
+            continue;
+        }
+        // An unknown code stays as one piece, so that "%%25" isn't taken for a "%" and a code.
+        const size_t size = text.front() == '%' ? std::min<size_t>(text.size(), 3) : 1;
+        plain += text.substr(0, size);
+        text.remove_prefix(size);
     }
     return plain;
 }

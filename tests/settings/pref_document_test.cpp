@@ -79,7 +79,8 @@ TEST(PrefDocument, ReadsForgivingly) {
         const char* text;
         const char* elements;
     } cases[] = {
-        {"codes", "<R>a%2Fb%3Bc 50%25 %41 %</R>", "<R>\r\n\ta%2Fb%3Bc 50%25 %2541 %25\r\n</R>\r\n"},
+        {"codes", "<R>a%2Fb%3Bc 50%25 %41 %%25 %</R>",
+         "<R>\r\n\ta%2Fb%3Bc 50%25 %2541 %25%2525 %25\r\n</R>\r\n"},
         {"blanks around a value", "<R> \t two words \t\r\n</R>", "<R>\r\n\ttwo words\r\n</R>\r\n"},
         {"attribute", "<R><A x=1>5</A><B></B></R>",
          "<R>\r\n\t<A x=1>\r\n\t\t5\r\n\t</A x=1>\r\n</R>\r\n"},
