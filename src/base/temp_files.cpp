@@ -6,6 +6,8 @@
 #include <atomic>
 #include <filesystem>
 #include <mutex>
+#include <string>
+#include <vector>
 
 namespace qm {
 namespace {
@@ -14,9 +16,18 @@ class TempFolderOfProcess {
  public:
     ~TempFolderOfProcess() {
         // A forked child inherits the path but not the folder.
-        if (m_path.empty() || m_owner != getpid()) return;
+        if (m_owner != getpid()) return;
         std::error_code ignored;
-        std::filesystem::remove_all(m_path, ignored);
+        for (const std::string& path : m_earlier) std::filesystem::remove_all(path, ignored);
+        if (!m_path.empty()) std::filesystem::remove_all(m_path, ignored);
+    }
+
+    void SetParent(const std::string& folder) {
+        const std::lock_guard lock(m_mutex);
+        if (folder == m_parent) return;
+        m_parent = folder;
+        if (!m_path.empty() && m_owner == getpid()) m_earlier.push_back(m_path);
+        m_path.clear();
     }
 
     std::optional<std::string> Path() {
@@ -28,12 +39,11 @@ class TempFolderOfProcess {
 
  private:
     std::string Make() {
+        if (m_owner != getpid()) m_earlier.clear();
         m_owner = getpid();
-        // Spooled images are large, and /tmp often lies in memory.
-        const char* chosen = getenv("TMPDIR");
-        for (const char* parent : {chosen, "/var/tmp", "/tmp"}) {
-            if (!parent || !*parent) continue;
-            std::string name = std::string(parent) + "/quillomere_XXXXXX";
+        for (const std::string& parent : {m_parent, GetDefaultTempParent(), std::string("/tmp/")}) {
+            if (parent.empty()) continue;
+            std::string name = parent + "quillomere_XXXXXX";
             if (mkdtemp(name.data())) return name + "/";
         }
         return {};
@@ -41,15 +51,29 @@ class TempFolderOfProcess {
 
     std::mutex m_mutex;
     std::string m_path;
+    std::string m_parent;
+    std::vector<std::string> m_earlier;  // in other parents
     pid_t m_owner = 0;
 };
 
+TempFolderOfProcess& FolderOfProcess() {
+    static TempFolderOfProcess folder;
+    return folder;
+}
+
 }  // namespace
 
-std::optional<std::string> SessionTempFolder() {
-    static TempFolderOfProcess folder;
-    return folder.Path();
+std::string GetDefaultTempParent() {
+    // Spooled images are large, and /tmp often lies in memory.
+    const char* const chosen = getenv("TMPDIR");
+    for (const char* parent : {chosen, "/var/tmp"}) {
+        if (parent && *parent && access(parent, W_OK | X_OK) == 0) return std::string(parent) + "/";
+    }
+    return "/tmp/";
 }
+
+std::optional<std::string> SessionTempFolder() { return FolderOfProcess().Path(); }
+void SetTempParent(const std::string& folder) { FolderOfProcess().SetParent(folder); }
 
 std::optional<std::string> MakeTempFilePath(const std::string& extension) {
     static std::atomic<unsigned> lastNumber = 0;

@@ -13,6 +13,11 @@ namespace qm {
 // when no folder for temporary files can be written.
 std::optional<std::string> SessionTempFolder();
 
+// Where that folder is made: a folder for large files, with its closing "/".
+std::string GetDefaultTempParent();
+// Files that are there already stay. A folder that can't be written doesn't count.
+void SetTempParent(const std::string& folder);
+
 // A path in that folder that no other call was given; no file is there yet.
 std::optional<std::string> MakeTempFilePath(const std::string& extension = {});
 

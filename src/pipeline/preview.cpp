@@ -110,6 +110,9 @@ PreviewResult TakePicture(PreviewPicture picture) {
         ShowImageError(gCurrentImage.path, kOutOfMemoryError);
         return PreviewResult::kFailed;
     }
+    if (gGeneralSettings.specialPrescanMonochrome) {
+        FilterPreviewPicture(picture, gGeneralSettings.specialColourFilter);
+    }
     gPicture = std::move(picture);
     RefreshPreviewFromStore();
     return PreviewResult::kDone;

@@ -96,6 +96,23 @@ int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& pictur
     return kNoImageError;
 }
 
+void FilterPreviewPicture(PreviewPicture& picture, int filter) {
+    const int source = std::clamp(filter, 1, 3) - 1;
+    const auto copy = [source](const auto& rows) {
+        for (int32_t y = 0; y < rows.count; ++y) {
+            for (int plane = 0; plane < 3; ++plane) {
+                if (plane == source) continue;
+                std::copy_n(rows.Row(y, source), rows.width, rows.Row(y, plane));
+            }
+        }
+    };
+    if (picture.IsDeep()) {
+        copy(picture.rows.As<uint16_t>());
+    } else {
+        copy(picture.rows.As<uint8_t>());
+    }
+}
+
 void PackPreviewRows(const Rows<const uint8_t>& rows, const Rows<uint8_t>& pixels) {
     const ptrdiff_t planeStep = rows.planes > 1 ? rows.planeStep : 0;
     for (int32_t y = 0; y < rows.count; ++y) {

@@ -32,6 +32,9 @@ using PreviewRowsRead = std::function<bool(int32_t first, int32_t last)>;
 int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
                        const PreviewRowsRead& rowsRead = {});
 
+// Makes the picture grey, as a coloured filter shows it: 1 red, 2 green, 3 blue.
+void FilterPreviewPicture(PreviewPicture& picture, int filter);
+
 // Between planar rows and the pixels of bitmaps with 32 bits; both have the same size.
 void PackPreviewRows(const Rows<const uint8_t>& rows, const Rows<uint8_t>& pixels);
 

@@ -9,6 +9,7 @@
 #include "base/file_names.h"
 #include "base/folders.h"
 #include "base/system_folders.h"
+#include "base/temp_files.h"
 #include "base/text_cut.h"
 #include "color/embed_profile.h"
 #include "color/itp_file.h"
@@ -47,12 +48,6 @@ enum InputColor { kPlainInput = 1, kCalibratedInput = 3, kProfileInput = 4 };
 using SaveFileRecord = std::array<uint8_t, 2>;
 
 int32_t SaveFileId(const PreferenceContext& context) { return context.isOwnHost ? 128 : 129; }
-
-std::string TemporaryFolder() {
-    std::error_code error;
-    const std::filesystem::path folder = std::filesystem::temp_directory_path(error);
-    return error ? "/tmp/" : (folder / "").string();
-}
 
 template <class Value>
 void ReplaceOutside(Value& value, Value low, Value high, Value replacement) {
@@ -194,7 +189,7 @@ GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
     settings.cmsInternalToMonitor = context.hostManagesColor ? 2 : hasWorkingProfile;
     settings.saveFileToFile = context.isOwnHost;
     settings.saveFileToFileSaved = context.isOwnHost;
-    StoreText(settings.generalScratchDisk, TemporaryFolder());
+    StoreText(settings.generalScratchDisk, GetDefaultTempParent());
     StoreText(settings.specialAlbumFolder, GetPicturesFolder().value_or(""));
     LoadWorkingSpaceFromProfile(settings);
     return settings;
@@ -204,7 +199,7 @@ void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& c
     if (!context.hasCompanionService) settings.internalIsInQMSVCMode = 0;
     if (context.isOwnHost) settings.saveFileToFile = 1;
     if (!IsFolder(LoadText(settings.generalScratchDisk))) {
-        StoreText(settings.generalScratchDisk, TemporaryFolder());
+        StoreText(settings.generalScratchDisk, GetDefaultTempParent());
     }
     RepairRanges(settings);
     const std::span pairs(settings.filmBasePairs);
@@ -236,6 +231,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
     gGeneralSettings = settings;
+    SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
 }
 

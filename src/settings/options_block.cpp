@@ -19,18 +19,14 @@ bool HasSameBytes(const Record& a, const Record& b) {
 }  // namespace
 
 bool OptionsBlock::operator==(const OptionsBlock& other) const {
-    return HasSameBytes(settings, other.settings) && HasSameBytes(newFrame, other.newFrame) &&
-           HasSameBytes(wholeImage, other.wholeImage);
+    return HasSameBytes(settings, other.settings) && HasSameBytes(newFrame, other.newFrame);
 }
 
-OptionsBlock GetOptionsBlock() {
-    return {gGeneralSettings, gDefaultFrameSettings, gWholeImageFrame};
-}
+OptionsBlock GetOptionsBlock() { return {gGeneralSettings, gDefaultFrameSettings}; }
 
 void SetOptionsBlock(const OptionsBlock& block) {
     gGeneralSettings = block.settings;
     gDefaultFrameSettings = block.newFrame;
-    gWholeImageFrame = block.wholeImage;
 }
 
 void SaveOptionsSnapshot() { gSnapshot = GetOptionsBlock(); }

@@ -1,5 +1,5 @@
-// What the Options dialog changes as one piece: the general settings and the two frames of the
-// session that follow some of them. The dialog keeps copies to go back to; one more copy is the
+// What the Options dialog changes as one piece: the general settings, and the frame that new frames
+// are copies of, which follows some of them. The dialog keeps copies to go back to; one more copy is the
 // step that undo takes.
 #pragma once
 
@@ -10,8 +10,7 @@ namespace qm {
 
 struct OptionsBlock {
     GeneralSettings settings;
-    FrameSettings newFrame;    // new frames are copies of it
-    FrameSettings wholeImage;  // the overview is made with it
+    FrameSettings newFrame;
 
     bool operator==(const OptionsBlock& other) const;
 };

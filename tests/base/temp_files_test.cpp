@@ -7,6 +7,8 @@
 
 #include <filesystem>
 
+#include "support/temp_folder.h"
+
 namespace qm {
 namespace {
 
@@ -19,6 +21,17 @@ TEST(TempFiles, FolderIsPrivateAndComesBackWhenRemoved) {
     std::filesystem::remove_all(folder);
     EXPECT_TRUE(std::filesystem::is_directory(SessionTempFolder().value()));
     EXPECT_NE(MakeTempFilePath(".tif"), MakeTempFilePath(".tif"));
+}
+
+TEST(TempFiles, FollowTheChosenFolder) {
+    const test::TempFolder chosen;
+    const std::string before = MakeTempFilePath().value();
+    SetTempParent(chosen.Path().string() + "/");
+    EXPECT_TRUE(SessionTempFolder()->starts_with(chosen.Path().string()));
+    EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(before).parent_path()));
+    SetTempParent("/proc/");
+    EXPECT_TRUE(SessionTempFolder()->starts_with(GetDefaultTempParent()));
+    SetTempParent({});
 }
 
 TEST(TempFiles, AChildThatEndsLeavesTheFolder) {

@@ -4,8 +4,10 @@
 #include <array>
 #include <memory>
 #include <tuple>
+#include <utility>
 
 #include "base/alerts.h"
+#include "base/temp_files.h"
 #include "base/text_cut.h"
 #include "color/color_transform_set.h"
 #include "frames/frame_defaults.h"
@@ -252,9 +254,19 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         TheSessionView().SettingsChanged();
     }
 
-    static void ShowEffect() {
+    void ShowEffect() {
+        SetTempParent(LoadText(gGeneralSettings.generalScratchDisk));
         SetupColorTransforms();
-        RefreshPreviewFromStore();
+        // A grey preview begins with another picture.
+        const int filter = PreviewFilter();
+        if (std::exchange(m_shownFilter, filter) != filter && HasPreview()) {
+            ShowPreview();
+        } else {
+            RefreshPreviewFromStore();
+        }
+    }
+    static int PreviewFilter() {
+        return gGeneralSettings.specialPrescanMonochrome ? gGeneralSettings.specialColourFilter : 0;
     }
 
     // --- Default settings of frames ---------------------------------------------------------
@@ -307,6 +319,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     const FrameSettings m_openFrame = CurrentFrame();
     const ToneChannelBlock m_openTone = gMasterToneRecord;
     const OrientationChoice m_openOrientation = GetPreviewOrientation();
+    int m_shownFilter = PreviewFilter();
 };
 
 }  // namespace

@@ -1,5 +1,4 @@
 #include "base/text_cut.h"
-#include "host/session_frames.h"
 #include "platform/resources.h"
 #include "settings/options_block.h"
 #include "settings/windows/options_page.h"
@@ -56,7 +55,6 @@ class SpecialOptionsPage : public OptionsPage {
     static void SetMonochrome(bool isOn) {
         GeneralSettings& settings = gGeneralSettings;
         settings.specialPrescanMonochrome = isOn;
-        gWholeImageFrame.imageKind = isOn ? 0 : kColorImageKind;
         if (isOn && settings.specialColourFilter == kWhite) settings.specialColourFilter = kGreen;
     }
 

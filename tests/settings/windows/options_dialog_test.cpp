@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "base/atomic_file.h"
+#include "base/temp_files.h"
 #include "base/text_cut.h"
 #include "color/profile_folders.h"
 #include "color/profile_writer.h"
@@ -90,7 +91,7 @@ class OptionsDialogTest : public testing::Test {
         gFrameSource = {};
         gGeneralSettings = {};
         gDefaultFrameSettings = {};
-        gWholeImageFrame = {};
+        SetTempParent({});
         SetPreviewOrientation({});
     }
 
@@ -108,6 +109,21 @@ class OptionsDialogTest : public testing::Test {
     void Run(std::function<void(HWND)> act) {
         test::WhenModal(std::move(act));
         RunOptionsDialog(nullptr);
+    }
+
+    // A red one, with its preview.
+    void OpenPicture() {
+        test::TestPicture picture(60, 40, 3, 8);
+        for (int32_t y = 0; y < 40; ++y) {
+            for (int32_t x = 0; x < 60; ++x) picture.At(x, y, 0) = 200;
+        }
+        const std::string path = m_home.Folder().File("picture.tif");
+        test::WriteTiff(path, picture);
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        SetPreviewSize({60, 40});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     }
 
     // The document and the records that the program keeps.
@@ -214,6 +230,7 @@ TEST_F(OptionsDialogTest, EveryControlIsRemembered) {
     gGeneralSettings = {};
     LoadGeneralPreferences({});
     EXPECT_EQ(LoadText(gGeneralSettings.generalScratchDisk), m_home.Folder().Path().string() + "/");
+    EXPECT_TRUE(SessionTempFolder()->starts_with(m_home.Folder().Path().string()));
     EXPECT_EQ(gGeneralSettings.internalFrameColor, 0x030201);
     Run([&](HWND dialog) {
         for (Page page : {kGeneral, kAuto, kColor, kSpecial}) {
@@ -329,6 +346,23 @@ TEST_F(OptionsDialogTest, MiddleFactorsDifferFromTheUsualOnes) {
     EXPECT_EQ(gGeneralSettings.autoMiddleFactorShadow, 5);
 }
 
+TEST_F(OptionsDialogTest, APreviewCanBeGrey) {
+    OpenPicture();
+    const auto colored = MeasurePreviewDisplay({30, 20}, 1);
+    const auto switchGrey = [](HWND dialog) {
+        ShowTab(dialog, kSpecial);
+        Press(PageOf(dialog, kSpecial), 1136);
+        Choose(PageOf(dialog, kSpecial), 1124, 2);
+        Press(dialog, IDOK);
+    };
+    Run(switchGrey);
+    const COLORREF grey = MeasurePreviewDisplay({30, 20}, 1).value();
+    EXPECT_EQ(GetRValue(grey), GetGValue(grey));
+    EXPECT_GT(GetGValue(grey), 100);
+    Run(switchGrey);
+    EXPECT_EQ(MeasurePreviewDisplay({30, 20}, 1), colored);
+}
+
 TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
     StoreText(gGeneralSettings.cmsProfileInternal, "");
     gGeneralSettings.cmsInputToInternal = 4;
@@ -354,17 +388,7 @@ TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
 }
 
 TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
-    test::TestPicture picture(60, 40, 3, 8);
-    for (int32_t y = 0; y < 40; ++y) {
-        for (int32_t x = 0; x < 60; ++x) picture.At(x, y, 0) = 200;
-    }
-    const std::string path = m_home.Folder().File("picture.tif");
-    test::WriteTiff(path, picture);
-    ASSERT_TRUE(SourceOpenImage(path, true));
-    SetPreviewSize({60, 40});
-    gFrameList.clear();
-    InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
-    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    OpenPicture();
     const auto before = MeasurePreviewDisplay({30, 20}, 1);
 
     Run([](HWND dialog) {
