@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstring>
 
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
@@ -31,6 +32,22 @@ PackedDib gDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
 PreviewColors gColors;
+
+// Tools ask for the colours of many points while nothing changes. Masks can change without the
+// frame; whoever edits one computes the preview again, which ends this.
+struct Evaluator {
+    explicit Evaluator(const FrameSettings& current)
+        : frame(current), settings(gGeneralSettings), corrected(gPicture, current) {}
+    bool IsFor(const FrameSettings& current) const {
+        return frame == current &&
+               std::memcmp(&settings, &gGeneralSettings, sizeof(GeneralSettings)) == 0;
+    }
+
+    FrameSettings frame;
+    GeneralSettings settings;
+    PreviewFrame corrected;
+};
+std::optional<Evaluator> gEvaluator;
 
 constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
 
@@ -210,6 +227,7 @@ std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius)
 bool HasPreview() { return static_cast<bool>(gPicture); }
 const PackedDib& PreviewDisplay() { return gDisplay; }
 const PackedDib& PreviewBase() { return gBase; }
+const PreviewPicture& CurrentPreviewPicture() { return gPicture; }
 
 PreviewGeometry GetPreviewGeometry() {
     PreviewGeometry geometry = gFrameSource.preview;
@@ -228,6 +246,7 @@ bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
 
 void FreePreviewBuffers() {
     ++gPreviewNumber;
+    gEvaluator.reset();
     gPicture = {};
     gBase = {};
     gDisplay = {};
@@ -292,6 +311,7 @@ double GetPreviewScaleFactor() {
 }
 
 bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames others) {
+    gEvaluator.reset();
     const PreviewGeometry geometry = GetPreviewGeometry();
     const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
     const auto overlaps = [&](const FrameSettings& other) {
@@ -316,6 +336,7 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames other
 }
 
 void RefreshPreviewFromStore() {
+    gEvaluator.reset();
     if (!HasPreview()) return;
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
     RenderPreviewBase(gPicture, current, GetDibRows(gBase));
@@ -365,8 +386,9 @@ std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radi
 
 COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
     if (!HasPreview() || gFrameList.empty()) return color;
-    return PreviewFrame(gPicture, gFrameList.front())
-        .Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
+    const FrameSettings& frame = gFrameList.front();
+    if (!gEvaluator || !gEvaluator->IsFor(frame)) gEvaluator.emplace(frame);
+    return gEvaluator->corrected.Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
 }
 
 }  // namespace qm

@@ -23,6 +23,8 @@
 
 namespace qm {
 
+struct PreviewPicture;
+
 bool HasPreview();
 // What is shown: frames with their corrections, shaded surroundings. Empty without a preview.
 const PackedDib& PreviewDisplay();
@@ -33,6 +35,8 @@ const PackedDib& PreviewBase();
 // Takes over the size of the preview control (its client area, on which the picture lies turned).
 // The pixels follow with `ShowPreview`.
 void SetPreviewSize(SIZE client);
+// The pixels as the file has them, from which both are made.
+const PreviewPicture& CurrentPreviewPicture();
 // Where frames lie on the two bitmaps, whatever size the control has by now.
 PreviewGeometry GetPreviewGeometry();
 // Whether it shows a part of the picture only.

@@ -152,7 +152,7 @@ bool PreviewFrame::FinishGrey(const Rows<uint8_t>& rows) const {
     return TranslateGrey8ToRgb8(*m_job.transforms->greyToWorking, rows, allPlanes);
 }
 
-COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) const {
+COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
     if (!HasCorrections()) return color;
     std::array<uint8_t, 3> samples{static_cast<uint8_t>(GetRValue(color)),
                                    static_cast<uint8_t>(GetGValue(color)),
@@ -161,6 +161,7 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) cons
     Rows<uint8_t> result = pixel;
     result.planes = m_tones->Planes();
     if (m_picture.IsDeep()) {
+        if (m_gradation[0].empty()) BuildGradation();
         ApplyGradation(samples);
     } else {
         m_tones->ApplyAll<uint8_t, uint8_t>(pixel, result);
@@ -176,18 +177,22 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) cons
     return RGB(samples[0], samples[1], samples[2]);
 }
 
-// The colour already has the tones that a neutral frame gives deep pictures.
-void PreviewFrame::ApplyGradation(std::array<uint8_t, 3>& samples) const {
+void PreviewFrame::BuildGradation() {
     const ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
-    const bool isGrey = !m_job.IsColor();
     for (int plane = 0; plane < 3; ++plane) {
-        const int channel = isGrey ? 0 : plane + 1;
-        samples[plane] = BuildFrameGradationTables(m_job.frame.toneBlocks[channel], m_job.frame,
-                                                   channel, 256, context)[samples[plane]];
+        const int channel = m_job.IsColor() ? plane + 1 : 0;
+        m_gradation[plane] = BuildFrameGradationTables(m_job.frame.toneBlocks[channel], m_job.frame,
+                                                       channel, 256, context);
     }
-    if (isGrey)
-        m_tones->MakeGrey<uint8_t>(PlanarRows<const uint8_t>(samples.data(), 1, 1, 3),
-                                   PlanarRows(samples.data(), 1, 1, 1));
+}
+
+void PreviewFrame::ApplyGradation(std::array<uint8_t, 3>& samples) const {
+    for (size_t plane = 0; plane < 3; ++plane) {
+        samples[plane] = m_gradation[plane][samples[plane]];
+    }
+    if (m_job.IsColor()) return;
+    m_tones->MakeGrey<uint8_t>(PlanarRows<const uint8_t>(samples.data(), 1, 1, 3),
+                               PlanarRows(samples.data(), 1, 1, 1));
 }
 
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,

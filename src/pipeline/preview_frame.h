@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 #include "pipeline/image_job.h"
 #include "pipeline/input_tones.h"
@@ -29,7 +30,7 @@ class PreviewFrame {
 
     // What becomes of a colour of the preview's base. `place` is its pixel in the picture; without
     // one, corrections that act on a part of the picture count everywhere.
-    COLORREF Evaluate(COLORREF color, std::optional<POINT> place) const;
+    COLORREF Evaluate(COLORREF color, std::optional<POINT> place);
 
  private:
     // `Work` is what the frame is delivered with, so that the preview rounds no more than that.
@@ -37,12 +38,15 @@ class PreviewFrame {
     bool RenderRows(const Rows<const Sample>& picture, const RECT& area, RowBlock& pixels) const;
     bool FinishGrey(const Rows<uint8_t>& rows) const;
     void ApplyGradation(std::array<uint8_t, 3>& samples) const;
+    void BuildGradation();
 
     const PreviewPicture& m_picture;
     ImageJob m_job;
     std::optional<InputTones> m_tones;
     std::optional<PixelCorrections> m_corrections;
     SharpenStage m_sharpen;
+    // For colours that already have the tones that a neutral frame gives deep pictures.
+    std::array<std::vector<uint8_t>, 3> m_gradation;
 };
 
 // The pixels as the gradation of frames gets them. `film` brings what a negative's conversion needs

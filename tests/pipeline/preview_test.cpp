@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 
 #include "base/alerts.h"
@@ -384,7 +385,9 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
         for (size_t i = 0; i < 104; ++i) {
             std::vector<uint8_t> damaged = sound;
             damaged[i] ^= 0x55;
-            SaveFileAtomically(copy, damaged);
+            std::ofstream(copy, std::ios::binary)
+                .write(reinterpret_cast<const char*>(damaged.data()),
+                       static_cast<std::streamsize>(damaged.size()));
             const auto loaded = LoadPreviewFromTempFile(PreviewFile::kWhole);
             EXPECT_LE(loaded ? int64_t{loaded->Width()} * loaded->Height() : 0, 100 * 50) << i;
         }
