@@ -19,7 +19,6 @@
 #include "host/windows/palette_frame_page.h"
 #include "host/windows/palette_general_page.h"
 #include "host/windows/palette_tools.h"
-#include "host/windows/preview_area.h"
 #include "host/windows/preview_cursor.h"
 #include "host/windows/session_windows.h"
 #include "pipeline/current_image.h"
@@ -59,7 +58,7 @@ constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, 
 constexpr int kTools[] = {1058, 1060, 1061, 1062, 1063, 1064, 1065, 1066};
 
 constexpr int kPageMargin = 8;  // units of templates
-constexpr int kPaletteSlot = 21, kDensitometerSlot = 22;
+constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
 constexpr uintptr_t kFollowTimer = 5001;
 constexpr unsigned kFollowInterval = 100;  // ms
 
@@ -145,6 +144,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     std::array<PalettePanel*, 3> Pages() const {
         return {m_general.get(), m_frame.get(), m_docked.get()};
     }
+    void PlaceDensitometer();
     void OpenDensitometer();
     void FitPages();
     void ShowChosenPage();
@@ -180,11 +180,13 @@ bool ControlPalette::OnInitDialog() {
     m_general = std::make_unique<GeneralPage>(m_window);
     m_frame = std::make_unique<FramePage>(m_window);
     if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
-    ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info);
+    FitPages();
+    if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) PlaceDensitometer();
     OpenDensitometer();
     FitPages();
     ShowPage(PalettePage::kFrame);
     Refresh(false);
+    ShowWindowTitles();
     SetTimer(m_window, kFollowTimer, kFollowInterval);
     return true;
 }
@@ -205,6 +207,19 @@ bool ControlPalette::OnDestroy() {
 }
 
 // --- Pages ----------------------------------------------------------------------------------
+
+// The first time it stands below the palette; on a small screen, where there is no room, it begins
+// as a page.
+void ControlPalette::PlaceDensitometer() {
+    constexpr int kTitleBar = 40, kHeight = 260;  // units of templates
+    const int scale = GetWindowScale(m_window);
+    POINT place = gDialogPositions[kPaletteSlot];
+    place.y += SizeOf(m_window).cy + kTitleBar * scale;
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromPoint(place), &monitor)) return;
+    m_info.isDocked = place.y + kHeight * scale > monitor.rcWork.bottom;
+    StoreDialogPosition(kDensitometerSlot, place);
+}
 
 void ControlPalette::OpenDensitometer() {
     if (m_info.isDocked) {
@@ -449,22 +464,16 @@ intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t)
     }
 }
 
-// At the very first start the main window stands beside the palette, wherever that ends.
-void PlaceMainWindowBeside(HWND palette) {
-    constexpr POINT kFirstPlace{282, 10};
-    const HWND main = GetMainWindow();
-    RECT left, right;
-    if (gDialogPositions[0] != kFirstPlace || !GetWindowRect(palette, &left) ||
-        !GetWindowRect(main, &right)) {
-        return;
-    }
-    const int gap = 12 * GetWindowScale(palette);
-    if (right.left >= left.right + gap) return;
-    SetWindowPos(main, nullptr, left.right + gap, left.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-    ResizePreviewArea();
-}
-
 }  // namespace
+
+void ChooseFirstPlaces() {
+    if (ViewResource(gPreferenceFile, kInfoType, kInfoId)) return;
+    // Units of templates. The palette is about as wide as this in all languages.
+    constexpr int kLeft = 10, kTop = 30, kPaletteWidth = 384, kGap = 12;
+    const int scale = GetWindowScale(nullptr);
+    StoreDialogPosition(kPaletteSlot, {kLeft * scale, kTop * scale});
+    StoreDialogPosition(kMainSlot, {(kLeft + kPaletteWidth + kGap) * scale, kTop * scale});
+}
 
 bool OpenControlPalette() {
     if (gPalette) return true;
@@ -473,7 +482,6 @@ bool OpenControlPalette() {
         gPalette.reset();
         return false;
     }
-    PlaceMainWindowBeside(gPalette->Window());
     return true;
 }
 

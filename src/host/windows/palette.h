@@ -8,6 +8,9 @@
 
 namespace qm {
 
+// At the very first start the windows stand beside each other. Call it when the remembered places
+// are loaded, before the main window is shown.
+void ChooseFirstPlaces();
 // Once the main window exists. False when it couldn't be made.
 bool OpenControlPalette();
 void CloseControlPalette();
