@@ -14,6 +14,7 @@
 #include "pipeline/preview_files.h"
 #include "pipeline/preview_frame.h"
 #include "pipeline/preview_picture.h"
+#include "pipeline/quiet_picture.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/scaled_rows.h"
 #include "pipeline/session_view.h"
@@ -27,6 +28,7 @@ namespace qm {
 namespace {
 
 PreviewPicture gPicture;
+QuietPicture gQuietPicture;
 PackedDib gBase;
 PackedDib gDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
@@ -142,11 +144,10 @@ class GrowingPreview {
 
     void Show(int32_t last) {
         const auto now = std::chrono::steady_clock::now();
-        if (now - m_shown < kTimeBetweenLooks || m_picture.IsDeep()) return;
+        if (now - m_shown < kTimeBetweenLooks) return;
         m_shown = now;
-        const int32_t count = last - m_first;
-        PackPreviewRows(m_picture.rows.As<uint8_t>().Part(m_first, count),
-                        GetDibRows(gDisplay).Part(m_first, count));
+        const Rows<uint8_t> pixels = GetDibRows(gDisplay).Part(m_first, last - m_first);
+        RenderPreviewBase(m_picture, nullptr, pixels, m_first);
         const RECT area{0, m_first, m_picture.Width(), last};
         ShadeDibRect(gDisplay, area, CurrentLight());
         m_first = last;
@@ -185,7 +186,7 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const RECT& area = place.Bounds();
     if (place.IsEmpty()) return {};
     if (look == FrameLook::kCorrected) {
-        const PreviewFrame corrected(gPicture, frame);
+        const PreviewFrame corrected(gQuietPicture.Find(gPicture, frame), frame);
         RowBlock pixels;
         if (corrected.Render(area, pixels)) {
             ApplyPreviewColors(pixels.As<uint8_t>());
@@ -247,6 +248,7 @@ bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
 void FreePreviewBuffers() {
     ++gPreviewNumber;
     gEvaluator.reset();
+    gQuietPicture.Stop();
     gPicture = {};
     gBase = {};
     gDisplay = {};
@@ -320,6 +322,7 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames other
                place.top < rect.bottom;
     };
     if (!HasPreview()) return false;
+    gQuietPicture.Prepare(gPicture, frame);
 
     // The last frame lies at the bottom, the changed one on top.
     RECT changed;
@@ -339,13 +342,21 @@ void RefreshPreviewFromStore() {
     gEvaluator.reset();
     if (!HasPreview()) return;
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
-    RenderPreviewBase(gPicture, current, GetDibRows(gBase));
+    if (current) gQuietPicture.Prepare(gPicture, *current);
+    RenderPreviewBase(current ? gQuietPicture.Find(gPicture, *current) : gPicture, current,
+                      GetDibRows(gBase));
     CopyDibPixels(gBase, gDisplay);
     ShadeDib(gDisplay, CurrentLight());
     for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
         RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
     }
     TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+}
+
+bool FinishPreviewWork() {
+    if (!gQuietPicture.TakeResult()) return false;
+    RefreshPreviewFromStore();
+    return true;
 }
 
 const PreviewColors& GetPreviewColors() { return gColors; }

@@ -81,6 +81,10 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look = FrameLook::kCorr
 // Shades the whole picture and then computes all frames.
 void RefreshPreviewFromStore();
 
+// Noise of camera raw pictures is taken out in the background, after they are shown. Call this now
+// and then, as from a timer; true when the preview has been computed again with the result.
+bool FinishPreviewWork();
+
 // What of the colours is looked at, in frames that are in colour. Belongs to the session.
 struct PreviewColors {
     // As the output profile will change them.

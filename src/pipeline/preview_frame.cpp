@@ -196,10 +196,11 @@ void PreviewFrame::ApplyGradation(std::array<uint8_t, 3>& samples) const {
 }
 
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
-                       const Rows<uint8_t>& pixels) {
+                       const Rows<uint8_t>& pixels, int32_t firstRow) {
     if (!picture.IsDeep()) {
-        return ForRows(picture.Height(), [&](int32_t row, int32_t count) {
-            PackPreviewRows(picture.rows.As<uint8_t>().Part(row, count), pixels.Part(row, count));
+        const Rows<const uint8_t> rows = picture.rows.As<uint8_t>().Part(firstRow, pixels.count);
+        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
+            PackPreviewRows(rows.Part(row, count), pixels.Part(row, count));
             return true;
         });
     }
@@ -216,10 +217,11 @@ bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
     const ImageJob job =
         MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
     const InputTones tones(job);
-    return ForRows(picture.Height(), [&](int32_t row, int32_t count) {
+    const Rows<const uint16_t> rows = picture.rows.As<uint16_t>().Part(firstRow, pixels.count);
+    return ForRows(pixels.count, [&](int32_t row, int32_t count) {
         std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
         const Rows<uint8_t> work = PlanarRows(samples.data(), picture.Width(), count, 3);
-        const bool isDone = tones.ApplyAll(picture.rows.As<uint16_t>().Part(row, count), work);
+        const bool isDone = tones.ApplyAll(rows.Part(row, count), work);
         PackPreviewRows(work, pixels.Part(row, count));
         return isDone;
     });

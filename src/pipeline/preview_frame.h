@@ -49,9 +49,9 @@ class PreviewFrame {
     std::array<std::vector<uint8_t>, 3> m_gradation;
 };
 
-// The pixels as the gradation of frames gets them. `film` brings what a negative's conversion needs
-// and may be null.
+// The pixels as the gradation of frames gets them, from `firstRow` on as many rows as `pixels` has.
+// `film` brings what a negative's conversion needs and may be null.
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
-                       const Rows<uint8_t>& pixels);
+                       const Rows<uint8_t>& pixels, int32_t firstRow = 0);
 
 }  // namespace qm

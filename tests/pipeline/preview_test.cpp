@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <thread>
 
 #include "base/alerts.h"
 #include "base/atomic_file.h"
@@ -525,6 +526,50 @@ TEST_F(PreviewTest, ShowsChannelsAloneAndWhatTheOutputProfileDoes) {
     EXPECT_GT(color()[0], 60);
     SetPreviewColors({});
     EXPECT_EQ(color(), (std::array{20, 250, 10}));
+}
+
+TEST_F(PreviewTest, QuietensCameraRawPicturesInTheBackground) {
+    TestPicture picture(200, 150, 3, 16);
+    for (size_t i = 0; i < picture.samples.size(); ++i) {
+        picture.samples[i] = static_cast<uint16_t>(20000 + i * i % 7919);
+    }
+    Open(picture, {200, 150});
+    gCurrentImage.isCameraRaw = true;
+    FrameSettings& frame = CurrentFrame();
+    frame.colorNoiseReduction = 60;
+    frame.luminanceSmoothing = 40;
+    const auto countDifferent = [](const RowBlock& image) {
+        const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
+        int count = 0;
+        for (int32_t y = 0; y < shown.count; ++y) {
+            for (int32_t x = 0; x < shown.width; ++x) {
+                const auto a = ColorOf(shown, x, y);
+                const auto b = ColorOf(image.As<uint8_t>(), x, y);
+                for (int c = 0; c < 3; ++c) count += std::abs(a[c] - b[c]) > 1;
+            }
+        }
+        return count;
+    };
+    const auto finish = [] {
+        for (int i = 0; i < 10000 && !FinishPreviewWork(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    };
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const RowBlock image = MakeFinalImage();
+    EXPECT_GT(countDifferent(image), 1000);
+    finish();
+    EXPECT_EQ(countDifferent(image), 0);
+
+    // Another amount takes the place of one that is still in work.
+    frame.luminanceSmoothing = 90;
+    UpdatePreview(frame);
+    frame.luminanceSmoothing = 10;
+    UpdatePreview(frame);
+    finish();
+    EXPECT_EQ(countDifferent(MakeFinalImage()), 0);
+    frame.luminanceSmoothing = 50;
+    UpdatePreview(frame);  // and the end doesn't wait for it
 }
 
 }  // namespace
