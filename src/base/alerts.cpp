@@ -54,8 +54,6 @@ AlertSink* InstallAlertSink(AlertSink* sink) {
 
 void SuppressAlerts(bool suppress) { gSuppressCount += suppress ? 1 : -1; }
 
-bool AreAlertsSuppressed() { return gSuppressCount != 0; }
-
 int ShowAlert(int captionId, int textId, bool yesNo, uintptr_t owner) {
     AlertRequest request{.caption = TextOf(captionId), .text = TextOf(textId)};
     request.owner = owner;

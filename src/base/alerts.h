@@ -51,7 +51,6 @@ constexpr int kAlertNo = 7;
 // While the count of true calls exceeds that of false ones, the `ShowAlert` family shows nothing
 // and answers 0, so that a batch never stops at a message.
 void SuppressAlerts(bool suppress);
-bool AreAlertsSuppressed();
 
 // Caption and text are numbers of texts; 0 is an empty text.
 int ShowAlert(int captionId, int textId, bool yesNo = false, uintptr_t owner = 0);

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/base/files.h"
+
 namespace qm {
 namespace {
 
@@ -80,14 +82,6 @@ std::optional<std::string> MakeTempFilePath(const std::string& extension) {
     const std::optional<std::string> folder = SessionTempFolder();
     if (!folder) return std::nullopt;
     return *folder + std::to_string(++lastNumber) + extension;
-}
-
-FileHandle OpenUnnamedTempFile() {
-    const std::optional<std::string> path = MakeTempFilePath();
-    if (!path) return {};
-    FileHandle file = OpenFile(*path, FileAccess::CreateNew);
-    if (file) unlink(path->c_str());
-    return file;
 }
 
 }  // namespace qm

@@ -5,8 +5,6 @@
 #include <optional>
 #include <string>
 
-#include "platform/base/files.h"
-
 namespace qm {
 
 // Path with its closing "/". Made on the first call, and again when someone removed it. Nothing
@@ -20,8 +18,5 @@ void SetTempParent(const std::string& folder);
 
 // A path in that folder that no other call was given; no file is there yet.
 std::optional<std::string> MakeTempFilePath(const std::string& extension = {});
-
-// An open file without a name, which is gone as soon as it is closed, even after a crash.
-FileHandle OpenUnnamedTempFile();
 
 }  // namespace qm

@@ -43,15 +43,5 @@ TEST(TempFiles, AChildThatEndsLeavesTheFolder) {
     EXPECT_TRUE(std::filesystem::is_directory(folder));
 }
 
-TEST(TempFiles, UnnamedFilesLeaveNoTrace) {
-    const FileHandle file = OpenUnnamedTempFile();
-    ASSERT_TRUE(WriteFileBytesAt(file, "abc", 3, 100));
-    char text[4] = {};
-    EXPECT_TRUE(ReadFileBytesAt(file, text, 3, 100));
-    EXPECT_STREQ(text, "abc");
-    EXPECT_FALSE(ReadFileBytesAt(file, text, 3, 101));
-    EXPECT_TRUE(std::filesystem::is_empty(SessionTempFolder().value()));
-}
-
 }  // namespace
 }  // namespace qm
