@@ -53,6 +53,7 @@ enum Item {
     kPipetteTool = 1066,
     kDeleteFrame = 1223,
     kDockCommand = 10300,
+    kMenuCommand = 10301,
 };
 constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptions};
 constexpr int kTools[] = {1058, 1060, 1061, 1062, 1063, 1064, 1065, 1066};
@@ -80,6 +81,11 @@ SIZE SizeOf(HWND window) {
 
 int PageMargin(HWND window) { return kPageMargin * GetWindowScale(window); }
 
+// Anywhere but in fields, which have a menu of their own; controls don't pass the button on.
+bool AsksForMenu(const MSG& message) {
+    return message.message == WM_RBUTTONUP && GetWindowType(message.hwnd) != WindowType::Edit;
+}
+
 // Holds the densitometer while it isn't docked. Closing it docks it.
 class DensitometerWindow : public DialogPanelBase {
  public:
@@ -103,7 +109,11 @@ class DensitometerWindow : public DialogPanelBase {
         StoreDialogPosition(kDensitometerSlot, {place.x, place.y});
         return true;
     }
+    bool OnInput(const MSG& message) override {
+        return AsksForMenu(message) && PostMessage(m_window, WM_COMMAND, kMenuCommand);
+    }
     bool OnCommand(int control, int) override {
+        if (control == kMenuCommand) return m_page->ShowMenuUnderMouse();
         if (control != IDCANCEL && control != kCloseCommand) return false;
         PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
         return true;
@@ -419,6 +429,9 @@ bool ControlPalette::OnCommand(int control, int) {
         ToggleCollapse();
     } else if (control == kDockCommand) {
         ToggleDensitometer();
+    } else if (control == kMenuCommand) {
+        const bool isOnReadings = m_docked && m_docked->ShowMenuUnderMouse();
+        if (!isOnReadings) ShowPaletteMenu(m_window);
     } else {
         FlushPendingFieldCorrection();
         RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
@@ -428,6 +441,7 @@ bool ControlPalette::OnCommand(int control, int) {
 
 bool ControlPalette::OnInput(const MSG& message) {
     if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
+    if (AsksForMenu(message)) return PostMessage(m_window, WM_COMMAND, kMenuCommand);
     if (message.message != WM_KEYDOWN) return false;
     const WindowType type = GetWindowType(message.hwnd);
     const bool isTyping = type == WindowType::Edit;
@@ -448,20 +462,12 @@ bool ControlPalette::OnInput(const MSG& message) {
 }
 
 intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t) {
-    switch (message) {
-        case WM_SETCURSOR: {
-            const int cursor =
-                HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipetteTool)
-                    ? PipetteCursorUnderMouse()
-                    : 0;
-            return cursor != 0 && SetCursorShape(cursor);
-        }
-        case WM_RBUTTONUP:
-            ShowPaletteMenu(m_window);
-            return true;
-        default:
-            return 0;
-    }
+    if (message != WM_SETCURSOR) return 0;
+    const int cursor =
+        HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipetteTool)
+            ? PipetteCursorUnderMouse()
+            : 0;
+    return cursor != 0 && SetCursorShape(cursor);
 }
 
 }  // namespace

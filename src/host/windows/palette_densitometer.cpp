@@ -220,24 +220,7 @@ void DensitometerPage::DrawLoupe() {
 }
 
 intptr_t DensitometerPage::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    switch (message) {
-        case WM_SHOWWINDOW:
-            if (wParam) Refresh(false);
-            return false;
-        case WM_RBUTTONUP: {
-            const POINT cursor = GetCursorPos();
-            const bool isOnReadings = std::ranges::any_of(kRows, [&](const Row& row) {
-                return IsPointInItem(m_window, row.before, cursor) ||
-                       IsPointInItem(m_window, row.after, cursor) ||
-                       IsPointInItem(m_window, row.label, cursor);
-            });
-            if (!isOnReadings) break;
-            ShowModelMenu();
-            return true;
-        }
-        default:
-            break;
-    }
+    if (message == WM_SHOWWINDOW && wParam) Refresh(false);
     return PalettePanel::OnMessage(message, wParam, lParam);
 }
 
@@ -281,7 +264,14 @@ void DensitometerPage::ChooseModel(ColorModel model) {
     ShowWindowTitles();
 }
 
-void DensitometerPage::ShowModelMenu() {
+bool DensitometerPage::ShowMenuUnderMouse() {
+    const POINT cursor = GetCursorPos();
+    const bool isOnReadings = std::ranges::any_of(kRows, [&](const Row& row) {
+        return IsPointInItem(m_window, row.before, cursor) ||
+               IsPointInItem(m_window, row.after, cursor) ||
+               IsPointInItem(m_window, row.label, cursor);
+    });
+    if (!isOnReadings || !IsWindowVisible(m_window)) return false;
     constexpr int kFirstName = 3017;
     const HMENU menu = CreatePopupMenu();
     for (int i = 0; i < kColorModels; ++i) {
@@ -289,10 +279,10 @@ void DensitometerPage::ShowModelMenu() {
         AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstModelCommand + i,
                    LoadString(kFirstName + i));
     }
-    const POINT cursor = GetCursorPos();
     const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, m_window);
     DestroyMenu(menu);
     if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModelCommand));
+    return true;
 }
 
 void DensitometerPage::TurnFrame(int control) {

@@ -16,6 +16,8 @@ class DensitometerPage : public PalettePanel {
     void Refresh(bool withLists) override;
     // Measures under the mouse when it has moved or `hasNewColors`.
     void Measure(bool hasNewColors);
+    // The colour models. False when the mouse isn't over the readings.
+    bool ShowMenuUnderMouse();
 
  private:
     void OnInitDone() override;
@@ -27,7 +29,6 @@ class DensitometerPage : public PalettePanel {
     void DrawView();
     void DrawLoupe();
     void ChooseModel(ColorModel model);
-    void ShowModelMenu();
     void TurnFrame(int control);
 
     std::optional<POINT> m_point;  // of the preview that was measured last

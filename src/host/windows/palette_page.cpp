@@ -31,9 +31,6 @@ intptr_t PalettePanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
             return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
         case WM_DRAWITEM:
             return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        case WM_RBUTTONUP:
-            ShowPaletteMenu(m_window);
-            return true;
         default:
             return 0;
     }
