@@ -81,10 +81,12 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         ReadResourceRecord(gPreferenceFile, kTabType, kTabId, tab);
         SelectTab(std::clamp<size_t>(tab, 0, m_pages.size() - 1));
         OptionsChanged();
-        return true;
+        SetFocus(GetDlgItem(m_window, kTabs));
+        return false;  // the focus stays there
     }
 
-    // The tabs become as large as the largest page; what stands below and beside them moves.
+    // The tabs become as large as the largest page. In the template they stand below the buttons,
+    // so that Tab leads from them to the page and from there to the buttons.
     void PlacePages() {
         const HWND tabs = GetDlgItem(m_window, kTabs);
         SIZE largest{};
@@ -95,26 +97,29 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             largest.cy = std::max(largest.cy, rect.bottom);
         }
         const int margin = kPageMargin * GetWindowScale(m_window);
-        RECT place;
-        GetItemRect(m_window, kTabs, &place);
-        RECT inside = place;
+        RECT buttons, old, inside;
+        GetItemRect(m_window, IDOK, &buttons);
+        GetItemRect(m_window, kTabs, &old);
+        inside = old;
         SendMessage(tabs, TCM_ADJUSTRECT, 0, &inside);
         const int wider = largest.cx + 2 * margin - (inside.right - inside.left);
         const int higher = largest.cy + 2 * margin - (inside.bottom - inside.top);
+        const int up = old.top - buttons.top;  // the tabs change places with the buttons
+        const int down = old.bottom + higher - buttons.bottom;
+        MoveItemToRect(m_window, kTabs,
+                       {old.left, old.top - up, old.right + wider, old.bottom - up + higher});
         for (int button : {IDOK, IDCANCEL, kReset, kApply}) {
             RECT rect;
             GetItemRect(m_window, button, &rect);
-            const int shift = button == IDOK || button == IDCANCEL ? wider : 0;
+            const int right = button == IDOK || button == IDCANCEL ? wider : 0;
             MoveItemToRect(
                 m_window, button,
-                {rect.left + shift, rect.top + higher, rect.right + shift, rect.bottom + higher});
+                {rect.left + right, rect.top + down, rect.right + right, rect.bottom + down});
         }
-        ResizeItem(m_window, kTabs, place.right - place.left + wider,
-                   place.bottom - place.top + higher);
         RECT client;
         GetClientRect(m_window, &client);
         ResizeItem(m_window, 0, client.right + wider, client.bottom + higher);
-        const int left = inside.left + margin, top = inside.top + margin;
+        const int left = inside.left + margin, top = inside.top - up + margin;
         for (const auto& page : m_pages) {
             MoveItemToRect(page->Window(), 0, {left, top, left + largest.cx, top + largest.cy});
         }
