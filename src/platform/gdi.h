@@ -141,6 +141,10 @@ bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from,
 bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation);
 // Words are 0xAARRGGBB with colours already multiplied by alpha; `alpha` fades the whole.
 bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
+// Stretches a bitmap over `to`, cuts it to `frame`, and turns both clockwise about the middle of
+// `frame`.
+bool DrawTurnedBitmap(HDC target, HBITMAP source, const RECT& to, const RECT& frame,
+                      double degrees);
 
 // --- Lines and areas ------------------------------------------------------------------------
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/parallel.h"
+#include "pipeline/oriented_rows.h"
 
 namespace qm {
 namespace {
@@ -300,6 +301,21 @@ void PrepareAlphaBits(PackedDib& dib, uint8_t alpha, uint32_t key) {
         for (int i = 0; i < 3; ++i) pixel[i] = transparent ? 0 : uint8_t(pixel[i] * alpha / 255);
         pixel[3] = transparent ? 0 : alpha;
     }
+}
+
+PackedDib OrientDib(const PackedDib& dib, const RECT& wanted, Orientation orientation) {
+    const RECT part = CutToDib(dib, wanted);
+    SIZE size{part.right - part.left, part.bottom - part.top};
+    if (!dib || size.cx <= 0 || size.cy <= 0) return {};
+    Rows<uint8_t> rows = GetDibRows(dib);
+    if (dib.Header().biHeight > 0) rows = OrientedView(rows, {.mirrorY = true});
+    rows = rows.Part(part.top, size.cy);
+    rows.data += part.left * rows.pixelStep;
+    rows.width = size.cx;
+    if (orientation.swapAxes) std::swap(size.cx, size.cy);
+    PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
+    if (turned) TransformImageRows<uint8_t>(rows, GetDibRows(turned), orientation);
+    return turned;
 }
 
 }  // namespace qm

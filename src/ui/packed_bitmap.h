@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "pipeline/orientation.h"
 #include "pipeline/rows.h"
 #include "platform/base/types.h"
 
@@ -69,6 +70,10 @@ void StretchBitmap(const PackedDib& source, const RECT& sourceRect, PackedDib& d
                    const RECT& destinationRect, bool fast);
 void StretchDibIntoDib(const PackedDib& source, const RECT& sourceRect, PackedDib& destination,
                        const RECT& destinationRect);
+
+// A part of the bitmap mirrored and turned, with 24 bits, the top row first. Its rectangle counts
+// from the top of the picture. `InverseOrientation` brings the result back.
+PackedDib OrientDib(const PackedDib& dib, const RECT& part, Orientation orientation);
 
 // `count` pixels of red, green, blue to pixels of blue, green, red, 0.
 void ConvertRgbToDibPixels(const uint8_t* source, uint8_t* destination, int64_t count);

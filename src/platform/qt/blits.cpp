@@ -174,6 +174,25 @@ bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from, uint32
     return true;
 }
 
+bool DrawTurnedBitmap(HDC target, HBITMAP source, const RECT& to, const RECT& frame,
+                      double degrees) {
+    Canvas canvas(target);
+    const QImage* image = ImageOf(source);
+    if (!canvas || !image) return false;
+    const QRectF cut = ToQRect(frame);
+    QTransform turn;
+    turn.translate(cut.center().x(), cut.center().y());
+    turn.rotate(degrees);
+    turn.translate(-cut.center().x(), -cut.center().y());
+    canvas.Touch(turn.mapRect(cut).toAlignedRect());
+    QPainter& painter = canvas.Painter();
+    painter.setTransform(turn, true);
+    painter.setClipRect(cut, Qt::IntersectClip);
+    painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::Antialiasing);
+    painter.drawImage(QRectF(ToQRect(to)), *image);
+    return true;
+}
+
 bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha) {
     Canvas canvas(target);
     const QImage* image = ImageOf(source);

@@ -4,7 +4,6 @@
 
 #include "base/rects.h"
 #include "pipeline/orientation.h"
-#include "pipeline/oriented_rows.h"
 #include "ui/display_colors.h"
 #include "ui/windows/drawing.h"
 #include "ui/windows/window_places.h"
@@ -22,17 +21,8 @@ bool IsEmpty(const RECT& rect) { return rect.left >= rect.right || rect.top >= r
 
 // The part of the bitmap, mirrored and turned, in the colours of the monitor.
 PackedDib ShownPart(const PackedDib& dib, const RECT& rect, Orientation orientation) {
-    SIZE size{GetRectWidth(rect), GetRectHeight(rect)};
-    if (orientation.swapAxes) std::swap(size.cx, size.cy);
-    PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
-    if (!turned) return turned;
-    Rows<uint8_t> part = GetDibRows(dib);
-    if (dib.Header().biHeight > 0) part = OrientedView(part, {.mirrorY = true});
-    part = part.Part(rect.top, GetRectHeight(rect));
-    part.data += rect.left * part.pixelStep;
-    part.width = GetRectWidth(rect);
-    TransformImageRows<uint8_t>(part, GetDibRows(turned), orientation);
-    ConvertToDisplayColors(GetDibRows(turned));
+    PackedDib turned = OrientDib(dib, rect, orientation);
+    if (turned) ConvertToDisplayColors(GetDibRows(turned));
     return turned;
 }
 
@@ -105,6 +95,16 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& w
     FillRect(dc, client, GetSysColorBrush(COLOR_BTNFACE));
     StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
     if (framed) FrameRect(dc, place, GetStockBrush(BLACK_BRUSH));
+}
+
+void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
+                     Orientation orientation) {
+    if (IsEmpty(target)) return;
+    const PackedDib turned = OrientDib(dib, source, orientation);
+    if (!turned) return;
+    const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, target);
+    SetStretchBltMode(dc, HALFTONE);
+    StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
 }
 
 void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color) {

@@ -25,6 +25,11 @@ void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& rect, 
 void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& source, bool orient,
                       bool framed = false);
 
+// A part of a picture with an orientation of its own, as large as it fits into the middle of the
+// rectangle. Its colours are those of the monitor already.
+void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
+                     Orientation orientation);
+
 // A rectangle of one colour of the preview.
 void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color);
 

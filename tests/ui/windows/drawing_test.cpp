@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "pipeline/orientation.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -99,6 +101,35 @@ TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
     EXPECT_EQ(GetMenuButtonSelection(m_dialog, 12), 300);
     DestroyMenuButton(m_dialog, 12);
     EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
+}
+
+TEST_F(DrawingTest, PicturesOfOtherOrientationsFitIntoTheirPlace) {
+    // Twice as wide as high; a quarter turn clockwise puts the blue corner at the right top.
+    const PackedDib picture = Marked(10, 20);
+    const HDC dc = GetDC(GetDlgItem(m_dialog, 10));
+    DrawOrientedDib(dc, picture, {0, 0, 20, 10}, {5, 0, 25, 20}, {.swapAxes = true});
+    EXPECT_EQ(At(10, 9, 5), kWhite);
+    EXPECT_EQ(At(10, 10, 5), kRed);
+    EXPECT_EQ(At(10, 19, 0), kBlue);
+    EXPECT_EQ(At(10, 19, 19), kRed);
+    EXPECT_EQ(At(10, 20, 5), kWhite);
+    const PackedDib turned =
+        OrientDib(picture, {0, 0, 20, 10}, {.mirrorX = true, .swapAxes = true});
+    const PackedDib back = OrientDib(turned, GetDibRect(turned),
+                                     InverseOrientation({.mirrorX = true, .swapAxes = true}));
+    EXPECT_EQ(std::memcmp(GetDibBits(back), GetDibBits(picture), 600), 0);
+
+    // A turned picture keeps to its turned frame.
+    const HBITMAP red = CreateBitmap(8, 8);
+    for (int i = 0; i < 64; ++i) GetBitmapPixels(red).rows[i] = 0xFF0000;
+    FillItemRect(m_dialog, 10, nullptr, kWhite);
+    DrawTurnedBitmap(dc, red, {0, 0, 30, 20}, {5, 8, 25, 12}, 90);
+    EXPECT_EQ(At(10, 15, 2), kRed);
+    EXPECT_EQ(At(10, 15, 17), kRed);
+    EXPECT_EQ(At(10, 8, 10), kWhite);
+    EXPECT_EQ(At(10, 20, 10), kWhite);
+    ReleaseDC(GetDlgItem(m_dialog, 10), dc);
+    DeleteObject(red);
 }
 
 }  // namespace
