@@ -4,6 +4,8 @@
 #include "host/image_types.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/session_job.h"
+#include "platform/base/string_table.h"
+#include "tone/auto_adjust.h"
 
 namespace qm {
 namespace {
@@ -21,19 +23,22 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     };
 }
 
-FrameSettings WithAutoSharpening(FrameSettings frame) {
+}  // namespace
+
+FrameSettings FrameOutput::Prepare(FrameSettings frame) {
+    m_isAdjusted = RunAutoAdjust(frame);
     AdaptAutoSharpening(frame);
     return frame;
 }
 
-}  // namespace
-
 FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
-    : m_job(MakeImageJob(WithAutoSharpening(frame), ImagePurpose::Output)),
+    : m_job(MakeImageJob(Prepare(frame), ImagePurpose::Output)),
       m_image(m_job),
       m_turn(MakeTurn(m_job, index, count)) {}
 
-std::string FrameOutput::Start() { return m_image.Start(); }
+std::string FrameOutput::Start() {
+    return m_isAdjusted ? m_image.Start() : LoadString(kImageFileError);
+}
 
 std::vector<uint8_t> FrameOutput::LoadProfile() const {
     if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};

@@ -15,7 +15,8 @@ namespace qm {
 
 class FrameOutput {
  public:
-    // The frame of the current image, number `index` of `count` in the progress.
+    // The frame of the current image, number `index` of `count` in the progress. Adjusts it
+    // automatically where the preferences ask for that.
     explicit FrameOutput(const FrameSettings& frame, int index = 1, int count = 1);
 
     // Answers why the image can't be made, as a text for the person; empty: rows can be read.
@@ -28,6 +29,9 @@ class FrameOutput {
     std::vector<uint8_t> LoadProfile() const;
 
  private:
+    FrameSettings Prepare(FrameSettings frame);
+
+    bool m_isAdjusted = true;
     const ImageJob m_job;
     FinalImage m_image;
     RowsTurn m_turn;
