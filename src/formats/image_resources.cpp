@@ -8,6 +8,7 @@ namespace qm {
 constexpr size_t kMaxNameLength = 255;
 
 std::optional<ImageResource> FindImageResource(std::span<const uint8_t> records, int id) {
+    if (id == 0) return ImageResource{{}, {records.begin(), records.end()}};
     FieldReader reader(records, std::endian::big);
     while (reader.Left() > 0) {
         reader.Skip(4);  // "8BIM"; other programs use other signatures

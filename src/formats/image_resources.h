@@ -28,7 +28,7 @@ struct ImageResource {
     std::vector<uint8_t> data;
 };
 
-// The first record with this id in a row of records; damaged ones end the search.
+// The first record with this id in a row of records; damaged ones end the search. 0 is all of them.
 std::optional<ImageResource> FindImageResource(std::span<const uint8_t> records, int id);
 
 void AppendImageResource(std::vector<uint8_t>& records, int id, const ImageResource& resource);

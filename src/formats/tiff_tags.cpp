@@ -95,10 +95,8 @@ std::vector<TiffEntry> TiffTags::GetIfdBlock(uint16_t pointerTag) const {
 }
 
 std::optional<ImageResource> TiffTags::GetImageResource(int id) const {
-    std::optional<TagValue> block = Read(m_main, kTagImageResources);
-    if (!block) return std::nullopt;
-    if (id == 0) return ImageResource{{}, std::move(block->data)};
-    return FindImageResource(block->data, id);
+    const std::optional<TagValue> block = Read(m_main, kTagImageResources);
+    return block ? FindImageResource(block->data, id) : std::nullopt;
 }
 
 DescriptionBlocks TiffTags::GetDescriptionBlocks() const {

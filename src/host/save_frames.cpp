@@ -33,12 +33,16 @@ int GetProgressText(OutputType type) {
     return kSavingBatch + (type == OutputType::Pdf ? 3 : static_cast<int>(type));
 }
 
-std::vector<uint8_t> ReadSourceResources(const JobSource& source) {
-    const std::unique_ptr<ImageReader> reader = OpenImageFile(source.path);
+std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
+    const std::unique_ptr<ImageReader> reader = OpenImageFile(job.source.path);
     if (!reader || !reader->IsOpen()) return {};
+    reader->AllowDeepSamples();
+    if (reader->ReadImageInfo(nullptr, true) != kReadDone) return {};
+    const std::optional<ImageResource> all = reader->GetImageResource(0);
+    if (!all) return {};
     return CollectImageResources([&](int id) {
-        return id == kResourceIptc ? reader->GetImageResource(id)
-                                   : SourceReadPathResource(source, *reader, id);
+        return id == kResourceIptc ? FindImageResource(all->data, id)
+                                   : SourceReadPathResource(job, all->data, id);
     });
 }
 
@@ -62,7 +66,7 @@ WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
     request.xResolution = request.yResolution = job.frame.inputResolution;
     request.profile = output.LoadProfile();
     LoadFileTags(request.tags, job.source.path);
-    request.resources = ReadSourceResources(job.source);
+    request.resources = ReadSourceResources(job);
     request.note = MakeNote(job);
     request.jpeg = LoadJpegOptions(gPreferenceFile);
     return request;

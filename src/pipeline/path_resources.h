@@ -5,19 +5,22 @@
 #include <optional>
 #include <span>
 
-#include "formats/image_reader.h"
+#include "formats/image_resources.h"
+#include "pipeline/orientation.h"
 #include "platform/base/types.h"
 
 namespace qm {
 
-struct JobSource;
+struct ImageJob;
 
-// Path `id` (2000 to 2999) moved to the job's area. Nothing when there is none or it lies wholly
-// outside.
-std::optional<ImageResource> SourceReadPathResource(const JobSource& source, ImageReader& reader,
-                                                    int id);
+// Path `id` (2000 to 2999) among the image resources of the picture, moved to the job's area and
+// mirrored and turned with it. Nothing when there is none or it lies wholly outside, and for frames
+// that stand askew.
+std::optional<ImageResource> SourceReadPathResource(const ImageJob& job,
+                                                    std::span<const uint8_t> resources, int id);
 // Changes the points of a path from fractions of a picture of this size to fractions of an area in
 // it; points outside move to its edge. False when all are outside.
 bool RemapPathPointsToArea(std::span<uint8_t> path, const RECT& area, SIZE pictureSize);
+void TurnPathPoints(std::span<uint8_t> path, Orientation orientation);
 
 }  // namespace qm

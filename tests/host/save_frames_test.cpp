@@ -8,6 +8,7 @@
 #include "formats/image_reader.h"
 #include "frames/frame_list.h"
 #include "pipeline/current_image.h"
+#include "pipeline/tagged_picture.h"
 #include "settings/session_stores.h"
 #include "support/alert_list.h"
 
@@ -64,6 +65,30 @@ TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
+    TestPicture pale(600, 300, 3, 8);
+    for (size_t i = 0; i < pale.samples.size(); ++i) pale.samples[i] = 100 + i / 3 % 600 / 10;
+    test::WriteTiff(File("pale.tif"), pale);
+    ASSERT_TRUE(SourceOpenImage(File("pale.tif"), false));
+    gFrameList.assign(1, WholeFrame(pale));
+    const auto findRange = [&] {
+        const SaveSummary summary = SaveImage();
+        EXPECT_TRUE(summary.IsComplete());
+        const auto reader = OpenImageFile(summary.paths.at(0));
+        std::vector<uint8_t> row(600);
+        int32_t delivered = 0;
+        reader->ReadImageInfo(nullptr);
+        reader->StartRows(0);
+        reader->ReadRowChannel(150, 0, 1, row, delivered);
+        const auto [low, high] = std::ranges::minmax(row);
+        return high - low;
+    };
+    EXPECT_EQ(findRange(), 59);
+    gGeneralSettings.autoWithADF = 1;
+    EXPECT_GT(findRange(), 200);
+    EXPECT_EQ(gFrameList.front().toneBlocks[kRedTone].shadowPoint, 0) << "the person's frame";
+}
+
 TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
     std::next(gFrameList.begin())->dustMode = 1;  // not available yet
     const SaveSummary summary = SaveImage();
@@ -96,6 +121,44 @@ TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
     const SaveSummary summary = SaveImage();
     EXPECT_EQ(summary.failures, 1);
     EXPECT_EQ(WidthOf(File("picture.tif")), 600);
+}
+
+TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
+    ImageResource path{"Outline", {}};
+    AppendField(path.data, uint16_t{2}, std::endian::big);
+    for (int i = 0; i < 3; ++i) {
+        AppendField(path.data, 1 << 22, std::endian::big);  // a quarter down
+        AppendField(path.data, 1 << 23, std::endian::big);  // in the middle
+    }
+    const ImageResource caption{"", {0x1C, 2, 120, 0, 2, 'H', 'i'}};
+    std::vector<uint8_t> resources;
+    AppendImageResource(resources, 2007, path);
+    AppendImageResource(resources, kResourceIptc, caption);
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagXResolution, 300);
+    tags.SetTag(kTagImageResources, kTiffByte, static_cast<uint32_t>(resources.size()), resources);
+    test::WriteTaggedPicture(File("paths.tif"), tags, 600, 300);
+    ASSERT_TRUE(SourceOpenImage(File("paths.tif"), false));
+
+    gGeneralSettings.saveFileBatch = 0;
+    FrameSettings& frame = CurrentFrame();
+    frame = WholeFrame(TestPicture(600, 300, 1, 8));
+    frame.frameRect.width = 1.5;
+    frame.unrotatedRect = frame.frameRect;
+    frame.rotation = 1;
+    for (const OutputType type : {OutputType::Tiff, OutputType::Jpeg}) {
+        gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+        const SaveSummary summary = SaveImage();
+        ASSERT_EQ(summary.paths.size(), 1);
+        const auto reader = OpenImageFile(summary.paths[0]);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_EQ(reader->GetImageResource(kResourceIptc)->data, caption.data);
+        const auto written = reader->GetImageResource(kResourceFirstPath);
+        ASSERT_TRUE(written);
+        EXPECT_EQ(written->name, "Outline");
+        EXPECT_EQ(ReadField<int32_t>(written->data, 2, std::endian::big), (1 << 24) / 3 * 2);
+        EXPECT_EQ(ReadField<int32_t>(written->data, 6, std::endian::big), (1 << 24) / 4 * 3);
+    }
 }
 
 TEST_F(SaveFramesTest, PointsOutAFrameThatIsTooLarge) {

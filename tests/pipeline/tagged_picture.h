@@ -20,7 +20,7 @@ inline void WriteTaggedPicture(const std::string& path, TiffDirectory tags, int3
     // The place of the samples is known only once the tags are written.
     for (int pass = 0; pass < 2; ++pass) {
         tags.SetTagFromInt(kTagStripOffsets, static_cast<int32_t>(file.size()));
-        tags.SelectAllTags();
+        for (const TiffEntry& entry : tags.Entries()) tags.SelectTag(entry.tag);
         file.clear();
         tags.WriteTiff(file);
     }
