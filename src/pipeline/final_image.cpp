@@ -31,6 +31,8 @@ constexpr int kImageTooLarge = 60101;
 constexpr int kDustRemovalNotAvailable = 60104;
 constexpr int kRedEyesNotAvailable = 60105;
 constexpr int kDescreeningNotAvailable = 60106;
+constexpr int kCloningNotAvailable = 60107;
+constexpr int kInfraredNotAvailable = 60108;
 constexpr int32_t kRowsTogether = 100;
 constexpr int32_t kLargestSide = 65535;  // frames store sizes in 16 bits
 
@@ -59,6 +61,12 @@ PixelKind FindPixelKind(const ImageJob& job) {
     }
 }
 
+// The ruling of a printed original is to be found in the image itself.
+bool MeasuresScreen(SharpenMode mode) {
+    return IsDescreenMode(mode) && mode != SharpenMode::Descreen &&
+           mode != SharpenMode::UsmDescreen;
+}
+
 bool NeedsWholeImage(const ImageJob& job) {
     return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
 }
@@ -79,11 +87,14 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (std::max(job.outputWidth, job.outputHeight) > kLargestSide)
         return LoadString(kImageTooLarge);
     if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
-    if (IsUnprocessed(job)) return {};
     const FrameSettings& frame = job.frame;
+    if (IsUnprocessed(job))
+        return frame.hdrInfrared != 0 ? LoadString(kInfraredNotAvailable) : std::string();
     if (frame.bitsPerChannel >= 8) {
         if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
-        if (frame.descreenAutomatic != 0) return LoadString(kDescreeningNotAvailable);
+        if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
+        if (frame.descreenAutomatic != 0 || MeasuresScreen(SharpenMode(frame.sharpenMode)))
+            return LoadString(kDescreeningNotAvailable);
         if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
     }
     if (!job.IsColor()) return {};

@@ -8,8 +8,8 @@
 #include <optional>
 #include <string>
 
+#include "pipeline/descreened_rows.h"
 #include "pipeline/finished_rows.h"
-#include "pipeline/image_rows.h"
 #include "pipeline/pixel_corrections.h"
 #include "pipeline/row_window.h"
 #include "pipeline/spooled_rows.h"
@@ -49,7 +49,7 @@ class FinalImage : public FinishedRows {
 
     const ImageJob& m_job;
     FinalImageFormat m_format;
-    ImageRows m_source;
+    DescreenedRows m_source;
     // The whole image, when a correction needs all of it before the first row is finished.
     std::optional<SpooledRows> m_spooled;
     int32_t m_spooledRowsRead = 0;

@@ -143,6 +143,30 @@ TEST_F(FinalImageTest, QuietensCameraRawPicturesAlikeInAllBands) {
     EXPECT_EQ(Produce(job, 7), whole);
 }
 
+TEST_F(FinalImageTest, RemovesTheScreenOfPrints) {
+    // Dots as they are printed: every other pixel is black.
+    for (const int bits : {8, 16}) {
+        TestPicture picture(60, 41, 3, bits);
+        const int white = bits == 16 ? 65535 : 255;
+        for (int32_t y = 0; y < picture.height; ++y) {
+            for (int32_t x = 0; x < picture.width; ++x) {
+                for (int c = 0; c < 3; ++c)
+                    picture.At(x, y, c) = static_cast<uint16_t>((x + y) % 2 * white);
+            }
+        }
+        ImageJob job = Job(picture);
+        job.frame.sharpenMode = static_cast<uint8_t>(SharpenMode::Descreen);
+        const auto smooth = Produce(job, 41);
+        ASSERT_EQ(smooth.size(), picture.samples.size());
+        for (const uint16_t sample : smooth) EXPECT_NEAR(sample, white / 2, white / 50);
+        for (const int band : {1, 7, 40}) EXPECT_EQ(Produce(job, band), smooth) << band;
+
+        job.frame.sharpenMode = static_cast<uint8_t>(SharpenMode::UsmDescreen);
+        job.frame.usmIntensity = 100;
+        EXPECT_EQ(Produce(job, 41).size(), smooth.size());
+    }
+}
+
 TEST_F(FinalImageTest, OptimisesTheContrastOfTheWholeImage) {
     const TestPicture picture = MakePattern(120, 130, 3, 8);
     ImageJob job = Job(picture);
@@ -168,11 +192,19 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     dusty.frame.dustMode = 1;
     ImageJob redEyes = good;
     redEyes.frame.redEyeName[0] = 'a';
+    ImageJob cloned = good;
+    cloned.frame.cloningOn = 1;
+    ImageJob printed = good;
+    printed.frame.sharpenMode = static_cast<uint8_t>(SharpenMode::AutoDescreen);
+    ImageJob infrared = good;
+    infrared.frame.bitsPerChannel = 16;
+    infrared.frame.hdrOutput = infrared.frame.hdrInfrared = 1;
     std::set<std::string> texts;
-    for (const ImageJob& job : {separation, missing, large, dusty, redEyes}) {
+    for (const ImageJob& job :
+         {separation, missing, large, dusty, redEyes, cloned, printed, infrared}) {
         texts.insert(FinalImage(job).Start());
     }
-    EXPECT_EQ(texts.size(), 5u);
+    EXPECT_EQ(texts.size(), 8u);
     EXPECT_FALSE(texts.contains(""));
 }
 
