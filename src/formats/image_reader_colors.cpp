@@ -22,24 +22,8 @@ bool ImageReader::MatchesRows() {
 
 template <class Sample>
 void ImageReader::ApplyInputColorMatching(const Rows<Sample>& rows) {
-    if (rows.planes != 3 || !MatchesRows()) return;
-    const ReaderColors& colors = Colors();
-    const IcmTransform* transform = nullptr;
-    if (colors.inputMode == kMatchEmbedded) {
-        transform = m_profileTransform.get();
-    } else if (colors.inputMode == kMatchInputProfile && colors.matchWhileReading) {
-        transform = colors.inputTransform.get();
-    } else if (colors.inputMode == kMatchCalibration && colors.matchWhileReading) {
-        const auto& grid = [&]() -> const auto& {
-            if constexpr (sizeof(Sample) == 1)
-                return colors.calibrationGrid8;
-            else
-                return colors.calibrationGrid16;
-        }
-        ();
-        if (grid) ApplyColorGrid(*grid, Rows<const Sample>(rows), rows);
-    }
-    if (transform) transform->TranslateIcmBits(Rows<const Sample>(rows), rows);
+    if (rows.planes == 3 && m_profileTransform)
+        m_profileTransform->TranslateIcmBits(Rows<const Sample>(rows), rows);
 }
 template void ImageReader::ApplyInputColorMatching(const Rows<uint8_t>&);
 template void ImageReader::ApplyInputColorMatching(const Rows<uint16_t>&);

@@ -1,7 +1,7 @@
 #include "formats/reader_colors.h"
 
 #include "base/text_cut.h"
-#include "color/color_transform_set.h"
+#include "pipeline/current_image.h"
 #include "settings/general_settings.h"
 #include "tone/tone_context.h"
 
@@ -15,8 +15,8 @@ ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture
     colors.gamma = GetCurrentGamma(settings, picture);
     colors.deepGamma = settings.generalGamma48Bit;
     colors.limitGammaSlope = settings.specialLimitGammaslope != 0;
-    if (const auto transforms = CurrentColorTransforms())
-        colors.inputTransform = transforms->InputTransform(picture.transparent);
+    if (gCurrentImage.profile.kind != ImageProfileKind::kNone)
+        colors.assignedPicture = gCurrentImage.path;
     colors.grey = CurrentGreyConversion();
     if (!colors.grey) colors.grey = std::make_shared<GreyConversion>(gGreyConversionSettings);
     return colors;

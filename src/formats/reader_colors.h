@@ -8,7 +8,6 @@
 #include <string>
 
 #include "color/icm_transform.h"
-#include "selective/color_grid.h"
 #include "selective/grey_conversion.h"
 
 namespace qm {
@@ -17,10 +16,10 @@ struct GeneralSettings;
 struct TonePicture;
 
 // Values of the preference "CMS_Input_to_Internal" that concern readers.
-enum InputMatching : int { kMatchInputProfile = 2, kMatchCalibration = 3, kMatchEmbedded = 4 };
+enum InputMatching : int { kMatchCalibration = 3, kMatchEmbedded = 4 };
 
 struct ReaderColors {
-    int inputMode = 0;  // an InputMatching, or a value that leaves rows as they are
+    int inputMode = 0;
     std::string workingProfile;
     int32_t renderingIntent = kPerceptual;
 
@@ -29,13 +28,8 @@ struct ReaderColors {
     double deepGamma = 2.2;
     bool limitGammaSlope = false;
 
-    // The modes 2 and 3 act here only while this is set; otherwise the pipeline does their work.
-    bool matchWhileReading = false;
-    std::shared_ptr<const IcmTransform> inputTransform;
-    std::shared_ptr<const ColorGrid8> calibrationGrid8;
-    std::shared_ptr<const ColorGrid16> calibrationGrid16;
-
-    // The picture that has a profile of its own, assigned by the person; the pipeline matches it.
+    // The picture that the session works with, when a profile is assigned to it: its users match
+    // it.
     std::string assignedPicture;
     // The final image's tone transform takes over all matching.
     bool matchLater = false;
