@@ -40,6 +40,9 @@ std::unique_ptr<ImageReader> OpenReader(const std::string& path, bool reduced) {
     auto reader = OpenImageFile(path, 0, reduced);
     if (!reader || !reader->IsOpen()) return nullptr;
     reader->AllowDeepSamples();
+    // The infrared channel of a scan lies in a file without a resolution of its own.
+    if (gCurrentImage.hasInfrared && HasFileExtension(path, "iri"))
+        reader->SetCompanionResolution(static_cast<int32_t>(gCurrentImage.info.sourceResolution));
     return reader;
 }
 
@@ -79,6 +82,10 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     if (std::vector<uint8_t> profile = reader->CopyEmbeddedProfile(); !profile.empty()) {
         found.profile.embedded.SetMemory(
             std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
+    }
+    if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {
+        if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())
+            found.transferFunction = std::make_shared<const std::vector<uint16_t>>(values);
     }
     found.reducedInfo = ReadReducedInfo(found.path, info);
     found.resolutionSteps = BuildResolutionSteps(info);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -30,6 +31,8 @@ struct CurrentImage {
     bool isRawCameraKnown = false;
     bool hasInfrared = false;
     int32_t infraredChannelCode = 0;
+    // Only scans in files of their scanner's own kind need theirs; null for all others.
+    std::shared_ptr<const std::vector<uint16_t>> transferFunction;
 
     // Pixels per inch that the person can choose from, ascending.
     std::vector<int32_t> resolutionSteps;

@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "formats/image_info.h"
 #include "frames/frame_settings.h"
@@ -40,6 +41,8 @@ struct JobSource {
     bool isCameraRaw = false;
     bool isRawCameraKnown = false;
     double gamma = 0;  // stored with the image; 0: none
+    // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.
+    std::shared_ptr<const std::vector<uint16_t>> transferFunction;
 };
 
 struct ImageJob {
@@ -61,7 +64,8 @@ struct ImageJob {
     // Null while colour management is off.
     std::shared_ptr<const ColorTransformSet> transforms;
     // From the colours of the file, by the profile that it holds or that the person assigned to it,
-    // to the working space. Null: there is no such profile, or it isn't to be used.
+    // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
+    // to be used.
     std::shared_ptr<const IcmTransform> assignedTransform;
     std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
     // For large work files; private to this session.

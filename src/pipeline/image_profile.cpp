@@ -20,12 +20,16 @@ constexpr int kMatchEmbeddedProfile = 4;
 
 void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
                    const GeneralSettings& settings) {
-    auto transform = std::make_shared<ProfileTransform>();
-    transform->SetSource(profile);
-    transform->SetDestination(ColorProfile(LoadText(settings.cmsProfileInternal)));
-    transform->SetIntent(settings.cmsRenderingIntent);
+    const auto transformTo = [&](const auto& destination) {
+        auto transform = std::make_shared<ProfileTransform>();
+        transform->SetSource(profile);
+        transform->SetDestination(ColorProfile(LoadText(destination)));
+        transform->SetIntent(settings.cmsRenderingIntent);
+        return transform;
+    };
     gCurrentImage.profile.kind = kind;
-    gCurrentImage.profile.transform = std::move(transform);
+    gCurrentImage.profile.transform = transformTo(settings.cmsProfileInternal);
+    gCurrentImage.profile.greyTransform = transformTo(settings.cmsProfileGrey);
 }
 
 ColorProfile GetInputProfile() { return ColorProfile(LoadText(gGeneralSettings.cmsProfileScanR)); }
@@ -62,6 +66,12 @@ std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
     // Between equal profiles samples stay exactly as they are.
     if (transform->GetSource().GetProfileBytes() == transform->GetDestination().GetProfileBytes())
         return nullptr;
+    return transform->GetForwardTransform();
+}
+
+std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {
+    const auto& transform = gCurrentImage.profile.greyTransform;
+    if (!transform || !transform->IsValid()) return GetAssignedProfileTransform();
     return transform->GetForwardTransform();
 }
 

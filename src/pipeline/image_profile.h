@@ -22,6 +22,8 @@ struct ImageProfileAssignment {
     ImageProfileKind kind = ImageProfileKind::kNone;
     // From the assigned profile to the working space; null before an image is open.
     std::shared_ptr<const ProfileTransform> transform;
+    // To the profile of grey images.
+    std::shared_ptr<const ProfileTransform> greyTransform;
 };
 
 // Assigns what the preferences ask for to the current image.
@@ -30,6 +32,8 @@ void SetCurrentImageProfiles(const GeneralSettings& settings);
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind);
 // Null when the image has no profile or the conversion can't be made.
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
+// The same for pictures that become grey: to the grey profile of the preferences, if there is one.
+std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
 
 // "CurrentImage.xml" in the preferences folder. Reading answers whether it told about the current
 // image.

@@ -38,7 +38,6 @@ JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestS
     colors->matchLater = true;
     reader->SetColors(std::move(colors));
     reader->AllowDeepSamples();
-    reader->AllowCmyk();
     reader->SetOutputBits(readsDeep ? 16 : 8);
     ImageFileInfo info;
     if (reader->ReadImageInfo(&info) != kReadDone || reader->StartRows(kReaderBufferBytes) != 0) {

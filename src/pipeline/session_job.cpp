@@ -32,6 +32,19 @@ RECT FindSourceArea(const DoubleRect& area) {
     return pixels;
 }
 
+// Line art ends with a whole byte: the source loses what the output lost, so that nothing is
+// scaled.
+void CropLineArt(RECT& area, SIZE output, SIZE uncut) {
+    const auto crop = [](int32_t first, int32_t& end, int32_t side, int32_t uncutSide) {
+        if (side <= 0 || side >= uncutSide) return;
+        const int64_t length = end - first;
+        end =
+            first + std::max(1, static_cast<int32_t>((length * side + uncutSide / 2) / uncutSide));
+    };
+    crop(area.left, area.right, output.cx, uncut.cx);
+    crop(area.top, area.bottom, output.cy, uncut.cy);
+}
+
 // The same area of the reduced picture, when that has pixels enough for a preview of this size.
 std::optional<RECT> FindReducedArea(const RECT& area, SIZE output) {
     if (!gCurrentImage.reducedInfo) return std::nullopt;
@@ -73,7 +86,8 @@ void AssignColors(ImageJob& job) {
     SetupColorTransforms();
     job.transforms = CurrentColorTransforms();
     job.greyConversion = CurrentGreyConversion();
-    job.assignedTransform = GetAssignedProfileTransform();
+    job.assignedTransform =
+        job.IsColor() ? GetAssignedProfileTransform() : GetAssignedGreyTransform();
 
     // The image keeps its colours when the person wants that, and when its profile changes nothing.
     // Without this the input profile of the preferences would step in.
@@ -107,6 +121,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.isCameraRaw = gCurrentImage.isCameraRaw;
     job.source.isRawCameraKnown = gCurrentImage.isRawCameraKnown;
     job.source.gamma = gCurrentImage.info.gamma;
+    job.source.transferFunction = gCurrentImage.transferFunction;
 
     // Settings of a deep picture may have been given to one that has only 8 bits.
     if (job.frame.bitsPerChannel == 16 && !job.source.isDeep) job.frame.bitsPerChannel = 8;
@@ -130,6 +145,8 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.masks = LoadFrameMasks(frame, job.wholeSize);
 
     job.source.area = FindSourceArea(frame.frameRect);
+    if (job.frame.bitsPerChannel == 1 && !outputSize)
+        CropLineArt(job.source.area, size, scale.SizeOf(frame.frameRect));
     if (purpose == ImagePurpose::Preview) {
         if (const std::optional<RECT> reduced = FindReducedArea(job.source.area, size)) {
             job.source.area = *reduced;

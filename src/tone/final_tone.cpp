@@ -5,6 +5,7 @@
 #include "color/grey_calibration.h"
 #include "film/film_curves.h"
 #include "pipeline/image_job.h"
+#include "pipeline/transfer_function.h"
 #include "platform/base/string_table.h"
 #include "tone/gamma_tables.h"
 #include "tone/gradation_tables.h"
@@ -130,6 +131,12 @@ TonePicture DescribeTonePicture(const JobSource& source) {
     picture.fromCamera = source.isCameraRaw;
     picture.cameraRaw = source.isRawCameraKnown;
     picture.fullToneRange = source.isDeep;
+    if (source.transferFunction) {
+        picture.readTransferFunction = [values = source.transferFunction, info = source.info.info](
+                                           std::span<uint16_t> table, int32_t range, int channel) {
+            return SourceReadTransferFunction(*values, info, table, range, channel);
+        };
+    }
     return picture;
 }
 

@@ -13,8 +13,7 @@ namespace qm {
 struct ImageJob;
 struct JobSource;
 
-// The part of a job's picture that tone tables need. Transfer function and raw development are for
-// the caller to add, who has the reader open.
+// The part of a job's picture that tone tables need. Raw development is for the caller to add.
 TonePicture DescribeTonePicture(const JobSource& source);
 
 struct FinalToneInput {

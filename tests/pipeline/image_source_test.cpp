@@ -7,6 +7,7 @@
 #include "base/byte_fields.h"
 #include "base/text_cut.h"
 #include "color/standard_profiles.h"
+#include "formats/read_result.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_source.h"
 #include "pipeline/current_image.h"
@@ -129,6 +130,23 @@ TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
     ASSERT_TRUE(SourceOpenImage(path, true));
     EXPECT_EQ(gFrameSource.xResolution, 72);
     EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 0.5);
+}
+
+TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {
+    std::vector<uint8_t> psd{'8', 'B', 'P', 'S', 0, 1, 0, 0, 0, 0, 0, 0};
+    for (const int value : {1, 0, 2, 0, 2, 8, 1}) {  // 1 channel, 2 x 2 pixels, 8 bits, grey
+        AppendField(psd, static_cast<uint16_t>(value), std::endian::big);
+    }
+    psd.resize(psd.size() + 12 + 2 + 4);  // empty sections and plain samples
+    const std::string path = m_home.Folder().File("scan.iri");
+    ASSERT_TRUE(SaveFileAtomically(path, psd));
+    CurrentImage image;
+    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    EXPECT_EQ(image.info.info.xResolution, 72u);
+    gCurrentImage.hasInfrared = true;
+    gCurrentImage.info.sourceResolution = 4000;
+    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    EXPECT_EQ(image.info.info.xResolution, 4000u);
 }
 
 TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {

@@ -16,6 +16,7 @@
 #include "settings/session_stores.h"
 #include "support/data_home.h"
 #include "support/tiff_fixture.h"
+#include "tone/final_tone.h"
 
 namespace qm {
 namespace {
@@ -72,7 +73,7 @@ TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
          {0, 0, 0.99, 1},
          100,
          1,
-         {0, 0, 297, 300},
+         {0, 0, 296, 300},
          {0, 0, 296, 300},
          {600, 300}},
         {"hardly anything",
@@ -176,6 +177,40 @@ TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
         const ImageJob job = MakeImageJob(WholeFrame(), ImagePurpose::Output);
         EXPECT_EQ(job.assignedTransform != nullptr, c.converts) << c.name;
         EXPECT_EQ(job.settings.cmsInputToInternal, c.modeOfJob) << c.name;
+    }
+}
+
+TEST_F(SessionJobTest, ConvertsToTheProfileOfGreyImages) {
+    const std::string path = m_home.Folder().File("grey.icc");
+    SaveFileAtomically(path, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    StoreText(gGeneralSettings.cmsProfileGrey, path);
+    const std::string working = m_home.Folder().File("working.icc");
+    SaveFileAtomically(working, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    StoreText(gGeneralSettings.cmsProfileInternal, working);
+    gGeneralSettings.cmsInputToInternal = 2;
+    Open(40, 30);
+    SetAssignedInputProfile(ColorProfile(working), ImageProfileKind::kFile);
+    FrameSettings frame = WholeFrame();
+    EXPECT_FALSE(MakeImageJob(frame, ImagePurpose::Output).assignedTransform);
+    frame.imageKind = 0;
+    EXPECT_TRUE(MakeImageJob(frame, ImagePurpose::Output).assignedTransform);
+}
+
+TEST_F(SessionJobTest, TakesTheTransferFunctionOfScansAlone) {
+    std::vector<uint16_t> values(256);
+    for (size_t i = 0; i < values.size(); ++i) values[i] = static_cast<uint16_t>(65535 - 257 * i);
+    TiffDirectory tags;
+    tags.SetTagShorts(kTagTransferFunction, values);
+    for (const bool isScan : {false, true}) {
+        const std::string path = m_home.Folder().File(isScan ? "scan.dt" : "scan.tif");
+        test::WriteTaggedPicture(path, tags, 40, 30);
+        ASSERT_TRUE(SourceOpenImage(path, false));
+        const TonePicture picture =
+            DescribeTonePicture(MakeImageJob(WholeFrame(), ImagePurpose::Output).source);
+        std::vector<uint16_t> table(256);
+        ASSERT_EQ(picture.readTransferFunction && picture.readTransferFunction(table, 65536, 0),
+                  isScan);
+        EXPECT_EQ(table[1], isScan ? 65535 - 257 : 0);
     }
 }
 
