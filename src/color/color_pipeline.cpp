@@ -26,6 +26,8 @@ constexpr int kCurveEntries = (kOctaves << kEntryBits) + 1;
 // Damaged profiles make values that are no numbers; they become 0.
 inline float LimitToUnit(float value) { return std::min(std::max(0.0f, value), 1.0f); }
 
+inline float ByteToUnit(uint8_t value) { return static_cast<float>(value) * (1 / 255.0f); }
+
 QM_WIDE_VECTORS void LookUpCurve(const float* __restrict entries, float* __restrict values,
                                  int32_t count) {
     for (int32_t x = 0; x < count; ++x) {
@@ -331,12 +333,37 @@ std::unique_ptr<const ColorPipeline> ColorPipeline::Compile(const cmsPipeline* c
     }
     auto pipeline = std::make_unique<ColorPipeline>();
     pipeline->m_steps = compiler.Take();
+    if (pipeline->m_steps.empty()) return pipeline;
+    if (const auto* curves = std::get_if<Curves>(&pipeline->m_steps.front())) {
+        for (const auto& curve : curves->channels) {
+            std::array<float, 256>& table = pipeline->m_byteCurves.emplace_back();
+            for (size_t i = 0; i < table.size(); ++i)
+                table[i] = ByteToUnit(static_cast<uint8_t>(i));
+            LookUpCurve(curve->entries.data(), table.data(), static_cast<int32_t>(table.size()));
+        }
+    }
     return pipeline;
 }
 
-void ColorPipeline::Evaluate(Block& block, int32_t count) const {
-    for (const auto& step : m_steps) {
-        std::visit([&](const auto& known) { Apply(known, block, count); }, step);
+void ColorPipeline::Evaluate(Block& block, int32_t count) const { EvaluateFrom(0, block, count); }
+
+void ColorPipeline::EvaluateBytes(const Rows<const uint8_t>& row, Block& block) const {
+    for (int32_t plane = 0; plane < row.planes; ++plane) {
+        const uint8_t* const from = row.Row(0, plane);
+        float* const to = block[plane].data();
+        if (m_byteCurves.empty()) {
+            for (int32_t x = 0; x < row.width; ++x) to[x] = ByteToUnit(from[x * row.pixelStep]);
+        } else {
+            const float* const table = m_byteCurves[plane].data();
+            for (int32_t x = 0; x < row.width; ++x) to[x] = table[from[x * row.pixelStep]];
+        }
+    }
+    EvaluateFrom(m_byteCurves.empty() ? 0 : 1, block, row.width);
+}
+
+void ColorPipeline::EvaluateFrom(size_t step, Block& block, int32_t count) const {
+    for (; step < m_steps.size(); ++step) {
+        std::visit([&](const auto& known) { Apply(known, block, count); }, m_steps[step]);
     }
 }
 

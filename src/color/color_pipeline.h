@@ -13,6 +13,8 @@
 #include <variant>
 #include <vector>
 
+#include "pipeline/rows.h"
+
 namespace qm {
 
 class ColorPipeline {
@@ -29,6 +31,9 @@ class ColorPipeline {
 
     // Converts the first `count` pixels in place; may be called from many threads.
     void Evaluate(Block& block, int32_t count) const;
+    // The same for a row of at most `kBlockPixels` pixels with 8 bits a sample, which go through
+    // the first curves by table.
+    void EvaluateBytes(const Rows<const uint8_t>& row, Block& block) const;
 
  private:
     // A function of 0 ... 1. Its entries lie close together near 0, where colour curves are steep.
@@ -62,7 +67,11 @@ class ColorPipeline {
     static void Apply(const Matrix& matrix, Block& block, int32_t count);
     static void Apply(const Grid& grid, Block& block, int32_t count);
 
+    void EvaluateFrom(size_t step, Block& block, int32_t count) const;
+
     std::vector<std::variant<Curves, Matrix, Grid>> m_steps;
+    // What the first step makes of each byte, for each channel; empty when it has no curves.
+    std::vector<std::array<float, 256>> m_byteCurves;
 };
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <limits>
 #include <vector>
 
+#include "base/vector_code.h"
 #include "color/color_pipeline.h"
 #include "color/pixel_layout.h"
 
@@ -64,6 +65,20 @@ float GetFullSample(bool isLab) {
     return sizeof(Sample) == 2 && isLab ? 65280.0f : float{std::numeric_limits<Sample>::max()};
 }
 
+template <class Sample>
+QM_WIDE_VECTORS void StoreUnits(const float* __restrict units, Sample* __restrict samples,
+                                ptrdiff_t step, int32_t count, float scale) {
+    const auto convert = [scale](float unit) {
+        return static_cast<Sample>(
+            static_cast<int32_t>(std::min(std::max(0.0f, unit), 1.0f) * scale + 0.5f));
+    };
+    if (step == 1) {
+        for (int32_t x = 0; x < count; ++x) samples[x] = convert(units[x]);
+    } else {
+        for (int32_t x = 0; x < count; ++x) samples[x * step] = convert(units[x]);
+    }
+}
+
 }  // namespace
 
 struct IcmTransform::State {
@@ -86,26 +101,27 @@ bool IcmTransform::TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& o
     const int32_t destinationPlanes = m_state->destinationPlanes;
     if (in.planes != sourcePlanes || out.planes != destinationPlanes) return false;
 
-    const float inScale = 1 / GetFullSample<In>(m_state->isSourceLab);
+    [[maybe_unused]] const float inScale = 1 / GetFullSample<In>(m_state->isSourceLab);
     const float outScale = GetFullSample<Out>(m_state->isDestinationLab);
     const int32_t width = std::min(in.width, out.width);
     ColorPipeline::Block block;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t left = 0; left < width; left += ColorPipeline::kBlockPixels) {
             const int32_t count = std::min(ColorPipeline::kBlockPixels, width - left);
-            for (int32_t plane = 0; plane < sourcePlanes; ++plane) {
-                const In* source = &in.At(left, row, plane);
-                for (int32_t x = 0; x < count; ++x) {
-                    block[plane][x] = static_cast<float>(source[x * in.pixelStep]) * inScale;
+            if constexpr (sizeof(In) == 1) {
+                m_state->pipeline->EvaluateBytes(CutRow(in, row, left, count), block);
+            } else {
+                for (int32_t plane = 0; plane < sourcePlanes; ++plane) {
+                    const In* source = &in.At(left, row, plane);
+                    for (int32_t x = 0; x < count; ++x) {
+                        block[plane][x] = static_cast<float>(source[x * in.pixelStep]) * inScale;
+                    }
                 }
+                m_state->pipeline->Evaluate(block, count);
             }
-            m_state->pipeline->Evaluate(block, count);
             for (int32_t plane = 0; plane < destinationPlanes; ++plane) {
-                Out* destination = &out.At(left, row, plane);
-                for (int32_t x = 0; x < count; ++x) {
-                    const float value = std::min(std::max(0.0f, block[plane][x]), 1.0f);
-                    destination[x * out.pixelStep] = static_cast<Out>(value * outScale + 0.5f);
-                }
+                StoreUnits(block[plane].data(), &out.At(left, row, plane), out.pixelStep, count,
+                           outScale);
             }
         }
     }
