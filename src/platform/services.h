@@ -26,7 +26,8 @@ struct FileDialog {
     std::vector<Filter> filters = {};
     int filter = 0;              // in and out: the chosen one
     std::string extension = {};  // added to a typed name without one
-    bool save = false;           // asks before an existing file is replaced
+    bool save = false;
+    bool asksToReplace = true;  // before the name of an existing file is taken for saving
     bool several = false;
     // Makes the picture shown beside the list for a file (at most 200 template units a side).
     std::function<HBITMAP(const std::string& path)> preview = {};

@@ -2,6 +2,7 @@
 // back meanwhile.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "platform/services.h"
@@ -10,14 +11,14 @@ namespace qm {
 
 // Each answers an empty path when the person cancelled.
 std::string ChooseFileToOpen(FileDialog dialog);
-// With a small picture and the size of the selected file.
+// With a small picture of the selected file and its size.
 std::string ChooseFileToOpenWithPreview(FileDialog dialog);
-// Asks before an existing file is replaced.
-std::string ChooseFileToSave(FileDialog dialog);
+// `dialog` gets the chosen filter.
+std::string ChooseFileToSave(FileDialog& dialog);
 // Ends with "/".
 std::string BrowseForFolder(HWND owner, std::string_view title, const std::string& folder);
 
-// Lets the person choose a picture that the program can read.
+// A picture that the program can read.
 std::string ChooseImageFile(HWND owner, const std::string& folder);
 
 // "117K", "2.5M".

@@ -14,7 +14,8 @@ enum MainCommand {
     kOpenImageCommand = 1012,  // with Alt: reads the preview again
     kProcessCommand = 1017,
     kQuitCommand = 1018,
-    kReadPreviewCommand = 10100,
+    kReadPreviewCommand = 10100,  // when the current image is new
+    kQuitProgramCommand = 40021,
     kMaximisePreviewCommand = 10400,
 };
 

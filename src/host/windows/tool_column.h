@@ -6,10 +6,11 @@ namespace qm {
 
 // Call it when the image, the kind of the frame or its settings may have changed what is offered.
 void LayoutToolIcons();
-// The lowest edge of the visible tools in the main window's client area.
+// In the main window's client area.
+int GetToolColumnRight();
 int GetToolColumnBottom();
 
-// The pictures that tell the state of the current frame. `RefreshToolIcons` shows them all.
+// The pictures that tell the state of the current frame.
 void RefreshToolIcons();
 
 }  // namespace qm

@@ -1,13 +1,18 @@
 // The button below the preview that shows the zoom and opens a menu of its steps.
 #pragma once
 
+#include <vector>
+
+#include "host/zoom_steps.h"
+
 namespace qm {
 
 // Call it when the zoom or the size of the preview has changed.
 void RebuildZoomMenu();
-// Forgets at which zoom the whole image fits: another image, or another size of the preview.
-void ResetZoomMenu();
 // Opens the menu and zooms as the person chooses.
 void ChooseZoom();
+
+// The percentages that the menu offers beside the full view, with the current one among them.
+std::vector<int> ListZoomSteps(const ZoomRange& range);
 
 }  // namespace qm

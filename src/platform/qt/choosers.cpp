@@ -61,6 +61,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
         dialog.setNameFilters(filters);
         dialog.selectNameFilter(filters.value(spec.filter));
     }
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, !spec.asksToReplace);
     dialog.setDefaultSuffix(ToQt(spec.extension));
     if (!spec.name.empty()) dialog.selectFile(ToQt(spec.name));
     if (spec.preview) AddPreview(dialog, spec);

@@ -1,0 +1,161 @@
+#include "host/windows/main_commands.h"
+
+#include "base/alerts.h"
+#include "base/file_names.h"
+#include "batch/output_check.h"
+#include "batch/windows/choose_output_file.h"
+#include "frames/frame_defaults.h"
+#include "frames/frame_list.h"
+#include "frames/frame_snapshots.h"
+#include "frames/frame_source.h"
+#include "frames/windows/frame_mouse.h"
+#include "frames/windows/frame_overlay.h"
+#include "host/host_identity.h"
+#include "host/host_session.h"
+#include "host/preview_frame.h"
+#include "host/save_frames.h"
+#include "host/windows/main_dialog.h"
+#include "host/windows/mode_switch.h"
+#include "host/windows/own_windows.h"
+#include "host/windows/preview_area.h"
+#include "host/windows/preview_clicks.h"
+#include "host/windows/preview_zoom.h"
+#include "host/windows/tool_column.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "pipeline/session_view.h"
+#include "pipeline/source_session.h"
+#include "platform/dialog.h"
+#include "platform/services.h"
+#include "settings/session_stores.h"
+#include "support/preview_files.h"
+#include "tone/fixed_pipettes.h"
+#include "tone/windows/contrast_dialog.h"
+#include "ui/windows/main_window.h"
+#include "ui/windows/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505;  // texts
+constexpr int kMirrorTool = 1207, kExtremesTool = 1224;
+
+bool IsUpperHalfClicked(int tool) {
+    RECT rect;
+    return !GetItemWindowRect(GetMainWindow(), tool, &rect) ||
+           GetCursorPos().y < (rect.top + rect.bottom) / 2;
+}
+
+// All frames stand as the preview does when they are delivered.
+void TakeOverOrientation() {
+    const OrientationChoice choice = GetPreviewOrientation();
+    FrameSettings& frame = CurrentFrame();
+    frame.mirrorH = choice.mirrorH;
+    frame.mirrorV = choice.mirrorV;
+    frame.rotation = static_cast<int16_t>(choice.rotation);
+    UpdateFrameSource();
+    DeleteDustScratchTempFiles();
+    TheSessionView().OrientationChanged();
+    TheSessionView().FrameChanged();
+}
+
+// So that nothing is lost if the program or the computer stops during a long run.
+void StoreSession() {
+    SaveImageSourceChoice();
+    SavePreviewOrientation();
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    SaveDialogPositions(gPreferenceFile);
+    SaveGeneralPreferences(HostPreferenceContext());
+}
+
+void StartAfresh() {
+    FrameSettings frame;
+    LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    CurrentFrame() = frame;
+    ClearFixedPipettes();
+    DeleteAllPreviewFiles(true, true);
+    SaveFrameSnapshot();
+    TheSessionView().FrameListChanged();
+    ReadPreview(true);
+}
+
+}  // namespace
+
+void OpenImage() {
+    // With Alt the button does what it doesn't do without.
+    const bool isZoomed = IsPreviewZoomed();
+    if (IsKeyDown(VK_MENU) == isZoomed) {
+        SwitchMode({{.index = kChooseImageFile}});
+    } else if (isZoomed) {
+        ZoomToImageRect(CurrentFrame().frameRect);
+    } else {
+        DeletePreviewFiles();
+        ReadPreview(true);
+    }
+}
+
+void ReadNewImage() {
+    if (gCurrentImage.needsPreview || !HasPreview()) ReadPreview(gCurrentImage.needsPreview);
+}
+
+void ProcessFrames() {
+    const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
+    if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
+    if (!CheckOutputBeforeBatch()) return;
+    WritePreviewParamRecord(gSessionFile, DescribePreview());
+    if (!savesFiles) {
+        CloseMainDialog(true);
+        return;
+    }
+    const BusyTime busy(MainBusy::kOutput);
+    UpdateOwnWindows();
+    StoreSession();
+    SaveImage();
+}
+
+void QuitMainWindow() { CloseMainDialog(false); }
+
+void RotatePreview() {
+    const OrientationChoice& choice = GetPreviewOrientation();
+    // Under one mirror a turn of the picture looks like one the other way.
+    const bool isMirrored = choice.mirrorH != choice.mirrorV;
+    const int turns = IsKeyDown(VK_SHIFT) != isMirrored ? 3 : 1;
+    for (int i = 0; i < turns; ++i) AdvancePreviewRotation();
+    TakeOverOrientation();
+}
+
+void MirrorPreviewByClick() {
+    if (IsUpperHalfClicked(kMirrorTool)) {
+        TogglePreviewMirrorH();
+    } else {
+        TogglePreviewMirrorV();
+    }
+    const OrientationChoice& choice = GetPreviewOrientation();
+    if (choice.mirrorH && choice.mirrorV) {
+        SetPreviewOrientation({false, false, (choice.rotation + 2) % 4});
+    }
+    TakeOverOrientation();
+}
+
+void PlaceExtremePointByClick() { PlaceExtremePoint(IsUpperHalfClicked(kExtremesTool)); }
+
+void DeleteFrame() {
+    if (gFrameList.size() > 1) {
+        DeleteCurrentFrame();
+    } else if (!IsPreviewZoomed() &&
+               ShowAlert(kWarningCaption, kDeleteAllQuestion, true) == kAlertYes) {
+        StartAfresh();
+    }
+}
+
+void OptimiseContrast() {
+    const FrameSettings& frame = CurrentFrame();
+    if (frame.bitsPerChannel == 16 && frame.hdrOutput) return;
+    if (HasPreview()) {
+        RunContrastOptimisationDialog(GetMainWindow());
+    } else {
+        MessageBeep();
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,25 @@
+// What the buttons of the main window do. They stand in the table of commands (commands.cpp), where
+// everyone else calls them.
+#pragma once
+
+namespace qm {
+
+// Lets the person choose another picture. With Alt, or while the preview is zoomed, it reads the
+// preview anew instead.
+void OpenImage();
+// Reads the preview of an image that has none yet.
+void ReadNewImage();
+// Writes the frames to files, or closes the main window and delivers them to the host.
+void ProcessFrames();
+void QuitMainWindow();
+
+// Clockwise, with Shift the other way.
+void RotatePreview();
+// These look at which half of their icon was clicked.
+void MirrorPreviewByClick();
+void PlaceExtremePointByClick();
+// The last frame gets its first settings again, after a question.
+void DeleteFrame();
+void OptimiseContrast();
+
+}  // namespace qm

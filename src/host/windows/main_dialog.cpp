@@ -1,0 +1,308 @@
+#include "host/windows/main_dialog.h"
+
+#include <utility>
+
+#include "frames/frame_source.h"
+#include "frames/windows/frame_mouse.h"
+#include "frames/windows/frame_overlay.h"
+#include "frames/windows/preview_item.h"
+#include "host/windows/commands.h"
+#include "host/windows/own_windows.h"
+#include "host/windows/palette.h"
+#include "host/windows/preview_area.h"
+#include "host/windows/preview_clicks.h"
+#include "host/windows/preview_cursor.h"
+#include "host/windows/preview_zoom.h"
+#include "host/windows/session_windows.h"
+#include "host/windows/tool_column.h"
+#include "host/windows/zoom_menu.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "settings/view_records.h"
+#include "ui/windows/dialog_items.h"
+#include "ui/windows/dialog_panel.h"
+#include "ui/windows/dialog_places.h"
+#include "ui/windows/draw_dib.h"
+#include "ui/windows/drawing.h"
+#include "ui/windows/help_texts.h"
+#include "ui/windows/main_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMainDialog = 110;
+constexpr int kPlaceSlot = 0;  // in the table of remembered places
+constexpr int kOutlineTimer = 5001;
+constexpr unsigned kOutlineInterval = 100;  // ms
+constexpr int kReadingText = 60365;
+
+MainBusy gBusy = MainBusy::kIdle;
+
+class MainDialog : public DialogPanelBase, private SessionView {
+ public:
+    MainDialog() : DialogPanelBase(nullptr, kMainDialog, false) {}
+
+    bool RunUntilClosed() {
+        if (!Open()) return false;
+        OpenControlPalette();
+        // The windows are there before the picture.
+        PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
+        RunMessageLoop(m_done);
+        CloseControlPalette();
+        Close();
+        return m_delivers;
+    }
+    void End(bool delivers) {
+        if (m_done) return;
+        m_delivers = delivers;
+        m_done = true;
+    }
+
+ private:
+    bool OnInitDialog() override;
+    void PlaceWindow() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnDestroy() override;
+    bool OnInput(const MSG& message) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    void FrameChanged() override { ShowFrameState(); }
+    void FrameListChanged() override { ShowFrameState(); }
+    void ImageChanged() override { LayoutToolIcons(); }
+    void OrientationChanged() override;
+    void SettingsChanged() override { ShowFrameState(); }
+    void PreviewChanged(const RECT& changed) override { DrawPreview(changed); }
+
+    void ShowFrameState() {
+        RefreshToolIcons();
+        DrawFrameOverlay();
+    }
+    void FollowKeys();
+    void OnSized(uintptr_t kind);
+    void OnSizingEnded();
+
+    bool m_delivers = false;
+    SIZE m_previewSize;  // for which the preview was computed
+    unsigned m_keys = 0;
+    bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
+};
+MainDialog* gMainDialog = nullptr;
+
+SIZE PreviewSizeNow() {
+    RECT area;
+    if (!GetClientRect(PreviewItem(), &area)) return {};
+    return {area.right, area.bottom};
+}
+
+bool MainDialog::OnInitDialog() {
+    SetPreviewWindow(m_window);
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    SetMainAccelerators(CreateMainAccelerators());
+    GreyUnavailableCommands(m_window);
+    AcceptFrameDrops();
+    SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+    return true;
+}
+
+void MainDialog::PlaceWindow() {
+    LoadDialogPositions();
+    RestoreDialogPosition(m_window, kPlaceSlot);
+    LayoutToolIcons();
+    ResizePreviewArea();
+    m_previewSize = PreviewSizeNow();
+}
+
+// Closing a window by mistake must not end the session, so Escape isn't a command here (OnInput).
+bool MainDialog::OnCommand(int control, int notification) {
+    if (notification != BN_CLICKED && notification != 1) return false;
+    RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
+    return true;
+}
+
+bool MainDialog::OnNotify(int, NMHDR* header) {
+    SupplyTooltipText(kMainDialog, m_window, header);
+    ExplainUnavailableCommand(header);
+    return true;
+}
+
+bool MainDialog::OnTimer(uintptr_t id) {
+    if (id != kOutlineTimer || gBusy != MainBusy::kIdle) return false;
+    AdvanceFrameAnimation();
+    FollowKeys();
+    return true;
+}
+
+// The cursor announces what a click will do, which the keys change too.
+void MainDialog::FollowKeys() {
+    if (!IsCursorOverPreview()) return;
+    const unsigned keys = (IsKeyDown(VK_SHIFT) ? MK_SHIFT : 0) |
+                          (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0) |
+                          (IsKeyDown(VK_MENU) ? MK_ALT : 0);
+    if (std::exchange(m_keys, keys) != keys) HandleMainDialogSetCursor(m_window);
+}
+
+bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    if (!IsIconic(m_window) && !IsZoomed(m_window)) {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+    }
+    return true;
+}
+
+bool MainDialog::OnDestroy() {
+    RemoveSessionWindow(this);
+    SetPreviewWindow(nullptr);
+    return true;
+}
+
+bool MainDialog::OnInput(const MSG& message) {
+    return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+}
+
+intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    switch (message) {
+        case WM_SIZE:
+            OnSized(wParam);
+            return true;
+        case WM_SIZING:
+            FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
+                               *reinterpret_cast<RECT*>(lParam));
+            return true;
+        case WM_EXITSIZEMOVE:
+            OnSizingEnded();
+            return true;
+        case WM_SETCURSOR:
+            return HandleMainDialogSetCursor(m_window);
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+            if (!IsCursorOverPreview() || gBusy != MainBusy::kIdle) return false;
+            HandleMainDialogSetCursor(m_window);
+            HandlePreviewMouseDown();
+            return true;
+        case WM_MOUSEWHEEL:
+            if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
+                return false;
+            }
+            if (static_cast<int16_t>(HIWORD(wParam)) > 0) {
+                ZoomInAtPoint(CursorOnPreview());
+            } else {
+                ZoomOutToPercent();
+            }
+            return true;
+        case WM_CTLCOLORSTATIC:
+            if (GetDlgCtrlID(HWND::FromParam(lParam)) != kHelpLineItem) return 0;
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetHelpLineColor());
+            return GetSysColorBrush(COLOR_BTNFACE).Param();
+        case WM_SYSCOLORCHANGE:
+            DrawPreview();
+            return false;
+        default:
+            return 0;
+    }
+}
+
+void MainDialog::OnSized(uintptr_t kind) {
+    if (kind == SIZE_MINIMIZED) {
+        KillTimer(m_window, kOutlineTimer);
+        return;
+    }
+    SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+    m_wasMaximised |= kind == SIZE_MAXIMIZED;
+    if (!IsWindowVisible(m_window)) return;
+    LayoutMainWindow();
+}
+
+// The picture is stretched while a person drags the frame of the window, and sharp afterwards.
+void MainDialog::OnSizingEnded() {
+    m_wasMaximised = IsZoomed(m_window);
+    const SIZE size = PreviewSizeNow();
+    if (size == m_previewSize || IsIconic(m_window)) return;
+    m_previewSize = size;
+    if (gBusy == MainBusy::kIdle && HasPreview()) ReadPreview(false);
+    if (!IsZoomed(m_window)) SaveMainWindowSize(CurrentPreviewView());
+}
+
+void MainDialog::OrientationChanged() {
+    ResizePreviewArea();
+    m_previewSize = PreviewSizeNow();
+}
+
+// Lets a person stop the reading; what else they do waits, in order.
+bool IsReadingStopped() {
+    TakeMessages([](const MSG& message) {
+        const bool stops = message.message == WM_CLOSE ||
+                           (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+        if (stops) StopReadingPreview();
+        return message.message == WM_KEYDOWN && stops ? Take::Drop : Take::Keep;
+    });
+    return gBusy == MainBusy::kStoppingPreview;
+}
+
+}  // namespace
+
+bool RunMainDialog() {
+    if (gMainDialog) return false;
+    MainDialog dialog;
+    gMainDialog = &dialog;
+    const bool delivers = dialog.RunUntilClosed();
+    gMainDialog = nullptr;
+    return delivers;
+}
+
+bool CloseMainDialog(bool delivers) {
+    if (!gMainDialog || gBusy != MainBusy::kIdle) return false;
+    gMainDialog->End(delivers);
+    return true;
+}
+
+MainBusy MainBusyState() { return gBusy; }
+BusyTime::BusyTime(MainBusy state) : m_previous(std::exchange(gBusy, state)) {}
+BusyTime::~BusyTime() { gBusy = m_previous; }
+void StopReadingPreview() {
+    if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
+}
+
+void DrawPreview(const std::optional<RECT>& changed) {
+    const HWND window = GetMainWindow();
+    const PackedDib& picture = PreviewDisplay();
+    if (!picture) {
+        FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
+        return;
+    }
+    const RECT& place = gFrameSource.preview.area;
+    const RECT all = GetDibRect(picture);
+    if (all.right != place.right || all.bottom != place.bottom) {
+        StretchDibToItem(picture, window, kPreviewItem, all, true);
+    } else {
+        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
+    }
+}
+
+void ReadPreview(bool fromFile) {
+    if (gBusy != MainBusy::kIdle || gCurrentImage.path.empty()) return;
+    const BusyTime busy(MainBusy::kReadingPreview);
+    const HWND window = GetMainWindow();
+    SetItemString(window, kHelpLineItem, kReadingText);
+    SetCursor(LoadCursor(IDC_WAIT));
+    UpdateWindow(window);
+    const PreviewWatch watch{IsReadingStopped};
+    if (fromFile) {
+        RebuildPreview(watch);
+    } else {
+        ShowPreview(watch);
+    }
+    gCurrentImage.needsPreview = false;
+    SetItemText(window, kHelpLineItem, "");
+    SetCursor(LoadCursor(IDC_ARROW));
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+    RefreshToolIcons();
+}
+
+}  // namespace qm

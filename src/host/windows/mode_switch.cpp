@@ -1,0 +1,141 @@
+#include "host/windows/mode_switch.h"
+
+#include <filesystem>
+#include <system_error>
+
+#include "batch/windows/file_dialogs.h"
+#include "formats/read_result.h"
+#include "frames/device_file_names.h"
+#include "frames/frame_list.h"
+#include "frames/frame_source.h"
+#include "host/host_identity.h"
+#include "host/windows/main_dialog.h"
+#include "host/windows/preview_area.h"
+#include "host/windows/tool_column.h"
+#include "pipeline/current_image.h"
+#include "pipeline/orientation_tag.h"
+#include "pipeline/preview.h"
+#include "pipeline/session_view.h"
+#include "pipeline/source_session.h"
+#include "settings/session_settings.h"
+#include "settings/session_stores.h"
+#include "settings/store_migration.h"
+#include "settings/view_records.h"
+#include "support/app_folders.h"
+#include "tone/fixed_pipettes.h"
+#include "ui/windows/dialog_places.h"
+#include "ui/windows/main_window.h"
+
+namespace qm {
+namespace {
+
+void SaveOldPicture() {
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    SaveGeneralPreferences(HostPreferenceContext());
+    SaveMainWindowSize(CurrentPreviewView());
+    SaveDialogPositions(gPreferenceFile);
+    SavePreviewOrientation();
+}
+
+OrientationChoice MakeChoice(const ModeSwitch::Turn& turn) {
+    // Under one mirror a turn goes the other way, and two mirrors are kept as a half turn.
+    const bool isMirrored = turn.mirrorX != turn.mirrorY;
+    const int quarterTurns = turn.swapAxes ? (isMirrored ? 3 : 1) : 0;
+    if (turn.mirrorX && turn.mirrorY) return {false, false, quarterTurns + 2};
+    return {turn.mirrorX, turn.mirrorY, quarterTurns};
+}
+
+void DeleteSettingsOf(const std::string& deviceName) {
+    const auto folder = CreatePrefsFolder();
+    std::error_code error;
+    if (folder) std::filesystem::remove(*folder + GetDevicePrefFileName(deviceName), error);
+}
+
+void ChooseOrientation(const ModeSwitch& request) {
+    if (!LoadPreviewOrientation()) {
+        if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
+            SetPreviewOrientation(*upright);
+        }
+    }
+    if (request.turn) SetPreviewOrientation(MakeChoice(*request.turn));
+}
+
+void ShowNewPicture() {
+    LayoutToolIcons();
+    ResizePreviewArea();
+    ReadPreview(gCurrentImage.needsPreview);
+}
+
+}  // namespace
+
+SwitchResult SwitchMode(const ModeSwitch& request) {
+    const FrameSettings saved = CurrentFrame();
+    SaveOldPicture();
+    const SourceListEntry* const current = gSourceList.Current();
+    const std::optional<SourceListEntry> old = current ? std::optional(*current) : std::nullopt;
+    const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
+    gSessionFile.Close();
+
+    const SourceStartOptions options{
+        .chooseFile =
+            [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
+        .asksForProfile = true};
+    const SourceStart started = SourceStartSession(request.entry, options);
+    if (started != SourceStart::kStarted) {
+        // The old picture is still the current one, but it may have lost its place in the list.
+        if (started == SourceStart::kFailed && old) SourceStartSession(*old, {});
+        gFrameSource.preview.visible = visible;
+        OpenSessionFile(CurrentDeviceName());
+        ReadPreview(false);
+        return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
+    }
+
+    ClearFixedPipettes();
+    FreePreviewBuffers();
+    const std::string device = CurrentDeviceName();
+    MoveSessionFileToPrefs(device);
+    if (request.forgetsSettings) DeleteSettingsOf(device);
+    OpenSessionFile(device);
+
+    ChooseOrientation(request);
+    const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
+    FrameList stored;
+    const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
+                                         gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    if (keepsSettings && !hasFrames) {
+        SetPreviewOrientation({saved.mirrorH != 0, saved.mirrorV != 0, saved.rotation});
+    }
+    UpdateFrameSource();
+    InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
+    if (keepsSettings || request.turn) {
+        const OrientationChoice& choice = GetPreviewOrientation();
+        FrameSettings& frame = CurrentFrame();
+        frame.mirrorH = choice.mirrorH;
+        frame.mirrorV = choice.mirrorV;
+        frame.rotation = static_cast<int16_t>(choice.rotation);
+    }
+    TheSessionView().ImageChanged();
+    ShowNewPicture();
+    return SwitchResult::kSwitched;
+}
+
+SwitchResult OpenPicture(const std::string& path) {
+    CurrentImage image;
+    if (const int result = DescribeImageFile(path, image); result != kReadDone) {
+        ShowImageError(path, result);
+        return SwitchResult::kFailed;
+    }
+    const ListedImage listed = AddRecentImage(path);
+    if (listed.index == 0) return SwitchResult::kFailed;
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        if (entry.index == listed.index) return SwitchMode({entry});
+    }
+    return SwitchResult::kFailed;
+}
+
+SwitchResult ReselectCurrentSource() {
+    const SourceListEntry* const current = gSourceList.Current();
+    return current ? SwitchMode({*current}) : SwitchResult::kFailed;
+}
+
+}  // namespace qm

@@ -1,0 +1,130 @@
+#include "batch/windows/choose_output_file.h"
+
+#include <gtest/gtest.h>
+
+#include "base/text_cut.h"
+#include "batch/output_names.h"
+#include "batch/windows/file_dialogs.h"
+#include "frames/frame_list.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "settings/general_settings.h"
+#include "settings/session_stores.h"
+#include "support/data_home.h"
+#include "ui/windows/dialog_items.h"
+
+namespace qm {
+namespace {
+
+// Items of the dialog "Output settings".
+constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
+constexpr int kExample = 1460, kResetPerBatch = 1471, kStartIndex = 1476, kChooseFolder = 1463;
+
+void Retype(HWND field, const char* text) {
+    test::Key(field, 'A', MK_CONTROL);
+    test::Key(field, VK_DELETE);
+    test::Type(field, text);
+}
+
+class ChooseOutputFileTest : public testing::Test {
+ protected:
+    ChooseOutputFileTest() {
+        gGeneralSettings = {};
+        gGeneralSettings.saveFileToFile = 1;
+        FrameSettings frame;
+        frame.bitsPerChannel = 8;
+        frame.imageKind = kColorImageKind;
+        gFrameList = {frame};
+        EXPECT_TRUE(OpenPreferenceFile());
+    }
+    ~ChooseOutputFileTest() override {
+        gPreferenceFile.Close();
+        gFrameList.clear();
+    }
+    std::string Path(const std::string& name) const {
+        return (m_home.Folder().Path() / name).string();
+    }
+
+ private:
+    test::DataHome m_home;
+};
+
+TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
+    const struct {
+        const char* typed;
+        const char* kept;
+    } cases[] = {{"scan", "scan.tif"},
+                 {"scan.tiff", "scan.tif"},
+                 {"scan.JPG", "scan.tif"},
+                 {"film 1.2", "film 1.2.tif"}};
+    for (const auto& [typed, kept] : cases) {
+        test::AnswerFile({Path(typed)});
+        ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+        EXPECT_EQ(ReadOutputLocation(), Path(kept));
+    }
+}
+
+TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
+    test::AnswerFile({});
+    EXPECT_FALSE(ChooseOutputFile(nullptr));
+    EXPECT_FALSE(ReadOutputLocation());
+}
+
+TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
+    gGeneralSettings.saveFileBatch = 1;
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kFirstText), "Batch Pict");
+        EXPECT_EQ(GetItemText(dialog, kFirstText + 1), "{4-Digit Index}");
+        EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 2)));
+
+        Retype(GetDlgItem(dialog, kFirstText), "Film");
+        test::Click(GetDlgItem(dialog, kFirstPlus));
+        Retype(GetDlgItem(dialog, kFirstText + 1), "-");
+        test::Click(GetDlgItem(dialog, kResetPerBatch));
+        SetItemText(dialog, kStartIndex, "12");
+        EXPECT_EQ(GetItemText(dialog, kExample), "Film-0012.tif");
+
+        test::AnswerFile({Path("")});
+        test::Click(GetDlgItem(dialog, kChooseFolder));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_TRUE(ChooseOutputFile(nullptr));
+    const auto place = ReadOutputLocation();
+    ASSERT_TRUE(place);
+    EXPECT_EQ(MakeOutputFileName(*place, {.index = 1}, CurrentFrame(), gGeneralSettings),
+              Path("Film-0012.tif"));
+    EXPECT_EQ(MakeOutputFileName(*place, {.index = 2}, CurrentFrame(), gGeneralSettings),
+              Path("Film-0013.tif"));
+}
+
+TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
+    gGeneralSettings.saveFileBatch = 1;
+    test::WhenModal([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kFirstMinus + 1));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstMinus)));
+        for (int i = 0; i < 9; ++i) test::Click(GetDlgItem(dialog, kFirstPlus));
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 7)));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstPlus)));
+        for (int i = 0; i < 7; ++i) test::Click(GetDlgItem(dialog, kFirstMinus));
+        Retype(GetDlgItem(dialog, kFirstText), "/");  // no name has it
+        EXPECT_EQ(GetItemText(dialog, kFirstText), "");
+        test::AnswerFile({Path("")});
+        test::Click(GetDlgItem(dialog, kChooseFolder));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_TRUE(ChooseOutputFile(nullptr));
+    EXPECT_EQ(
+        MakeOutputFileName(*ReadOutputLocation(), {.index = 3}, CurrentFrame(), gGeneralSettings),
+        Path("Batch Pict0003.tif"));
+}
+
+TEST(FileDialogs, ShowSizesInKilobytesAndMegabytes) {
+    EXPECT_EQ(FormatFileSize(119'808), "117K");
+    EXPECT_EQ(FormatFileSize(1'048'575), "1024K");
+    EXPECT_EQ(FormatFileSize(1'048'576), "1.0M");
+    EXPECT_EQ(FormatFileSize(2'621'440), "2.5M");
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,222 @@
+#include "ui/windows/main_window.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/four_char_code.h"
+#include "frames/frame_list.h"
+#include "frames/frame_source.h"
+#include "frames/windows/preview_item.h"
+#include "host/entry_point.h"
+#include "host/windows/commands.h"
+#include "host/windows/main_dialog.h"
+#include "host/windows/mode_switch.h"
+#include "host/windows/preview_area.h"
+#include "host/windows/session_windows.h"
+#include "host/windows/zoom_menu.h"
+#include "pipeline/current_image.h"
+#include "pipeline/preview.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/test.h"
+#include "settings/general_settings.h"
+#include "settings/original_kind.h"
+#include "settings/view_records.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+// Runs a session of the program's own host, which begins with the sample picture.
+class MainWindowTest : public testing::Test {
+ protected:
+    ~MainWindowTest() override {
+        std::free(m_data);
+        gFrameList.clear();
+        gGeneralSettings = {};
+        gOriginalKind = {};
+        gDialogPositions = {};
+        SetPreviewOrientation({});
+    }
+
+    int16_t RunSession(const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND) {
+            test::Pump();
+            act(GetMainWindow());
+            CloseMainDialog(false);
+        });
+        AcquireRecord record;
+        record.hostSignature = MakeFourCharCode("QMAp");
+        int16_t result = kHostDone;
+        ENTRYPOINT(kStartStep, &record, &m_data, &result);
+        ENTRYPOINT(kFinishStep, &record, &m_data, &m_finishResult);
+        return result;
+    }
+    std::string CopySample(const std::string& name) const {
+        const std::string path = (m_home.Folder().Path() / name).string();
+        std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", path);
+        return path;
+    }
+
+ private:
+    test::DataHome m_home;
+    HostDataBlock* m_data = nullptr;
+    int16_t m_finishResult = 0;
+};
+
+double PreviewProportions() {
+    RECT area{};
+    GetClientRect(PreviewItem(), &area);
+    return double(area.bottom) / area.right;
+}
+
+TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
+    EXPECT_EQ(RunSession([](HWND window) {
+                  EXPECT_TRUE(IsWindowVisible(window));
+                  EXPECT_TRUE(HasPreview());
+                  EXPECT_NEAR(PreviewProportions(), gCurrentImage.height / gCurrentImage.width,
+                              0.01);
+              }),
+              kHostStopped);
+    EXPECT_FALSE(GetMainWindow());
+}
+
+TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
+    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(true); }), kHostDone);
+}
+
+TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
+    RunSession([](HWND window) {
+        const double proportions = PreviewProportions();
+        test::Click(GetDlgItem(window, 1221));
+        EXPECT_NEAR(PreviewProportions(), 1 / proportions, 0.01);
+        EXPECT_EQ(CurrentFrame().rotation, 1);
+        test::KeysDown({VK_SHIFT});
+        test::Click(GetDlgItem(window, 1221));
+        test::KeysDown({});
+        EXPECT_EQ(CurrentFrame().rotation, 0);
+        EXPECT_NEAR(PreviewProportions(), proportions, 0.01);
+    });
+}
+
+// Two mirrors are one half turn, so that frames have one way to say it.
+TEST_F(MainWindowTest, KeepsTwoMirrorsAsAHalfTurn) {
+    RunSession([](HWND window) {
+        const HWND mirror = GetDlgItem(window, 1207);
+        RECT rect{};
+        GetWindowRect(mirror, &rect);
+        test::MoveCursor({rect.left + 5, rect.top + 3});
+        test::Click(mirror, {5, 3});
+        EXPECT_TRUE(CurrentFrame().mirrorH);
+        test::MoveCursor({rect.left + 5, rect.bottom - 3});
+        test::Click(mirror, {5, rect.bottom - rect.top - 3});
+        EXPECT_FALSE(CurrentFrame().mirrorH || CurrentFrame().mirrorV);
+        EXPECT_EQ(CurrentFrame().rotation, 2);
+    });
+}
+
+TEST_F(MainWindowTest, NothingTypedOrClickedEndsTheSession) {
+    RunSession([](HWND window) {
+        for (const int key : {VK_ESCAPE, VK_RETURN, VK_SPACE, VK_TAB, VK_DELETE, VK_F5})
+            test::Key(window, key);
+        for (const HWND child : ChildWindows(window)) {
+            const bool isGrey = GetWindowType(child) == WindowType::PushButton &&
+                                IsWindowVisible(child) && !IsCommandAvailable(GetDlgCtrlID(child));
+            if (isGrey) test::Click(child);
+        }
+        test::Pump();
+        EXPECT_TRUE(IsWindowVisible(window));
+        EXPECT_EQ(gFrameList.size(), 1U);
+    });
+}
+
+TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
+    RunSession([](HWND window) {
+        const HWND print = GetDlgItem(window, 1228);
+        EXPECT_FALSE(IsWindowEnabled(print));
+        const std::string tip = test::TipAt(print, {5, 5});
+        EXPECT_TRUE(tip.starts_with("Prints the current frame.")) << tip;
+        EXPECT_NE(tip.find("later version"), tip.npos) << tip;
+    });
+}
+
+// What was done with a picture comes back with it.
+TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_EQ(gCurrentImage.path, second);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0);
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+
+        // A person who cancels keeps what is there.
+        test::AnswerFile({});
+        EXPECT_TRUE(RunCommand(kOpenImageCommand));
+        EXPECT_EQ(gCurrentImage.path, first);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_TRUE(HasPreview());
+
+        const std::string broken = first + ".broken.jpg";
+        std::filesystem::copy_file(ResourceFolder() + "/strings/en.txt", broken);
+        test::AnswerAlert(IDOK);
+        EXPECT_EQ(OpenPicture(broken), SwitchResult::kFailed);
+        EXPECT_EQ(gCurrentImage.path, first);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+    });
+}
+
+TEST_F(MainWindowTest, StandsAsTheCallerOfASwitchKnowsIt) {
+    using Turn = ModeSwitch::Turn;
+    const struct {
+        Turn turn;
+        OrientationChoice choice;
+    } cases[] = {{{true, false, false}, {false, false, 1}},
+                 {{true, true, false}, {true, false, 3}},
+                 {{false, true, true}, {false, false, 2}},
+                 {{true, true, true}, {false, false, 3}}};
+    RunSession([&](HWND) {
+        for (const auto& [turn, choice] : cases) {
+            SwitchMode({.entry = *gSourceList.Current(), .turn = turn});
+            EXPECT_EQ(GetPreviewOrientation(), choice);
+        }
+    });
+}
+
+TEST(PreviewArea, WindowFollowsThePicture) {
+    const PreviewSurround surround{40, 10, 10, 30, {200, 100}};
+    const RECT screen{0, 0, 2000, 1000};
+    const struct {
+        int edge;
+        RECT dragged;
+        RECT fitted;
+    } cases[] = {
+        // The other side follows the dragged one.
+        {WMSZ_RIGHT, {100, 100, 950, 500}, {100, 100, 950, 540}},
+        {WMSZ_BOTTOM, {100, 100, 950, 440}, {100, 100, 750, 440}},
+        {WMSZ_LEFT, {100, 100, 950, 500}, {100, 100, 950, 540}},
+        {WMSZ_TOP, {100, 100, 950, 440}, {100, 100, 750, 440}},
+        {WMSZ_RIGHT + WMSZ_BOTTOM, {100, 100, 950, 300}, {100, 100, 950, 540}},
+        // Not below the smallest preview, nor beyond the screen.
+        {WMSZ_RIGHT, {100, 100, 160, 500}, {100, 100, 350, 240}},
+        {WMSZ_RIGHT, {0, 500, 1850, 900}, {0, 500, 970, 1000}},
+    };
+    for (const auto& [edge, dragged, fitted] : cases) {
+        const RECT result = FitWindowToProportions(dragged, edge, 0.5, surround, screen);
+        EXPECT_TRUE(result == fitted) << edge << ": " << result.left << " " << result.top << " "
+                                      << result.right << " " << result.bottom;
+    }
+}
+
+TEST(ZoomMenu, OffersTheStepsAboveTheFullView) {
+    using Steps = std::vector<int>;
+    EXPECT_EQ(ListZoomSteps({18, 18, 1000}), (Steps{25, 33, 50, 66, 100, 200, 400, 800, 1000}));
+    EXPECT_EQ(ListZoomSteps({150, 18, 400}), (Steps{25, 33, 50, 66, 100, 150, 200, 400}));
+    EXPECT_EQ(ListZoomSteps({100, 66, 200}), (Steps{100, 200}));
+}
+
+}  // namespace
+}  // namespace qm
