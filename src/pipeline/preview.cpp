@@ -205,6 +205,12 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
         }
     }
     CopyDibRect(gBase, gDisplay, area);
+    if (look == FrameLook::kCorrected && frame.imageKind != kColorImageKind) {
+        // Delivered as the source gives it, but for the colours.
+        const int filter = gGeneralSettings.specialColourFilter;
+        ShowRgbChannels(CutRows(GetDibRows(gDisplay), area),
+                        filter == 0 ? 0 : static_cast<uint8_t>(1 << (filter - 1)));
+    }
     if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
     return area;
 }

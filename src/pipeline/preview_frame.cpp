@@ -35,14 +35,6 @@ SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
 }
 
 template <class Sample>
-Rows<Sample> Cut(Rows<Sample> rows, const RECT& area) {
-    rows.data += area.top * rows.rowStep + area.left * rows.pixelStep;
-    rows.width = area.right - area.left;
-    rows.count = area.bottom - area.top;
-    return rows;
-}
-
-template <class Sample>
 void ToBytes(const Rows<const Sample>& in, const Rows<uint8_t>& out) {
     const auto count = static_cast<size_t>(in.width);
     for (int32_t y = 0; y < in.count; ++y) {
@@ -98,7 +90,7 @@ template <class Work, class Sample>
 bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& area,
                               RowBlock& pixels) const {
     if (!HasCorrections()) return false;
-    const Rows<const Sample> in = Cut(picture, area);
+    const Rows<const Sample> in = CutRows(picture, area);
     RowBlock work;
     work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
     pixels.Reset(in.width, in.count, m_tones->Planes(), 1);

@@ -305,11 +305,7 @@ std::optional<ChannelAverages> MeasurePreviewArea(const DoubleRect& area,
     frame.frameRect = area;
     const FramePixels place = FindPixels(&frame);
     if (place.IsEmpty()) return std::nullopt;
-    const RECT& bounds = place.Bounds();
-    Rows<const uint16_t> part = rows->Part(bounds.top, bounds.bottom - bounds.top);
-    part.data += bounds.left;
-    part.width = bounds.right - bounds.left;
-    return MeasureChannelAverages(part, options);
+    return MeasureChannelAverages(CutRows(*rows, place.Bounds()), options);
 }
 
 std::optional<std::vector<ChannelAverages>> MeasurePreviewGrid(const DoubleRect& area, int columns,

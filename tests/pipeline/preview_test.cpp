@@ -218,6 +218,48 @@ TEST_F(PreviewTest, ShowsWhatIsWritten) {
     }
 }
 
+TEST_F(PreviewTest, ShowsNegativesFiltersAndRawDataAsTheyAreWritten) {
+    const struct {
+        const char* name;
+        Change change;
+    } cases[] = {
+        {"negative", [](FrameSettings&) { gGeneralSettings.internalNegative = 1; }},
+        {"grey negative",
+         [](FrameSettings& frame) {
+             gGeneralSettings.internalNegative = 1;
+             frame.imageKind = 0;
+         }},
+        {"grey through a red filter",
+         [](FrameSettings& frame) {
+             gGeneralSettings.specialColourFilter = 1;
+             frame.imageKind = 0;
+         }},
+        {"line art through a blue filter",
+         [](FrameSettings& frame) {
+             gGeneralSettings.specialColourFilter = 3;
+             frame.imageKind = 0;
+             frame.bitsPerChannel = 1;
+         }},
+        {"grey raw data",
+         [](FrameSettings& frame) {
+             frame.imageKind = 0;
+             frame.bitsPerChannel = 16;
+             frame.hdrOutput = 1;
+         }},
+        {"other gamma", [](FrameSettings&) { gGeneralSettings.generalGammaR = 1.8; }},
+    };
+    for (const int bits : {8, 16}) {
+        for (const auto& c : cases) {
+            gGeneralSettings = {};
+            Open(MakePatches(bits), {200, 200});
+            Corrections().front().change(CurrentFrame());
+            c.change(CurrentFrame());
+            ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+            ExpectSameLook(std::to_string(bits) + " bits, " + c.name);
+        }
+    }
+}
+
 // What a corner of an image shows depends on its neighbours here, so nothing may be left out.
 TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     TestPicture picture = MakePatches(8);
