@@ -112,6 +112,7 @@ bool MainDialog::OnInitDialog() {
 
 void MainDialog::PlaceWindow() {
     LoadDialogPositions();
+    ChooseFirstPlaces();
     RestoreDialogPosition(m_window, kPlaceSlot);
     LayoutToolIcons();
     ResizePreviewArea();

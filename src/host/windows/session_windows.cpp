@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "color/windows/assign_profile_dialog.h"
 #include "host/windows/main_dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -29,6 +30,9 @@ class ModuleView : public SessionView {
     void SettingsChanged() override { TellAll(&SessionView::SettingsChanged); }
     void PreviewChanged(const RECT& rect) override { TellAll(&SessionView::PreviewChanged, rect); }
 
+    bool ChooseImageProfile(ProfileQuestion& question) override {
+        return AskImageProfile(GetActiveWindow(), question);
+    }
     bool RunMainWindow() override { return RunMainDialog(); }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
