@@ -60,6 +60,23 @@ void OpenAgain(benchmark::State& state) {
 }
 BENCHMARK(OpenAgain)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
+// Every pixel of a part near the lower right corner.
+void ZoomIn(benchmark::State& state) {
+    if (!OpenPicture(state) || ShowPreview() != PreviewResult::kDone) return;
+    const double width = kPreview.cx / double(GetSourceXResolution());
+    const double height = kPreview.cy / double(GetSourceXResolution());
+    int step = 0;
+    for (auto _ : state) {
+        const double offset = ++step % 10 * 0.01;
+        const DoubleRect area{gCurrentImage.width - width - offset,
+                              gCurrentImage.height - height - offset, width, height};
+        if (ZoomPreviewTo(area, ZoomMargin::kNone) != PreviewResult::kDone) {
+            return state.SkipWithError("no preview");
+        }
+    }
+}
+BENCHMARK(ZoomIn)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
 enum Corrections { kTones, kSaturation, kLayers, kContrast, kProfile, kAll };
 
 void MoveSlider(benchmark::State& state) {

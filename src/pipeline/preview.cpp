@@ -76,6 +76,7 @@ void NoticeChangedFile() {
     const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
     if (!status || status->modified == gCurrentImage.modified) return;
     if (SourceOpenImage(gCurrentImage.path, false)) {
+        ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
     }
 }

@@ -219,4 +219,16 @@ bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
     });
 }
 
+PackedDib RenderPreviewPicture(const PreviewPicture& picture, const FrameSettings& frame) {
+    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (!dib) return dib;
+    RowBlock pixels;
+    if (PreviewFrame(picture, frame).Render(GetDibRect(dib), pixels)) {
+        PackPreviewRows(std::as_const(pixels).As<uint8_t>(), GetDibRows(dib));
+    } else {
+        RenderPreviewBase(picture, &frame, GetDibRows(dib));
+    }
+    return dib;
+}
+
 }  // namespace qm

@@ -42,15 +42,7 @@ PackedDib SharpenPatch::Render(const FrameSettings& settings, bool sharpens) con
     if (!m_picture) return {};
     FrameSettings frame = settings;
     if (!sharpens) frame.sharpenMode = static_cast<uint8_t>(SharpenMode::NoFilter);
-    PackedDib picture = CreateDib(m_picture.Height(), m_picture.Width(), 32, true);
-    if (!picture) return picture;
-    RowBlock pixels;
-    if (PreviewFrame(m_picture, frame).Render(GetDibRect(picture), pixels)) {
-        PackPreviewRows(std::as_const(pixels).As<uint8_t>(), GetDibRows(picture));
-    } else {
-        RenderPreviewBase(m_picture, &frame, GetDibRows(picture));
-    }
-    return picture;
+    return RenderPreviewPicture(m_picture, frame);
 }
 
 }  // namespace qm

@@ -203,10 +203,7 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
     if (!gGeneralSettings.autoUseACR) return true;
 
     frame.globalColorValues = {};
-    RowBlock corrected;
-    if (!PreviewFrame(picture, frame).Render(geometry.area, corrected)) return true;
-    PackPreviewRows(std::as_const(corrected).As<uint8_t>(), GetDibRows(pixels));
-    AdjustSaturation(pixels, geometry, frame);
+    AdjustSaturation(RenderPreviewPicture(picture, frame), geometry, frame);
     return true;
 }
 
