@@ -51,6 +51,7 @@ struct Evaluator {
 };
 std::optional<Evaluator> gEvaluator;
 
+constexpr int kNoMemoryForPreview = 107;  // text
 constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
 
 PreviewLight CurrentLight() {
@@ -127,7 +128,7 @@ bool AllocatePreviewBuffers(SIZE size) {
 
 PreviewResult TakePicture(PreviewPicture picture) {
     if (!gDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
-        ShowImageError(gCurrentImage.path, kOutOfMemoryError);
+        ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
         return PreviewResult::kFailed;
     }
     if (gGeneralSettings.specialPrescanMonochrome) {
@@ -274,7 +275,7 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
     FreePreviewBuffers();
     const int number = gPreviewNumber;
     if (!AllocatePreviewBuffers(WantedSize())) {
-        ShowImageError(gCurrentImage.path, kOutOfMemoryError);
+        ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
         return PreviewResult::kFailed;
     }
     PreviewPicture picture;
