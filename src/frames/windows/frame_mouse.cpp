@@ -53,6 +53,11 @@ void ShowMovedFrame() {
     TheSessionView().FrameChanged();
 }
 
+void ShowOtherCurrentFrame() {
+    SelectTonesOfCurrentFrame();
+    ShowChangedFrames();
+}
+
 // What a drop with these keys does.
 unsigned EffectOf(const Drop& drop) {
     const bool copies = drop.keys & MK_CONTROL;
@@ -89,7 +94,8 @@ unsigned FrameOver(const Drop& drop) {
     }
     if (!effect) return DROPEFFECT_NONE;
     const FrameSettings moved = MoveFrame(gDrag->start, Preview(), gDrag->from, drop.point);
-    SetOverlayTool({[moved](HDC dc) { DrawFrameOutline(dc, moved, true); }});
+    SetOverlayTool(
+        {.draw = [moved](HDC dc) { DrawFrameOutline(dc, moved, true); }, .dimsCurrentFrame = true});
     return effect;
 }
 
@@ -108,14 +114,13 @@ unsigned FrameDropped(const Drop& drop) {
     }
     EndFrameDrag();
     // An own drag does this when it has ended.
-    if (!isOwn) ShowChangedFrames();
+    if (!isOwn) ShowOtherCurrentFrame();
     return effect;
 }
 
 }  // namespace
 
 void ShowChangedFrames() {
-    SelectTonesOfCurrentFrame();
     ComputePreview();
     TheSessionView().FrameListChanged();
 }
@@ -137,13 +142,14 @@ void DrawNewFrame(POINT pressed) {
         PlaceFrame(frame, *area);
         ShowDraggedFrame(frame);
     });
-    ShowChangedFrames();
-    if (isThere) DrawFrameNumbers();
+    if (!isThere) return TheSessionView().FrameChanged();
+    ShowOtherCurrentFrame();
+    DrawFrameNumbers();
 }
 
 void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed) {
     MoveFrameToFront(gFrameList, frame);
-    ShowChangedFrames();
+    ShowOtherCurrentFrame();
     SaveFrameSnapshot();
     DrawFrameNumbers();
     DragCurrentFrame(pressed, false);
@@ -163,7 +169,7 @@ void DragCurrentFrame(POINT pressed, bool allowCopy) {
     gDrag.reset();
     SetOverlayTool();
     if (gFrameList.size() != frames) {
-        ShowChangedFrames();
+        ShowOtherCurrentFrame();
     } else if (isMoved) {
         ShowMovedFrame();
     }
@@ -201,7 +207,7 @@ void DuplicateFrameAtCursor(POINT pressed) {
 void DeleteCurrentFrame() {
     if (!RemoveCurrentFrame(gFrameList)) return;
     // Undo belongs to the frame that is current now.
-    ShowChangedFrames();
+    ShowOtherCurrentFrame();
     SaveFrameSnapshot();
 }
 

@@ -162,7 +162,7 @@ void DrawFrames(HDC dc) {
     for (const FrameSettings& frame : gFrameList) {
         if (&frame != &current) DrawFrameOutline(dc, frame, false);
     }
-    DrawFrameOutline(dc, current, true);
+    DrawFrameOutline(dc, current, !gTool.dimsCurrentFrame);
     DrawMask(dc, current);
 }
 

@@ -23,6 +23,7 @@ void AdvanceFrameAnimation();
 struct OverlayTool {
     std::function<void(HDC)> draw;  // on top of everything else
     bool hidesFrames = false;       // their outlines and masks, not the markers
+    bool dimsCurrentFrame = false;  // it looks like the others
 };
 // Draws the overlay; an empty one ends this.
 void SetOverlayTool(OverlayTool tool = {});

@@ -1,6 +1,7 @@
 #include "frames/windows/frame_set_choice.h"
 
 #include "base/alerts.h"
+#include "frames/frame_edits.h"
 #include "frames/frame_sets.h"
 #include "frames/frame_snapshots.h"
 #include "frames/windows/frame_mouse.h"
@@ -64,6 +65,7 @@ void ApplyFrameSet(const std::string& name) {
     ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     ClearDuplicateOutputNames(*frames);
     gFrameList = std::move(*frames);
+    SelectTonesOfCurrentFrame();
     ShowChangedFrames();
     // Undo belongs to the new current frame.
     SaveFrameSnapshot();
