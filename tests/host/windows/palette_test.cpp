@@ -240,6 +240,9 @@ TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
     const auto tabs = [] {
         return SendDlgItemMessage(GetControlPalette(), 1286, TCM_GETITEMCOUNT);
     };
+    // On a small screen it begins as a page.
+    if (tabs() == 3) ToggleDensitometerWindow();
+    test::Pump();
     EXPECT_EQ(tabs(), 2);
     ToggleDensitometerWindow();
     test::Pump();
