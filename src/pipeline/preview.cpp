@@ -7,6 +7,7 @@
 
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
+#include "color/pixel_layout.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "pipeline/current_image.h"
@@ -182,6 +183,28 @@ void ApplyPreviewColors(const Rows<uint8_t>& rows) {
     });
 }
 
+// What a frame looks like that is delivered as the source gives it.
+void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
+    const Rows<uint8_t> base = CutRows(GetDibRows(gBase), area);
+    pixels.Reset(base.width, base.count, 3, 1);
+    CopyChannels<uint8_t>(base, pixels.As<uint8_t>());
+    if (frame.imageKind == kColorImageKind) return;
+    const int filter = gGeneralSettings.specialColourFilter;
+    ShowRgbChannels(pixels.As<uint8_t>(),
+                    filter == 0 ? 0 : static_cast<uint8_t>(1 << (filter - 1)));
+}
+
+void PutIntoDisplay(const FramePixels& place, const Rows<const uint8_t>& pixels) {
+    const RECT& area = place.Bounds();
+    const Rows<uint8_t> display = GetDibRows(gDisplay);
+    for (int32_t y = area.top; y < area.bottom; ++y) {
+        const FramePixels::Span span = place.Row(y);
+        const int32_t count = span.last - span.first;
+        PackPreviewRows(CutRow(pixels, y - area.top, span.first - area.left, count),
+                        CutRow(display, y, span.first, count));
+    }
+}
+
 // Answers the part of the display that changed.
 RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const FramePixels place(frame, GetPreviewGeometry());
@@ -190,29 +213,12 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     if (look == FrameLook::kCorrected) {
         const PreviewFrame corrected(gQuietPicture.Find(gPicture, frame), frame);
         RowBlock pixels;
-        if (corrected.Render(area, pixels)) {
-            ApplyPreviewColors(pixels.As<uint8_t>());
-            const Rows<const uint8_t> rows = pixels.As<uint8_t>();
-            const Rows<uint8_t> display = GetDibRows(gDisplay);
-            for (int32_t y = area.top; y < area.bottom; ++y) {
-                const FramePixels::Span span = place.Row(y);
-                Rows<const uint8_t> from = rows.Part(y - area.top, 1);
-                Rows<uint8_t> to = display.Part(y, 1);
-                from.data += span.first - area.left;
-                to.data += span.first * to.pixelStep;
-                from.width = to.width = span.last - span.first;
-                PackPreviewRows(from, to);
-            }
-            return area;
-        }
+        if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
+        ApplyPreviewColors(pixels.As<uint8_t>());
+        PutIntoDisplay(place, pixels.As<uint8_t>());
+        return area;
     }
     CopyDibRect(gBase, gDisplay, area);
-    if (look == FrameLook::kCorrected && frame.imageKind != kColorImageKind) {
-        // Delivered as the source gives it, but for the colours.
-        const int filter = gGeneralSettings.specialColourFilter;
-        ShowRgbChannels(CutRows(GetDibRows(gDisplay), area),
-                        filter == 0 ? 0 : static_cast<uint8_t>(1 << (filter - 1)));
-    }
     if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
     return area;
 }
