@@ -180,11 +180,13 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
         case WM_SETCURSOR:
             return HandleMainDialogSetCursor(m_window);
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK:
+        case WM_LBUTTONDBLCLK: {
             if (!IsCursorOverPreview() || gBusy != MainBusy::kIdle) return false;
-            HandleMainDialogSetCursor(m_window);
-            HandlePreviewMouseDown();
+            POINT pressed = PointOf(lParam);
+            MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
+            HandlePreviewMouseDown(pressed);
             return true;
+        }
         case WM_MOUSEWHEEL:
             if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
                 return false;

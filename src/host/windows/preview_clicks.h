@@ -2,13 +2,13 @@
 // here, from drawing frames to zooming and placing measuring points.
 #pragma once
 
-#include "frames/windows/preview_item.h"
+#include "platform/base/types.h"
 
 namespace qm {
 
-// For WM_LBUTTONDOWN over the preview; give the message's point, in pixels of the preview, since
-// the mouse may have moved on.
-void HandlePreviewMouseDown(POINT pressed = CursorOnPreview());
+// For WM_LBUTTONDOWN over the preview. `pressed` is the message's point in pixels of the preview:
+// the mouse may have moved on since.
+void HandlePreviewMouseDown(POINT pressed);
 
 // With Shift, a click places, moves or removes a measuring point.
 void PlaceMeasurePoint(POINT pressed);

@@ -8,6 +8,7 @@
 #include "frames/frame_source.h"
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_item.h"
+#include "host/windows/zoom_menu.h"
 #include "pipeline/preview.h"
 #include "tone/fixed_pipettes.h"
 #include "ui/windows/draw_dib.h"
@@ -31,15 +32,18 @@ DoubleRect AreaAround(const DoublePoint& centre, double factor) {
     return ZoomedArea(Preview(), pixels.cx, pixels.cy, factor, centre);
 }
 
-// A further click with Ctrl on the preview: the zoom under way is out of date.
-PreviewWatch WatchForZoomClick() {
+// A further click with Ctrl makes the zoom under way out of date; Escape stops it.
+PreviewWatch WatchInput() {
     return {[] {
-        bool isClicked = false;
-        TakeMessages([&isClicked](const MSG& message) {
-            if (message.message == WM_LBUTTONDOWN && message.keys & MK_CONTROL) isClicked = true;
-            return Take::Keep;
+        bool isInterrupted = false;
+        TakeMessages([&isInterrupted](const MSG& message) {
+            const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+            const bool isZoomClick =
+                message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0;
+            isInterrupted |= isEscape || isZoomClick || message.message == WM_CLOSE;
+            return isEscape ? Take::Drop : Take::Keep;
         });
-        return isClicked;
+        return isInterrupted;
     }};
 }
 
@@ -61,12 +65,13 @@ void ShowEnlargedPicture(const DoubleRect& area) {
 void ShowZoomed() {
     UpdatePipettePreviewPoints(Preview());
     DrawFrameOverlay();
+    RebuildZoomMenu();
 }
 
 void ZoomTo(const DoubleRect& area) {
     ShowEnlargedPicture(area);
     // An interrupted one is followed by the click that has interrupted it.
-    ZoomPreviewTo(area, ZoomMargin::kNone, WatchForZoomClick());
+    ZoomPreviewTo(area, ZoomMargin::kNone, WatchInput());
     ShowZoomed();
 }
 
@@ -139,7 +144,7 @@ void ZoomToImageRect(const DoubleRect& area) { ZoomTo(area); }
 
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
-    ZoomPreviewOut(WatchForZoomClick());
+    ZoomPreviewOut(WatchInput());
     ShowZoomed();
 }
 
