@@ -84,7 +84,8 @@ bool OutputSettingsDialog::OnInitDialog() {
     ShowFolder();
     ShowStartIndex();
     ShowRows();
-    return true;
+    FocusItemAndSelect(m_window, kFirstText);
+    return false;
 }
 
 // The rows that aren't used leave no gap.

@@ -156,7 +156,7 @@ void ResizePreviewArea() {
         SetPreviewRoom(window, {stored->width, stored->height}, stored->rightMargin,
                        stored->bottomMargin);
     } else {
-        FillScreen(window, 0.96);
+        FillScreen(window, 1);
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "frames/extreme_point.h"
+#include "frames/frame_drags.h"
 #include "frames/frame_edits.h"
 #include "frames/frame_snapshots.h"
 #include "frames/frame_source.h"
@@ -42,6 +43,22 @@ void SelectFrame(POINT pressed) {
     SelectFrameAtCursor(*hit.other, pressed);
 }
 
+bool HasFrameUnder(POINT shown) {
+    return HitTestFrames(gFrameList, gFrameSource.preview, shown).place != FramePlace::kOutside;
+}
+
+// A picture begins with one frame around all of it. What is drawn first is the new place of that
+// frame, which keeps its corrections.
+void DrawFrame(POINT pressed) {
+    const bool isFirst = gFrameList.size() == 1 && HasFrameUnder(pressed);
+    DrawNewFrame(pressed);
+    if (!isFirst || gFrameList.size() != 2) return;
+    const DoubleRect area = CurrentFrame().frameRect;
+    RemoveCurrentFrame(gFrameList);
+    PlaceFrame(CurrentFrame(), area);
+    ShowChangedFrames();
+}
+
 void EditFrames(PreviewHoverState state, POINT pressed) {
     const bool changesList =
         state == PreviewHoverState::kNewFrame || state == PreviewHoverState::kSelectFrame;
@@ -55,7 +72,7 @@ void EditFrames(PreviewHoverState state, POINT pressed) {
             if (IsKeyDown(VK_MENU)) {
                 DuplicateFrameAtCursor(pressed);
             } else {
-                DrawNewFrame(pressed);
+                DrawFrame(pressed);
             }
             SaveFrameSnapshot();
             break;

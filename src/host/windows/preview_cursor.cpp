@@ -80,6 +80,12 @@ bool CoversZoomedPreview(const FrameSettings& frame) {
            rect.bottom > client.bottom;
 }
 
+bool IsWholeImage(const FrameSettings& frame) {
+    const PreviewGeometry& image = gFrameSource.preview;
+    return frame.fineRotation == 0 && frame.frameRect.width >= image.imageWidth &&
+           frame.frameRect.height >= image.imageHeight;
+}
+
 Announcement AnnounceFrames() {
     const bool largeCorners = gGeneralSettings.internalProplock && gGeneralSettings.internalLock &&
                               gGeneralSettings.outputWidthLock;
@@ -93,6 +99,8 @@ Announcement AnnounceFrames() {
             return {PreviewHoverState::kResizeFrame, CursorOfHandle(hit.handle)};
         case FramePlace::kInside:
             if (CoversZoomedPreview(gFrameList.front())) return {};
+            // It can't be moved anywhere.
+            if (IsWholeImage(gFrameList.front())) return {PreviewHoverState::kNewFrame, kNewFrame};
             return {PreviewHoverState::kMoveFrame, kMoveFrame};
         case FramePlace::kOtherFrame:
         case FramePlace::kOtherOutline:
