@@ -200,6 +200,7 @@ void PutIntoDisplay(const FramePixels& place, const Rows<const uint8_t>& pixels)
     for (int32_t y = area.top; y < area.bottom; ++y) {
         const FramePixels::Span span = place.Row(y);
         const int32_t count = span.last - span.first;
+        if (count == 0) continue;
         PackPreviewRows(CutRow(pixels, y - area.top, span.first - area.left, count),
                         CutRow(display, y, span.first, count));
     }

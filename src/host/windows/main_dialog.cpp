@@ -136,6 +136,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
     if (id != kOutlineTimer || gBusy != MainBusy::kIdle) return false;
     AdvanceFrameAnimation();
     FollowKeys();
+    FinishPreviewWork();
     return true;
 }
 
