@@ -14,6 +14,7 @@
 #include "pipeline/progress.h"
 #include "pipeline/source_list.h"
 #include "platform/base/string_table.h"
+#include "settings/general_preferences.h"
 #include "settings/session_stores.h"
 #include "support/error_log.h"
 #include "tone/final_tone.h"
@@ -82,6 +83,7 @@ WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std:
     const std::unique_ptr<ImageWriter> file = CreateImageWriter(writer);
     if (!file) return fail(LoadString(kTypeNotAvailable));
     FrameOutput output(frame, index, count);
+    SetProgressDetail(GetColorModeStringId(output.Image().Format()));
     if (const std::string problem = output.Start(); !problem.empty())
         return fail(LoadString(kStartFailed) + "\n" + problem);
     return file->Write(output.Image(), MakeRequest(output, path));
@@ -123,6 +125,11 @@ SaveSummary SaveImage() {
     if (!problems.empty()) ShowAlertWithText(kErrorCaption, problems);
 
     ResetBatchCounter();
+    if (gGeneralSettings.saveFileBatch) {
+        // The next batch goes on from here, unless the person wants each to begin anew.
+        gGeneralSettings.saveFileSaveFileExtID += static_cast<uint16_t>(index);
+        SaveGeneralPreferences(HostPreferenceContext());
+    }
     if (gGeneralSettings.generalReopenQM) RequestAcquireAgain();
     return summary;
 }

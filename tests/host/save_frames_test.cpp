@@ -65,6 +65,15 @@ TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
+    gGeneralSettings.saveFileResetFileExtID = 0;
+    const SaveSummary first = SaveImage();
+    const SaveSummary second = SaveImage();
+    ASSERT_EQ(second.paths.size(), 3);
+    for (const std::string& path : second.paths)
+        EXPECT_EQ(std::ranges::count(first.paths, path), 0) << path;
+}
+
 TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
     TestPicture pale(600, 300, 3, 8);
     for (size_t i = 0; i < pale.samples.size(); ++i) pale.samples[i] = 100 + i / 3 % 600 / 10;
