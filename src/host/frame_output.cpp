@@ -13,7 +13,7 @@ namespace {
 RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     const FrameSettings& frame = job.frame;
     return {
-        .orientation = ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation}),
+        .orientation = GetFrameOrientation(frame),
         .fineRotation = frame.fineRotation,
         .frame = frame.unrotatedRect,
         .box = frame.frameRect,

@@ -20,8 +20,7 @@ PackedDib MakeFrameThumbnail(const PackedDib& picture, const PreviewGeometry& pr
         !(visible.height > 0) || largest.cx < 1 || largest.cy < 1) {
         return {};
     }
-    const Orientation orientation =
-        ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation});
+    const Orientation orientation = GetFrameOrientation(frame);
     if (orientation.swapAxes) std::swap(largest.cx, largest.cy);
     const double scale = std::min(largest.cx / rect.width, largest.cy / rect.height);
     const int32_t width = std::clamp(static_cast<int>(rect.width * scale), 1, int{largest.cx});

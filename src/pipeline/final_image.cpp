@@ -163,9 +163,8 @@ FinalImage::FinalImage(const ImageJob& job)
     : m_job(job),
       m_format(GetFinalImageFormat(job)),
       m_source(job),
-      m_pictures(
-          {job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
-          ReduceOrientation({job.frame.mirrorH != 0, job.frame.mirrorV != 0, job.frame.rotation})),
+      m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
+                 GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
       m_window(m_sharpen.ContextRows(), job.outputHeight) {}
 

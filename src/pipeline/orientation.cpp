@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/four_char_code.h"
+#include "frames/frame_settings.h"
 #include "settings/session_stores.h"
 
 namespace qm {
@@ -41,6 +42,10 @@ Orientation ReduceOrientation(const OrientationChoice& choice) {
     const bool halfTurn = choice.rotation & 2;
     return {(swap ? choice.mirrorV : choice.mirrorH) != halfTurn,
             (swap ? choice.mirrorH : choice.mirrorV) != halfTurn, swap};
+}
+
+Orientation GetFrameOrientation(const FrameSettings& frame) {
+    return ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation});
 }
 
 Orientation InverseOrientation(Orientation orientation) {

@@ -9,6 +9,8 @@
 
 namespace qm {
 
+struct FrameSettings;
+
 // What to do with a source picture, in this order: mirror left-right, mirror top-bottom, then turn
 // a quarter clockwise, which exchanges width and height.
 struct Orientation {
@@ -31,6 +33,7 @@ struct OrientationChoice {
 };
 
 Orientation ReduceOrientation(const OrientationChoice& choice);
+Orientation GetFrameOrientation(const FrameSettings& frame);
 // What brings a displayed picture back to where the source stands.
 Orientation InverseOrientation(Orientation orientation);
 

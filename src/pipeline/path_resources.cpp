@@ -79,8 +79,7 @@ std::optional<ImageResource> SourceReadPathResource(const ImageJob& job,
     const ImageInfo& info = job.source.info.info;
     if (!path || !RemapPathPointsToArea(path->data, job.source.area, {info.width, info.height}))
         return std::nullopt;
-    TurnPathPoints(path->data,
-                   ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation}));
+    TurnPathPoints(path->data, GetFrameOrientation(frame));
     return path;
 }
 

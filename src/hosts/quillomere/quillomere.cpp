@@ -93,6 +93,16 @@ std::string Deliver(const CommandLine& line) {
     return reason(result.outcome == WriteResult::kStopped ? "stopped" : result.problem);
 }
 
+// Texts of dialogs have several lines and empty ones.
+std::string JoinLines(const std::string& text) {
+    std::string line;
+    for (const char c : text) {
+        const bool isGap = c == '\n' || c == ' ';
+        if (!isGap || (!line.empty() && line.back() != ' ')) line += isGap ? ' ' : c;
+    }
+    return line;
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -110,14 +120,10 @@ int main(int argumentCount, char** arguments) {
     }
     std::signal(SIGXFSZ, SIG_IGN);  // the write fails instead
 
-    std::string problem = Deliver(line);
+    const std::string problem = Deliver(line);
     InstallProgressSink(nullptr);
     InstallAlertSink(nullptr);
     if (problem.empty()) return 0;
-    // Texts of dialogs have several lines.
-    for (char& c : problem) {
-        if (c == '\n') c = ' ';
-    }
-    std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
+    std::fprintf(stderr, "quillomere: %s\n", JoinLines(problem).c_str());
     return 1;
 }
