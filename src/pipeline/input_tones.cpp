@@ -26,11 +26,20 @@ std::vector<uint8_t> BuildEncodedGammaTable(size_t length) {
     return table;
 }
 
+// Images with half-tones are inverted before their tones are made, line art at the end.
+void InvertTones(std::vector<uint8_t>& table, int bits) {
+    if (bits != 1) {
+        std::ranges::reverse(table);
+    } else {
+        for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
+    }
+}
+
 bool IsIdentity(const std::vector<uint8_t>& table) {
     for (size_t i = 0; i < table.size(); ++i) {
         if (table[i] != i) return false;
     }
-    return true;
+    return table.size() == 256;
 }
 
 }  // namespace
@@ -90,12 +99,13 @@ void InputTones::BuildTables(const ImageJob& job) {
         if (job.source.isDeep) {
             table = BuildByteToneTable(block, frame, channel, 65536, context.negative,
                                        job.settings.generalGamma48Bit, context);
-            return;
+        } else {
+            const std::vector<uint8_t> tones =
+                BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
+            table.resize(256);
+            ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
         }
-        const std::vector<uint8_t> tones =
-            BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
-        table.resize(256);
-        ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
+        if (frame.invert) InvertTones(table, frame.bitsPerChannel);
         m_isNeutral[plane] = IsIdentity(table);
     };
     ParallelRows(static_cast<int64_t>(m_tables.size()), [&](int64_t first, int64_t last) {

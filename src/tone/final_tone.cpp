@@ -1,5 +1,7 @@
 #include "tone/final_tone.h"
 
+#include <algorithm>
+
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
 #include "color/grey_calibration.h"
@@ -96,12 +98,14 @@ class ChainBuilder {
             table = BuildToneTable16(block, m_job.frame, channel, kLevels, kLevels, useFilm,
                                      m_baseGamma, context);
             if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
+            if (m_job.frame.invert) std::ranges::reverse(table);
         }
         if (!m_chain.tones8.empty()) {
             auto& table = m_chain.tones8[index];
             table = BuildByteToneTable(block, m_job.frame, channel, kLevels, useFilm, m_baseGamma,
                                        context);
             if (m_chain.transform) ApplyInverseInPlace8(table, m_chain.input[index], kLevels);
+            if (m_job.frame.invert) std::ranges::reverse(table);
         }
     }
 

@@ -122,6 +122,26 @@ TEST_F(FinalImageTest, MakesGreyAndLineArtFromColour) {
     EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0b11010000}));
 }
 
+TEST_F(FinalImageTest, InvertsWhereTheFrameSaysSo) {
+    for (const int channels : {1, 3}) {
+        for (const int bits : {8, 16}) {
+            const TestPicture picture = MakePattern(50, 40, channels, bits);
+            ImageJob job = Job(picture);
+            job.frame.invert = 1;
+            auto expected = picture.samples;
+            for (uint16_t& sample : expected) sample = (bits == 16 ? 65535 : 255) - sample;
+            EXPECT_EQ(Produce(job, 10), expected) << channels << " x " << bits;
+        }
+    }
+    TestPicture lines(8, 1, 1, 8);
+    lines.samples = {0, 255, 100, 127, 128, 200, 0, 0};
+    ImageJob job = Job(lines);
+    job.frame.bitsPerChannel = 1;
+    const auto upright = Produce(job, 1);
+    job.frame.invert = 1;
+    EXPECT_EQ(Produce(job, 1).at(0), 255 - upright.at(0));
+}
+
 TEST_F(FinalImageTest, ReducesDeepPicturesToEightBits) {
     TestPicture picture(3, 1, 3, 16);
     picture.samples = {0, 32768, 65535, 257, 514, 12850, 65535, 40000, 1000};
