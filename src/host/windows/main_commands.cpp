@@ -1,5 +1,7 @@
 #include "host/windows/main_commands.h"
 
+#include <algorithm>
+
 #include "base/alerts.h"
 #include "base/file_names.h"
 #include "batch/output_check.h"
@@ -31,6 +33,7 @@
 #include "support/preview_files.h"
 #include "tone/fixed_pipettes.h"
 #include "tone/windows/contrast_dialog.h"
+#include "ui/windows/alert_dialogs.h"
 #include "ui/windows/main_window.h"
 #include "ui/windows/window_places.h"
 
@@ -59,13 +62,12 @@ void TakeOverOrientation() {
     TheSessionView().FrameChanged();
 }
 
-// So that nothing is lost if the program or the computer stops during a long run.
-void StoreSession() {
-    SaveImageSourceChoice();
-    SavePreviewOrientation();
-    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    SaveDialogPositions(gPreferenceFile);
-    SaveGeneralPreferences(HostPreferenceContext());
+// Whether JPEG files will be written that have more than 8 bits a sample.
+bool MakesDeepJpegs() {
+    const auto isDeep = [](const FrameSettings& frame) { return frame.bitsPerChannel > 8; };
+    return gGeneralSettings.saveFileFileFormat == static_cast<int32_t>(OutputType::Jpeg) &&
+           (gGeneralSettings.saveFileBatch ? std::ranges::any_of(gFrameList, isDeep)
+                                           : isDeep(CurrentFrame()));
 }
 
 void StartAfresh() {
@@ -109,8 +111,14 @@ void ProcessFrames() {
     }
     const BusyTime busy(MainBusy::kOutput);
     UpdateOwnWindows();
-    StoreSession();
-    SaveImage();
+    // So that nothing is lost if the program or the computer stops during a long run.
+    SaveSession();
+    if (MakesDeepJpegs()) ShowDeepJpegNotice();
+    const SaveSummary summary = SaveImage();
+    if (gGeneralSettings.generalLaunchViewer && !gGeneralSettings.saveFileBatch &&
+        IsOwnHostApplication() && !summary.paths.empty()) {
+        OpenDocument(summary.paths.back());
+    }
 }
 
 void QuitMainWindow() { CloseMainDialog(false); }

@@ -226,6 +226,8 @@ void ShowZoomNotice() {
     ShowOnce(MakeFourCharCode("eMZN"), 128, {.messageId = 195, .titleId = 194, .large = true});
 }
 
+void ShowDeepJpegNotice() { ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514}); }
+
 void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, playSound).Run(); }
 
 HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {

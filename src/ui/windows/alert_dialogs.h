@@ -26,6 +26,7 @@ bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked);
 bool ShowPrescanFocusNotice();  // true when it needn't be shown again
 void ShowShortcutChangeNotice();
 void ShowZoomNotice();
+void ShowDeepJpegNotice();
 
 // Tells that a batch is done, and asks whether a sound should tell it.
 void RunBatchEndDialog(HWND owner, bool& playSound);

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "base/four_char_code.h"
+#include "batch/output_types.h"
 #include "formats/image_reader.h"
 #include "frames/frame_list.h"
 #include "frames/windows/preview_item.h"
@@ -170,6 +171,32 @@ TEST_F(WholeRoadTest, EndsInTwoFiles) {
     ExpectSize(files[0].width, files[0].height, 0.4, 0.6, 0.5);
     EXPECT_EQ(files[1].channels, 3);
     ExpectSize(files[1].width, files[1].height, 0.3, 0.6, 1);
+}
+
+TEST_F(WholeRoadTest, ShowsTheSavedFile) {
+    AcquireRecord record;
+    record.hostSignature = MakeFourCharCode("QMAp");
+    test::OpenedDocuments();
+    Start(record, [&] {
+        DrawFrames();
+        Choose(kProcessMode, 1);  // the current frame
+        CurrentFrame().bitsPerChannel = 16;
+        gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
+        gGeneralSettings.generalLaunchViewer = 1;
+        test::AnswerFile({File("out/lake.jpg")});
+        test::WhenModal([&](HWND options) {
+            test::WhenModal([&](HWND notice) {
+                EXPECT_EQ(GetWindowText(GetDlgItem(notice, 1439)), LoadString(514));
+                test::Click(GetDlgItem(notice, IDOK));
+            });
+            test::Click(GetDlgItem(options, IDOK));
+        });
+        test::Click(Item(kProcess));
+        test::Pump();
+        CloseMainDialog(false);
+    });
+    Step(record, kFinishStep);
+    EXPECT_EQ(test::OpenedDocuments(), std::vector{File("out/lake.jpg")});
 }
 
 TEST_F(WholeRoadTest, EndsInAHostThatReceivesBothFrames) {
