@@ -510,7 +510,7 @@ void UpdateDensitometer() {
 }
 
 bool FlushPendingFieldCorrection() {
-    return !gPalette || !gPalette->Fields() || !gPalette->Fields()->CorrectField();
+    return !gPalette || !gPalette->Fields() || !gPalette->Fields()->FinishTyping();
 }
 
 void ShowWindowTitles() {

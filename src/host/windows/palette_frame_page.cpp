@@ -415,6 +415,12 @@ void FramePage::TakeTypedNumber(int control) {
     }
 }
 
+bool FramePage::FinishTyping() {
+    m_hasUndoPoint = false;
+    m_typed = 0;
+    return CorrectField();
+}
+
 bool FramePage::CorrectField() {
     if (m_toCorrect == 0) return false;
     const int control = std::exchange(m_toCorrect, 0);
@@ -435,9 +441,7 @@ bool FramePage::CorrectField() {
 bool FramePage::TakeEnter() {
     const int control = GetDlgCtrlID(GetFocus());
     if (GetParent(GetFocus()) != m_window || (control != kName && !NumberOf(control))) return false;
-    CorrectField();
-    m_typed = 0;
-    m_hasUndoPoint = false;
+    FinishTyping();
     control == kName ? ShowName() : ShowNumber(control);
     FocusItemAndSelect(m_window, control);
     return true;

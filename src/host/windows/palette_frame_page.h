@@ -13,10 +13,8 @@ class FramePage : public PalettePanel {
  public:
     explicit FramePage(HWND palette) : PalettePanel(palette, 1547) {}
     void Refresh(bool withLists) override;
-    void FinishTyping() override { CorrectField(); }
-
     // False when no typed value waited for its correction.
-    bool CorrectField();
+    bool FinishTyping() override;
     // Enter ends the typing in a field.
     bool TakeEnter();
 
@@ -45,6 +43,7 @@ class FramePage : public PalettePanel {
     bool HandleField(int control, int notification);
     void TakeTypedNumber(int control);
     void TakeTypedName();
+    bool CorrectField();
     void ChooseResolution();
     bool ChooseSwitch(int control);
 

@@ -14,8 +14,9 @@ class PalettePanel : public DialogPanelBase {
     // Brings everything up to date that depends on the session. What belongs to the image source
     // and the stores (lists of choices) is only read again with `withLists`.
     virtual void Refresh(bool withLists) = 0;
-    // Before the session changes in another way than by this page.
-    virtual void FinishTyping() {}
+    // Before the session changes in another way than by this page. True when something that was
+    // typed had to be corrected.
+    virtual bool FinishTyping() { return false; }
 
     // In the line of the main window, when the mouse is over one of the controls.
     bool ShowHelp() const;

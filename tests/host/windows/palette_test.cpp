@@ -9,7 +9,7 @@
 #include "palette_session.h"
 #include "pipeline/orientation.h"
 #include "pipeline/session_view.h"
-#include "settings/view_records.h"
+#include "ui/windows/main_window.h"
 
 namespace qm {
 namespace {
@@ -127,6 +127,19 @@ TEST_F(PaletteTest, TurnedPicturesHaveTheirWidthInTheUpperRow) {
     Type(kOriginalWidth, "0.5");
     EXPECT_DOUBLE_EQ(CurrentFrame().frameRect.height, 0.5);
     SetPreviewOrientation({});
+}
+
+TEST_F(PaletteTest, UndoTakesBackWhatWasTypedInAField) {
+    FreePixels();
+    Type(kScaleX, "50");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "100.0");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "50.0");
+    // What is typed from now on is another change.
+    Type(kScaleX, "25");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "50.0");
 }
 
 TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
