@@ -33,8 +33,8 @@ class DensitometerTest : public PaletteSession {
         GetItemClientRect(m_main, kPreviewItem, &preview);
         SetPreviewSize({preview.right, preview.bottom});
         EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
-        ToggleDensitometerWindow();
-        test::Pump();
+        DockDensitometer(true);
+        ShowPalettePage(PalettePage::kDensitometer);
     }
     ~DensitometerTest() override {
         FreePreviewBuffers();

@@ -56,6 +56,16 @@ class PaletteSession : public testing::Test {
     }
     static std::string Text(int id) { return GetWindowText(Item(id)); }
 
+    // As a page of the palette or, on a large screen its first place, as a window of its own.
+    static bool IsDensitometerDocked() {
+        return SendDlgItemMessage(GetControlPalette(), 1286, TCM_GETITEMCOUNT) == 3;
+    }
+    static void DockDensitometer(bool isDocked) {
+        if (IsDensitometerDocked() != isDocked) ToggleDensitometerWindow();
+        test::Pump();
+        EXPECT_EQ(IsDensitometerDocked(), isDocked);
+    }
+
     // In place of what the field shows.
     static void Type(int id, const char* text) {
         SetFocus(Item(id));

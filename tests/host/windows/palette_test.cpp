@@ -250,19 +250,12 @@ TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
 }
 
 TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
-    const auto tabs = [] {
-        return SendDlgItemMessage(GetControlPalette(), 1286, TCM_GETITEMCOUNT);
-    };
-    // On a small screen it begins as a page.
-    if (tabs() == 3) ToggleDensitometerWindow();
-    test::Pump();
-    EXPECT_EQ(tabs(), 2);
-    ToggleDensitometerWindow();
-    test::Pump();
-    EXPECT_EQ(tabs(), 3);
-    CloseControlPalette();
-    OpenControlPalette();
-    EXPECT_EQ(tabs(), 3);
+    for (const bool isDocked : {false, true}) {
+        DockDensitometer(isDocked);
+        CloseControlPalette();
+        OpenControlPalette();
+        EXPECT_EQ(IsDensitometerDocked(), isDocked);
+    }
 
     ShowPalettePage(PalettePage::kDensitometer);
     FrameSettings& frame = CurrentFrame();
@@ -276,7 +269,7 @@ TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
 
     test::Click(Item(2));
     test::Pump();
-    EXPECT_EQ(tabs(), 2);
+    EXPECT_FALSE(IsDensitometerDocked());
     EXPECT_TRUE(Item(kResolution));
 }
 

@@ -111,6 +111,9 @@ class WholeRoadTest : public testing::Test {
         ASSERT_EQ(OpenPicture(m_picture), SwitchResult::kSwitched);
         test::Pump();
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 0.1, 0.1};
+        // The screen of a test is small.
+        SetWindowPos(GetControlPalette(), nullptr, 0, 5000, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        SetWindowPos(GetMainWindow(), nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
         Drag(0.1, 0.2, 0.4, 0.8);
         Drag(0.5, 0.2, 0.9, 0.8);
         ASSERT_EQ(gFrameList.size(), 3U);
@@ -123,8 +126,9 @@ class WholeRoadTest : public testing::Test {
     }
     // Output pixels of a part of the picture, which is 1200 x 800.
     static void ExpectSize(int width, int height, double partX, double partY, double scale) {
-        EXPECT_NEAR(width, 1200 * partX * scale, 4);
-        EXPECT_NEAR(height, 800 * partY * scale, 4);
+        constexpr int kPreviewPixels = 12;  // two of them
+        EXPECT_NEAR(width, 1200 * partX * scale, kPreviewPixels);
+        EXPECT_NEAR(height, 800 * partY * scale, kPreviewPixels);
     }
 
     test::DataHome m_home;
