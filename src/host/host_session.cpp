@@ -15,6 +15,7 @@
 #include "host/host_identity.h"
 #include "pipeline/current_image.h"
 #include "pipeline/orientation.h"
+#include "pipeline/orientation_tag.h"
 #include "pipeline/progress.h"
 #include "pipeline/session_view.h"
 #include "pipeline/source_session.h"
@@ -141,7 +142,7 @@ bool PrepareAcquisition(AcquireRecord& record) {
 }
 
 bool RunSession(AcquireRecord& record) {
-    LoadPreviewOrientation();
+    LoadImageOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
     const bool delivers = TheSessionView().RunMainWindow();

@@ -5,6 +5,7 @@
 #include "base/byte_fields.h"
 #include "formats/image_reader.h"
 #include "formats/tiff_types.h"
+#include "pipeline/current_image.h"
 
 namespace qm {
 namespace {
@@ -59,6 +60,12 @@ std::optional<OrientationChoice> ReadOrientationTag(const std::string& path) {
     const std::optional<TagValue> value = reader->GetTag(kTagOrientation);
     if (!value) return std::nullopt;
     return OrientationFromTag(ReadTagNumber(*value));
+}
+
+void LoadImageOrientation() {
+    if (LoadPreviewOrientation()) return;
+    if (const auto upright = ReadOrientationTag(gCurrentImage.path))
+        SetPreviewOrientation(*upright);
 }
 
 bool ResetFileOrientationTag(const std::string& path) {

@@ -13,6 +13,8 @@ namespace qm {
 OrientationChoice OrientationFromTag(int value);
 // Nothing when the file has no such tag.
 std::optional<OrientationChoice> ReadOrientationTag(const std::string& path);
+// How the current image stands: as the person left it last time, else as its file says.
+void LoadImageOrientation();
 // Notes "upright" in the file. False when it has no such tag or can't be written.
 bool ResetFileOrientationTag(const std::string& path);
 

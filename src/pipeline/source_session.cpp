@@ -82,8 +82,9 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
                                                !choice.isKept && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));
-    ReadCurrentImageXml();
-    if (options.asksForProfile) RunAssignProfileDialog();
+    // What was answered for this picture last time still holds.
+    const bool isAnswered = ReadCurrentImageXml();
+    if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
     return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
 }
 

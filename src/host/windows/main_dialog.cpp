@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "frames/windows/frame_mouse.h"
 #include "frames/windows/frame_overlay.h"
@@ -20,6 +21,8 @@
 #include "pipeline/preview.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "settings/original_kind.h"
+#include "settings/session_stores.h"
 #include "settings/view_records.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_panel.h"
@@ -36,6 +39,7 @@ constexpr int kMainDialog = 110;
 constexpr int kPlaceSlot = 0;  // in the table of remembered places
 constexpr int kOutlineTimer = 5001;
 constexpr unsigned kOutlineInterval = 100;  // ms
+constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;
 
 MainBusy gBusy = MainBusy::kIdle;
@@ -83,12 +87,15 @@ class MainDialog : public DialogPanelBase, private SessionView {
         DrawFrameOverlay();
     }
     void FollowKeys();
+    void KeepFrames();
     void OnSized(uintptr_t kind);
     void OnSizingEnded();
 
     bool m_delivers = false;
     SIZE m_previewSize;  // for which the preview was computed
     unsigned m_keys = 0;
+    FrameList m_keptFrames;  // as they are stored
+    int m_ticksToKeeping = kTicksToKeeping;
     bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
 };
 MainDialog* gMainDialog = nullptr;
@@ -137,6 +144,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();
+    KeepFrames();
     return true;
 }
 
@@ -147,6 +155,15 @@ void MainDialog::FollowKeys() {
                           (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0) |
                           (IsKeyDown(VK_MENU) ? MK_ALT : 0);
     if (std::exchange(m_keys, keys) != keys) HandleMainDialogSetCursor(m_window);
+}
+
+// A stop of the program or the computer costs no more than the last seconds of work.
+void MainDialog::KeepFrames() {
+    if (--m_ticksToKeeping > 0) return;
+    m_ticksToKeeping = kTicksToKeeping;
+    if (gFrameList == m_keptFrames || IsKeyDown(VK_LBUTTON)) return;
+    m_keptFrames = gFrameList;
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
 }
 
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {

@@ -52,11 +52,7 @@ void DeleteSettingsOf(const std::string& deviceName) {
 }
 
 void ChooseOrientation(const ModeSwitch& request) {
-    if (!LoadPreviewOrientation()) {
-        if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
-            SetPreviewOrientation(*upright);
-        }
-    }
+    LoadImageOrientation();
     if (request.turn) SetPreviewOrientation(MakeChoice(*request.turn));
 }
 

@@ -1,5 +1,5 @@
-// The program as people start it from a terminal. `quillomere --deliver` plays the host's part: it
-// has the module make the picture and writes what it receives as a TIFF file.
+// The program as people start it: with its windows, or with `--deliver` without any. In both it
+// plays the host's part. `--receive` shows what a host gets: each frame becomes a TIFF file.
 
 #include <atomic>
 #include <csignal>
@@ -10,9 +10,9 @@
 
 #include "base/alerts.h"
 #include "base/temp_files.h"
-#include "formats/image_writer.h"
 #include "hosts/quillomere/delivery_order.h"
 #include "hosts/quillomere/received_image.h"
+#include "hosts/quillomere/window_session.h"
 #include "pipeline/progress.h"
 
 namespace {
@@ -20,7 +20,8 @@ namespace {
 using namespace qm;
 
 constexpr char kUsage[] =
-    "usage: quillomere --deliver OUT.tif [--settings FILE] [--preferences FILE] PICTURE";
+    "usage: quillomere [--receive FOLDER] [PICTURE], or "
+    "quillomere --deliver OUT.tif [--settings FILE] [--preferences FILE] PICTURE";
 
 std::atomic<bool> gStop = false;
 
@@ -49,13 +50,15 @@ class SignalSink : public ProgressSink {
 
 struct CommandLine {
     DeliveryOrder order;
-    std::string output;
+    std::string output;  // of --deliver
+    std::string receiveFolder;
 };
 
 bool ReadCommandLine(int argumentCount, char** arguments, CommandLine& line) {
     for (int i = 1; i < argumentCount; ++i) {
         const std::string_view argument = arguments[i];
         std::string* const value = argument == "--deliver"       ? &line.output
+                                   : argument == "--receive"     ? &line.receiveFolder
                                    : argument == "--settings"    ? &line.order.settingsFile
                                    : argument == "--preferences" ? &line.order.preferencesFile
                                                                  : nullptr;
@@ -68,7 +71,8 @@ bool ReadCommandLine(int argumentCount, char** arguments, CommandLine& line) {
             line.order.picture = argument;
         }
     }
-    return !line.output.empty() && !line.order.picture.empty();
+    if (!line.output.empty()) return !line.order.picture.empty() && line.receiveFolder.empty();
+    return line.order.settingsFile.empty() && line.order.preferencesFile.empty();
 }
 
 // Answers why it failed; empty when the file is complete.
@@ -82,15 +86,8 @@ std::string Deliver(const CommandLine& line) {
     ReceivedImage image(SessionTempFolder().value_or(""));
     if (!image.Start()) return reason("can't be delivered");
 
-    WriteRequest request;
-    request.path = line.output;
-    request.sourcePath = line.order.picture;
-    request.xResolution = image.Record().horizontalResolution >> 16;
-    request.yResolution = image.Record().verticalResolution >> 16;
-    request.profile = image.Profile();
-    const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);
-    if (result.outcome == WriteResult::kWritten) return {};
-    return reason(result.outcome == WriteResult::kStopped ? "stopped" : result.problem);
+    const std::string problem = WriteReceivedImage(image, line.output, line.order.picture);
+    return problem.empty() ? problem : reason(problem);
 }
 
 // Texts of dialogs have several lines and empty ones.
@@ -110,6 +107,11 @@ int main(int argumentCount, char** arguments) {
     if (!ReadCommandLine(argumentCount, arguments, line)) {
         std::fprintf(stderr, "%s\n", kUsage);
         return 2;
+    }
+    if (line.output.empty()) {
+        const std::string problem = RunWindowSession({line.order.picture, line.receiveFolder});
+        if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
+        return problem.empty() ? 0 : 1;
     }
     // The log of failures also writes there, for hosts that have a console.
     if (!std::freopen("/dev/null", "w", stdout)) return 1;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
-#include "base/four_char_code.h"
 #include "base/parallel.h"
 #include "base/samples.h"
 #include "host/entry_point.h"
@@ -62,15 +62,21 @@ void InvertInks(const Rows<Sample>& rows) {
 
 }  // namespace
 
-ReceivedImage::ReceivedImage(std::string temporaryFolder)
+ReceivedImage::ReceivedImage(std::string temporaryFolder, uint32_t signature)
     : m_temporaryFolder(std::move(temporaryFolder)) {
-    m_record.hostSignature = MakeFourCharCode("QMDv");
+    m_record.hostSignature = signature;
     m_record.canUseProfiles = 1;
 }
 
 ReceivedImage::~ReceivedImage() {
-    if (m_isStarted) Call(kFinishStep);
+    Finish();
     std::free(m_data);
+}
+
+bool ReceivedImage::Finish() {
+    if (!std::exchange(m_isStarted, false)) return false;
+    Call(kFinishStep);
+    return m_record.acquireAgain != 0;
 }
 
 int16_t ReceivedImage::Call(HostStep step) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/four_char_code.h"
 #include "host/acquire_record.h"
 #include "pipeline/finished_rows.h"
 #include "pipeline/spooled_rows.h"
@@ -14,8 +15,10 @@ namespace qm {
 
 class ReceivedImage : public FinishedRows {
  public:
-    // `temporaryFolder` is for large images whose bands don't come from top to bottom.
-    explicit ReceivedImage(std::string temporaryFolder);
+    // `temporaryFolder` is for large images whose bands don't come from top to bottom. The
+    // signature tells the module who the host is.
+    explicit ReceivedImage(std::string temporaryFolder,
+                           uint32_t signature = MakeFourCharCode("QMDv"));
     // Ends the acquisition.
     ~ReceivedImage() override;
     ReceivedImage(const ReceivedImage&) = delete;
@@ -23,6 +26,8 @@ class ReceivedImage : public FinishedRows {
 
     // False when there is nothing to receive.
     bool Start();
+    // Ends the acquisition. True when the module wants to begin another one.
+    bool Finish();
     const AcquireRecord& Record() const { return m_record; }
     std::vector<uint8_t> Profile() const;
 

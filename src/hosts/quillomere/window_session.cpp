@@ -1,0 +1,69 @@
+#include "hosts/quillomere/window_session.h"
+
+#include <dlfcn.h>
+
+#include "base/file_names.h"
+#include "base/system_folders.h"
+#include "base/temp_files.h"
+#include "formats/image_writer.h"
+#include "host/host_session.h"
+#include "pipeline/current_image.h"
+#include "pipeline/source_list.h"
+#include "settings/session_stores.h"
+
+namespace qm {
+namespace {
+
+// The next session begins with this picture. The person was told when it can't be opened.
+bool ChoosePicture(const std::string& picture) {
+    if (!OpenPreferenceFile()) return true;  // another run has it, which the module will tell
+    BuildSourceList();
+    const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
+    gPreferenceFile.Close();
+    return isOpen;
+}
+
+std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
+    const uint8_t* const name = image.Record().documentName;
+    const std::string given(reinterpret_cast<const char*>(name + 1), name[0]);
+    return EnsureUniqueFileName(folder + "/" + (IsPlainFileName(given) ? given : "Untitled") +
+                                ".tif");
+}
+
+}  // namespace
+
+std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
+                               const std::string& picture) {
+    WriteRequest request;
+    request.path = path;
+    request.sourcePath = picture;
+    request.xResolution = image.Record().horizontalResolution >> 16;
+    request.yResolution = image.Record().verticalResolution >> 16;
+    request.profile = image.Profile();
+    const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);
+    if (result.outcome == WriteResult::kWritten) return {};
+    return result.outcome == WriteResult::kStopped ? "stopped" : result.problem;
+}
+
+std::string RunWindowSession(const WindowOrder& order) {
+    // It stays until the program ends. Loading it installs its windows.
+    if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
+    if (!order.picture.empty() && !ChoosePicture(order.picture)) {
+        return order.picture + ": can't be opened";
+    }
+    const bool receives = !order.receiveFolder.empty();
+    const uint32_t signature = receives ? MakeFourCharCode("QMDv") : MakeFourCharCode("QMAp");
+    std::string problem;
+    for (bool goesOn = true; goesOn && problem.empty();) {
+        ReceivedImage image(SessionTempFolder().value_or(""), signature);
+        if (!image.Start()) break;  // the person is done
+        if (receives) {
+            problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),
+                                         gCurrentImage.path);
+        }
+        goesOn = image.Finish();
+    }
+    return problem;
+}
+
+}  // namespace qm
