@@ -18,10 +18,6 @@ void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, PO
 
 std::array<FixedPipettePoint, 4> gFixedPipettes;
 
-bool AreFixedPipettesActive() {
-    return std::ranges::any_of(gFixedPipettes, &FixedPipettePoint::isActive);
-}
-
 int AddFixedPipette(const PreviewGeometry& preview, POINT shown) {
     const auto free = std::ranges::find(gFixedPipettes, false, &FixedPipettePoint::isActive);
     if (free == gFixedPipettes.end()) return -1;

@@ -16,7 +16,6 @@ struct FixedPipettePoint {
     bool operator==(const FixedPipettePoint&) const = default;
 };
 extern std::array<FixedPipettePoint, 4> gFixedPipettes;
-bool AreFixedPipettesActive();
 
 // Into the first free slot, which it answers; -1 when there is none. `shown` is a pixel of the
 // preview as it is shown.

@@ -84,30 +84,22 @@ class Spline {
     std::vector<Real> m_bend;
 };
 
-template <class Real, class Input, class Store>
-void Sample(std::span<const Input> inputs, std::span<const Input> outputs, size_t length,
-            Store store) {
-    if (inputs.size() < 2 || outputs.size() < 2 || length == 0) return;
-    Spline<Real> spline(inputs, outputs);
-    if (length == 1) {
-        store(0, spline.At(spline.Last()));
-        return;
-    }
-    // Positions in double, so that whole ones stay whole: the results are cut, not rounded.
-    const double span = static_cast<double>(spline.Last()) - spline.First();
-    for (size_t k = 0; k < length; ++k) {
-        const double offset = static_cast<double>(k) * span / static_cast<double>(length - 1);
-        store(k, spline.At(static_cast<Real>(spline.First() + offset)));
-    }
-}
-
 template <class Real, class Input, class Value>
 void BuildTable(std::span<const Input> inputs, std::span<const Input> outputs,
                 std::span<Value> table) {
+    if (inputs.size() < 2 || outputs.size() < 2 || table.empty()) return;
     constexpr Real kTop = std::is_same_v<Value, uint8_t> ? 255 : 65535;
-    Sample<Real>(inputs, outputs, table.size(), [&](size_t k, Real value) {
-        table[k] = static_cast<Value>(std::clamp(value, Real{0}, kTop));
-    });
+    Spline<Real> spline(inputs, outputs);
+    const auto sample = [&](double position) {
+        const Real value = spline.At(static_cast<Real>(position));
+        return static_cast<Value>(std::clamp(value, Real{0}, kTop));
+    };
+    // Positions in double, so that whole ones stay whole: the results are cut, not rounded.
+    const double span = static_cast<double>(spline.Last()) - spline.First();
+    const auto last = static_cast<double>(table.size() - 1);
+    if (table.size() == 1) table[0] = sample(spline.Last());
+    for (size_t k = 0; k < table.size() && last > 0; ++k)
+        table[k] = sample(spline.First() + static_cast<double>(k) * span / last);
 }
 
 }  // namespace
@@ -125,13 +117,6 @@ void BuildSplineTable16(std::span<const int32_t> inputs, std::span<const int32_t
 void EvaluateFilmCurveSpline(std::span<const double> inputs, std::span<const double> outputs,
                              std::span<uint16_t> table) {
     BuildTable<double>(inputs, outputs, table);
-}
-
-void EvaluateSplineDoubles(std::span<const double> inputs, std::span<const double> outputs,
-                           std::span<double> table, bool clamp) {
-    Sample<double>(inputs, outputs, table.size(), [&](size_t k, double value) {
-        table[k] = clamp ? std::clamp(value, 0.0, 1.0) : value;
-    });
 }
 
 }  // namespace qm

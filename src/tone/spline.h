@@ -16,9 +16,5 @@ void BuildSplineTable16(std::span<const int32_t> inputs, std::span<const int32_t
                         std::span<uint16_t> table);
 void EvaluateFilmCurveSpline(std::span<const double> inputs, std::span<const double> outputs,
                              std::span<uint16_t> table);
-// Inputs that don't rise are spread by the smallest step that keeps them apart; `clamp` limits the
-// results to 0 .. 1.
-void EvaluateSplineDoubles(std::span<const double> inputs, std::span<const double> outputs,
-                           std::span<double> table, bool clamp);
 
 }  // namespace qm

@@ -61,16 +61,6 @@ void ComposeInverse(std::span<Value> output, std::span<const Value> p, std::span
     }
 }
 
-// Entry i becomes the old table at factor * i, cut to a whole number.
-template <class Value>
-void Stretch(std::span<Value> table, double factor) {
-    const std::vector<Value> old(table.begin(), table.end());
-    for (size_t i = 0; i < table.size(); ++i) {
-        const double position = std::max(0.0, factor * static_cast<double>(i));
-        table[i] = static_cast<Value>(At<Value>(old, position));
-    }
-}
-
 template <class Value>
 void FillLinear(std::span<Value> table, int64_t top) {
     const auto last = static_cast<int64_t>(table.size()) - 1;
@@ -85,15 +75,7 @@ void FillLinear(std::span<Value> table, int64_t top) {
 void FillLinearBytes(std::span<uint8_t> table) { FillLinear(table, 255); }
 void FillLinearTable16(std::span<uint16_t> table, int32_t range) { FillLinear(table, range - 1); }
 
-void FillLinearDoubles(std::span<double> table, double maximum) {
-    const auto last = static_cast<double>(table.size() - 1);
-    for (size_t i = 0; i < table.size(); ++i) table[i] = maximum * static_cast<double>(i) / last;
-}
-
 double InverseLookup(std::span<const uint8_t> rising, int32_t value) {
-    return Inverse(rising, value);
-}
-double InverseLookup16(std::span<const uint16_t> rising, int32_t value) {
     return Inverse(rising, value);
 }
 
@@ -121,13 +103,6 @@ void ApplyInverseInPlace8(std::span<uint8_t> table, std::span<const uint16_t> ri
     ComposeByteWithInverse16(table, old, rising, levels);
 }
 
-void InvertTable16(std::span<uint16_t> output, std::span<const uint16_t> rising) {
-    const auto length = static_cast<int32_t>(rising.size());
-    std::vector<uint16_t> ramp(rising.size());
-    FillLinearTable16(ramp, length);
-    ComposeWithInverse16(output, ramp, rising, length);
-}
-
 void ComposeTables16(std::span<uint16_t> output, int32_t outputRange, std::span<const uint16_t> a,
                      int32_t rangeA, std::span<const uint16_t> b, int32_t rangeB) {
     const double stepB = output.size() == b.size() ? 1
@@ -153,9 +128,6 @@ void ResampleTable16(std::span<uint16_t> output, int32_t outputRange,
 }
 
 void ReverseTable16(std::span<uint16_t> table) { std::reverse(table.begin(), table.end()); }
-void ComplementTable16(std::span<uint16_t> table, int32_t range) {
-    for (uint16_t& value : table) value = static_cast<uint16_t>(range - 1 - value);
-}
 void InvertBytes(std::span<uint8_t> table) {
     for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
 }
@@ -164,14 +136,6 @@ double InterpolateTable(std::span<const double> table, double position) {
     if (!(position > 0)) return table.front();
     return At(table, position * static_cast<double>(table.size() - 1));
 }
-
-void StretchByteTable(std::span<uint8_t> table, double factor) {
-    if (factor > 0) Stretch(table, factor);
-}
-void StretchTable16(std::span<uint16_t> table, double factor) {
-    if (factor > 0) Stretch(table, factor);
-}
-void StretchByteTableClamped(std::span<uint8_t> table, double factor) { Stretch(table, factor); }
 
 void ApplyContrastSCurve(std::span<uint16_t> table, int32_t range) {
     const auto top = static_cast<float>(range - 1);

@@ -11,11 +11,9 @@ namespace qm {
 // Identity ramps over at least two entries.
 void FillLinearBytes(std::span<uint8_t> table);
 void FillLinearTable16(std::span<uint16_t> table, int32_t range);
-void FillLinearDoubles(std::span<double> table, double maximum);
 
 // Fractional position at which a rising table reaches `value`, within 0 .. length - 1.
 double InverseLookup(std::span<const uint8_t> rising, int32_t value);
-double InverseLookup16(std::span<const uint16_t> rising, int32_t value);
 
 // Evaluates `p` where the rising table `q` reaches each level. All tables have one length, except
 // that the byte table of `ComposeByteWithInverse16` may be shorter or longer than `q`.
@@ -30,8 +28,6 @@ void ApplyInverseInPlace16(std::span<uint16_t> table, std::span<const uint16_t> 
                            int32_t levels);
 void ApplyInverseInPlace8(std::span<uint8_t> table, std::span<const uint16_t> rising,
                           int32_t levels);
-// `output` becomes the inverse function of a rising table of the same length and range.
-void InvertTable16(std::span<uint16_t> output, std::span<const uint16_t> rising);
 
 // output[i] = a at b[i], resampled where lengths and ranges differ.
 void ComposeTables16(std::span<uint16_t> output, int32_t outputRange, std::span<const uint16_t> a,
@@ -40,17 +36,10 @@ void ResampleTable16(std::span<uint16_t> output, int32_t outputRange,
                      std::span<const uint16_t> input, int32_t inputRange);
 
 void ReverseTable16(std::span<uint16_t> table);
-void ComplementTable16(std::span<uint16_t> table, int32_t range);
 void InvertBytes(std::span<uint8_t> table);
 
 // Value at `position` 0 .. 1 of the whole table, between its entries.
 double InterpolateTable(std::span<const double> table, double position);
-
-// New entry i is the old table at factor * i. The first two leave the table alone unless the factor
-// is above 0; the clamped form takes any factor.
-void StretchByteTable(std::span<uint8_t> table, double factor);
-void StretchTable16(std::span<uint16_t> table, double factor);
-void StretchByteTableClamped(std::span<uint8_t> table, double factor);
 
 // Lifts the middle tones of a finished table; black and white stay.
 void ApplyContrastSCurve(std::span<uint16_t> table, int32_t range);

@@ -96,8 +96,6 @@ void ToneCurve::ClearPointAt(int index) {
     if (index >= 0 && index < Count()) m_points[index] = {};
 }
 
-void ToneCurve::ClearAll() { std::fill(m_points.begin(), m_points.end(), ToneCurvePoint{}); }
-
 void ToneCurve::Compact() {
     const auto used = std::stable_partition(m_points.begin(), m_points.end(),
                                             [](const auto& point) { return point.IsUsed(); });

@@ -43,7 +43,6 @@ class ToneCurve {
     // Into the first free slot, unless the order would become inconsistent.
     bool AddPoint(const ToneCurvePoint& point);
     void ClearPointAt(int index);
-    void ClearAll();
     void Compact();             // moves used points forward over free slots
     int FindFreePoint() const;  // -1: none
     // Nearest point closer than both distances, -1 when there is none.

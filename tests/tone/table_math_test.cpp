@@ -11,11 +11,11 @@ using Bytes = std::vector<uint8_t>;
 using Words = std::vector<uint16_t>;
 
 TEST(TableMath, InverseLookupFindsPositionsBetweenEntries) {
-    const Words rising{10, 20, 20, 40, 100};
+    const Bytes rising{10, 20, 20, 40, 100};
     const std::pair<int, double> cases[] = {{0, 0},    {10, 0},   {15, 0.5}, {20, 1},
                                             {30, 2.5}, {70, 3.5}, {100, 4},  {200, 4}};
     for (const auto& [value, position] : cases) {
-        EXPECT_DOUBLE_EQ(InverseLookup16(rising, value), position) << value;
+        EXPECT_DOUBLE_EQ(InverseLookup(rising, value), position) << value;
     }
 }
 
@@ -38,14 +38,6 @@ TEST(TableMath, CompositionWithAnInverseReachesLevelsAbove255) {
     EXPECT_EQ(bytes, (Bytes{0, 140, 200}));  // 500 lies at 2.801 of 4, so 1.4006 of 2
 }
 
-TEST(TableMath, InvertedTableUndoesTheTable) {
-    const Words rising{0, 1, 2, 5, 6, 7, 7, 7};
-    Words inverse(8);
-    InvertTable16(inverse, rising);
-    // Level 3 lies at 2 + 1 / 3, level 4 at 2 + 2 / 3.
-    EXPECT_EQ(inverse, (Words{0, 1, 2, 2, 3, 3, 4, 7}));
-}
-
 TEST(TableMath, ComposeAndResampleTakeLengthsAndRangesApart) {
     const Words a{0, 10, 20, 30};  // range 31
     const Words b{3, 2, 1, 0};     // range 4
@@ -61,7 +53,7 @@ TEST(TableMath, ComposeAndResampleTakeLengthsAndRangesApart) {
     EXPECT_EQ(output, (Words{0, 100, 200, 300}));
 }
 
-TEST(TableMath, RampsReversalAndStretching) {
+TEST(TableMath, RampsReversalAndPlacesBetweenEntries) {
     Bytes bytes(5);
     FillLinearBytes(bytes);
     EXPECT_EQ(bytes, (Bytes{0, 64, 128, 191, 255}));
@@ -70,18 +62,8 @@ TEST(TableMath, RampsReversalAndStretching) {
     Words words(4);
     FillLinearTable16(words, 4096);
     EXPECT_EQ(words, (Words{0, 1365, 2730, 4095}));
-    ComplementTable16(words, 4096);
-    EXPECT_EQ(words, (Words{4095, 2730, 1365, 0}));
     ReverseTable16(words);
-    EXPECT_EQ(words, (Words{0, 1365, 2730, 4095}));
-    StretchTable16(words, 0.5);
-    EXPECT_EQ(words, (Words{0, 682, 1365, 2047}));
-    StretchTable16(words, 0);
-    EXPECT_EQ(words, (Words{0, 682, 1365, 2047}));
-    StretchTable16(words, 2);
-    EXPECT_EQ(words, (Words{0, 1365, 2047, 2047}));
-    StretchByteTableClamped(bytes, -1);
-    EXPECT_EQ(bytes, (Bytes{255, 255, 255, 255, 255}));
+    EXPECT_EQ(words, (Words{4095, 2730, 1365, 0}));
 
     const std::vector<double> doubles{1, 2, 4};
     EXPECT_DOUBLE_EQ(InterpolateTable(doubles, -1), 1);

@@ -38,10 +38,6 @@ TEST(Spline, SurvivesUselessPoints) {
     Bytes three(3);  // the inputs become 200, 201, 202
     BuildSplineTable(falling, outputs, three);
     EXPECT_EQ(three, (Bytes{10, 20, 30}));
-    const std::vector<double> equal{0.5, 0.5};
-    std::vector<double> doubles(3);
-    EvaluateSplineDoubles(equal, std::vector<double>{0, 2}, doubles, true);
-    EXPECT_EQ(doubles, (std::vector<double>{0, 1, 1}));
 }
 
 ToneCurvePoint MakePoint(double x, double y, std::array<double, 4> source,
