@@ -2,7 +2,7 @@
 
 build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
     liblcms2-dev libjpeg-dev libsqlite3-dev libtbb-dev
-    qt6-base-dev libgl-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
+    qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
 test_packages="libgtest-dev"
 # Other programs that tests compare with. A test whose program is missing is skipped.
 comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo

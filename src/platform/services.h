@@ -113,5 +113,7 @@ std::vector<HMONITOR> Monitors();
 HMONITOR MonitorFromPoint(POINT screenPoint);  // the nearest one
 HMONITOR MonitorFromWindow(HWND window);
 bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info);
+// The ICC profile that the desktop has set for it; empty when there is none or nobody says.
+std::vector<uint8_t> ReadMonitorProfile(HMONITOR monitor);
 
 }  // namespace qm

@@ -1,7 +1,10 @@
 #include "host/windows/main_dialog.h"
 
+#include <memory>
 #include <utility>
+#include <vector>
 
+#include "color/profile_folders.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "frames/windows/frame_mouse.h"
@@ -24,6 +27,7 @@
 #include "settings/original_kind.h"
 #include "settings/session_stores.h"
 #include "settings/view_records.h"
+#include "ui/display_colors.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_panel.h"
 #include "ui/windows/dialog_places.h"
@@ -88,6 +92,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     }
     void FollowKeys();
     void KeepFrames();
+    void FollowMonitor();
     void OnSized(uintptr_t kind);
     void OnSizingEnded();
 
@@ -96,6 +101,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     unsigned m_keys = 0;
     FrameList m_keptFrames;  // as they are stored
     int m_ticksToKeeping = kTicksToKeeping;
+    HMONITOR m_monitor;
     bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
 };
 MainDialog* gMainDialog = nullptr;
@@ -166,7 +172,20 @@ void MainDialog::KeepFrames() {
     SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
 }
 
+// Colours are shown as the monitor under the window has them.
+void MainDialog::FollowMonitor() {
+    const HMONITOR monitor = MonitorFromWindow(m_window);
+    if (monitor == std::exchange(m_monitor, monitor)) return;
+    std::vector<uint8_t> bytes = ReadMonitorProfile(monitor);
+    ColorProfile profile;
+    if (!bytes.empty())
+        profile.SetMemory(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+    SetMonitorProfile(profile);
+    if (HasDisplayColors() && HasPreview()) DrawPreview();
+}
+
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    FollowMonitor();
     if (!IsIconic(m_window) && !IsZoomed(m_window)) {
         StoreDialogPosition(kPlaceSlot, {place.x, place.y});
     }

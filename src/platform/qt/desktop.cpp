@@ -1,4 +1,6 @@
 // Sounds, documents and monitors.
+#include <xcb/xcb.h>
+
 #include "platform/qt/layer.h"
 #include "platform/services.h"
 
@@ -30,6 +32,28 @@ QRect DeviceRect(const QScreen& screen, const QRect& rect) {
     const QPoint origin = screen.geometry().topLeft();
     const qreal scale = screen.devicePixelRatio();
     return {origin + (rect.topLeft() - origin) * scale, rect.size() * scale};
+}
+
+// A property of the X server's first screen.
+std::vector<uint8_t> ReadRootProperty(xcb_connection_t* server, const std::string& name) {
+    const auto free = [](void* reply) { std::free(reply); };
+    const auto atom = std::unique_ptr<xcb_intern_atom_reply_t, decltype(free)>(
+        xcb_intern_atom_reply(
+            server, xcb_intern_atom(server, true, static_cast<uint16_t>(name.size()), name.c_str()),
+            nullptr),
+        free);
+    const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(server));
+    if (!atom || atom->atom == XCB_ATOM_NONE || screen.rem == 0) return {};
+    constexpr uint32_t kMostWords = 4 << 20;
+    const auto value = std::unique_ptr<xcb_get_property_reply_t, decltype(free)>(
+        xcb_get_property_reply(server,
+                               xcb_get_property(server, false, screen.data->root, atom->atom,
+                                                XCB_GET_PROPERTY_TYPE_ANY, 0, kMostWords),
+                               nullptr),
+        free);
+    if (!value || value->format != 8) return {};
+    const auto* const bytes = static_cast<const uint8_t*>(xcb_get_property_value(value.get()));
+    return {bytes, bytes + xcb_get_property_value_length(value.get())};
 }
 
 }  // namespace
@@ -105,6 +129,16 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
     info->name = FromQt(screen->name());
     info->model = FromQt((screen->manufacturer() + ' ' + screen->model()).trimmed());
     return true;
+}
+
+std::vector<uint8_t> ReadMonitorProfile(HMONITOR monitor) {
+    const auto* const x11 =
+        qApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    if (!x11 || !x11->connection() || !monitor) return {};
+    // Desktops number the monitors behind the first one.
+    const auto index = monitor.Param() - 1;
+    return ReadRootProperty(x11->connection(),
+                            index == 0 ? "_ICC_PROFILE" : "_ICC_PROFILE_" + std::to_string(index));
 }
 
 }  // namespace qm
