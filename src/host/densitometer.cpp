@@ -10,7 +10,8 @@
 namespace qm {
 namespace {
 
-constexpr int kOutputProfileColors = 2;  // of `cmsInternalToOutput`
+// Of `cmsInternalToOutput`.
+constexpr int kOutputProfileColors = 2, kProofTableColors = 5;
 
 int ToPercent(int value) { return value * 100 / 255; }
 
@@ -40,6 +41,16 @@ ColorReading ReadInks(const ByteColor& color, const GeneralSettings& settings) {
 }
 
 }  // namespace
+
+bool HasOutputProfile(const GeneralSettings& settings) {
+    return settings.cmsInternalToOutput == kOutputProfileColors ||
+           settings.cmsInternalToOutput == kProofTableColors;
+}
+
+uint8_t ToggleShownChannel(uint8_t shown, uint8_t all, int channel) {
+    const auto next = static_cast<uint8_t>((shown ^ 1 << channel) & all);
+    return next == 0 ? all : next;
+}
 
 int CountChannels(ColorModel model) {
     return model == ColorModel::kGrey ? 1 : model == ColorModel::kCmyk ? 4 : 3;

@@ -21,6 +21,13 @@ struct ColorReading {
     bool isOutOfGamut = false;
     ByteColor printed{};
 };
+// Whether the colours of the output are those of a profile, which the preview can simulate.
+bool HasOutputProfile(const GeneralSettings& settings);
+
+// Hides a channel of those that are shown (a set bit each) or shows it again; `all` of them when
+// none would be left.
+uint8_t ToggleShownChannel(uint8_t shown, uint8_t all, int channel);
+
 // How many of the values the model has.
 int CountChannels(ColorModel model);
 // Frames without colours, and the model "grey", have grey readings; on the screen they look as the

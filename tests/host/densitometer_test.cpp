@@ -42,6 +42,18 @@ TEST(Densitometer, GreyFramesHaveGreyReadings) {
     EXPECT_EQ(GetMeasuredColor({10, 20, 32}, ColorModel::kRgb, false), (ByteColor{10, 20, 32}));
 }
 
+TEST(Densitometer, ShowsAndHidesChannels) {
+    const auto toggle = [](std::initializer_list<int> channels) {
+        uint8_t shown = 7;
+        for (int channel : channels) shown = ToggleShownChannel(shown, 7, channel);
+        return int{shown};
+    };
+    EXPECT_EQ(toggle({1}), 5);
+    EXPECT_EQ(toggle({1, 1}), 7);
+    EXPECT_EQ(toggle({1, 0}), 4);
+    EXPECT_EQ(toggle({1, 0, 2}), 7);  // never none
+}
+
 // Four fields: 1 and 2 above, 3 and 4 below.
 PackedDib MakeFields(int32_t width, int32_t height) {
     PackedDib picture = CreateDib(height, width, 32, true);

@@ -48,7 +48,6 @@ constexpr Command kCommands[] = {
     {1058, kLater},  // expert settings
     {1019, OpenOptions},
     {1446, kLater},  // soft proof
-    {1107, kLater},  // preview of the inks
 
     // Main window, from top to bottom
     {1200, kLater},  // about the program

@@ -81,6 +81,16 @@ SIZE SizeOf(HWND window) {
 
 int PageMargin(HWND window) { return kPageMargin * GetWindowScale(window); }
 
+// What some buttons do depends on the state; the table has their other texts under these numbers.
+int FindHelpVariant(int control) {
+    constexpr int kOtherTexts = 10000;
+    const bool hasOther =
+        (control == kOpenImageCommand && IsPreviewZoomed()) ||
+        (control == kOptions && IsKeyDown(VK_MENU)) ||
+        (control == kSelectiveTool && CurrentFrame().imageKind != kColorImageKind);
+    return hasOther ? kOtherTexts + control : control;
+}
+
 // Anywhere but in fields, which have a menu of their own; controls don't pass the button on.
 bool AsksForMenu(const MSG& message) {
     return message.message == WM_RBUTTONUP && GetWindowType(message.hwnd) != WindowType::Edit;
@@ -181,6 +191,7 @@ bool ControlPalette::OnInitDialog() {
     AddOwnWindow(m_window);
     AddSessionWindow(this);
     GreyUnavailableCommands(m_window);
+    SetHelpVariant(HelpTable(), FindHelpVariant);
     // The help line follows the pages too.
     KillTimer(m_window, kHelpLineTimer);
 
@@ -470,6 +481,23 @@ intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t)
     return cursor != 0 && SetCursorShape(cursor);
 }
 
+// Of the preview, when it doesn't show all of them.
+std::string ShownChannelNames() {
+    constexpr int kCyan = 3024, kRed = 3028, kCmyk = 3018;
+    const PreviewColors& colors = GetPreviewColors();
+    const bool isPrinted = colors.simulatesOutput && HasOutputProfile(gGeneralSettings);
+    const uint8_t all = isPrinted ? 15 : 7;
+    const uint8_t shown = isPrinted ? colors.plates.cmyk : colors.plates.rgb;
+    if (shown == all) return isPrinted ? LoadString(kCmyk) : "";
+    std::string names;
+    for (int channel = 0; all >> channel != 0; ++channel) {
+        if (!(shown >> channel & 1)) continue;
+        if (!names.empty()) names += ",";
+        names += LoadString((isPrinted ? kCyan : kRed) + channel);
+    }
+    return names;
+}
+
 }  // namespace
 
 void ChooseFirstPlaces() {
@@ -515,10 +543,13 @@ bool FlushPendingFieldCorrection() {
 
 void ShowWindowTitles() {
     constexpr int kProductName = 300;
-    const std::string product = LoadString(kProductName);
     SetWindowText(GetControlPalette(), ProductVersionText());
-    const std::string picture = gCurrentImage.path.empty() ? "" : CurrentDeviceName();
-    SetWindowText(GetMainWindow(), picture.empty() ? product : product + " " + picture);
+    std::string title = LoadString(kProductName);
+    if (!gCurrentImage.path.empty()) title += " " + CurrentDeviceName();
+    if (const std::string channels = ShownChannelNames(); !channels.empty()) {
+        title += " (" + channels + ")";
+    }
+    SetWindowText(GetMainWindow(), title);
 }
 
 // --- The menu -------------------------------------------------------------------------------

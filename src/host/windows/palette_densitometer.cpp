@@ -72,6 +72,15 @@ bool IsReadout(int control) {
         kRows, [&](const Row& row) { return control == row.before || control == row.after; });
 }
 
+// The channels that the preview shows, when the labels of the model stand for them.
+uint8_t* ShownChannels(PreviewColors& colors) {
+    if (colors.simulatesOutput && HasOutputProfile(gGeneralSettings)) {
+        return CurrentModel() == ColorModel::kCmyk ? &colors.plates.cmyk : nullptr;
+    }
+    const bool isColor = CurrentFrame().imageKind == kColorImageKind;
+    return isColor && CurrentModel() == ColorModel::kRgb ? &colors.plates.rgb : nullptr;
+}
+
 std::array<const char*, 4> LabelsOf(ColorModel model) {
     switch (model) {
         case ColorModel::kCmyk:
@@ -111,6 +120,7 @@ void DensitometerPage::Refresh(bool) {
     // The button shows what a click brings.
     picture(kViewKind, gGeneralSettings.internalShowRotate ? kLoupe : kFrame);
     ShowLabels();
+    ShowInkPreview();
     DrawView();
     Measure(true);
 }
@@ -125,7 +135,16 @@ void DensitometerPage::ShowLabels() {
             ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
         }
         if (i < kTotal) SetItemTextIfChanged(m_window, kRows[i].label, labels[i]);
+        InvalidateItem(m_window, kRows[i].label);
     }
+}
+
+void DensitometerPage::ShowInkPreview() {
+    constexpr int kOn = 323, kOff = 1093;
+    ShowWindow(GetDlgItem(m_window, kInkPreview),
+               HasOutputProfile(gGeneralSettings) ? SW_SHOWNOACTIVATE : SW_HIDE);
+    SetButtonImageIfChanged(m_window, kInkPreview,
+                            LoadBitmap(GetPreviewColors().simulatesOutput ? kOn : kOff));
 }
 
 void DensitometerPage::Measure(bool hasNewColors) {
@@ -221,6 +240,18 @@ void DensitometerPage::DrawLoupe() {
 
 intptr_t DensitometerPage::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
     if (message == WM_SHOWWINDOW && wParam) Refresh(false);
+    if (message == WM_CTLCOLORSTATIC) {
+        // Labels of hidden channels are pale.
+        const int label = GetDlgCtrlID(HWND::FromParam(lParam));
+        const auto row = std::ranges::find(kRows, label, &Row::label) - kRows.begin();
+        PreviewColors colors = GetPreviewColors();
+        const uint8_t* const shown = ShownChannels(colors);
+        if (shown && row < static_cast<ptrdiff_t>(kTotal) && !(*shown >> row & 1)) {
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)),
+                         GetSysColor(COLOR_GRAYTEXT));
+        }
+        return 0;
+    }
     return PalettePanel::OnMessage(message, wParam, lParam);
 }
 
@@ -246,14 +277,38 @@ bool DensitometerPage::OnCommand(int control, int notification) {
             gGeneralSettings.internalShowRotate = !gGeneralSettings.internalShowRotate;
             Refresh(false);
             return true;
+        case kInkPreview: {
+            PreviewColors colors = GetPreviewColors();
+            colors.simulatesOutput = !colors.simulatesOutput;
+            SetPreviewColors(colors);
+            Refresh(false);
+            ShowWindowTitles();
+            return true;
+        }
         case kGuide:
             ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
             return true;
         default:
             break;
     }
+    if (ToggleChannel(control, notification == STN_DBLCLK)) return true;
     if (!IsReadout(control)) return false;
     ChooseModel(static_cast<ColorModel>((static_cast<int>(CurrentModel()) + 1) % kColorModels));
+    return true;
+}
+
+bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
+    const auto row = std::ranges::find(kRows, label, &Row::label);
+    if (row == kRows.end()) return false;
+    PreviewColors colors = GetPreviewColors();
+    uint8_t* const shown = ShownChannels(colors);
+    if (!shown) return true;
+    const uint8_t all = CurrentModel() == ColorModel::kCmyk ? 15 : 7;
+    const auto channel = static_cast<int>(row - kRows.begin());
+    *shown = showsAll || channel == int{kTotal} ? all : ToggleShownChannel(*shown, all, channel);
+    SetPreviewColors(colors);
+    Refresh(false);
+    ShowWindowTitles();
     return true;
 }
 

@@ -25,6 +25,8 @@ class DensitometerPage : public PalettePanel {
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
     void ShowLabels();
+    void ShowInkPreview();
+    bool ToggleChannel(int label, bool showsAll);
     void ShowReadings();
     void DrawView();
     void DrawLoupe();

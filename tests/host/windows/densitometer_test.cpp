@@ -71,6 +71,15 @@ TEST_F(DensitometerTest, ShowsTheColorUnderTheMouseBeforeAndAfterTheCorrections)
     EXPECT_FALSE(Item(kBeforeGreen));
 }
 
+TEST_F(DensitometerTest, HidesChannelsOfThePreview) {
+    test::Click(Item(1185));
+    EXPECT_EQ(GetPreviewColors().plates.rgb, 5);
+    EXPECT_TRUE(GetWindowText(m_main).ends_with("(Red,Blue)")) << GetWindowText(m_main);
+    test::DoubleClick(Item(1185), {3, 3});
+    EXPECT_EQ(GetPreviewColors().plates.rgb, 7);
+    EXPECT_FALSE(Item(1107)) << "there is no output profile";
+}
+
 TEST_F(DensitometerTest, KeepsItsReadingWhenTheMouseLeavesThePreview) {
     PointAt({75, 75});
     PointAt({-50, 75});
