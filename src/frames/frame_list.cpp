@@ -141,7 +141,9 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
         frame.filmMask = {0, 1, 0, 1, 0, 1, 0, 1};
     if (!IsScale(frame.scaleX)) frame.scaleX = frame.legacyScaleX;
     if (!IsScale(frame.scaleY)) frame.scaleY = frame.legacyScaleY;
-    RepairGreyBalance(frame);
+    if (frame.inputResolution < 1 && source.xResolution > 0)
+        frame.inputResolution = static_cast<int16_t>(std::min(source.xResolution, 32767));
+    RepairFrameValues(frame);
     if (!IsFineRotation(frame.fineRotation)) ResetFrameRotation(frame);
 }
 
@@ -163,7 +165,17 @@ void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesT
     }
 }
 
-void RepairGreyBalance(FrameSettings& frame) {
+void RepairFrameValues(FrameSettings& frame) {
+    // Line art has a single channel.
+    const bool isLineArt = frame.bitsPerChannel == 1 && frame.imageKind != kColorImageKind;
+    if (!isLineArt && frame.bitsPerChannel != 16) frame.bitsPerChannel = 8;
+    if (frame.rotation < 0 || frame.rotation > 3) frame.rotation = 0;
+    frame.pictureExposure = std::clamp<int8_t>(frame.pictureExposure, -50, 50);
+    frame.pictureSaturation = std::clamp<int8_t>(frame.pictureSaturation, -50, 50);
+    frame.pictureTemperature = std::clamp<int16_t>(frame.pictureTemperature, -50, 50);
+    frame.luminanceSmoothing = std::min<uint8_t>(frame.luminanceSmoothing, 100);
+    frame.colorNoiseReduction = std::min<uint8_t>(frame.colorNoiseReduction, 100);
+
     for (size_t point = 0; point < frame.measuringPoints.size(); ++point) {
         const bool isSet = frame.measuringPoints[point] != DoublePoint{};
         for (ToneChannelBlock& block : frame.toneBlocks) {

@@ -32,8 +32,9 @@ bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode ty
 void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesToFiles);
 // What a stored record can hold wrong, whatever image is open.
 void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
-// Grey-balance values out of range, and those of measuring points that are not set.
-void RepairGreyBalance(FrameSettings& frame);
+// The part of it that no source is needed for: values that no dialog gives, and grey-balance values
+// of measuring points that are not set.
+void RepairFrameValues(FrameSettings& frame);
 // Puts the frame inside the area that the source can acquire.
 void ClampFrameToScanArea(FrameSettings& frame, const FrameSource& source);
 

@@ -48,7 +48,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         set.rotationBaseRect = frame.rotationBaseRect;
         set.fineRotation = frame.fineRotation;
     }
-    RepairGreyBalance(set);
+    RepairFrameValues(set);
     frame = set;
     return true;
 }

@@ -85,6 +85,7 @@ ProgressImage::Picture ProgressImage::Orient(const Reduced& picture) const {
     result.planes = m_planes;
     result.samples.resize(picture.samples.size());
     if (m_orientation.swapAxes) std::swap(result.size.cx, result.size.cy);
+    if (m_planes == 0) return result;  // of an image that isn't shown
     TransformImageRows(
         InterleavedRows(picture.samples.data(), picture.size.cx, picture.size.cy, m_planes),
         InterleavedRows(result.samples.data(), result.size.cx, result.size.cy, m_planes),

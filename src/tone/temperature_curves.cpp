@@ -94,10 +94,11 @@ void ApplyTemperatureCurve(std::span<Sample> table, int channel, double position
     const auto last = static_cast<double>(table.size() - 1);
     for (size_t i = 0; i < table.size(); ++i) {
         const double x = static_cast<double>(i) / last;
-        const double y = (kCurveLength - 1) * (x * (slope + x * bend));
+        // Exposures beyond 1 would bend the curve below 0.
+        const double y = std::max(0.0, (kCurveLength - 1) * (x * (slope + x * bend)));
         double value = curve.back();
         if (y < kCurveLength - 1) {
-            const auto k = static_cast<size_t>(std::max(y, 0.0));
+            const auto k = static_cast<size_t>(y);
             const double fraction = y - static_cast<double>(k);
             value = (1 - fraction) * curve[k] + fraction * curve[k + 1];
         }

@@ -105,6 +105,10 @@ TEST_F(FrameListTest, RepairsDamagedFrames) {
     bad.luminanceSmoothing = 7;
     bad.multiExposure = 3;
     bad.multiScanLevel = 2;
+    bad.bitsPerChannel = 7;
+    bad.inputResolution = 0;
+    bad.rotation = -1;
+    bad.pictureExposure = 127;
     Store(16000, bad);
     FrameSettings turned = plain;
     turned.fineRotation = 7;
@@ -132,6 +136,10 @@ TEST_F(FrameListTest, RepairsDamagedFrames) {
     EXPECT_EQ(frame.luminanceSmoothing, 0);
     EXPECT_EQ(frame.multiExposure, 1);
     EXPECT_EQ(frame.multiScanLevel, 0);
+    EXPECT_EQ(frame.bitsPerChannel, 8);
+    EXPECT_EQ(frame.inputResolution, source.xResolution);
+    EXPECT_EQ(frame.rotation, 0);
+    EXPECT_EQ(frame.pictureExposure, 50);
     EXPECT_EQ(frames.back().unrotatedRect, whole);
 }
 
