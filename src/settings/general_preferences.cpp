@@ -81,6 +81,7 @@ void RepairRanges(GeneralSettings& settings) {
     Limit(settings.generalSizeSoftMask, 0.0, 1.0);
     if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = 50;
     Limit<uint8_t>(settings.autoMidKepFixedVal, 1, 100);
+    ReplaceOutside<uint8_t>(settings.specialColourFilter, 0, 3, 0);
     if (settings.specialPrescanMonochrome && settings.specialColourFilter == 0) {
         settings.specialColourFilter = 2;
     }

@@ -75,6 +75,7 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
     {group, key, stored, [] { return static_cast<double>(gGeneralSettings.field); }, expected}
         CASE("Opt_Special", "Special_Max_CacheSize", "0", specialMaxCacheSize, 1),
         CASE("Opt_Special", "Special_Max_CacheSize", "900000", specialMaxCacheSize, 500000),
+        CASE("Opt_Special", "Special_Colour_Filter", "4", specialColourFilter, 0),
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "51", internalIPLXOffsetX, 0),
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "-50", internalIPLXOffsetX, -50),
         CASE("Opt_General", "General_Gamma_48Bit", "0.3", generalGamma48Bit, 0.4),
