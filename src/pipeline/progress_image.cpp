@@ -80,7 +80,7 @@ void ProgressImage::AddRows(int32_t firstRow, const RowBlock& rows) {
 
 ProgressImage::Picture ProgressImage::Orient(const Reduced& picture) const {
     Picture result;
-    if (picture.step == 0) return result;
+    if (picture.samples.empty()) return result;
     result.size = picture.size;
     result.planes = m_planes;
     result.samples.resize(picture.samples.size());

@@ -1,1 +1,0 @@
-#include "pipeline/image_job.h"
