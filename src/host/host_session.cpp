@@ -1,6 +1,7 @@
 #include "host/host_session.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -37,6 +38,7 @@ constexpr int32_t kSourceId = 128;
 constexpr int kErrorCaption = 100;  // texts
 constexpr int kStartFailed = 176;
 constexpr int kStoreInUse = 219;
+constexpr int kSessionNotSaved = 60303;
 
 struct HostSession {
     bool isPrepared = false;
@@ -98,7 +100,7 @@ bool SelectImageSource() {
 }
 
 void ReportFailure(const std::string& problem) {
-    GetErrorLog().WriteErrorLog("Delivery of an image failed: " + problem);
+    GetErrorLog().WriteErrorLog("Host session failed: " + problem);
     ShowAlertWithText(kErrorCaption, problem);
 }
 
@@ -250,10 +252,15 @@ bool SaveImageSourceChoice() {
 
 void SaveSession() {
     SaveImageSourceChoice();
-    SavePreviewOrientation();
-    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    SaveDialogPositions(gPreferenceFile);
-    SaveGeneralPreferences(HostPreferenceContext());
+    const bool isSaved[] = {
+        SavePreviewOrientation(),
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)),
+        SaveDialogPositions(gPreferenceFile),
+        SaveGeneralPreferences(HostPreferenceContext()),
+    };
+    // The person knows already when another run of the program has the stores.
+    if (!gSessionFile.IsOpen() || !gPreferenceFile.IsOpen()) return;
+    if (!std::ranges::all_of(isSaved, std::identity())) ReportFailure(LoadString(kSessionNotSaved));
 }
 
 void SignalBatchEnd() {

@@ -30,7 +30,7 @@ bool TakeAcquireAgainRequest();
 // Lets the next session begin with the image source in use.
 bool SaveImageSourceChoice();
 // Stores all that the next session begins with: source, orientation, frames, places of dialogs and
-// preferences.
+// preferences. Tells the person when that fails.
 void SaveSession();
 
 // Ends a batch of frames: forgets its counter and tells the person.

@@ -5,10 +5,12 @@
 #include "delivered_picture.h"
 #include "frames/frame_list.h"
 #include "host/entry_point.h"
+#include "host/frame_batch.h"
 #include "host/host_session.h"
 #include "pipeline/current_image.h"
 #include "pipeline/progress.h"
 #include "pipeline/session_view.h"
+#include "platform/base/string_table.h"
 #include "settings/session_stores.h"
 #include "support/alert_list.h"
 
@@ -221,6 +223,21 @@ TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {
     EXPECT_EQ(Call(kStartStep), kHostStopped);
     EXPECT_EQ(m_person.windows, 2);
     EXPECT_EQ(m_record.acquireAgain, 0);
+}
+
+TEST_F(HostStepsTest, TellsWhenTheSessionCantBeSaved) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+    m_person.work = [] {
+        gFrameList.resize(1001, CurrentFrame());  // more than a store takes
+        return false;
+    };
+    // Starts with windows, not with the batch of the order.
+    ASSERT_TRUE(OpenSessionFile("picture.tif"));
+    ForgetFrameBatch();
+    gSessionFile.Close();
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_EQ(m_person.windows, 1);
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});
 }
 
 }  // namespace
