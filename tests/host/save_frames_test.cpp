@@ -145,6 +145,7 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
     AppendImageResource(resources, kResourceIptc, caption);
     TiffDirectory tags;
     tags.SetTagFromInt(kTagXResolution, 300);
+    tags.SetTagText(kTagArtist, "Ann");
     tags.SetTag(kTagImageResources, kTiffByte, static_cast<uint32_t>(resources.size()), resources);
     test::WriteTaggedPicture(File("paths.tif"), tags, 600, 300);
     ASSERT_TRUE(SourceOpenImage(File("paths.tif"), false));
@@ -162,6 +163,7 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
         const auto reader = OpenImageFile(summary.paths[0]);
         ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
         EXPECT_EQ(reader->GetImageResource(kResourceIptc)->data, caption.data);
+        EXPECT_EQ(reader->GetTag(kTagArtist).value_or(TagValue{}).data.size(), 4) << "Ann";
         const auto written = reader->GetImageResource(kResourceFirstPath);
         ASSERT_TRUE(written);
         EXPECT_EQ(written->name, "Outline");
