@@ -34,7 +34,8 @@ class FinishedRows {
     virtual const FinalImageFormat& Format() const = 0;
     // Reads the next rows from top to bottom, at most so many and none at the end. They are not yet
     // mirrored or turned. CMYK has 0 for no ink; line art is packed, 8 pixels in a sample, and a
-    // set bit is black. Answers a text for the person when it failed.
+    // set bit is black. L 100 is the highest sample; a and b have their 0 at 128 in 8 bits, and run
+    // from -127 to 127 over all 16 bits. Answers a text for the person when it failed.
     virtual std::string Read(int32_t count, RowBlock& rows) = 0;
     // The small pictures of what was read so far.
     virtual const ProgressImage& Pictures() const = 0;

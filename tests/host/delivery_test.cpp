@@ -213,5 +213,18 @@ TEST_F(HostDeliveryTest, SeparatesThroughTheOutputProfile) {
     }
 }
 
+TEST_F(HostDeliveryTest, RefusesColorsThatCannotBeHad) {
+    const DeliveryOrder order{File("picture.tif"), {}, File("preferences.xml")};
+    test::WriteTiff(order.picture, TestPicture(8, 8, 3, 8));
+    for (const uint16_t colors : {1, 2, 3, 5}) {  // 2 without a profile
+        GeneralSettings settings;
+        settings.cmsInternalToOutput = colors;
+        PrefDocument document;
+        ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
+        ASSERT_EQ(document.SaveAs(order.preferencesFile), PrefResult::Done);
+        EXPECT_EQ(PrepareDelivery(order).empty(), colors == 1) << colors;
+    }
+}
+
 }  // namespace
 }  // namespace qm

@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 #include <system_error>
@@ -90,7 +91,13 @@ std::string TakePreferences(const std::string& path) {
     writePreferences(example, gGeneralSettings);
     if (document.root.Name() != example.root.Name()) return path + ": holds no preferences";
     readPreferences(document, gGeneralSettings);
-    return SaveGeneralPreferences({}) ? std::string() : "the preferences can't be stored";
+    const int colors = std::max<int>(gGeneralSettings.cmsInternalToOutput, 1);
+    if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
+    // What can't be had is replaced when preferences are loaded, and here nobody would see it.
+    LoadGeneralPreferences({});
+    if (gGeneralSettings.cmsInternalToOutput != colors)
+        return path + ": the colours that it asks for aren't available";
+    return {};
 }
 
 }  // namespace
