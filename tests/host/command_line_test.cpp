@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
 
 #include "delivered_picture.h"
 #include "formats/image_reader.h"
@@ -24,7 +25,11 @@ class CommandLineTest : public test::DeliveryTest {
         std::string errors;
     };
     Run Deliver(std::vector<std::string> arguments) {
-        arguments.insert(arguments.begin(), {QM_PROGRAM, "--deliver", File("out/new.tif")});
+        arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
+        return Start(arguments);
+    }
+    Run Start(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), QM_PROGRAM);
         std::vector<char*> pointers;
         for (std::string& argument : arguments) pointers.push_back(argument.data());
         pointers.push_back(nullptr);
@@ -115,6 +120,18 @@ TEST_F(CommandLineTest, LeavesNoFileOnAFullDisk) {
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.errors.find("new.tif"), std::string::npos) << run.errors;
     EXPECT_TRUE(IsOutputFolderEmpty());
+}
+
+TEST_F(CommandLineTest, FailsWithoutADisplay) {
+    std::map<const char*, std::string> before;
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) {
+        if (const char* value = getenv(variable)) before[variable] = value;
+        unsetenv(variable);
+    }
+    const Run run = Start({});
+    for (const auto& [variable, value] : before) setenv(variable, value.c_str(), 1);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 
+#include <cstdlib>
+
 #include "base/file_names.h"
 #include "base/system_folders.h"
 #include "base/temp_files.h"
@@ -13,6 +15,15 @@
 
 namespace qm {
 namespace {
+
+// A session without one ends like one that the person has closed.
+bool HasDisplay() {
+    const auto isSet = [](const char* variable) {
+        const char* const value = std::getenv(variable);
+        return value && *value;
+    };
+    return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY") || isSet("QT_QPA_PLATFORM");
+}
 
 // The next session begins with this picture. The person was told when it can't be opened.
 bool ChoosePicture(const std::string& picture) {
@@ -46,6 +57,7 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
 }
 
 std::string RunWindowSession(const WindowOrder& order) {
+    if (!HasDisplay()) return "there is no display to open windows on";
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
