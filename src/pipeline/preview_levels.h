@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/double_rect.h"
-#include "tone/channel_averages.h"
+#include "raw/camera_color.h"
 
 namespace qm {
 

@@ -173,9 +173,7 @@ bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in
 }
 
 ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
-                                       const std::vector<std::vector<uint16_t>>& neutral,
-                                       uint16_t whiteLevel,
-                                       const std::array<uint16_t, 3>& reference) {
+                                       const AverageOptions& options) {
     using Pixel = std::array<int32_t, 3>;
     struct Sum {
         std::array<int64_t, 3> samples{};
@@ -189,9 +187,10 @@ ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
             count += other.count;
         }
     };
-    const NeutralTables tables(neutral);
+    const NeutralTables tables(options.neutral);
     if (!tables.IsUsable() || rows.planes < 3) return {};
-    const int32_t clip = whiteLevel != 0 ? static_cast<int32_t>(0.75 * whiteLevel) : kTop;
+    const auto& reference = options.reference;
+    const int32_t clip = options.whiteLevel != 0 ? options.whiteLevel * 3 / 4 : kTop;
     const bool hasReference = reference[0] != 0 && reference[1] != 0 && reference[2] != 0;
     const auto isNearReference = [&](const Pixel& pixel) {
         std::array<double, 3> ratio;
@@ -233,7 +232,7 @@ ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
     ChannelAverages averages;
     averages.pixels = chosen.count;
     for (int k = 0; k < 3 && chosen.count > 0; ++k) {
-        averages.mean[k] = static_cast<uint16_t>(chosen.samples[k] / chosen.count);
+        averages.means[k] = static_cast<uint16_t>(chosen.samples[k] / chosen.count);
     }
     return averages;
 }

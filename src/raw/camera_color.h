@@ -34,16 +34,19 @@ bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& i
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
                         const Rows<uint8_t>& out, bool useCurve);
 
-struct ChannelAverages {
-    std::array<uint16_t, 3> mean{};
-    int64_t pixels = 0;  // how many were averaged; 0: `mean` says nothing
+struct AverageOptions {
+    uint16_t whiteLevel = 0;  // pixels from three quarters of it on are blown; 0: the whole range
+    // A colour near which pixels must be in hue to count, the bright ones first: that finds the
+    // neutral of a picture in two calls. With a 0 in it there is none.
+    std::array<uint16_t, 3> reference{};
+    std::vector<std::vector<uint16_t>> neutral;  // as in `CameraColor`
 };
-// Averages the samples of pixels that aren't blown. With a reference colour only pixels near it in
-// hue count, the bright ones first: that finds the neutral of a picture in two calls. `whiteLevel`
-// 0 means the whole range; `neutral` as in `CameraColor`.
+struct ChannelAverages {
+    std::array<uint16_t, 3> means{};
+    int64_t pixels = 0;  // how many were averaged; 0: `means` says nothing
+};
+// Averages the samples of pixels that aren't blown.
 ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
-                                       const std::vector<std::vector<uint16_t>>& neutral,
-                                       uint16_t whiteLevel,
-                                       const std::array<uint16_t, 3>& reference = {});
+                                       const AverageOptions& options = {});
 
 }  // namespace qm

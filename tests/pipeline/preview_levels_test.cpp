@@ -115,23 +115,5 @@ TEST_F(PreviewLevelsTest, CountsHistogramsAndAverages) {
     EXPECT_LT(film->factors[1], film->factors[3]);
 }
 
-TEST(ChannelAverages, TakesTheBrightestNearANeutralReference) {
-    std::vector<uint16_t> samples;
-    const auto add = [&](int count, uint16_t red, uint16_t green, uint16_t blue) {
-        for (int i = 0; i < count; ++i) samples.insert(samples.end(), {red, green, blue});
-    };
-    add(50, 20000, 10000, 10000);  // neutral under this light
-    add(10, 40000, 20000, 20000);
-    add(30, 10000, 40000, 10000);  // a colour
-    add(5, 65535, 65535, 65535);   // clipped
-    const auto rows = InterleavedRows<const uint16_t>(samples.data(), 95, 1, 3);
-    const ChannelAverages neutral = MeasureChannelAverages(rows, {.reference = {200, 100, 100}});
-    EXPECT_EQ(neutral.means, (std::array<uint16_t, 3>{40000, 20000, 20000}));
-    EXPECT_EQ(neutral.pixels, 60);
-    EXPECT_EQ(MeasureChannelAverages(rows).pixels, 90);
-    EXPECT_EQ(MeasureChannelAverages(rows, {.whiteLevel = 48000}).pixels, 50);
-    EXPECT_EQ(MeasureChannelAverages(rows, {.reference = {1, 1000, 1}}).pixels, 0);
-}
-
 }  // namespace
 }  // namespace qm

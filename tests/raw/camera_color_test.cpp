@@ -99,15 +99,17 @@ TEST(CameraColor, MeasuresNeutralsNearAReference) {
     add(1, {65535, 65535, 65535});
     const auto rows = InterleavedRows<const uint16_t>(samples.data(), 21, 1, 3);
 
-    const ChannelAverages all = MeasureChannelAverages(rows, {}, 0);
+    const ChannelAverages all = MeasureChannelAverages(rows);
     EXPECT_EQ(all.pixels, 20);
-    EXPECT_EQ(all.mean, (Words{8500, 18000, 8540}));  // (10000 + 80000 + 80000) / 20, ..
-    const ChannelAverages neutral = MeasureChannelAverages(rows, {}, 0, {500, 500, 500});
+    EXPECT_EQ(all.means, (Words{8500, 18000, 8540}));  // (10000 + 80000 + 80000) / 20, ..
+    const ChannelAverages neutral = MeasureChannelAverages(rows, {.reference = {500, 500, 500}});
     EXPECT_EQ(neutral.pixels, 2) << "the bright greys are a fifth of all greys";
-    EXPECT_EQ(neutral.mean, (Words{40000, 40001, 40001}));
+    EXPECT_EQ(neutral.means, (Words{40000, 40001, 40001}));
     // A white level of 50000 clips at 37500.
-    EXPECT_EQ(MeasureChannelAverages(rows, {}, 50000, {500, 500, 500}).pixels, 8);
-    EXPECT_EQ(MeasureChannelAverages(rows, {}, 0, {500, 1, 500}).pixels, 0);
+    EXPECT_EQ(
+        MeasureChannelAverages(rows, {.whiteLevel = 50000, .reference = {500, 500, 500}}).pixels,
+        8);
+    EXPECT_EQ(MeasureChannelAverages(rows, {.reference = {500, 1, 500}}).pixels, 0);
 }
 
 TEST(CameraColor, RowsAreIndependent) {

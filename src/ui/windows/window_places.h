@@ -34,11 +34,6 @@ bool InvalidateItem(HWND window, int item, int inset = 0, bool erase = false);
 bool RedrawItem(HWND window, int item);
 
 bool IsPointInItem(HWND window, int item, POINT screenPoint);
-// Within dx and dy of the centre; the far edges count as outside.
-constexpr bool IsPointNearPoint(POINT point, POINT center, int dx, int dy) {
-    return point.x >= center.x - dx && point.x < center.x + dx && point.y >= center.y - dy &&
-           point.y < center.y + dy;
-}
 
 // What a person drags of a rectangle.
 enum class DragHandle {
