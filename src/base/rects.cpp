@@ -135,6 +135,15 @@ RECT ShortRectToRect(const ShortRect& rect) {
     return {rect.left, rect.top, rect.right, rect.bottom};
 }
 
+DoubleRect ToDoubleRect(const RECT& rect) {
+    return {double(rect.left), double(rect.top), double(rect.right) - rect.left,
+            double(rect.bottom) - rect.top};
+}
+
+DoublePoint GetRectCenter(const DoubleRect& rect) {
+    return {rect.x + rect.width / 2, rect.y + rect.height / 2};
+}
+
 void ClipDoubleRect(DoubleRect& rect, const DoubleRect& bounds) {
     rect.x = std::max(rect.x, bounds.x);
     rect.y = std::max(rect.y, bounds.y);

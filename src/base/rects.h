@@ -69,6 +69,8 @@ bool RectToShortRect(const RECT& rect, ShortRect& out);
 POINT ShortPointToPoint(const ShortPoint& point);
 RECT ShortRectToRect(const ShortRect& rect);
 
+DoubleRect ToDoubleRect(const RECT& rect);
+DoublePoint GetRectCenter(const DoubleRect& rect);
 void ClipDoubleRect(DoubleRect& rect, const DoubleRect& bounds);
 // Takes these fractions off the width and height, half on each side.
 void ShrinkDoubleRect(DoubleRect& rect, double fractionX, double fractionY);

@@ -18,7 +18,7 @@ Region InnerArea(const PreviewGeometry& preview, const FrameSettings& frame, int
     const double share = std::clamp(inset, 0, kLargestInset) / 100.0;
     DoubleRect inner = frame.unrotatedRect;
     ShrinkDoubleRect(inner, share, share);
-    const DoublePoint centre{inner.x + inner.width / 2, inner.y + inner.height / 2};
+    const DoublePoint centre = GetRectCenter(inner);
     const DoubleQuad corners = RotateQuad(QuadFromRect(inner), -frame.fineRotation, centre);
     std::array<POINT, 4> points;
     std::ranges::transform(corners, points.begin(), [&preview](const DoublePoint& corner) {

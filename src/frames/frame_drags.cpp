@@ -29,10 +29,6 @@ DoublePoint ToImage(const PreviewGeometry& preview, POINT shown) {
     return PreviewPointToImage(preview, KeepOnPreview(preview, shown), true);
 }
 
-DoublePoint CentreOf(const DoubleRect& rect) {
-    return {rect.x + rect.width / 2, rect.y + rect.height / 2};
-}
-
 bool MovesRight(FrameHandle handle) {
     return handle == kTopRight || handle == kRight || handle == kBottomRight;
 }
@@ -65,7 +61,7 @@ Growth GrowthOf(const FrameSettings& frame, FrameHandle handle) {
     const double signX = left ? 1 : -1;
     const double signY = top ? 1 : -1;
     return {top ? (left ? kTopLeft : kTopRight) : (left ? kBottomLeft : kBottomRight),
-            angle == 0 ? corner : RotatePoint2D(corner, -angle, CentreOf(rect)),
+            angle == 0 ? corner : RotatePoint2D(corner, -angle, GetRectCenter(rect)),
             {signX * std::cos(angle), -signX * std::sin(angle)},
             {signY * std::sin(angle), signY * std::cos(angle)}};
 }
@@ -275,13 +271,9 @@ FrameSettings CopyFrameTo(const FrameSettings& frame, const PreviewGeometry& pre
 
 RECT FitRotatedFrameIntoBounds(const RECT& frame, double angle, const RECT& bounds) {
     if (IsRectInside(RotateIntRect(frame, -angle), bounds)) return frame;
-    const auto toDouble = [](const RECT& rect) {
-        return DoubleRect{double(rect.left), double(rect.top), double(GetRectWidth(rect)),
-                          double(GetRectHeight(rect))};
-    };
-    const DoubleRect limits = toDouble(bounds);
-    const DoubleRect whole = toDouble(frame);
-    const DoubleQuad corners = RotateQuad(QuadFromRect(whole), -angle, CentreOf(whole));
+    const DoubleRect limits = ToDoubleRect(bounds);
+    const DoubleRect whole = ToDoubleRect(frame);
+    const DoubleQuad corners = RotateQuad(QuadFromRect(whole), -angle, GetRectCenter(whole));
     DoubleRect best;
     for (int i = 0; i < 4; ++i) {
         const DoublePoint& corner = corners[static_cast<size_t>(i)];

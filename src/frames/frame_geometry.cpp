@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/double_quad.h"
+#include "base/rects.h"
 #include "frames/frame_settings.h"
 
 namespace qm {
@@ -16,19 +17,10 @@ constexpr int32_t kHandleReach = 4;     // pixels
 constexpr int32_t kRotationReach = 8;
 constexpr int32_t kRotationInset = 3;
 
-DoubleRect ToDoubleRect(const RECT& rect) {
-    return {double(rect.left), double(rect.top), double(rect.right) - rect.left,
-            double(rect.bottom) - rect.top};
-}
-
-DoublePoint CentreOf(const DoubleRect& rect) {
-    return {rect.x + rect.width / 2, rect.y + rect.height / 2};
-}
-
 POINT TurnBack(const RECT& rect, const POINT& point, double angle) {
     if (angle == 0) return point;
-    const DoublePoint plain =
-        RotatePoint2D({double(point.x), double(point.y)}, -angle, CentreOf(ToDoubleRect(rect)));
+    const DoublePoint plain = RotatePoint2D({double(point.x), double(point.y)}, -angle,
+                                            GetRectCenter(ToDoubleRect(rect)));
     return {static_cast<int32_t>(std::lround(plain.x)), static_cast<int32_t>(std::lround(plain.y))};
 }
 
@@ -85,7 +77,7 @@ void ResetFrameRect(FrameSettings& frame, double imageWidth, double imageHeight)
 }
 
 DoubleRect RotateFrameRect(const DoubleRect& rect, double angle) {
-    return QuadBounds(RotateQuad(QuadFromRect(rect), angle, CentreOf(rect)));
+    return QuadBounds(RotateQuad(QuadFromRect(rect), angle, GetRectCenter(rect)));
 }
 
 RECT RotateIntRect(const RECT& rect, double angle) {
@@ -221,7 +213,7 @@ void NormalizeFrameRotation(DoubleRect& rect, double& angle) {
     angle = std::remainder(angle, kPi);
     if (std::abs(angle) <= kPi / 4) return;
     angle += angle > 0 ? -kPi / 2 : kPi / 2;
-    const DoublePoint centre = CentreOf(rect);
+    const DoublePoint centre = GetRectCenter(rect);
     std::swap(rect.width, rect.height);
     rect.x = centre.x - rect.width / 2;
     rect.y = centre.y - rect.height / 2;
@@ -232,7 +224,7 @@ void PlaceRotatedFrameByCornerD(DoubleRect& rect, const DoublePoint& point, Fram
     DoublePoint place{rect.x, rect.y};
     if (corner == kTopRight || corner == kBottomRight) place.x += rect.width;
     if (corner == kBottomRight || corner == kBottomLeft) place.y += rect.height;
-    if (angle != 0) place = RotatePoint2D(place, -angle, CentreOf(rect));
+    if (angle != 0) place = RotatePoint2D(place, -angle, GetRectCenter(rect));
     rect.x += point.x - place.x;
     rect.y += point.y - place.y;
 }

@@ -6,6 +6,7 @@
 
 #include "base/double_quad.h"
 #include "base/matrix.h"
+#include "base/rects.h"
 #include "frames/frame_geometry.h"
 #include "frames/frame_source.h"
 #include "pipeline/current_image.h"
@@ -161,8 +162,7 @@ class GrowingFrame {
           m_across{std::cos(m_angle), -std::sin(m_angle)},
           m_down{std::sin(m_angle), std::cos(m_angle)} {
         if (m_angle != 0) {
-            m_corner = RotatePoint2D(m_corner, -m_angle,
-                                     {m_rect.x + m_rect.width / 2, m_rect.y + m_rect.height / 2});
+            m_corner = RotatePoint2D(m_corner, -m_angle, GetRectCenter(m_rect));
         }
     }
 
