@@ -251,12 +251,17 @@ bool SaveImageSourceChoice() {
 }
 
 void SaveSession() {
+    // One step for each store, however much goes into it.
+    StoreBatch preferences(gPreferenceFile);
+    StoreBatch session(gSessionFile);
     SaveImageSourceChoice();
     const bool isSaved[] = {
         SavePreviewOrientation(),
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)),
         SaveDialogPositions(gPreferenceFile),
         SaveGeneralPreferences(HostPreferenceContext()),
+        preferences.Commit(),
+        session.Commit(),
     };
     // The person knows already when another run of the program has the stores.
     if (!gSessionFile.IsOpen() || !gPreferenceFile.IsOpen()) return;

@@ -52,11 +52,15 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
 }
 
 bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& context) {
-    if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
-        !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
-        !SaveTransparencyFlag(gSessionFile, next.transparent) ||
-        !SaveUseOption(gSessionFile, next)) {
-        return false;
+    {
+        StoreBatch preferences(gPreferenceFile);
+        StoreBatch session(gSessionFile);
+        if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
+            !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
+            !SaveTransparencyFlag(gSessionFile, next.transparent) ||
+            !SaveUseOption(gSessionFile, next) || !preferences.Commit() || !session.Commit()) {
+            return false;
+        }
     }
     gOriginalKind = next;
     InitSessionSettings(nullptr, context);
