@@ -81,6 +81,11 @@ void WalkInto(const std::string& folder, int depth, bool& stopped,
     }
 }
 
+RenameResult RenameFailure(int error) {
+    if (error == EEXIST) return RenameResult::NameTaken;
+    return error == EXDEV ? RenameResult::OtherFileSystem : RenameResult::Failed;
+}
+
 // For file systems whose rename can't refuse to replace.
 RenameResult RenameByReserving(const std::string& from, const std::string& to) {
     const std::optional<FileStatus> source = GetFileStatus(from);
@@ -88,18 +93,20 @@ RenameResult RenameByReserving(const std::string& from, const std::string& to) {
     if (source->isFolder && !source->isLink) {
         // rename() replaces only an empty folder, and the one it replaces here is our own.
         if (mkdir(to.c_str(), 0777) != 0) {
-            return errno == EEXIST ? RenameResult::NameTaken : RenameResult::Failed;
+            return RenameFailure(errno);
         }
         if (rename(from.c_str(), to.c_str()) == 0) return RenameResult::Done;
+        const RenameResult failure = RenameFailure(errno);
         rmdir(to.c_str());
-        return RenameResult::Failed;
+        return failure;
     }
     const int reserved = open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (reserved < 0) return errno == EEXIST ? RenameResult::NameTaken : RenameResult::Failed;
+    if (reserved < 0) return RenameFailure(errno);
     close(reserved);
     if (rename(from.c_str(), to.c_str()) == 0) return RenameResult::Done;
+    const RenameResult failure = RenameFailure(errno);
     unlink(to.c_str());
-    return RenameResult::Failed;
+    return failure;
 }
 
 }  // namespace
@@ -242,17 +249,8 @@ RenameResult RenameWithoutReplacing(const std::string& from, const std::string& 
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
         return RenameResult::Done;
     }
-    switch (errno) {
-        case EEXIST:
-            return RenameResult::NameTaken;
-        case EXDEV:
-            return RenameResult::OtherFileSystem;
-        case EINVAL:
-        case ENOSYS:
-            return RenameByReserving(from, to);
-        default:
-            return RenameResult::Failed;
-    }
+    const int error = errno;
+    return error == EINVAL || error == ENOSYS ? RenameByReserving(from, to) : RenameFailure(error);
 }
 
 }  // namespace qm
