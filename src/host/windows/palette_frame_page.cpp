@@ -101,7 +101,11 @@ void FramePage::Refresh(bool withLists) {
 }
 
 bool FramePage::OnCommand(int control, int notification) {
-    if (MainBusyState() != MainBusy::kIdle) return true;
+    if (MainBusyState() != MainBusy::kIdle) {
+        // What was chosen isn't so.
+        if (notification == CBN_SELCHANGE) Refresh(false);
+        return true;
+    }
     if (HandleField(control, notification)) return true;
     if (notification == CBN_SELCHANGE) return ChooseFromList(control);
     return notification == BN_CLICKED && ChooseSwitch(control);

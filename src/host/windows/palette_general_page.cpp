@@ -86,7 +86,11 @@ void GeneralPage::Refresh(bool withLists) {
 }
 
 bool GeneralPage::OnCommand(int control, int notification) {
-    if (MainBusyState() != MainBusy::kIdle) return true;
+    if (MainBusyState() != MainBusy::kIdle) {
+        // What was chosen isn't so.
+        if (notification == CBN_SELCHANGE) Refresh(false);
+        return true;
+    }
     if (control == kGuide) {
         ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
         return true;
