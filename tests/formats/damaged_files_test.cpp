@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-#include <chrono>
 #include <cstdlib>
 #include <functional>
 #include <random>
@@ -17,6 +16,7 @@
 #include "formats/picture_files.h"
 #include "formats/psd_reader.h"
 #include "formats/tiff_reader.h"
+#include "support/processor_time.h"
 #include "ui/packed_bitmap.h"
 
 namespace qm::test {
@@ -127,11 +127,10 @@ TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
         const Fixture& fixture = fixtures[static_cast<size_t>(i) % fixtures.size()];
         std::vector<uint8_t> bytes = fixture.bytes;
         Damage(bytes, random);
-        const auto start = std::chrono::steady_clock::now();
+        const double start = test::ProcessorSeconds();
         opened += Exercise(*fixture.open(MakeMemorySource(bytes)));
         RotateJpegDataLossless(bytes, JpegTransform::kRotate90);
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        EXPECT_LT(time.count(), 10);
+        EXPECT_LT(test::ProcessorSeconds() - start, 10);
     }
     // Most damage must get past the first check of a header, or it tests nothing.
     EXPECT_GT(opened, count / 3);

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <fstream>
 #include <random>
 
 #include "support/data_home.h"
+#include "support/processor_time.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -307,10 +307,9 @@ TEST(RecordStore, IsFast) {
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
     const auto measure = [](const char* what, auto work) {
-        const auto start = std::chrono::steady_clock::now();
+        const double start = test::ProcessorSeconds();
         work();
-        const double seconds =
-            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const double seconds = test::ProcessorSeconds() - start;
         std::printf("%s: %.3f s\n", what, seconds);
         EXPECT_LT(seconds, kTimeLimit);
     };

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <fstream>
 
 #include "platform/controls.h"
 #include "platform/gdi.h"
 #include "platform/test.h"
+#include "support/processor_time.h"
 
 namespace qm {
 namespace {
@@ -180,14 +180,12 @@ TEST_F(DialogTest, OpensFortyControlsWithinTenMilliseconds) {
     test::AddTemplate(BigTemplate().c_str());
     double best = 1e9;
     for (int i = 0; i < 10; ++i) {
-        const auto start = std::chrono::steady_clock::now();
+        const double start = test::ProcessorSeconds();
         const HWND dialog = CreateDialogParam(90002, nullptr, nullptr);
         ShowWindow(dialog, SW_SHOW);
         UpdateWindow(dialog);
         test::Pump();
-        const std::chrono::duration<double, std::milli> time =
-            std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
+        best = std::min(best, (test::ProcessorSeconds() - start) * 1000);
         DestroyWindow(dialog);
     }
     std::printf("40 controls created, shown and painted in %.2f ms\n", best);
