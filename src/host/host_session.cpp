@@ -218,6 +218,7 @@ HostResult HandleContinue(AcquireRecord& record) {
 
 void HandleFinish(AcquireRecord& record) {
     record.data = nullptr;
+    gSession.delivery.reset();  // its progress is over
     if (!record.acquireAgain && gGeneralSettings.saveFileBatch) {
         const StoreAccess stores;
         stores.OpenSession();

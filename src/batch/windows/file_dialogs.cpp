@@ -5,6 +5,8 @@
 #include "base/number_text.h"
 #include "formats/image_reader.h"
 #include "host/windows/own_windows.h"
+#include "pipeline/orientation_tag.h"
+#include "pipeline/oriented_rows.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "ui/windows/draw_dib.h"
@@ -14,7 +16,7 @@ namespace qm {
 namespace {
 
 constexpr int kFileSize = 60331, kPictures = 60332, kAllFiles = 60333,
-              kOpenPicture = 1007;  // texts
+              kOpenPicture = 60334;  // texts
 
 // Units of templates.
 constexpr int kPictureSide = 196;
@@ -45,6 +47,20 @@ PackedDib ReadThumbnail(const std::string& path, const RECT& room) {
     return reader->DrawPreview(picture, PreviewMode::kBest) ? std::move(picture) : PackedDib();
 }
 
+// As the camera noted it.
+PackedDib StandUpright(PackedDib picture, const std::string& path) {
+    const auto upright = picture ? ReadOrientationTag(path) : std::nullopt;
+    const Orientation orientation = upright ? ReduceOrientation(*upright) : Orientation{};
+    if (orientation.IsIdentity()) return picture;
+    SIZE size{GetDibWidth(picture), GetDibHeight(picture)};
+    if (orientation.swapAxes) std::swap(size.cx, size.cy);
+    PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
+    if (turned) {
+        TransformImageRows<uint8_t>(GetDibRows(picture), GetDibRows(turned), orientation);
+    }
+    return turned;
+}
+
 // The picture, and below it the size of the file.
 HBITMAP DrawFilePreview(const std::string& path, int scale) {
     static HBITMAP bitmap;
@@ -54,10 +70,9 @@ HBITMAP DrawFilePreview(const std::string& path, int scale) {
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, bitmap);
     FillBitmapRect(bitmap, {0, 0, room.right, room.bottom + kTextHeight * scale});
-    if (const PackedDib picture = ReadThumbnail(path, room)) {
+    if (const PackedDib picture = StandUpright(ReadThumbnail(path, room), path)) {
         const RECT place = FitPictureInRect({GetDibWidth(picture), GetDibHeight(picture)}, room);
-        SetDIBitsToDevice(dc, place.left, place.top, GetDibWidth(picture), GetDibHeight(picture), 0,
-                          0, &picture.Header(), GetDibBits(picture));
+        StretchDIBits(dc, place, GetDibRect(picture), &picture.Header(), GetDibBits(picture));
     }
     if (const auto status = GetFileStatus(path)) {
         RECT line{0, room.bottom, room.right, room.bottom + kTextHeight * scale};

@@ -57,7 +57,7 @@ constexpr Command kCommands[] = {
     {1217, kLater},   // work-flow assistant
     {40019, kLater},  // jobs
     {1213, kLater},   // calibration
-    {1223, DeleteFrame},
+    {kDeleteFrameCommand, DeleteFrame},
     {1408, kLater},  // find frames
     {1224, PlaceExtremePointByClick},
     {1228, kLater},  // print

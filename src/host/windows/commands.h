@@ -14,6 +14,7 @@ enum MainCommand {
     kOpenImageCommand = 1012,  // with Alt: reads the preview again
     kProcessCommand = 1017,
     kQuitCommand = 1018,
+    kDeleteFrameCommand = 1223,
     kReadPreviewCommand = 10100,  // when the current image is new
     kQuitProgramCommand = 40021,
     kMaximisePreviewCommand = 10400,

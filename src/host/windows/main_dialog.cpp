@@ -13,6 +13,7 @@
 #include "host/windows/commands.h"
 #include "host/windows/own_windows.h"
 #include "host/windows/palette.h"
+#include "host/windows/palette_page.h"
 #include "host/windows/preview_area.h"
 #include "host/windows/preview_clicks.h"
 #include "host/windows/preview_cursor.h"
@@ -93,6 +94,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void FollowKeys();
     void KeepFrames();
     void FollowMonitor();
+    void Pause(bool pause);
     void OnSized(uintptr_t kind);
     void OnSizingEnded();
 
@@ -102,6 +104,8 @@ class MainDialog : public DialogPanelBase, private SessionView {
     FrameList m_keptFrames;  // as they are stored
     int m_ticksToKeeping = kTicksToKeeping;
     HMONITOR m_monitor;
+    bool m_isPaused = false;
+    bool m_isDeleting = false;    // until the key is released
     bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
 };
 MainDialog* gMainDialog = nullptr;
@@ -147,6 +151,10 @@ bool MainDialog::OnNotify(int, NMHDR* header) {
 
 bool MainDialog::OnTimer(uintptr_t id) {
     if (id != kOutlineTimer || gBusy != MainBusy::kIdle) return false;
+    if (IsIconic(m_window)) {
+        Pause(true);
+        return true;
+    }
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();
@@ -199,6 +207,13 @@ bool MainDialog::OnDestroy() {
 }
 
 bool MainDialog::OnInput(const MSG& message) {
+    if (message.wParam == VK_DELETE) {
+        if (message.message == WM_KEYUP) m_isDeleting = false;
+        if (message.message != WM_KEYDOWN) return false;
+        // One frame for each press of the key.
+        if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+        return true;
+    }
     return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
 }
 
@@ -224,6 +239,13 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             HandlePreviewMouseDown(pressed);
             return true;
         }
+        case WM_ACTIVATE:
+        case WM_ACTIVATEAPP:
+            if (!IsIconic(m_window)) Pause(false);
+            return false;
+        case WM_RBUTTONUP:
+            if (IsCursorOverPreview()) ShowPaletteMenu(m_window);
+            return true;
         case WM_MOUSEWHEEL:
             if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
                 return false;
@@ -246,12 +268,21 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
     }
 }
 
-void MainDialog::OnSized(uintptr_t kind) {
-    if (kind == SIZE_MINIMIZED) {
+// A minimised program does nothing at all.
+void MainDialog::Pause(bool pause) {
+    if (std::exchange(m_isPaused, pause) == pause) return;
+    PauseControlPalette(pause);
+    if (pause) {
         KillTimer(m_window, kOutlineTimer);
-        return;
+        KillTimer(m_window, kHelpLineTimer);
+    } else {
+        SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+        SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
     }
-    SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+}
+
+void MainDialog::OnSized(uintptr_t kind) {
+    if (kind == SIZE_MINIMIZED) return;
     m_wasMaximised |= kind == SIZE_MAXIMIZED;
     if (!IsWindowVisible(m_window)) return;
     LayoutMainWindow();

@@ -8,6 +8,7 @@
 #include "color/working_space.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_list.h"
+#include "frames/windows/preview_item.h"
 #include "host/frame_findings.h"
 #include "host/image_types.h"
 #include "host/windows/commands.h"
@@ -138,6 +139,13 @@ class ControlPalette : public DialogPanelBase, private SessionView {
 
     void ShowPage(PalettePage page);
     void ToggleDensitometer();
+    void Pause(bool pause) {
+        if (pause) {
+            KillTimer(m_window, kFollowTimer);
+        } else {
+            SetTimer(m_window, kFollowTimer, kFollowInterval);
+        }
+    }
     FramePage* Fields() const { return m_frame.get(); }
     DensitometerPage* Densitometer() const {
         return m_floating ? &m_floating->Page() : m_docked.get();
@@ -521,6 +529,10 @@ bool OpenControlPalette() {
 
 void CloseControlPalette() { gPalette.reset(); }
 
+void PauseControlPalette(bool pause) {
+    if (gPalette) gPalette->Pause(pause);
+}
+
 HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
 
 void ShowPalettePage(PalettePage page) {
@@ -578,10 +590,19 @@ void ShowPaletteMenu(HWND window) {
                        LoadString(text));
         }
     }
+    if (IsPointInItem(GetMainWindow(), kPreviewItem, cursor)) {
+        constexpr int kMaximiseText = 1022;
+        AppendMenu(menu, MF_SEPARATOR);
+        AppendMenu(menu, MF_STRING, kMaximisePreviewCommand, LoadString(kMaximiseText));
+    }
     const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, window);
     DestroyMenu(menu);
     if (chosen == 0 || MainBusyState() != MainBusy::kIdle) return;
     FlushPendingFieldCorrection();
+    if (chosen == kMaximisePreviewCommand) {
+        RunCommand(chosen);
+        return;
+    }
     if (chosen < kFirstSpace) {
         SwitchMode({.entry = sources[static_cast<size_t>(chosen - kFirstSource)]});
         return;

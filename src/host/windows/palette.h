@@ -14,6 +14,8 @@ void ChooseFirstPlaces();
 // Once the main window exists. False when it couldn't be made.
 bool OpenControlPalette();
 void CloseControlPalette();
+// While the main window is minimised the palette doesn't follow the mouse.
+void PauseControlPalette(bool pause);
 HWND GetControlPalette();  // null while there is none
 
 // Names the program, and in the main window's title the picture and the channels that are shown.
