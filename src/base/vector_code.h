@@ -4,7 +4,7 @@
 #pragma once
 
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
-#define QM_WIDE_VECTORS __attribute__((target_clones("avx2", "default")))
+#define QM_WIDE_VECTORS __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define QM_WIDE_VECTORS
 #endif

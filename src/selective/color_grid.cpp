@@ -40,11 +40,10 @@ constexpr int32_t kNodes[5][4] = {
     {kRedStep + kGreenStep + kBlueStep, kRedStep, kGreenStep, kBlueStep},
 };
 
-// Where the colours of a part of a row lie in the grid, and the shares of the four nodes in them.
+// The four nodes between which each colour of a part of a row lies, and their shares in it.
 template <class Number>
 struct Places {
-    std::array<int32_t, kPart> cells;
-    std::array<int32_t, kPart> tetrahedra;
+    std::array<std::array<int32_t, kPart>, 4> nodes;
     std::array<std::array<Number, kPart>, 4> shares;
 };
 
@@ -83,22 +82,22 @@ template <class Split, class Sample, class Number>
         for (int32_t x = 0; x < count; ++x) pixels[i][x] = source[x * step];
     }
     for (int32_t x = 0; x < count; ++x) {
-        places.cells[x] = Split::Node(pixels[0][x]) * kRedStep +
-                          Split::Node(pixels[1][x]) * kGreenStep +
-                          Split::Node(pixels[2][x]) * kBlueStep;
+        const int32_t cell = Split::Node(pixels[0][x]) * kRedStep +
+                             Split::Node(pixels[1][x]) * kGreenStep +
+                             Split::Node(pixels[2][x]) * kBlueStep;
         const Number red = Split::Way(pixels[0][x]);
         const Number green = Split::Way(pixels[1][x]);
         const Number blue = Split::Way(pixels[2][x]);
 
         // Which tetrahedron it is, and the ways from its corner. Written without branches, so that
         // many pixels are done at once.
-        int32_t tetrahedron = 4;
+        std::array<int32_t, 4> nodes{kNodes[4][0], kNodes[4][1], kNodes[4][2], kNodes[4][3]};
         Number first = (red - green - blue + kFull) / 2;
         Number second = (green - red - blue + kFull) / 2;
         Number third = (blue - red - green + kFull) / 2;
         const auto choose = [&](bool isInside, int32_t index, Number fromRed, Number fromGreen,
                                 Number fromBlue) {
-            tetrahedron = isInside ? index : tetrahedron;
+            for (int i = 0; i < 4; ++i) nodes[i] = isInside ? kNodes[index][i] : nodes[i];
             first = isInside ? fromRed : first;
             second = isInside ? fromGreen : second;
             third = isInside ? fromBlue : third;
@@ -107,7 +106,7 @@ template <class Split, class Sample, class Number>
         choose(red + blue - green >= kFull, 2, kFull - red, green, kFull - blue);
         choose(green + blue - red >= kFull, 1, red, kFull - green, kFull - blue);
         choose(red + green + blue <= kFull, 0, red, green, blue);
-        places.tetrahedra[x] = tetrahedron;
+        for (int i = 0; i < 4; ++i) places.nodes[i][x] = cell + nodes[i];
         places.shares[0][x] = kFull - first - second - third;
         places.shares[1][x] = first;
         places.shares[2][x] = second;
@@ -115,63 +114,48 @@ template <class Split, class Sample, class Number>
     }
 }
 
-// Adds up the colours of nodes times their shares. Reads one sample more than a node has, because
-// four are as quick as one.
-template <class Sample, class Number>
-class ColorSum {
- public:
-    void Add(const Sample* node, Number share) {
-        Samples color;
-        std::memcpy(&color, node, sizeof(color));
-        m_sums += __builtin_convertvector(color, Numbers) * share;
-    }
-    Sample Get(int plane) const {
-        if constexpr (std::is_floating_point_v<Sample>) {
-            return std::min(std::max(0.0, m_sums[plane]), 1.0);
-        } else {
-            return static_cast<Sample>(static_cast<uint32_t>(m_sums[plane]) / Split16::kFullWay);
+// Mixes the colours of the nodes, 8 or 16 bits. The samples of a node are read as one number, with
+// one more that doesn't count.
+template <class Sample>
+[[gnu::always_inline]] inline void MixNodes(const ColorGrid<Sample>& grid,
+                                            const Places<int32_t>& places,
+                                            const Rows<Sample>& out) {
+    using Color = std::conditional_t<sizeof(Sample) == 1, uint32_t, uint64_t>;
+    static_assert(std::endian::native == std::endian::little);
+    constexpr int kBits = 8 * sizeof(Sample);
+    constexpr uint32_t kFullWay = sizeof(Sample) == 1 ? Split8::kFullWay : Split16::kFullWay;
+    const int32_t count = out.width;
+    const ptrdiff_t step = out.pixelStep;
+    const Sample* samples = grid.samples.data();
+    std::array<std::array<Color, kPart>, 4> colors;
+    for (int i = 0; i < 4; ++i) {
+#pragma GCC unroll 8
+        for (int32_t x = 0; x < count; ++x) {
+            std::memcpy(&colors[i][x], samples + places.nodes[i][x], sizeof(Color));
         }
     }
-
- private:
-    using Samples [[gnu::vector_size(4 * sizeof(Sample))]] = Sample;
-    using Numbers [[gnu::vector_size(4 * sizeof(Number))]] = Number;
-    Numbers m_sums{};
-};
-// Two bytes at a time, each with 16 bits of room: sums have 12.
-template <>
-class ColorSum<uint8_t, int32_t> {
- public:
-    void Add(const uint8_t* node, int32_t share) {
-        uint32_t color;
-        std::memcpy(&color, node, sizeof(color));
-        m_sums[0] += (color & 0x00FF00FF) * share;
-        m_sums[1] += (color >> 8 & 0x00FF00FF) * share;
+    for (int plane = 0; plane < 3; ++plane) {
+        Sample* __restrict destination = out.Row(0, plane);
+        for (int32_t x = 0; x < count; ++x) {
+            uint32_t sum = 0;
+            for (int i = 0; i < 4; ++i) {
+                sum += static_cast<Sample>(colors[i][x] >> plane * kBits) *
+                       static_cast<uint32_t>(places.shares[i][x]);
+            }
+            destination[x * step] = static_cast<Sample>(sum / kFullWay);
+        }
     }
-    uint8_t Get(int plane) const {
-        return static_cast<uint8_t>((m_sums[plane & 1] >> (plane & 2) * 8) / Split8::kFullWay);
-    }
+}
 
- private:
-    static_assert(std::endian::native == std::endian::little);
-    uint32_t m_sums[2] = {};
-};
-
-template <class Sample, class Number>
-[[gnu::always_inline]] inline void MixNodes(const ColorGrid<Sample>& grid,
-                                            const Places<Number>& places, const Rows<Sample>& out) {
-    const int32_t count = out.width;
-    const ptrdiff_t pixelStep = out.pixelStep;
-    const ptrdiff_t planeStep = out.planeStep;
-    const Sample* samples = grid.samples.data();
-    Sample* __restrict pixel = out.data;
-    for (int32_t x = 0; x < count; ++x) {
-        const Sample* cell = samples + places.cells[x];
-        const int32_t* nodes = kNodes[places.tetrahedra[x]];
-        ColorSum<Sample, Number> sum;
-        for (int i = 0; i < 4; ++i) sum.Add(cell + nodes[i], places.shares[i][x]);
-        for (int i = 0; i < 3; ++i) pixel[i * planeStep] = sum.Get(i);
-        pixel += pixelStep;
+[[gnu::always_inline]] inline void MixNodes(const ColorGridDouble& grid,
+                                            const Places<double>& places, const Rows<double>& out) {
+    for (int32_t x = 0; x < out.width; ++x) {
+        std::array<double, 4> sums{};
+        for (int i = 0; i < 4; ++i) {
+            const double* node = grid.samples.data() + places.nodes[i][x];
+            for (int k = 0; k < 4; ++k) sums[k] += node[k] * places.shares[i][x];
+        }
+        for (int i = 0; i < 3; ++i) out.At(x, 0, i) = std::min(std::max(0.0, sums[i]), 1.0);
     }
 }
 

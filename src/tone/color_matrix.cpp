@@ -107,12 +107,13 @@ template <class Sample>
                                                  PixelGroup<Sample>& result) {
     const auto& [a, b, c] = source;
     PixelGroup<Sample> rounded;  // for the compiler `result` might be a part of `source`
-    for (int k = 0; k < 3; ++k) {
-        for (int i = 0; i < kGroupPixels; ++i) {
-            const double sum = m[3 * k] * a[i] + m[3 * k + 1] * b[i] + m[3 * k + 2] * c[i] + 0.5;
-            rounded[k][i] =
-                static_cast<Sample>(static_cast<int32_t>(std::min(std::max(sum, lowest), highest)));
-        }
+    const auto round = [&](double sum) {
+        return static_cast<Sample>(static_cast<int32_t>(std::min(std::max(sum, lowest), highest)));
+    };
+    for (int i = 0; i < kGroupPixels; ++i) {
+        rounded[0][i] = round(m[0] * a[i] + m[1] * b[i] + m[2] * c[i] + 0.5);
+        rounded[1][i] = round(m[3] * a[i] + m[4] * b[i] + m[5] * c[i] + 0.5);
+        rounded[2][i] = round(m[6] * a[i] + m[7] * b[i] + m[8] * c[i] + 0.5);
     }
     result = rounded;
 }

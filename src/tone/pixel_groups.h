@@ -13,7 +13,7 @@
 
 namespace qm {
 
-constexpr int kGroupPixels = 32;
+constexpr int kGroupPixels = 256;
 
 template <class Value>
 using PixelPlane = std::array<Value, kGroupPixels>;
