@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <utility>
 
@@ -28,16 +29,33 @@ inline float LimitToUnit(float value) { return std::min(std::max(0.0f, value), 1
 
 inline float ByteToUnit(uint8_t value) { return static_cast<float>(value) * (1 / 255.0f); }
 
+// Reading the entries stands in a loop of its own, because it is the only step that can't be done
+// for many values at once.
 QM_WIDE_VECTORS void LookUpCurve(const float* __restrict entries, float* __restrict values,
                                  int32_t count) {
+    std::array<int32_t, ColorPipeline::kBlockPixels> indices;
+    std::array<float, ColorPipeline::kBlockPixels> rests;
+    std::array<float, 2 * ColorPipeline::kBlockPixels> neighbours;
     for (int32_t x = 0; x < count; ++x) {
         const float value = LimitToUnit(values[x]);
         const float key = value * (1 - kLowestKey) + kLowestKey;
         const auto bits = static_cast<int32_t>(std::bit_cast<uint32_t>(key) - kLowestBits);
-        const int32_t index = bits >> kRestBits;
-        const float rest = static_cast<float>(bits & ((1 << kRestBits) - 1)) / (1 << kRestBits);
-        values[x] = entries[index] + rest * (entries[index + 1] - entries[index]);
+        indices[x] = bits >> kRestBits;
+        rests[x] = static_cast<float>(bits & ((1 << kRestBits) - 1)) / (1 << kRestBits);
     }
+    for (int32_t x = 0; x < count; ++x) {
+        std::memcpy(&neighbours[2 * x], entries + indices[x], 2 * sizeof(float));
+    }
+    for (int32_t x = 0; x < count; ++x) {
+        const float lower = neighbours[2 * x];
+        values[x] = lower + rests[x] * (neighbours[2 * x + 1] - lower);
+    }
+}
+
+// Adds an input of a matrix to one of its outputs.
+QM_WIDE_VECTORS void AddProduct(float factor, const float* __restrict input,
+                                float* __restrict output, int32_t count) {
+    for (int32_t x = 0; x < count; ++x) output[x] += factor * input[x];
 }
 
 // XYZ from 0 to 1 stand for 0 to almost 2.
@@ -378,8 +396,7 @@ void ColorPipeline::Apply(const Matrix& matrix, Block& block, int32_t count) {
     for (int row = 0; row < matrix.outputs; ++row) {
         std::fill_n(result[row].begin(), count, matrix.offsets[row]);
         for (int i = 0; i < matrix.inputs; ++i) {
-            const float factor = matrix.factors[row][i];
-            for (int32_t x = 0; x < count; ++x) result[row][x] += factor * block[i][x];
+            AddProduct(matrix.factors[row][i], block[i].data(), result[row].data(), count);
         }
     }
     for (int row = 0; row < matrix.outputs; ++row) {

@@ -65,6 +65,12 @@ float GetFullSample(bool isLab) {
     return sizeof(Sample) == 2 && isLab ? 65280.0f : float{std::numeric_limits<Sample>::max()};
 }
 
+template <class In>
+QM_WIDE_VECTORS void ReadSamples(const In* source, ptrdiff_t step, float scale, int32_t count,
+                                 float* __restrict values) {
+    for (int32_t x = 0; x < count; ++x) values[x] = static_cast<float>(source[x * step]) * scale;
+}
+
 template <class Sample>
 QM_WIDE_VECTORS void StoreUnits(const float* __restrict units, Sample* __restrict samples,
                                 ptrdiff_t step, int32_t count, float scale) {
@@ -112,10 +118,8 @@ bool IcmTransform::TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& o
                 m_state->pipeline->EvaluateBytes(CutRow(in, row, left, count), block);
             } else {
                 for (int32_t plane = 0; plane < sourcePlanes; ++plane) {
-                    const In* source = &in.At(left, row, plane);
-                    for (int32_t x = 0; x < count; ++x) {
-                        block[plane][x] = static_cast<float>(source[x * in.pixelStep]) * inScale;
-                    }
+                    ReadSamples(&in.At(left, row, plane), in.pixelStep, inScale, count,
+                                block[plane].data());
                 }
                 m_state->pipeline->Evaluate(block, count);
             }
