@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <memory>
 
 #include "base/parallel.h"
 #include "base/vector_code.h"
@@ -22,8 +23,8 @@ constexpr int kColumnBlock = 256;
 // output = sum of weight * row, one row after the other, so that the sums of all columns run side
 // by side.
 template <class Sample>
-[[gnu::always_inline]] inline void SumRows(const Sample* const* rows, const double* weights,
-                                           int rowCount, int width, Sample* output) {
+QM_WIDE_VECTORS void SumRows(const Sample* const* rows, const double* weights, int rowCount,
+                             int width, Sample* output) {
     for (int start = 0; start < width; start += kColumnBlock) {
         const int columns = std::min(kColumnBlock, width - start);
         double sums[kColumnBlock] = {};
@@ -36,51 +37,36 @@ template <class Sample>
     }
 }
 
-QM_WIDE_VECTORS void SumRowsWide(const uint8_t* const* rows, const double* weights, int rowCount,
-                                 int width, uint8_t* output) {
-    SumRows(rows, weights, rowCount, width, output);
-}
-QM_WIDE_VECTORS void SumRowsWide(const uint16_t* const* rows, const double* weights, int rowCount,
-                                 int width, uint16_t* output) {
-    SumRows(rows, weights, rowCount, width, output);
-}
-
-// One column of four rows. The sum of one sample must keep its order, but those of different rows
-// run side by side.
-using Four = double __attribute__((vector_size(32), aligned(8)));
+constexpr int kRowsAtOnce = 8;
+// One column of so many rows. The sum of one sample must keep its order, but those of different
+// rows run side by side.
+using Column = double __attribute__((vector_size(8 * kRowsAtOnce), aligned(8)));
+using Numbers = int32_t __attribute__((vector_size(4 * kRowsAtOnce)));
 
 template <class Sample>
-[[gnu::always_inline]] inline void ScaleFourRows(const Sample* const* from, ptrdiff_t pixelStep,
-                                                 const ResampleKernel& kernel,
-                                                 std::vector<double>& columns, Sample* const* to) {
-    const size_t width = columns.size() / 4;
-    for (size_t x = 0; x < width; ++x) {
-        for (int i = 0; i < 4; ++i) {
-            columns[4 * x + i] = from[i][static_cast<ptrdiff_t>(x) * pixelStep];
+QM_WIDE_VECTORS void ScaleRows(const Sample* const* from, ptrdiff_t pixelStep,
+                               const ResampleKernel& kernel, int32_t sourceWidth, double* columns,
+                               Sample* const* to) {
+    constexpr double kMaximum = std::numeric_limits<Sample>::max();
+    for (ptrdiff_t x = 0; x < sourceWidth; ++x) {
+        for (int i = 0; i < kRowsAtOnce; ++i) {
+            columns[kRowsAtOnce * x + i] = from[i][x * pixelStep];
         }
     }
     const int taps = kernel.Taps();
     const int32_t* indices = kernel.Indices(0).data();
     const double* weights = kernel.Weights(0).data();
     for (int32_t x = 0; x < kernel.OutputLength(); ++x, indices += taps, weights += taps) {
-        Four sum{};
+        Column sum{};
         for (int tap = 0; tap < taps; ++tap) {
             sum += weights[tap] *
-                   *reinterpret_cast<const Four*>(columns.data() + size_t{4} * indices[tap]);
+                   *reinterpret_cast<const Column*>(columns + size_t{kRowsAtOnce} * indices[tap]);
         }
-        for (int i = 0; i < 4; ++i) to[i][x] = ToSample<Sample>(sum[i]);
+        sum = sum < 0.0 ? Column{} : sum;
+        sum = (sum > kMaximum ? Column{} + kMaximum : sum) + 0.5;
+        const auto rounded = __builtin_convertvector(sum, Numbers);
+        for (int i = 0; i < kRowsAtOnce; ++i) to[i][x] = static_cast<Sample>(rounded[i]);
     }
-}
-
-QM_WIDE_VECTORS void ScaleFourRowsWide(const uint8_t* const* from, ptrdiff_t pixelStep,
-                                       const ResampleKernel& kernel, std::vector<double>& columns,
-                                       uint8_t* const* to) {
-    ScaleFourRows(from, pixelStep, kernel, columns, to);
-}
-QM_WIDE_VECTORS void ScaleFourRowsWide(const uint16_t* const* from, ptrdiff_t pixelStep,
-                                       const ResampleKernel& kernel, std::vector<double>& columns,
-                                       uint16_t* const* to) {
-    ScaleFourRows(from, pixelStep, kernel, columns, to);
 }
 
 // Weight of the left or upper of two neighbours in 1/65536.
@@ -150,7 +136,7 @@ void StripResampler<Sample>::AddRows(const Rows<const Sample>& rows) {
             const int32_t number = static_cast<int32_t>(last - first);
             ScaleWidth(rows.Part(first, number), target.Part(first, number));
         },
-        4);
+        kRowsAtOnce);
     m_added += rows.count;
 }
 
@@ -162,6 +148,8 @@ void StripResampler<Sample>::ScaleWidth(const Rows<const Sample>& source,
     const int32_t surplus = sourceWidth - outputWidth;
     const bool crops =
         surplus == 0 || (!m_horizontal && surplus > 0 && surplus <= m_sizes.widthTolerance);
+    const auto columns = std::make_unique_for_overwrite<double[]>(
+        m_horizontal ? size_t{kRowsAtOnce} * sourceWidth : 0);
     for (int32_t plane = 0; plane < m_sizes.planes; ++plane) {
         if (crops) {
             for (int32_t row = 0; row < source.count; ++row) {
@@ -170,16 +158,15 @@ void StripResampler<Sample>::ScaleWidth(const Rows<const Sample>& source,
                 for (int32_t x = 0; x < outputWidth; ++x) to[x] = from[x * source.pixelStep];
             }
         } else if (m_horizontal) {
-            std::vector<double> columns(size_t{4} * sourceWidth);
-            for (int32_t row = 0; row < source.count; row += 4) {
-                const Sample* from[4];
-                Sample* to[4];
-                for (int32_t i = 0; i < 4; ++i) {
+            for (int32_t row = 0; row < source.count; row += kRowsAtOnce) {
+                const Sample* from[kRowsAtOnce];
+                Sample* to[kRowsAtOnce];
+                for (int32_t i = 0; i < kRowsAtOnce; ++i) {
                     const int32_t existing = std::min(row + i, source.count - 1);
                     from[i] = source.Row(existing, plane);
                     to[i] = output.Row(existing, plane);
                 }
-                ScaleFourRowsWide(from, source.pixelStep, *m_horizontal, columns, to);
+                ScaleRows(from, source.pixelStep, *m_horizontal, sourceWidth, columns.get(), to);
             }
         } else {
             for (int32_t row = 0; row < source.count; ++row) {
@@ -217,7 +204,7 @@ void StripResampler<Sample>::ScaleHeight(int32_t outputRow, const Rows<Sample>& 
                 rows.push_back(KeptRow(indices[tap], plane));
                 weights.push_back(allWeights[tap]);
             }
-            SumRowsWide(rows.data(), weights.data(), static_cast<int>(rows.size()), width, to);
+            SumRows(rows.data(), weights.data(), static_cast<int>(rows.size()), width, to);
         } else {
             const double position = outputRow * m_rowRatio;
             const int32_t upper = FirstSourceRow(outputRow);

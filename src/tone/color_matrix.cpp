@@ -102,9 +102,8 @@ bool InvertMatrix3x3Float(const std::array<float, 9>& m, std::array<float, 9>& i
 }
 
 template <class Sample>
-[[gnu::always_inline]] inline void MultiplyGroup(Matrix3x3 m, double lowest, double highest,
-                                                 const PixelGroup<Sample>& source,
-                                                 PixelGroup<Sample>& result) {
+QM_WIDE_VECTORS void MultiplyRounded(Matrix3x3 m, double lowest, double highest,
+                                     const PixelGroup<Sample>& source, PixelGroup<Sample>& result) {
     const auto& [a, b, c] = source;
     PixelGroup<Sample> rounded;  // for the compiler `result` might be a part of `source`
     const auto round = [&](double sum) {
@@ -116,17 +115,6 @@ template <class Sample>
         rounded[2][i] = round(m[6] * a[i] + m[7] * b[i] + m[8] * c[i] + 0.5);
     }
     result = rounded;
-}
-
-QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double highest,
-                                     const PixelGroup<uint8_t>& source,
-                                     PixelGroup<uint8_t>& result) {
-    MultiplyGroup(m, lowest, highest, source, result);
-}
-QM_WIDE_VECTORS void MultiplyRounded(const Matrix3x3& m, double lowest, double highest,
-                                     const PixelGroup<uint16_t>& source,
-                                     PixelGroup<uint16_t>& result) {
-    MultiplyGroup(m, lowest, highest, source, result);
 }
 
 }  // namespace
