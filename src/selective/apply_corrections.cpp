@@ -192,9 +192,9 @@ class DeltaSource16 {
 };
 
 // Corrects up to `kPart` pixels of one row. `coverage` is null without a mask.
-template <class Sample, class Classes, class Deltas>
-[[gnu::always_inline]] inline void CorrectPart(const Deltas& deltas, const Rows<const Sample>& in,
-                                               const Rows<Sample>& out, const uint8_t* coverage) {
+template <int Classes, class Sample, class Deltas>
+QM_WIDE_VECTORS void CorrectPart(const Deltas& deltas, const Rows<const Sample>& in,
+                                 const Rows<Sample>& out, const uint8_t* coverage) {
     constexpr int32_t kFull = std::numeric_limits<Sample>::max();
     const int32_t count = in.width;
     const ptrdiff_t inStep = in.pixelStep;
@@ -207,7 +207,8 @@ template <class Sample, class Classes, class Deltas>
     // Deltas are found for groups of pixels; those behind the last one are black.
     const int32_t whole = (count + kGroup - 1) / kGroup * kGroup;
     for (auto& ink : part.inks) std::fill(ink.begin() + count, ink.begin() + whole, 0);
-    Classify<Sample, Classes>(part, whole);
+    Classify<Sample, std::conditional_t<Classes == kColorRanges, RangeClasses, SixColorClasses>>(
+        part, whole);
     deltas.Fill(part, whole);
     for (int i = 0; i < 3; ++i) {
         Sample* __restrict destination = out.Row(0, i);
@@ -231,27 +232,6 @@ template <class Sample, class Classes, class Deltas>
     }
 }
 
-QM_WIDE_VECTORS void CorrectPart(const DeltaSource8<kColorComponents>& deltas,
-                                 const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
-                                 const uint8_t* coverage) {
-    CorrectPart<uint8_t, SixColorClasses>(deltas, in, out, coverage);
-}
-QM_WIDE_VECTORS void CorrectPart(const DeltaSource16<kColorComponents>& deltas,
-                                 const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
-                                 const uint8_t* coverage) {
-    CorrectPart<uint16_t, SixColorClasses>(deltas, in, out, coverage);
-}
-QM_WIDE_VECTORS void CorrectPart(const DeltaSource8<kColorRanges>& deltas,
-                                 const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
-                                 const uint8_t* coverage) {
-    CorrectPart<uint8_t, RangeClasses>(deltas, in, out, coverage);
-}
-QM_WIDE_VECTORS void CorrectPart(const DeltaSource16<kColorRanges>& deltas,
-                                 const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
-                                 const uint8_t* coverage) {
-    CorrectPart<uint16_t, RangeClasses>(deltas, in, out, coverage);
-}
-
 template <int Classes, class Sample>
 void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sample>& in,
                  const Rows<Sample>& out, std::optional<PixelPlace> place) {
@@ -271,8 +251,9 @@ void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sampl
         }
         for (int32_t left = 0; left < width; left += kPart) {
             const int32_t count = std::min(kPart, width - left);
-            CorrectPart(deltas, CutRow(in, row, left, count), CutRow(out, row, left, count),
-                        isMasked ? coverage.data() + left : nullptr);
+            CorrectPart<Classes>(deltas, CutRow(in, row, left, count),
+                                 CutRow(out, row, left, count),
+                                 isMasked ? coverage.data() + left : nullptr);
         }
     }
 }

@@ -49,17 +49,17 @@ struct Places {
 
 // Splits a sample into the number of a node and the way to the next. For whole numbers the full way
 // is so long that every share of a node is a whole number too.
-struct Split8 {
-    static constexpr int32_t kFullWay = 16;
-    static int32_t Node(uint8_t value) { return value >> 3; }
-    static int32_t Way(uint8_t value) { return (value & 7) * 2; }
+template <class Sample>
+struct Split {
+    using Number = int32_t;
+    static constexpr int kWayBits = 8 * sizeof(Sample) - 5;
+    static constexpr Number kFullWay = 2 << kWayBits;
+    static Number Node(Sample value) { return value >> kWayBits; }
+    static Number Way(Sample value) { return (value & ((1 << kWayBits) - 1)) * 2; }
 };
-struct Split16 {
-    static constexpr int32_t kFullWay = 4096;
-    static int32_t Node(uint16_t value) { return value >> 11; }
-    static int32_t Way(uint16_t value) { return (value & 2047) * 2; }
-};
-struct SplitDouble {
+template <>
+struct Split<double> {
+    using Number = double;
     static constexpr double kFullWay = 1;
     // The last node stands for 65536 steps of a 16-bit sample, the value 1 for 65535. What is no
     // number becomes 0.
@@ -70,10 +70,10 @@ struct SplitDouble {
     static double Way(double value) { return Position(value) - Node(value); }
 };
 
-template <class Split, class Sample, class Number>
-[[gnu::always_inline]] inline void FindPlaces(const Rows<const Sample>& in,
-                                              Places<Number>& places) {
-    constexpr Number kFull = Split::kFullWay;
+template <class Sample, class Number>
+QM_WIDE_VECTORS void FindPlaces(const Rows<const Sample>& in, Places<Number>& places) {
+    using Sides = Split<Sample>;
+    constexpr Number kFull = Sides::kFullWay;
     const int32_t count = in.width;
     const ptrdiff_t step = in.pixelStep;
     std::array<std::array<Sample, kPart>, 3> pixels;
@@ -82,12 +82,12 @@ template <class Split, class Sample, class Number>
         for (int32_t x = 0; x < count; ++x) pixels[i][x] = source[x * step];
     }
     for (int32_t x = 0; x < count; ++x) {
-        const int32_t cell = Split::Node(pixels[0][x]) * kRedStep +
-                             Split::Node(pixels[1][x]) * kGreenStep +
-                             Split::Node(pixels[2][x]) * kBlueStep;
-        const Number red = Split::Way(pixels[0][x]);
-        const Number green = Split::Way(pixels[1][x]);
-        const Number blue = Split::Way(pixels[2][x]);
+        const int32_t cell = Sides::Node(pixels[0][x]) * kRedStep +
+                             Sides::Node(pixels[1][x]) * kGreenStep +
+                             Sides::Node(pixels[2][x]) * kBlueStep;
+        const Number red = Sides::Way(pixels[0][x]);
+        const Number green = Sides::Way(pixels[1][x]);
+        const Number blue = Sides::Way(pixels[2][x]);
 
         // Which tetrahedron it is, and the ways from its corner. Written without branches, so that
         // many pixels are done at once.
@@ -117,13 +117,12 @@ template <class Split, class Sample, class Number>
 // Mixes the colours of the nodes, 8 or 16 bits. The samples of a node are read as one number, with
 // one more that doesn't count.
 template <class Sample>
-[[gnu::always_inline]] inline void MixNodes(const ColorGrid<Sample>& grid,
-                                            const Places<int32_t>& places,
-                                            const Rows<Sample>& out) {
+QM_WIDE_VECTORS void MixNodes(const ColorGrid<Sample>& grid, const Places<int32_t>& places,
+                              const Rows<Sample>& out) {
     using Color = std::conditional_t<sizeof(Sample) == 1, uint32_t, uint64_t>;
     static_assert(std::endian::native == std::endian::little);
     constexpr int kBits = 8 * sizeof(Sample);
-    constexpr uint32_t kFullWay = sizeof(Sample) == 1 ? Split8::kFullWay : Split16::kFullWay;
+    constexpr uint32_t kFullWay = Split<Sample>::kFullWay;
     const int32_t count = out.width;
     const ptrdiff_t step = out.pixelStep;
     const Sample* samples = grid.samples.data();
@@ -147,8 +146,8 @@ template <class Sample>
     }
 }
 
-[[gnu::always_inline]] inline void MixNodes(const ColorGridDouble& grid,
-                                            const Places<double>& places, const Rows<double>& out) {
+QM_WIDE_VECTORS void MixNodes(const ColorGridDouble& grid, const Places<double>& places,
+                              const Rows<double>& out) {
     for (int32_t x = 0; x < out.width; ++x) {
         std::array<double, 4> sums{};
         for (int i = 0; i < 4; ++i) {
@@ -157,25 +156,6 @@ template <class Sample>
         }
         for (int i = 0; i < 3; ++i) out.At(x, 0, i) = std::min(std::max(0.0, sums[i]), 1.0);
     }
-}
-
-QM_WIDE_VECTORS void LookUp(const ColorGrid8& grid, const Rows<const uint8_t>& in,
-                            const Rows<uint8_t>& out) {
-    Places<int32_t> places;
-    FindPlaces<Split8>(in, places);
-    MixNodes(grid, places, out);
-}
-QM_WIDE_VECTORS void LookUp(const ColorGrid16& grid, const Rows<const uint16_t>& in,
-                            const Rows<uint16_t>& out) {
-    Places<int32_t> places;
-    FindPlaces<Split16>(in, places);
-    MixNodes(grid, places, out);
-}
-QM_WIDE_VECTORS void LookUp(const ColorGridDouble& grid, const Rows<const double>& in,
-                            const Rows<double>& out) {
-    Places<double> places;
-    FindPlaces<SplitDouble>(in, places);
-    MixNodes(grid, places, out);
 }
 
 }  // namespace
@@ -209,10 +189,12 @@ template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out) {
     const int32_t width = std::min(in.width, out.width);
+    Places<typename Split<Sample>::Number> places;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t left = 0; left < width; left += kPart) {
             const int32_t count = std::min(kPart, width - left);
-            LookUp(grid, CutRow(in, row, left, count), CutRow(out, row, left, count));
+            FindPlaces(CutRow(in, row, left, count), places);
+            MixNodes(grid, places, CutRow(out, row, left, count));
         }
     }
 }
