@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "base/vector_code.h"
 #include "color/pixel_layout.h"
 #include "selective/apply_corrections.h"
 
@@ -14,9 +15,38 @@ namespace {
 
 std::shared_ptr<const GreyConversion> gCurrentGreyConversion;
 
+// Calls `mix(red, green, blue)` for each pixel of one row.
+template <class Sample, class Mix>
+[[gnu::always_inline]] inline void MixChannels(const Rows<const Sample>& in,
+                                               const Rows<Sample>& out, const Mix& mix) {
+    const Sample* red = in.Row(0, 0);
+    const Sample* green = in.Row(0, 1);
+    const Sample* blue = in.Row(0, 2);
+    Sample* grey = out.data;
+    const int32_t width = in.width;
+    const ptrdiff_t step = in.pixelStep;
+    const ptrdiff_t greyStep = out.pixelStep;
+    for (int32_t x = 0; x < width; ++x) {
+        grey[x * greyStep] = mix(red[x * step], green[x * step], blue[x * step]);
+    }
+}
+
 template <class Sample>
-Sample Mean(Sample red, Sample green, Sample blue) {
-    return static_cast<Sample>((uint32_t{red} + green + blue + 1) / 3);
+QM_WIDE_VECTORS void WeighChannels(std::array<double, 3> weights, const Rows<const Sample>& in,
+                                   const Rows<Sample>& out) {
+    constexpr double kFull = std::numeric_limits<Sample>::max();
+    MixChannels(in, out, [&](Sample red, Sample green, Sample blue) {
+        // The order of the sum decides the last bit.
+        const double grey = blue * weights[2] + green * weights[1] + red * weights[0];
+        return static_cast<Sample>(static_cast<int32_t>(std::min(std::max(grey, 0.0), kFull)));
+    });
+}
+
+template <class Sample>
+QM_WIDE_VECTORS void AverageChannels(const Rows<const Sample>& in, const Rows<Sample>& out) {
+    MixChannels(in, out, [](Sample red, Sample green, Sample blue) {
+        return static_cast<Sample>((uint32_t{red} + green + blue + 1) / 3);
+    });
 }
 
 }  // namespace
@@ -60,7 +90,6 @@ template uint16_t GreyConversion::ComputeGreyValue(uint16_t, uint16_t, uint16_t)
 
 template <class Sample>
 void GreyConversion::Apply(const Rows<const Sample>& in, const Rows<Sample>& out) const {
-    constexpr double kFull = std::numeric_limits<Sample>::max();
     constexpr int32_t kPart = 512;  // pixels that are corrected at a time
     std::array<Sample, 3 * kPart> corrected;
     const int32_t width = std::min(in.width, out.width);
@@ -76,18 +105,11 @@ void GreyConversion::Apply(const Rows<const Sample>& in, const Rows<Sample>& out
                 }
                 part = target;
             }
-            for (int32_t x = 0; x < part.width; ++x) {
-                const Sample red = part.At(x, 0, 0);
-                const Sample green = part.At(x, 0, 1);
-                const Sample blue = part.At(x, 0, 2);
-                if (m_mode == kWeightedGrey) {
-                    // The order of the sum decides the last bit.
-                    const double grey =
-                        blue * m_weights[2] + green * m_weights[1] + red * m_weights[0];
-                    out.At(left + x, row) = static_cast<Sample>(std::clamp(grey, 0.0, kFull));
-                } else {
-                    out.At(left + x, row) = Mean(red, green, blue);
-                }
+            const Rows<Sample> target = CutRow(out, row, left, part.width);
+            if (m_mode == kWeightedGrey) {
+                WeighChannels(m_weights, part, target);
+            } else {
+                AverageChannels(part, target);
             }
         }
     }
