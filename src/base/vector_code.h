@@ -1,6 +1,6 @@
 // Marks a function whose loops gain from wide vector instructions: it is compiled for newer
 // processors as well, and the fitting form is chosen when the program starts. Results are the same
-// in both, since neither contracts a multiplication with an addition.
+// in all, since none contracts a multiplication with an addition.
 #pragma once
 
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
