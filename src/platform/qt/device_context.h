@@ -78,27 +78,30 @@ class Canvas {
     // Clipped and moved to the dc's origin.
     QPainter& Painter();
     // Tells which pixels change, in coordinates of the dc.
-    void Touch(const QRect& rect) { m_touched |= rect.translated(Origin()); }
+    void Touch(const QRect& rect) { m_touched.push_back(rect.translated(Origin())); }
     // The same in pixels of the image; for loops that write rows themselves.
     template <class Action>  // void(uint32_t* pixel, int x, int y)
     void ForPixels(const QRect& rect, Action action) {
         const QRect moved = rect.translated(Origin());
-        m_touched |= moved;
-        for (const QRect& part : m_clip& moved) {
+        m_touched.push_back(moved);
+        const auto change = [&](const QRect& part) {
             for (int y = part.top(); y <= part.bottom(); ++y) {
                 auto* row = reinterpret_cast<uint32_t*>(m_image->scanLine(y));
                 for (int x = part.left(); x <= part.right(); ++x) {
                     action(row + x, x - Origin().x(), y - Origin().y());
                 }
             }
-        }
+        };
+        // Regions cost more than the pixels of a thin line.
+        if (m_clip.rectCount() == 1) return change(m_clip.boundingRect() & moved);
+        for (const QRect& part : m_clip& moved) change(part);
     }
 
  private:
     std::shared_ptr<DeviceContext> m_dc;
     QImage* m_image = nullptr;
     QRegion m_clip;
-    QRect m_touched;
+    std::vector<QRect> m_touched;
     std::optional<QPainter> m_painter;
 };
 

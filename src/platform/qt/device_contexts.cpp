@@ -64,10 +64,9 @@ Canvas::Canvas(HDC handle) : m_dc(DeviceContexts().Share(handle)) {
 
 Canvas::~Canvas() {
     m_painter.reset();
-    if (!m_dc || m_touched.isEmpty()) return;
-    if (Window* window = Find(m_dc->window)) {
-        MarkDirty(*window, m_touched & m_clip.boundingRect());
-    }
+    if (!m_dc || m_touched.empty()) return;
+    for (QRect& rect : m_touched) rect &= m_clip.boundingRect();
+    if (Window* window = Find(m_dc->window)) MarkDirty(*window, m_touched);
 }
 
 QPainter& Canvas::Painter() {

@@ -158,6 +158,25 @@ bool DrawSlice(HDC dc, const RECT& bounds, POINT from, POINT to, Draw draw) {
     return WithPainter(dc, rect, [&](QPainter& painter) { draw(painter, rect, start, span); });
 }
 
+void FillPart(Canvas& canvas, const BrushData& brush, const QRect& rect) {
+    if (!brush.pattern.isNull()) {
+        const QImage& pattern = brush.pattern;
+        const uint32_t alpha = pattern.hasAlphaChannel() ? 0 : kOpaque;
+        const auto wrap = [](int value, int size) {
+            const int rest = value % size;
+            return rest < 0 ? rest + size : rest;
+        };
+        canvas.ForPixels(rect, [&](uint32_t* pixel, int x, int y) {
+            const auto* row =
+                reinterpret_cast<const uint32_t*>(pattern.constScanLine(wrap(y, pattern.height())));
+            *pixel = row[wrap(x, pattern.width())] | alpha;
+        });
+    } else if (brush.color.isValid()) {
+        const uint32_t color = brush.color.rgb();
+        canvas.ForPixels(rect, [&](uint32_t* pixel, int, int) { *pixel = color; });
+    }
+}
+
 }  // namespace
 
 bool MoveToEx(HDC dc, int x, int y, POINT* old) {
@@ -225,16 +244,7 @@ bool FillRect(HDC dc, const RECT& rect, HBRUSH handle) {
     Canvas canvas(dc);
     const auto brush = ShareBrush(handle);
     if (!canvas || !brush) return false;
-    if (!brush->pattern.isNull()) {
-        const QImage& pattern = brush->pattern;
-        canvas.ForPixels(ToQRect(rect), [&](uint32_t* pixel, int x, int y) {
-            const auto wrap = [](int value, int size) { return (value % size + size) % size; };
-            *pixel = pattern.pixel(wrap(x, pattern.width()), wrap(y, pattern.height()));
-        });
-    } else if (brush->color.isValid()) {
-        const uint32_t color = brush->color.rgb();
-        canvas.ForPixels(ToQRect(rect), [&](uint32_t* pixel, int, int) { *pixel = color; });
-    }
+    FillPart(canvas, *brush, ToQRect(rect));
     return true;
 }
 
@@ -252,10 +262,11 @@ bool InvertRect(HDC dc, const RECT& rect) {
     return true;
 }
 
-bool FillRgn(HDC dc, const Region& region, HBRUSH brush) {
-    for (const RECT& rect : region.Rects()) {
-        if (!FillRect(dc, rect, brush)) return false;
-    }
+bool FillRgn(HDC dc, const Region& region, HBRUSH handle) {
+    Canvas canvas(dc);
+    const auto brush = ShareBrush(handle);
+    if (!canvas || !brush) return false;
+    for (const RECT& rect : region.Rects()) FillPart(canvas, *brush, ToQRect(rect));
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <QtWidgets>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "platform/base/region.h"
@@ -184,7 +185,8 @@ void SendPaint(HWND window);
 void SendPaints();  // to every window that waits for one
 bool PaintSurface(Window& window, QPaintEvent* event);
 bool IsDrawn(const Window& window);  // its looks come from the program
-void MarkDirty(Window& window, const QRect& rect);
+void MarkDirty(Window& window, std::span<const QRect> parts);
+inline void MarkDirty(Window& window, const QRect& rect) { MarkDirty(window, {&rect, 1}); }
 
 // --- Drawing objects (drawing_objects.cpp) --------------------------------------------------
 

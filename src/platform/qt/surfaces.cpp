@@ -104,9 +104,9 @@ void ResizeSurface(Window& window) {
     if (window.dialog || IsDrawn(window)) InvalidateRect(window.handle, nullptr, true);
 }
 
-void MarkDirty(Window& window, const QRect& rect) {
-    if (!window.surface || rect.isEmpty()) return;
-    window.surface->dirty.Add(rect & window.surface->image.rect());
+void MarkDirty(Window& window, std::span<const QRect> parts) {
+    if (!window.surface) return;
+    for (const QRect& part : parts) window.surface->dirty.Add(part & window.surface->image.rect());
     AddOnce(gToFlush, window.handle);
     WakeLoop();
 }
@@ -117,8 +117,13 @@ void FlushDrawing() {
         Window* window = Find(handle);
         if (!window || !window->surface) continue;
         const int scale = ScaleOf(window->widget);
+        const QRegion dirty = window->surface->dirty.Take();
+        if (scale == 1) {
+            window->widget->update(dirty);
+            continue;
+        }
         QRegion units;
-        for (const QRect& part : window->surface->dirty.Take()) {
+        for (const QRect& part : dirty) {
             units += QRect(QPoint(part.left() / scale, part.top() / scale),
                            QPoint(part.right() / scale, part.bottom() / scale));
         }
