@@ -9,8 +9,6 @@ namespace {
 
 constexpr FourCharCode kPositionsType = MakeFourCharCode("DPOS");
 constexpr FourCharCode kSizeType = MakeFourCharCode("DSiz");
-constexpr FourCharCode kZoomType = MakeFourCharCode("ZInf");
-constexpr FourCharCode kRelativeZoomType = MakeFourCharCode("rZSz");
 constexpr FourCharCode kBoxType = MakeFourCharCode("PvBx");
 constexpr FourCharCode kScreenType = MakeFourCharCode("GEOM");
 constexpr FourCharCode kParametersType = MakeFourCharCode("PSPa");
@@ -27,15 +25,6 @@ struct SizeRecord {
 };
 static_assert(sizeof(SizeRecord) == 16);
 
-struct ZoomRecord {
-    uint16_t version = 1;
-    uint8_t reserved2[6] = {};
-    DoubleRect rect;
-    int32_t previewWidth = 0;
-    int32_t previewHeight = 0;
-};
-static_assert(sizeof(ZoomRecord) == 48);
-
 struct BoxRecord {
     int32_t version = 1;
     uint8_t reserved4[4] = {};
@@ -44,8 +33,6 @@ struct BoxRecord {
     uint8_t reserved41[7] = {};
 };
 static_assert(sizeof(BoxRecord) == 48);
-
-int32_t ZoomId(bool axesSwapped) { return axesSwapped ? kFirstId + 1 : kFirstId; }
 
 int32_t BoxId(const OriginalKind& kind) {
     const int32_t id = kind.furtherKindInUse
@@ -91,7 +78,6 @@ int32_t ComputePreviewSizeId(const PreviewView& view) {
     }
     if (view.axesSwapped) id += 100;
     if (view.reflectiveExtent.cx > view.reflectiveExtent.cy) id += 1000;
-    if (view.zoomed) id += 4000;
     return id;
 }
 
@@ -103,65 +89,14 @@ std::optional<PreviewSize> ReadPreviewSize(const ResourceFile& preferences, cons
         return std::nullopt;
     }
     const double ratio = view.axesSwapped ? imageWidth / imageHeight : imageHeight / imageWidth;
-    if (!view.zoomed && !FitsImage(record, ratio)) return std::nullopt;
+    if (!FitsImage(record, ratio)) return std::nullopt;
     return PreviewSize{record.width, record.height, record.rightMargin, record.bottomMargin};
 }
 
 bool SavePreviewSize(ResourceFile& preferences, const PreviewView& view, const PreviewSize& size) {
     const SizeRecord record = {1, {}, size.width, size.height, size.rightMargin, size.bottomMargin};
-    StoreBatch batch(preferences);
-    if (view.zoomed) SaveRelativeZoomSize(preferences, view.axesSwapped, size.width, size.height);
     return AddResource(preferences, kSizeType, ComputePreviewSizeId(view), RecordBytes(record),
-                       "Dialog Size") &&
-           batch.Commit();
-}
-
-void RemoveZoomedPreviewSizes(ResourceFile& preferences, const PreviewView& view) {
-    StoreBatch batch(preferences);
-    PreviewView zoomed = view;
-    zoomed.zoomed = true;
-    for (const bool swapped : {false, true}) {
-        zoomed.axesSwapped = swapped;
-        RemoveResource(preferences, kSizeType, ComputePreviewSizeId(zoomed));
-    }
-    batch.Commit();
-}
-
-bool SaveZoomInfo(ResourceFile& preferences, bool axesSwapped, const ZoomInfo& zoom) {
-    const ZoomRecord record = {1, {}, zoom.rect, zoom.previewWidth, zoom.previewHeight};
-    return AddResource(preferences, kZoomType, ZoomId(axesSwapped), RecordBytes(record),
-                       "Zoom Info");
-}
-
-std::optional<ZoomInfo> ReadZoomInfo(const ResourceFile& preferences, bool axesSwapped) {
-    ZoomRecord record;
-    if (!ReadResourceRecord(preferences, kZoomType, ZoomId(axesSwapped), record) ||
-        record.version != 1 || !IsFinite(record.rect)) {
-        return std::nullopt;
-    }
-    return ZoomInfo{record.rect, record.previewWidth, record.previewHeight};
-}
-
-void RemoveZoomInfo(ResourceFile& preferences, bool axesSwapped) {
-    RemoveResource(preferences, kZoomType, ZoomId(axesSwapped));
-}
-
-float ReadRelativeZoomSize(const ResourceFile& preferences) {
-    float ratio = 1;
-    ReadResourceRecord(preferences, kRelativeZoomType, kFirstId, ratio);
-    return std::isfinite(ratio) && ratio > 0 ? ratio : 1;
-}
-
-bool SaveRelativeZoomSize(ResourceFile& preferences, bool axesSwapped, int32_t newWidth,
-                          int32_t newHeight) {
-    const std::optional<ZoomInfo> zoom = ReadZoomInfo(preferences, axesSwapped);
-    if (!zoom || zoom->previewWidth <= 0 || zoom->previewHeight <= 0) return false;
-    const bool wide = zoom->previewWidth > zoom->previewHeight;
-    const float ratio =
-        wide ? static_cast<float>(newWidth) / static_cast<float>(zoom->previewWidth)
-             : static_cast<float>(newHeight) / static_cast<float>(zoom->previewHeight);
-    return AddResource(preferences, kRelativeZoomType, kFirstId, RecordBytes(ratio),
-                       "Relative Zoom Size");
+                       "Dialog Size");
 }
 
 std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind) {
@@ -188,9 +123,7 @@ bool SaveScreenGeometry(ResourceFile& preferences, const RECT& desktop,
     const bool smaller = !known || desktop.right < stored.right || desktop.bottom < stored.bottom;
     StoreBatch batch(preferences);
     if (dropOnSmaller && smaller) {
-        PreviewView view = *dropOnSmaller;
-        view.zoomed = false;
-        RemoveResource(preferences, kSizeType, ComputePreviewSizeId(view));
+        RemoveResource(preferences, kSizeType, ComputePreviewSizeId(*dropOnSmaller));
     }
     return ReplaceAllResources(preferences, kScreenType, kListId, RecordBytes(desktop),
                                "Screen_Geometry") &&

@@ -1,6 +1,5 @@
-// What the windows looked like: places of dialogs, size of the preview, its zoom and the area it
-// shows, and the screen they stood on. Kept for each kind of original and orientation where that
-// matters.
+// What the windows looked like: places of dialogs, size of the preview and the area it shows, and
+// the screen they stood on. Kept for each kind of original and orientation where that matters.
 #pragma once
 
 #include <array>
@@ -31,7 +30,6 @@ struct PreviewView {
     OriginalKind kind;
     bool axesSwapped = false;  // the orientation exchanges width and height
     SIZE reflectiveExtent;     // of the source, whatever the kind
-    bool zoomed = false;
 };
 int32_t ComputePreviewSizeId(const PreviewView& view);
 
@@ -47,21 +45,6 @@ struct PreviewSize {
 std::optional<PreviewSize> ReadPreviewSize(const ResourceFile& preferences, const PreviewView& view,
                                            double imageWidth, double imageHeight);
 bool SavePreviewSize(ResourceFile& preferences, const PreviewView& view, const PreviewSize& size);
-// The sizes that the zoomed preview had in both orientations.
-void RemoveZoomedPreviewSizes(ResourceFile& preferences, const PreviewView& view);
-
-struct ZoomInfo {
-    DoubleRect rect;  // the part of the image, in the units of frames
-    int32_t previewWidth = 0;
-    int32_t previewHeight = 0;
-};
-bool SaveZoomInfo(ResourceFile& preferences, bool axesSwapped, const ZoomInfo& zoom);
-std::optional<ZoomInfo> ReadZoomInfo(const ResourceFile& preferences, bool axesSwapped);
-void RemoveZoomInfo(ResourceFile& preferences, bool axesSwapped);
-// How much the preview has grown since the zoom; 1 when unknown.
-float ReadRelativeZoomSize(const ResourceFile& preferences);
-bool SaveRelativeZoomSize(ResourceFile& preferences, bool axesSwapped, int32_t newWidth,
-                          int32_t newHeight);
 
 // The part of the image that the preview shows, in the units of frames.
 std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind);

@@ -27,16 +27,16 @@ OriginalKind FurtherKind(int16_t number) {
 
 TEST_F(ViewRecords, KeepsPreviewSizesApart) {
     const SIZE wide = {4000, 3000};
-    EXPECT_EQ(ComputePreviewSizeId({{}, false, wide, false}), 1050);
-    EXPECT_EQ(ComputePreviewSizeId({{}, true, wide, true}), 5150);
-    EXPECT_EQ(ComputePreviewSizeId({{.transparent = true}, false, wide, false}), 1051);
-    EXPECT_EQ(ComputePreviewSizeId({{.transparent = true}, false, {3000, 4000}, false}), 51);
-    EXPECT_EQ(ComputePreviewSizeId({FurtherKind(3), false, wide, false}), 1004);
-    EXPECT_EQ(ComputePreviewSizeId({FurtherKind(12), false, wide, false}), 1001);
+    EXPECT_EQ(ComputePreviewSizeId({{}, false, wide}), 1050);
+    EXPECT_EQ(ComputePreviewSizeId({{}, true, wide}), 1150);
+    EXPECT_EQ(ComputePreviewSizeId({{.transparent = true}, false, wide}), 1051);
+    EXPECT_EQ(ComputePreviewSizeId({{.transparent = true}, false, {3000, 4000}}), 51);
+    EXPECT_EQ(ComputePreviewSizeId({FurtherKind(3), false, wide}), 1004);
+    EXPECT_EQ(ComputePreviewSizeId({FurtherKind(12), false, wide}), 1001);
 }
 
 TEST_F(ViewRecords, TakesOnlySizesThatFitTheImage) {
-    const PreviewView view = {{}, false, {4000, 3000}, false};
+    const PreviewView view = {{}, false, {4000, 3000}};
     EXPECT_FALSE(ReadPreviewSize(m_store, view, 40, 30));
     EXPECT_TRUE(SavePreviewSize(m_store, view, {400, 300, 16, 24}));
     EXPECT_EQ(Stored("DSiz", 1050),
@@ -48,23 +48,6 @@ TEST_F(ViewRecords, TakesOnlySizesThatFitTheImage) {
     EXPECT_TRUE(ReadPreviewSize(m_store, view, 40, 30));
     EXPECT_TRUE(SavePreviewSize(m_store, view, {403, 300, 16, 24}));
     EXPECT_FALSE(ReadPreviewSize(m_store, view, 40, 30));
-}
-
-TEST_F(ViewRecords, KnowsHowMuchAZoomedPreviewGrew) {
-    EXPECT_EQ(ReadRelativeZoomSize(m_store), 1.0f);
-    EXPECT_FALSE(SaveRelativeZoomSize(m_store, false, 600, 300));
-    EXPECT_TRUE(SaveZoomInfo(m_store, false, {{0, 1, 2, -2}, 400, 300}));
-    EXPECT_EQ(Stored("ZInf", 128),
-              (std::vector<uint8_t>{1, 0, 0, 0, 0, 0, 0,    0,    0,   0, 0, 0, 0,  0, 0, 0,
-                                    0, 0, 0, 0, 0, 0, 0xF0, 0x3F, 0,   0, 0, 0, 0,  0, 0, 0x40,
-                                    0, 0, 0, 0, 0, 0, 0,    0xC0, 144, 1, 0, 0, 44, 1, 0, 0}));
-    EXPECT_TRUE(SaveRelativeZoomSize(m_store, false, 600, 300));
-    EXPECT_EQ(ReadRelativeZoomSize(m_store), 1.5f);
-    EXPECT_TRUE(SaveZoomInfo(m_store, true, {{}, 300, 400}));
-    EXPECT_TRUE(SaveRelativeZoomSize(m_store, true, 600, 300));
-    EXPECT_EQ(ReadRelativeZoomSize(m_store), 0.75f);
-    RemoveZoomInfo(m_store, true);
-    EXPECT_FALSE(ReadZoomInfo(m_store, true));
 }
 
 TEST_F(ViewRecords, KeepsPreviewBoxesApart) {
@@ -86,7 +69,7 @@ TEST_F(ViewRecords, KeepsPreviewBoxesApart) {
 }
 
 TEST_F(ViewRecords, ForgetsThePreviewSizeOnASmallerScreen) {
-    const PreviewView view = {{}, false, {4000, 3000}, false};
+    const PreviewView view = {{}, false, {4000, 3000}};
     SavePreviewSize(m_store, view, {400, 300});
     EXPECT_TRUE(SaveScreenGeometry(m_store, {0, 0, 1920, 1080}, nullptr));
     EXPECT_TRUE(SaveScreenGeometry(m_store, {0, 0, 2560, 1440}, &view));

@@ -36,6 +36,7 @@
 #include "ui/windows/drawing.h"
 #include "ui/windows/help_texts.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/window_places.h"
 
 namespace qm {
 namespace {
@@ -132,6 +133,10 @@ void MainDialog::PlaceWindow() {
     ChooseFirstPlaces();
     RestoreDialogPosition(m_window, kPlaceSlot);
     LayoutToolIcons();
+    // A size from a larger screen is of no use.
+    RECT desktop;
+    const PreviewView view = CurrentPreviewView();
+    if (GetDesktopRect(&desktop)) SaveScreenGeometry(gPreferenceFile, desktop, &view);
     ResizePreviewArea();
     m_previewSize = PreviewSizeNow();
 }

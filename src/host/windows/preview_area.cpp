@@ -132,8 +132,7 @@ PreviewView CurrentPreviewView() {
     const ImageInfo& image = gCurrentImage.info.info;
     return {gOriginalKind,
             gFrameSource.preview.orientation.swapAxes,
-            {static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)},
-            IsPreviewZoomed()};
+            {static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)}};
 }
 
 void ResizePreviewArea() {
