@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr uint8_t kThroughProfiles = 1;  // of `cmsInternalToMonitor`
+constexpr uint8_t kAsTheyAre = 0;  // of `cmsInternalToMonitor`
 
 // Made once for a pair of profiles; previews are drawn many times a second.
 struct DisplayTransform {
@@ -35,7 +35,8 @@ const IcmTransform* GetDisplayTransform() {
 
 }  // namespace
 
-bool HasDisplayColors() { return gGeneralSettings.cmsInternalToMonitor == kThroughProfiles; }
+// "Automatic" is included: hosts manage the colours of images, but the preview is drawn here.
+bool HasDisplayColors() { return gGeneralSettings.cmsInternalToMonitor != kAsTheyAre; }
 
 void ConvertToDisplayColors(const Rows<uint8_t>& rows) {
     const IcmTransform* transform = HasDisplayColors() ? GetDisplayTransform() : nullptr;
