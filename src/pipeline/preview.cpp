@@ -31,6 +31,7 @@ namespace {
 PreviewPicture gPicture;
 QuietPicture gQuietPicture;
 PackedDib gBase;
+PackedDib gPlain;  // the base in the colours that are shown
 PackedDib gDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
@@ -117,8 +118,9 @@ std::optional<PreviewPicture> LoadStoredPicture() {
 
 bool AllocatePreviewBuffers(SIZE size) {
     gBase = CreateDib(size.cy, size.cx, 32, true);
+    gPlain = CreateDib(size.cy, size.cx, 32, true);
     gDisplay = CreateDib(size.cy, size.cx, 32, true);
-    if (!gBase || !gDisplay) {
+    if (!gBase || !gPlain || !gDisplay) {
         FreePreviewBuffers();
         return false;
     }
@@ -150,7 +152,7 @@ class GrowingPreview {
         if (now - m_shown < kTimeBetweenLooks) return;
         m_shown = now;
         const Rows<uint8_t> pixels = GetDibRows(gDisplay).Part(m_first, last - m_first);
-        RenderPreviewBase(m_picture, nullptr, pixels, m_first);
+        RenderPlainPreview(m_picture, nullptr, pixels, m_first);
         const RECT area{0, m_first, m_picture.Width(), last};
         ShadeDibRect(gDisplay, area, CurrentLight());
         m_first = last;
@@ -219,7 +221,7 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
         PutIntoDisplay(place, pixels.As<uint8_t>());
         return area;
     }
-    CopyDibRect(gBase, gDisplay, area);
+    CopyDibRect(gPlain, gDisplay, area);
     if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
     return area;
 }
@@ -266,6 +268,7 @@ void FreePreviewBuffers() {
     gQuietPicture.Stop();
     gPicture = {};
     gBase = {};
+    gPlain = {};
     gDisplay = {};
 }
 
@@ -358,9 +361,14 @@ void RefreshPreviewFromStore() {
     if (!HasPreview()) return;
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
     if (current) gQuietPicture.Prepare(gPicture, *current);
-    RenderPreviewBase(current ? gQuietPicture.Find(gPicture, *current) : gPicture, current,
-                      GetDibRows(gBase));
-    CopyDibPixels(gBase, gDisplay);
+    const PreviewPicture& picture = current ? gQuietPicture.Find(gPicture, *current) : gPicture;
+    RenderPreviewBase(picture, current, GetDibRows(gBase));
+    if (picture.IsDeep()) {
+        CopyDibPixels(gBase, gPlain);
+    } else {
+        RenderPlainPreview(picture, current, GetDibRows(gPlain));
+    }
+    CopyDibPixels(gPlain, gDisplay);
     ShadeDib(gDisplay, CurrentLight());
     for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
         RenderFrameIntoPreview(*frame, FrameLook::kCorrected);

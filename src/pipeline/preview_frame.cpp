@@ -23,6 +23,21 @@ ImageJob MakeFrameJob(const PreviewPicture& picture, const FrameSettings& settin
     return MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
 }
 
+// A frame without corrections over the whole preview; `film` may be null.
+FrameSettings MakePlainFrame(const PreviewPicture& picture, const FrameSettings* film) {
+    FrameSettings frame;
+    frame.frameRect = picture.area;
+    frame.imageKind = kColorImageKind;
+    frame.bitsPerChannel = 8;
+    if (film) {
+        frame.filmMask = film->filmMask;
+        frame.filmProfileId = film->filmProfileId;
+        frame.filmProfilePosition = film->filmProfilePosition;
+        frame.filmFamilyCode = film->filmFamilyCode;
+    }
+    return frame;
+}
+
 // Sharpening is seen as it will be where a pixel of the preview is one of the output; on a smaller
 // preview it would look much too strong.
 SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
@@ -196,19 +211,7 @@ bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
             return true;
         });
     }
-    FrameSettings frame;
-    frame.frameRect = picture.area;
-    frame.imageKind = kColorImageKind;
-    frame.bitsPerChannel = 8;
-    if (film) {
-        frame.filmMask = film->filmMask;
-        frame.filmProfileId = film->filmProfileId;
-        frame.filmProfilePosition = film->filmProfilePosition;
-        frame.filmFamilyCode = film->filmFamilyCode;
-    }
-    const ImageJob job =
-        MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
-    const InputTones tones(job);
+    const InputTones tones(MakeFrameJob(picture, MakePlainFrame(picture, film)));
     const Rows<const uint16_t> rows = picture.rows.As<uint16_t>().Part(firstRow, pixels.count);
     return ForRows(pixels.count, [&](int32_t row, int32_t count) {
         std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
@@ -217,6 +220,20 @@ bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
         PackPreviewRows(work, pixels.Part(row, count));
         return isDone;
     });
+}
+
+bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,
+                        const Rows<uint8_t>& pixels, int32_t firstRow) {
+    // Deep pictures get their colours together with their tones.
+    if (!picture.IsDeep()) {
+        RowBlock plain;
+        const RECT area{0, firstRow, picture.Width(), firstRow + pixels.count};
+        if (PreviewFrame(picture, MakePlainFrame(picture, film)).Render(area, plain)) {
+            PackPreviewRows(std::as_const(plain).As<uint8_t>(), pixels);
+            return true;
+        }
+    }
+    return RenderPreviewBase(picture, film, pixels, firstRow);
 }
 
 PackedDib RenderPreviewPicture(const PreviewPicture& picture, const FrameSettings& frame) {

@@ -54,6 +54,10 @@ class PreviewFrame {
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
                        const Rows<uint8_t>& pixels, int32_t firstRow = 0);
 
+// The same in the colours of the working space, as frames without corrections are shown.
+bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,
+                        const Rows<uint8_t>& pixels, int32_t firstRow = 0);
+
 // The whole picture as the finished image of the frame; its base when the frame has no corrections.
 // Empty when there is no memory.
 PackedDib RenderPreviewPicture(const PreviewPicture& picture, const FrameSettings& frame);

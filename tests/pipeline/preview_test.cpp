@@ -218,6 +218,31 @@ TEST_F(PreviewTest, ShowsWhatIsWritten) {
     }
 }
 
+TEST_F(PreviewTest, ShowsSurroundingsInTheColorsOfFrames) {
+    const std::string working = m_home.Folder().File("working.icc");
+    SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    for (const int bits : {8, 16}) {
+        TestPicture picture(100, 50, 3, bits);
+        for (int32_t i = 0; i < 100 * 50; ++i) {
+            picture.At(i % 100, i / 100, 0) = static_cast<uint16_t>(200 << (bits - 8));
+        }
+        Open(picture, {100, 50});
+        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
+        gGeneralSettings.generalPreviewLight = static_cast<int16_t>(PreviewLight::kOff);
+        CurrentFrame().frameRect.width /= 2;
+        CurrentFrame().unrotatedRect = CurrentFrame().frameRect;
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+        const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
+        EXPECT_LT(ColorOf(shown, 10, 25)[0], 190) << "converted to the working space";
+        EXPECT_EQ(ColorOf(shown, 90, 25), ColorOf(shown, 10, 25)) << bits;
+        UpdatePreview(CurrentFrame(), FrameLook::kPlain);
+        EXPECT_EQ(ColorOf(shown, 10, 25), ColorOf(shown, 90, 25)) << bits;
+        SetAssignedInputProfile({}, ImageProfileKind::kNone);
+        gGeneralSettings = {};
+    }
+}
+
 TEST_F(PreviewTest, ShowsNegativesFiltersAndRawDataAsTheyAreWritten) {
     const struct {
         const char* name;
