@@ -18,31 +18,32 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     constexpr int kShort = 3;
     constexpr int kLong = 4;
     constexpr int kRational = 5;
-    constexpr uint32_t kEntries = 12;
-    constexpr uint32_t kBitsPlace = 8 + 2 + kEntries * 12 + 4;
-    constexpr uint32_t kResolutionPlace = kBitsPlace + 8;
-    constexpr uint32_t kPixelPlace = kResolutionPlace + 8;
+    const uint32_t entries = picture.orientation ? 13 : 12;
+    const uint32_t bitsPlace = 8 + 2 + entries * 12 + 4;
+    const uint32_t resolutionPlace = bitsPlace + 8;
+    const uint32_t pixelPlace = resolutionPlace + 8;
     const auto bytes = static_cast<uint32_t>(picture.samples.size() * (picture.bits / 8));
 
     put(0x4949, 2);
     put(42, 2);
     put(8, 4);
-    put(kEntries, 2);
+    put(entries, 2);
     entry(256, kLong, 1, picture.width);
     entry(257, kLong, 1, picture.height);
     if (picture.channels == 1) {
         entry(258, kShort, 1, picture.bits);
     } else {
-        entry(258, kShort, picture.channels, kBitsPlace);
+        entry(258, kShort, picture.channels, bitsPlace);
     }
     entry(259, kShort, 1, 1);                              // not compressed
     entry(262, kShort, 1, picture.channels == 1 ? 1 : 2);  // black is 0; RGB
-    entry(273, kLong, 1, kPixelPlace);
+    entry(273, kLong, 1, pixelPlace);
+    if (picture.orientation) entry(274, kShort, 1, picture.orientation);
     entry(277, kShort, 1, picture.channels);
     entry(278, kLong, 1, picture.height);
     entry(279, kLong, 1, bytes);
-    entry(282, kRational, 1, kResolutionPlace);
-    entry(283, kRational, 1, kResolutionPlace);
+    entry(282, kRational, 1, resolutionPlace);
+    entry(283, kRational, 1, resolutionPlace);
     entry(296, kShort, 1, 2);  // resolution in inches
     put(0, 4);
     for (int i = 0; i < 4; ++i) put(picture.bits, 2);

@@ -12,6 +12,7 @@ struct TestPicture {
     int32_t height = 0;
     int channels = 3;               // 1 grey, 3 RGB
     int bits = 8;                   // 8 or 16
+    int orientation = 0;            // of the tag, 1 to 8; 0 for none
     std::vector<uint16_t> samples;  // pixel by pixel
 
     TestPicture(int32_t width, int32_t height, int channels, int bits)

@@ -6,7 +6,6 @@
 #include "formats/image_reader.h"
 #include "host/windows/own_windows.h"
 #include "pipeline/orientation_tag.h"
-#include "pipeline/oriented_rows.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "ui/windows/draw_dib.h"
@@ -16,7 +15,7 @@ namespace qm {
 namespace {
 
 constexpr int kFileSize = 60331, kPictures = 60332, kAllFiles = 60333,
-              kOpenPicture = 60334;  // texts
+              kOpenPicture = 1007;  // texts
 
 // Units of templates.
 constexpr int kPictureSide = 196;
@@ -36,31 +35,6 @@ std::string ChooseFile(FileDialog& dialog) {
     return paths.empty() ? std::string() : paths.front();
 }
 
-PackedDib ReadThumbnail(const std::string& path, const RECT& room) {
-    const auto reader = OpenImageFile(path, 0, true);
-    ImageFileInfo info;
-    if (!reader || !reader->IsOpen()) return {};
-    reader->AllowDeepSamples();
-    if (reader->ReadImageInfo(&info, true) != kReadDone) return {};
-    const RECT place = FitPictureInRect({info.info.width, info.info.height}, room);
-    PackedDib picture = CreateDib(place.bottom - place.top, place.right - place.left, 24, true);
-    return reader->DrawPreview(picture, PreviewMode::kBest) ? std::move(picture) : PackedDib();
-}
-
-// As the camera noted it.
-PackedDib StandUpright(PackedDib picture, const std::string& path) {
-    const auto upright = picture ? ReadOrientationTag(path) : std::nullopt;
-    const Orientation orientation = upright ? ReduceOrientation(*upright) : Orientation{};
-    if (orientation.IsIdentity()) return picture;
-    SIZE size{GetDibWidth(picture), GetDibHeight(picture)};
-    if (orientation.swapAxes) std::swap(size.cx, size.cy);
-    PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
-    if (turned) {
-        TransformImageRows<uint8_t>(GetDibRows(picture), GetDibRows(turned), orientation);
-    }
-    return turned;
-}
-
 // The picture, and below it the size of the file.
 HBITMAP DrawFilePreview(const std::string& path, int scale) {
     static HBITMAP bitmap;
@@ -70,9 +44,10 @@ HBITMAP DrawFilePreview(const std::string& path, int scale) {
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, bitmap);
     FillBitmapRect(bitmap, {0, 0, room.right, room.bottom + kTextHeight * scale});
-    if (const PackedDib picture = StandUpright(ReadThumbnail(path, room), path)) {
+    if (const PackedDib picture = ReadUprightThumbnail(path, room)) {
         const RECT place = FitPictureInRect({GetDibWidth(picture), GetDibHeight(picture)}, room);
-        StretchDIBits(dc, place, GetDibRect(picture), &picture.Header(), GetDibBits(picture));
+        SetDIBitsToDevice(dc, place.left, place.top, GetDibWidth(picture), GetDibHeight(picture), 0,
+                          0, &picture.Header(), GetDibBits(picture));
     }
     if (const auto status = GetFileStatus(path)) {
         RECT line{0, room.bottom, room.right, room.bottom + kTextHeight * scale};
@@ -86,6 +61,24 @@ HBITMAP DrawFilePreview(const std::string& path, int scale) {
 }
 
 }  // namespace
+
+PackedDib ReadUprightThumbnail(const std::string& path, const RECT& room) {
+    const auto reader = OpenImageFile(path, 0, true);
+    ImageFileInfo info;
+    if (!reader || !reader->IsOpen()) return {};
+    reader->AllowDeepSamples();
+    if (reader->ReadImageInfo(&info, true) != kReadDone) return {};
+    const Orientation orientation =
+        ReduceOrientation(ReadOrientationTag(path).value_or(OrientationChoice()));
+    SIZE shown{info.info.width, info.info.height};
+    if (orientation.swapAxes) std::swap(shown.cx, shown.cy);
+    RECT place = FitPictureInRect(shown, room);
+    if (orientation.swapAxes) SwapRectSize(place);
+    PackedDib picture = CreateDib(place.bottom - place.top, place.right - place.left, 24, true);
+    if (!reader->DrawPreview(picture, PreviewMode::kBest)) return {};
+    return orientation.IsIdentity() ? std::move(picture)
+                                    : OrientDib(picture, GetDibRect(picture), orientation);
+}
 
 std::string ChooseFileToOpen(FileDialog dialog) {
     dialog.save = false;
