@@ -9,6 +9,7 @@
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "host/host_identity.h"
+#include "host/host_session.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/preview_area.h"
 #include "host/windows/tool_column.h"
@@ -17,6 +18,7 @@
 #include "pipeline/preview.h"
 #include "pipeline/session_view.h"
 #include "pipeline/source_session.h"
+#include "settings/session_records.h"
 #include "settings/session_settings.h"
 #include "settings/session_stores.h"
 #include "settings/store_migration.h"
@@ -29,12 +31,12 @@
 namespace qm {
 namespace {
 
-void SaveOldPicture() {
-    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    SaveGeneralPreferences(HostPreferenceContext());
-    SaveMainWindowSize(CurrentPreviewView());
-    SaveDialogPositions(gPreferenceFile);
-    SavePreviewOrientation();
+// A picture that can't be opened must not take the place of the one that is.
+bool CheckPicture(const std::string& path) {
+    CurrentImage image;
+    const int result = DescribeImageFile(path, image);
+    if (result != kReadDone) ShowImageError(path, result);
+    return result == kReadDone;
 }
 
 OrientationChoice MakeChoice(const ModeSwitch::Turn& turn) {
@@ -65,8 +67,12 @@ void ShowNewPicture() {
 }  // namespace
 
 SwitchResult SwitchMode(const ModeSwitch& request) {
+    if (request.entry.index > 0 && !CheckPicture(GetRecentImagePath(request.entry.index))) {
+        return SwitchResult::kFailed;
+    }
     const FrameSettings saved = CurrentFrame();
-    SaveOldPicture();
+    SaveSession();
+    SaveMainWindowSize(CurrentPreviewView());
     const SourceListEntry* const current = gSourceList.Current();
     const std::optional<SourceListEntry> old = current ? std::optional(*current) : std::nullopt;
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
@@ -92,6 +98,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenSessionFile(device);
+    gOriginalKind = ReadOriginalKind(gSessionFile, {});
 
     ChooseOrientation(request);
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
@@ -116,11 +123,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
 }
 
 SwitchResult OpenPicture(const std::string& path) {
-    CurrentImage image;
-    if (const int result = DescribeImageFile(path, image); result != kReadDone) {
-        ShowImageError(path, result);
-        return SwitchResult::kFailed;
-    }
+    if (!CheckPicture(path)) return SwitchResult::kFailed;
     const ListedImage listed = AddRecentImage(path);
     if (listed.index == 0) return SwitchResult::kFailed;
     for (const SourceListEntry& entry : gSourceList.entries) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "base/four_char_code.h"
@@ -164,6 +165,15 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         std::filesystem::copy_file(ResourceFolder() + "/strings/en.txt", broken);
         test::AnswerAlert(IDOK);
         EXPECT_EQ(OpenPicture(broken), SwitchResult::kFailed);
+        // Also when it was sound last time.
+        std::filesystem::resize_file(second, 100);
+        test::AnswerAlert(IDOK);
+        const auto& entries = gSourceList.entries;
+        const auto damaged = std::ranges::find_if(entries, [](const SourceListEntry& entry) {
+            return entry.product.Text() == "second.jpg";
+        });
+        ASSERT_NE(damaged, entries.end());
+        EXPECT_EQ(SwitchMode({*damaged}), SwitchResult::kFailed);
         EXPECT_EQ(gCurrentImage.path, first);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });
