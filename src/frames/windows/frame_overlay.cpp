@@ -19,7 +19,6 @@
 #include "tone/fixed_pipettes.h"
 #include "tone/tone_curve.h"
 #include "ui/windows/drawing.h"
-#include "ui/windows/window_places.h"
 
 namespace qm {
 namespace {
@@ -250,30 +249,6 @@ void DrawRubberRect(HDC dc, const RECT& rect) {
 RECT TrackClickPoint(POINT pressed) {
     const POINT point = FollowDrag(PreviewItem(), pressed, [](POINT) {});
     return {point.x, point.y, point.x + 1, point.y + 1};
-}
-
-RECT DragAxisLine(POINT start, const RECT& bounds, bool alongX, bool alongY) {
-    constexpr int kAlongX = 126, kAlongY = 125, kFree = 124;
-    SetCursorShape(alongX == alongY ? kFree : alongX ? kAlongX : kAlongY);
-    PinPointInRect(start, bounds);
-    POINT end = start;
-    FollowDrag(PreviewItem(), start, [&](POINT point) {
-        PinPointInRect(point, bounds);
-        if (!alongX && !alongY) start = point;
-        end = {alongX ? point.x : start.x, alongY ? point.y : start.y};
-        SetOverlayTool({[start, end](HDC dc) {
-            const SelectedPen pen(dc, PS_SOLID, 1,
-                                  static_cast<COLORREF>(gGeneralSettings.internalFrameColor));
-            MoveToEx(dc, start.x, start.y);
-            LineTo(dc, end.x, end.y);
-        }});
-    });
-    SetOverlayTool();
-    RECT line{std::min(start.x, end.x), std::min(start.y, end.y), std::max(start.x, end.x),
-              std::max(start.y, end.y)};
-    line.right = std::max(line.right, line.left + 1);
-    line.bottom = std::max(line.bottom, line.top + 1);
-    return line;
 }
 
 }  // namespace qm

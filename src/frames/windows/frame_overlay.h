@@ -39,9 +39,7 @@ void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent);
 void DrawRubberLine(HDC dc, std::span<const POINT> points);
 void DrawRubberRect(HDC dc, const RECT& rect);
 
-// The point or line that a person marks on the preview while the button is down, as a rectangle of
-// at least one pixel. A line keeps to one axis when only that is set.
+// The point of the preview where the button is let go, as a rectangle of one pixel.
 RECT TrackClickPoint(POINT pressed);
-RECT DragAxisLine(POINT pressed, const RECT& bounds, bool alongX, bool alongY);
 
 }  // namespace qm

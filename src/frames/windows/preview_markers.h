@@ -16,15 +16,6 @@ class PreviewMarkerSet {
  public:
     explicit PreviewMarkerSet(std::span<const int> bitmapIds);
 
-    // Places are fractions of the unturned preview.
-    struct Marker {
-        int bitmapId = 0;
-        bool isVisible = false;
-        double x = 0;
-        double y = 0;
-    };
-    const std::vector<Marker>& Markers() const { return m_markers; }
-
     void SetFromToneCurve(const ToneCurve& curve);
     struct Place {
         bool isVisible = false;
@@ -40,6 +31,13 @@ class PreviewMarkerSet {
     void Draw(HDC dc) const;
 
  private:
+    // Places are fractions of the unturned preview.
+    struct Marker {
+        int bitmapId = 0;
+        bool isVisible = false;
+        double x = 0;
+        double y = 0;
+    };
     std::vector<Marker> m_markers;
 };
 

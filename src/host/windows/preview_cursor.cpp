@@ -1,6 +1,5 @@
 #include "host/windows/preview_cursor.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "frames/frame_source.h"
@@ -37,7 +36,6 @@ enum Cursor {
 PreviewTool gTool = PreviewTool::kFrames;
 int gToolCursor = 0;
 PreviewHoverState gHover = PreviewHoverState::kNothing;
-FrameSettings* gHovered = nullptr;
 std::function<void(const DoubleRect&)> gPicked;
 
 // What is under the mouse: the state for the next click, and the cursor that announces it (0: none
@@ -91,7 +89,6 @@ Announcement AnnounceFrames() {
                               gGeneralSettings.outputWidthLock;
     const FrameHit hit =
         HitTestFrames(gFrameList, gFrameSource.preview, CursorOnPreview(), largeCorners);
-    gHovered = hit.other;
     switch (hit.place) {
         case FramePlace::kRotationMark:
             return {PreviewHoverState::kRotateFrame, kRotate};
@@ -169,8 +166,6 @@ void SetActivePreviewTool(PreviewTool tool, int cursor) {
     if (cursor) gToolCursor = cursor;
 }
 
-int LastToolCursor() { return gToolCursor; }
-
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect&)> picked) {
     gTool = tool;
     gPicked = std::move(picked);
@@ -182,20 +177,11 @@ std::function<void(const DoubleRect&)> TakePreviewPick() {
 }
 
 PreviewHoverState HoverState() { return gHover; }
-void SetHoverState(PreviewHoverState state) { gHover = state; }
-
-FrameSettings* HoveredFrame() {
-    // The list may have changed since the mouse moved.
-    const bool isListed =
-        std::ranges::any_of(gFrameList, [](const auto& frame) { return &frame == gHovered; });
-    return isListed ? gHovered : nullptr;
-}
 
 bool HandleMainDialogSetCursor(HWND mainWindow) {
     const HWND under = WindowFromPoint(GetCursorPos());
     if (!IsActiveWindowOwn() || GetTopWindow(under) != mainWindow) return false;
     gHover = PreviewHoverState::kNothing;
-    gHovered = nullptr;
     Announcement found;
     if (!gFrameList.empty() && PreviewItem()) {
         if (gTool == PreviewTool::kFixedPipette) {

@@ -20,7 +20,6 @@ enum class PreviewTool {
 PreviewTool ActivePreviewTool();
 // `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
-int LastToolCursor();
 // For tools that take one click: `picked` gets the area around it, in inches as frames have it.
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)> picked);
 // Ends the tool and answers what was given to `ArmPreviewPick`.
@@ -44,8 +43,6 @@ enum class PreviewHoverState {
     kLeaveZoom = 2003,
 };
 PreviewHoverState HoverState();
-void SetHoverState(PreviewHoverState state);
-FrameSettings* HoveredFrame();  // of the list; null when the mouse is over no other frame
 
 // For WM_SETCURSOR of the main window. True when a cursor was set.
 bool HandleMainDialogSetCursor(HWND mainWindow);

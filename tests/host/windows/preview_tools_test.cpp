@@ -227,7 +227,6 @@ TEST_F(PreviewTools, CursorsAnnounceWhatAClickDoes) {
         EXPECT_EQ(HoverState(), c.state) << c.point.x << "," << c.point.y;
         EXPECT_EQ(test::ShownCursor(), LoadCursor(c.cursor)) << c.cursor;
     }
-    EXPECT_EQ(HoveredFrame(), nullptr);
     Hold({120, 120}, {});
     SetActivePreviewTool(PreviewTool::kFixedPipette, 122);
     HandleMainDialogSetCursor(preview.Window());
