@@ -1,10 +1,13 @@
 #include "color/color_transform_set.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <iterator>
 #include <vector>
 
 #include "base/file_names.h"
+#include "base/parallel.h"
 #include "base/text_cut.h"
 #include "color/profile_writer.h"
 #include "color/proof_profile.h"
@@ -74,15 +77,18 @@ int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet
         {transforms.workingToLab, working, GetLabProfile()},
         {transforms.labToWorking, GetLabProfile(), working},
     };
-    for (const auto& [transform, source, destination] : conversions) {
-        if (!source.IsValid() || !destination.IsValid()) continue;
-        transform = CreateIcmTransform(source, destination, choice.intent);
-        if (!transform) {
-            transforms = {};
-            return kTransformNotBuilt;
+    std::atomic<bool> isComplete = true;
+    ParallelRows(std::size(conversions), [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const auto& [transform, source, destination] = conversions[i];
+            if (!source.IsValid() || !destination.IsValid()) continue;
+            transform = CreateIcmTransform(source, destination, choice.intent);
+            if (!transform) isComplete = false;
         }
-    }
-    return kColorOk;
+    });
+    if (isComplete) return kColorOk;
+    transforms = {};
+    return kTransformNotBuilt;
 }
 
 int16_t SetupColorTransforms() {

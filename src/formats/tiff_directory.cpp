@@ -356,11 +356,16 @@ TiffResult TiffDirectory::DeselectTag(uint16_t tag) {
 }
 
 void TiffDirectory::SelectAllTags() {
-    for (uint32_t tag = 0; tag < m_selected.size(); ++tag) {
-        const auto number = static_cast<uint16_t>(tag);
-        if (KindOfTag(number) != IfdKind::kNone && !IsInRanges(number, kNotSelected))
-            m_selected.set(tag);
-    }
+    // Looked for once, because every picture that is opened asks for them.
+    static const auto kSelectable = [] {
+        decltype(m_selected) tags;
+        for (uint32_t tag = 0; tag < tags.size(); ++tag) {
+            const auto number = static_cast<uint16_t>(tag);
+            tags[tag] = KindOfTag(number) != IfdKind::kNone && !IsInRanges(number, kNotSelected);
+        }
+        return tags;
+    }();
+    m_selected |= kSelectable;
 }
 
 void TiffDirectory::SelectJpegExifTags() {
