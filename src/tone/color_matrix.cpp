@@ -103,18 +103,17 @@ bool InvertMatrix3x3Float(const std::array<float, 9>& m, std::array<float, 9>& i
 
 template <class Sample>
 QM_WIDE_VECTORS void MultiplyRounded(Matrix3x3 m, double lowest, double highest,
-                                     const PixelGroup<Sample>& source, PixelGroup<Sample>& result) {
+                                     const PixelGroup<Sample>& source,
+                                     PixelGroup<Sample>& __restrict result) {
     const auto& [a, b, c] = source;
-    PixelGroup<Sample> rounded;  // for the compiler `result` might be a part of `source`
     const auto round = [&](double sum) {
         return static_cast<Sample>(static_cast<int32_t>(std::min(std::max(sum, lowest), highest)));
     };
     for (int i = 0; i < kGroupPixels; ++i) {
-        rounded[0][i] = round(m[0] * a[i] + m[1] * b[i] + m[2] * c[i] + 0.5);
-        rounded[1][i] = round(m[3] * a[i] + m[4] * b[i] + m[5] * c[i] + 0.5);
-        rounded[2][i] = round(m[6] * a[i] + m[7] * b[i] + m[8] * c[i] + 0.5);
+        result[0][i] = round(m[0] * a[i] + m[1] * b[i] + m[2] * c[i] + 0.5);
+        result[1][i] = round(m[3] * a[i] + m[4] * b[i] + m[5] * c[i] + 0.5);
+        result[2][i] = round(m[6] * a[i] + m[7] * b[i] + m[8] * c[i] + 0.5);
     }
-    result = rounded;
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 
 namespace qm {
 
-constexpr int kGroupPixels = 256;
+constexpr int kGroupPixels = 128;
 
 template <class Value>
 using PixelPlane = std::array<Value, kGroupPixels>;
