@@ -411,6 +411,27 @@ void ClampFrameScale(FrameSettings& frame, const Context& context) {
     frame.scaleY = ClampScale(frame.scaleY, frame, context);
 }
 
+NumberEdit::Numbers::Numbers(const FrameSettings& frame)
+    : place(frame.frameRect),
+      unrotated(frame.unrotatedRect),
+      rotationBase(frame.rotationBaseRect),
+      scaleX(frame.scaleX),
+      scaleY(frame.scaleY),
+      resolution(frame.inputResolution),
+      ruling(frame.outputResolution),
+      qFactor(frame.qFactor) {}
+
+void NumberEdit::Numbers::PutInto(FrameSettings& frame) const {
+    frame.frameRect = place;
+    frame.unrotatedRect = unrotated;
+    frame.rotationBaseRect = rotationBase;
+    frame.scaleX = scaleX;
+    frame.scaleY = scaleY;
+    frame.inputResolution = resolution;
+    frame.outputResolution = ruling;
+    frame.qFactor = qFactor;
+}
+
 double GetFrameMegabytes(const FrameSettings& frame) {
     const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
     const FinalImageFormat format = GetFinalImageFormat(job);

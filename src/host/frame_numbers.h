@@ -66,6 +66,37 @@ void RecomputeFrameScale(FrameSettings& frame, const FrameNumberContext& context
 // Both scales into the range that the frame's resolution leaves them.
 void ClampFrameScale(FrameSettings& frame, const FrameNumberContext& context);
 
+// Follows a person who types a number or moves a slider. Each key begins again from the numbers
+// that the frame had before: on the way to 300 dpi, 3 dpi must not leave other scales behind.
+class NumberEdit {
+ public:
+    template <class Change>
+    auto Apply(FrameSettings& frame, const Change& change) {
+        if (!m_after || Numbers(frame) != *m_after) m_before = Numbers(frame);
+        m_before.PutInto(frame);
+        const auto answer = change(frame);
+        m_after = Numbers(frame);
+        return answer;
+    }
+    void End() { m_after.reset(); }
+
+ private:
+    // All that the functions above change.
+    struct Numbers {
+        Numbers() = default;
+        explicit Numbers(const FrameSettings& frame);
+        void PutInto(FrameSettings& frame) const;
+        bool operator==(const Numbers&) const = default;
+
+        DoubleRect place, unrotated, rotationBase;
+        float scaleX = 0, scaleY = 0;
+        int16_t resolution = 0, ruling = 0;
+        double qFactor = 0;
+    };
+    Numbers m_before;
+    std::optional<Numbers> m_after;  // nothing changed them since
+};
+
 // Of the finished image in memory.
 double GetFrameMegabytes(const FrameSettings& frame);
 

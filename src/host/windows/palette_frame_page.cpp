@@ -374,6 +374,7 @@ bool FramePage::HandleField(int control, int notification) {
     switch (notification) {
         case EN_SETFOCUS:
             m_hasUndoPoint = false;
+            m_edit.End();
             // What is typed takes the place of "untitled frame".
             if (isName && !CurrentFrame().hasOwnName) {
                 SendDlgItemMessage(m_window, kName, EM_SETSEL, 0, -1);
@@ -403,7 +404,9 @@ void FramePage::TakeTypedNumber(int control) {
         TakeUndoPointOnce();
         FrameSettings& frame = CurrentFrame();
         const DoubleRect oldPlace = frame.frameRect;
-        isTaken = SetFrameNumber(frame, number, typed.value, CurrentFrameNumbers());
+        isTaken = m_edit.Apply(frame, [&](FrameSettings& changed) {
+            return SetFrameNumber(changed, number, typed.value, CurrentFrameNumbers());
+        });
         m_toCorrect = isTaken ? 0 : control;
         if (frame.frameRect != oldPlace) {
             ShowChangedFrames();
@@ -421,6 +424,7 @@ void FramePage::TakeTypedNumber(int control) {
 
 bool FramePage::FinishTyping() {
     m_hasUndoPoint = false;
+    m_edit.End();
     m_typed = 0;
     return CorrectField();
 }
@@ -495,13 +499,17 @@ bool FramePage::OnScroll(int control, int code) {
     }
     if (code == TB_ENDTRACK) {
         m_hasUndoPoint = false;
+        m_edit.End();
         return true;
     }
     CorrectField();
     TakeUndoPointOnce();
     const int position = std::clamp<int>(GetTrackbarPos(m_window, kResolutionSlider), 1,
                                          static_cast<int>(steps.size()));
-    SetFrameResolution(CurrentFrame(), steps[position - 1], CurrentFrameNumbers());
+    m_edit.Apply(CurrentFrame(), [&](FrameSettings& frame) {
+        SetFrameResolution(frame, steps[position - 1], CurrentFrameNumbers());
+        return true;
+    });
     TheSessionView().FrameChanged();
     return true;
 }

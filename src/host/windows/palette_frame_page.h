@@ -54,6 +54,7 @@ class FramePage : public PalettePanel {
     int m_typed = 0;      // the field that a person is typing in
     int m_toCorrect = 0;  // the field whose text isn't its value
     bool m_hasUndoPoint = false;
+    NumberEdit m_edit;
 };
 
 }  // namespace qm

@@ -78,6 +78,29 @@ TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
     EXPECT_EQ(Text(kResolution), "150");
 }
 
+TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
+    FreePixels();
+    const FrameSettings& frame = CurrentFrame();
+    Type(kScaleX, "20");
+    Type(kResolution, "3");
+    EXPECT_GT(frame.scaleX, 20) << "so small a resolution needs larger scales";
+    test::Type(Item(kResolution), "00");
+    EXPECT_EQ(frame.inputResolution, 300);
+    EXPECT_FLOAT_EQ(frame.scaleX, 20);
+    // What others change meanwhile stays.
+    CurrentFrame().scaleX = CurrentFrame().scaleY = 30;
+    test::Type(Item(kResolution), "0");
+    EXPECT_EQ(frame.inputResolution, 3000);
+    EXPECT_FLOAT_EQ(frame.scaleX, 30);
+
+    const HWND page = GetParent(Item(kSlider));
+    for (const int step : {1, 100}) {
+        SetTrackbarPos(page, kSlider, step);
+        SendMessage(page, WM_HSCROLL, TB_THUMBTRACK, Item(kSlider).Param());
+    }
+    EXPECT_FLOAT_EQ(frame.scaleX, 30);
+}
+
 TEST_F(PaletteTest, WrongInputIsCorrectedTwoSecondsLater) {
     const struct {
         int field;
