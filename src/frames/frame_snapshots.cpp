@@ -1,5 +1,6 @@
 #include "frames/frame_snapshots.h"
 
+#include <optional>
 #include <utility>
 
 #include "base/text_cut.h"
@@ -13,6 +14,7 @@ namespace {
 
 struct Snapshot {
     FrameSettings frame;
+    std::optional<FrameList> allFrames;
     ToneChannelBlock masterTone;
     uint8_t toneChannelMask = 0;
     std::array<uint8_t, 7> tonePointLocks{};
@@ -25,18 +27,30 @@ void SwapMasterTone() {
     std::swap(gMasterToneRecord, gSnapshot.masterTone);
 }
 
+void SwapFrames() {
+    if (!gSnapshot.allFrames) return std::swap(CurrentFrame(), gSnapshot.frame);
+    std::swap(gFrameList, *gSnapshot.allFrames);
+    gSnapshot.frame = gSnapshot.allFrames->front();
+}
+
 }  // namespace
 
 const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
 
 void SaveFrameSnapshot() {
     gSnapshot.frame = CurrentFrame();
+    gSnapshot.allFrames.reset();
     gSnapshot.masterTone = gMasterToneRecord;
     gSnapshot.toneChannelMask = gToneChannelMask;
 }
 
+void SaveFrameListSnapshot() {
+    SaveFrameSnapshot();
+    gSnapshot.allFrames = gFrameList;
+}
+
 void SwapFrameSnapshot() {
-    std::swap(CurrentFrame(), gSnapshot.frame);
+    SwapFrames();
     SwapMasterTone();
     std::swap(gToneChannelMask, gSnapshot.toneChannelMask);
 }
@@ -54,6 +68,7 @@ void SwapFrameSnapshotEx() {
 bool SaveFrameSnapshotWithMask() {
     if (!SaveMaskUndo(LoadText(CurrentFrame().maskName))) return false;
     gSnapshot.frame = CurrentFrame();
+    gSnapshot.allFrames.reset();
     gSnapshot.masterTone = gMasterToneRecord;
     return true;
 }

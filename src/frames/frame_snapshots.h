@@ -9,6 +9,9 @@ namespace qm {
 
 // The current frame with the master tone record and the selected channels.
 void SaveFrameSnapshot();
+// The same with all other frames: before frames are added, removed or replaced.
+void SaveFrameListSnapshot();
+// Of either kind.
 void SwapFrameSnapshot();
 const FrameSettings& FrameSnapshot();
 

@@ -4,6 +4,7 @@
 #include "frames/frame_defaults.h"
 #include "frames/frame_geometry.h"
 #include "frames/frame_list.h"
+#include "frames/frame_snapshots.h"
 #include "frames/frame_upgrade.h"
 #include "host/session_frames.h"
 #include "pipeline/preview.h"
@@ -47,6 +48,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
                   gFrameSource, gGeneralSettings.saveFileToFile);
     gToneChannelMask =
         CurrentFrame().imageKind == kColorImageKind ? kColorChannels : kMasterChannel;
+    SaveFrameSnapshot();  // undo doesn't go back to another picture
     TheSessionView().SettingsChanged();
     TheSessionView().FrameListChanged();
 }

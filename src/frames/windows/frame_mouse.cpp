@@ -110,6 +110,7 @@ unsigned FrameDropped(const Drop& drop) {
     if (effect == DROPEFFECT_MOVE) {
         CurrentFrame() = frame;
     } else {
+        SaveFrameListSnapshot();
         AddFrameCopy(gFrameList, frame, isOwn);
     }
     EndFrameDrag();
@@ -136,7 +137,10 @@ void DrawNewFrame(POINT pressed) {
             DrawFrameOverlay();
             return;
         }
-        if (!isThere) AddFrame(gFrameList, gDefaultFrameSettings, *area);
+        if (!isThere) {
+            SaveFrameListSnapshot();
+            AddFrame(gFrameList, gDefaultFrameSettings, *area);
+        }
         isThere = true;
         FrameSettings frame = CurrentFrame();
         PlaceFrame(frame, *area);
@@ -200,15 +204,16 @@ void RotateFrameWithMouse(POINT pressed) {
 }
 
 void DuplicateFrameAtCursor(POINT pressed) {
+    SaveFrameListSnapshot();
     DuplicateFrame(gFrameList, Preview(), pressed);
     ShowChangedFrames();
 }
 
 void DeleteCurrentFrame() {
-    if (!RemoveCurrentFrame(gFrameList)) return;
-    // Undo belongs to the frame that is current now.
+    if (gFrameList.size() < 2) return;
+    SaveFrameListSnapshot();
+    RemoveCurrentFrame(gFrameList);
     ShowOtherCurrentFrame();
-    SaveFrameSnapshot();
 }
 
 void AcceptFrameDrops() {

@@ -64,11 +64,10 @@ void ApplyFrameSet(const std::string& name) {
     for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
     ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     ClearDuplicateOutputNames(*frames);
+    SaveFrameListSnapshot();
     gFrameList = std::move(*frames);
     SelectTonesOfCurrentFrame();
     ShowChangedFrames();
-    // Undo belongs to the new current frame.
-    SaveFrameSnapshot();
 }
 
 }  // namespace

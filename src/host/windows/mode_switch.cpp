@@ -7,6 +7,7 @@
 #include "formats/read_result.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_list.h"
+#include "frames/frame_snapshots.h"
 #include "frames/frame_source.h"
 #include "host/host_identity.h"
 #include "host/host_session.h"
@@ -116,6 +117,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
         frame.mirrorH = choice.mirrorH;
         frame.mirrorV = choice.mirrorV;
         frame.rotation = static_cast<int16_t>(choice.rotation);
+        SaveFrameSnapshot();
     }
     TheSessionView().ImageChanged();
     ShowNewPicture();

@@ -74,7 +74,6 @@ void EditFrames(PreviewHoverState state, POINT pressed) {
             } else {
                 DrawFrame(pressed);
             }
-            SaveFrameSnapshot();
             break;
         case PreviewHoverState::kSelectFrame:
             SelectFrame(pressed);

@@ -146,9 +146,15 @@ TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
 TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
     RunSession([&](HWND) {
+        const auto undoChangesNothing = [] {
+            const FrameList frames = gFrameList;
+            return RunCommand(kUndoCommand) && gFrameList == frames;
+        };
+        EXPECT_TRUE(undoChangesNothing()) << "just started";
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_TRUE(undoChangesNothing()) << "what was done is another picture's";
         EXPECT_EQ(gCurrentImage.path, second);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0);
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);

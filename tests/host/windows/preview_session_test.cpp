@@ -116,6 +116,9 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
     const RECT first{100, 100, 250, 200};
     Drag({{300, 50}, {320, 90}, {380, 130}});
     EXPECT_EQ(Frames(), (std::vector<RECT>{{300, 50, 380, 130}, first})) << "drawn";
+    SwapFrameSnapshot();
+    EXPECT_EQ(Frames(), std::vector<RECT>{first}) << "undone";
+    SwapFrameSnapshot();
     Drag({{300, 300}, {303, 350}});
     EXPECT_EQ(Frames().size(), 2) << "too small";
 
@@ -155,8 +158,13 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
               (std::vector<RECT>{{100, 110, 250, 210}, {30, 240, 180, 340}, {270, 80, 390, 190}}))
         << "duplicated";
 
+    const FrameList three = gFrameList;
     DeleteCurrentFrame();
     EXPECT_EQ(Frames(), (std::vector<RECT>{{30, 240, 180, 340}, {270, 80, 390, 190}}));
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList, three) << "undone";
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList.size(), 2) << "done again";
     DeleteCurrentFrame();
     DeleteCurrentFrame();
     EXPECT_EQ(Frames(), (std::vector<RECT>{{270, 80, 390, 190}})) << "the last frame stays";
