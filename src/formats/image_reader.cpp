@@ -60,4 +60,11 @@ std::unique_ptr<ImageReader> OpenImageFile(const std::string& path, int jpegTarg
     }
 }
 
+std::unique_ptr<ImageReader> OpenImageForTags(const std::string& path) {
+    auto reader = OpenImageFile(path);
+    if (!reader || !reader->IsOpen()) return nullptr;
+    reader->AllowDeepSamples();
+    return reader->ReadImageInfo(nullptr, true) == kReadDone ? std::move(reader) : nullptr;
+}
+
 }  // namespace qm

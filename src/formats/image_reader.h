@@ -207,5 +207,7 @@ class ImageReader {
 // pictures be decoded at the smallest scale that still covers so many pixels; 0 is full size.
 std::unique_ptr<ImageReader> OpenImageFile(const std::string& path, int jpegTargetSize = 0,
                                            bool reduced = false);
+// To ask a file for its tags and texts; null when it can't be read.
+std::unique_ptr<ImageReader> OpenImageForTags(const std::string& path);
 
 }  // namespace qm

@@ -10,13 +10,6 @@
 namespace qm {
 namespace {
 
-std::unique_ptr<ImageReader> OpenForTags(const std::string& path) {
-    auto reader = OpenImageFile(path);
-    if (!reader || !reader->IsOpen()) return nullptr;
-    reader->AllowDeepSamples();
-    return reader->ReadImageInfo(nullptr, true) == kReadDone ? std::move(reader) : nullptr;
-}
-
 int ReadTagNumber(const TagValue& value) {
     switch (value.type) {
         case kTiffByte:
@@ -54,12 +47,15 @@ OrientationChoice OrientationFromTag(int value) {
     }
 }
 
-std::optional<OrientationChoice> ReadOrientationTag(const std::string& path) {
-    const std::unique_ptr<ImageReader> reader = OpenForTags(path);
-    if (!reader) return std::nullopt;
-    const std::optional<TagValue> value = reader->GetTag(kTagOrientation);
+std::optional<OrientationChoice> ReadOrientationTag(ImageReader& reader) {
+    const std::optional<TagValue> value = reader.GetTag(kTagOrientation);
     if (!value) return std::nullopt;
     return OrientationFromTag(ReadTagNumber(*value));
+}
+
+std::optional<OrientationChoice> ReadOrientationTag(const std::string& path) {
+    const std::unique_ptr<ImageReader> reader = OpenImageForTags(path);
+    return reader ? ReadOrientationTag(*reader) : std::nullopt;
 }
 
 void LoadImageOrientation() {
@@ -69,7 +65,7 @@ void LoadImageOrientation() {
 }
 
 bool ResetFileOrientationTag(const std::string& path) {
-    const std::unique_ptr<ImageReader> reader = OpenForTags(path);
+    const std::unique_ptr<ImageReader> reader = OpenImageForTags(path);
     return reader && reader->ResetOrientationTag();
 }
 

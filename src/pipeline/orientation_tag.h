@@ -9,10 +9,13 @@
 
 namespace qm {
 
+class ImageReader;
+
 // `value` as in TIFF and Exif, 1 to 8; others change nothing.
 OrientationChoice OrientationFromTag(int value);
 // Nothing when the file has no such tag.
 std::optional<OrientationChoice> ReadOrientationTag(const std::string& path);
+std::optional<OrientationChoice> ReadOrientationTag(ImageReader& reader);
 // How the current image stands: as the person left it last time, else as its file says.
 void LoadImageOrientation();
 // Notes "upright" in the file. False when it has no such tag or can't be written.

@@ -3,9 +3,8 @@
 #include <cmath>
 
 #include "base/number_text.h"
-#include "formats/image_reader.h"
 #include "host/windows/own_windows.h"
-#include "pipeline/orientation_tag.h"
+#include "lighttable/file_thumbnail.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "ui/windows/draw_dib.h"
@@ -44,10 +43,10 @@ HBITMAP DrawFilePreview(const std::string& path, int scale) {
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, bitmap);
     FillBitmapRect(bitmap, {0, 0, room.right, room.bottom + kTextHeight * scale});
-    if (const PackedDib picture = ReadUprightThumbnail(path, room)) {
-        const RECT place = FitPictureInRect({GetDibWidth(picture), GetDibHeight(picture)}, room);
-        SetDIBitsToDevice(dc, place.left, place.top, GetDibWidth(picture), GetDibHeight(picture), 0,
-                          0, &picture.Header(), GetDibBits(picture));
+    const FileThumbnail thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});
+    if (thumbnail.picture) {
+        DrawOrientedDib(dc, thumbnail.picture, GetDibRect(thumbnail.picture), room,
+                        thumbnail.upright);
     }
     if (const auto status = GetFileStatus(path)) {
         RECT line{0, room.bottom, room.right, room.bottom + kTextHeight * scale};
@@ -61,24 +60,6 @@ HBITMAP DrawFilePreview(const std::string& path, int scale) {
 }
 
 }  // namespace
-
-PackedDib ReadUprightThumbnail(const std::string& path, const RECT& room) {
-    const auto reader = OpenImageFile(path, 0, true);
-    ImageFileInfo info;
-    if (!reader || !reader->IsOpen()) return {};
-    reader->AllowDeepSamples();
-    if (reader->ReadImageInfo(&info, true) != kReadDone) return {};
-    const Orientation orientation =
-        ReduceOrientation(ReadOrientationTag(path).value_or(OrientationChoice()));
-    SIZE shown{info.info.width, info.info.height};
-    if (orientation.swapAxes) std::swap(shown.cx, shown.cy);
-    RECT place = FitPictureInRect(shown, room);
-    if (orientation.swapAxes) SwapRectSize(place);
-    PackedDib picture = CreateDib(place.bottom - place.top, place.right - place.left, 24, true);
-    if (!reader->DrawPreview(picture, PreviewMode::kBest)) return {};
-    return orientation.IsIdentity() ? std::move(picture)
-                                    : OrientDib(picture, GetDibRect(picture), orientation);
-}
 
 std::string ChooseFileToOpen(FileDialog dialog) {
     dialog.save = false;

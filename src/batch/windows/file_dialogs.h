@@ -6,7 +6,6 @@
 #include <string>
 
 #include "platform/services.h"
-#include "ui/packed_bitmap.h"
 
 namespace qm {
 
@@ -21,9 +20,6 @@ std::string BrowseForFolder(HWND owner, std::string_view title, const std::strin
 
 // A picture that the program can read.
 std::string ChooseImageFile(HWND owner, const std::string& folder);
-
-// The picture in a file as a person sees it, scaled to fit `room`. Empty when it can't be read.
-PackedDib ReadUprightThumbnail(const std::string& path, const RECT& room);
 
 // "117K", "2.5M".
 std::string FormatFileSize(int64_t bytes);

@@ -1,0 +1,32 @@
+// The picture files of a folder, listed and sorted. The light table browses folders with it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace qm {
+
+struct ListedFile {
+    std::string name;
+    int64_t modified = 0;  // nanoseconds since 1970
+    int64_t size = 0;
+};
+
+// Folders don't count, links do when they lead to a picture. `folder` ends with "/".
+int CountSupportedFiles(const std::string& folder);
+// At most so many, by name.
+std::vector<ListedFile> ListSupportedFiles(const std::string& folder, size_t most);
+// The file itself where the listed one is a link.
+std::string GetListedFilePath(const std::string& folder, const ListedFile& file);
+
+enum class FileOrder {
+    kName,
+    kSize,  // largest first
+    kTime,  // newest first
+    kExtension,
+};
+void SortFileList(std::vector<ListedFile>& files, FileOrder order);
+
+}  // namespace qm
