@@ -398,6 +398,10 @@ std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius) {
     return MeasureAt(gDisplay, shown, radius);
 }
 
+std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {
+    return MeasureAt(gPlain, shown, radius);
+}
+
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
     const std::optional<POINT> pixel = PixelAt(shown);
     if (!gPicture.IsDeep() || !pixel) return std::nullopt;

@@ -100,7 +100,9 @@ void SetPreviewColors(const PreviewColors& colors);
 // the corrections of its frames. Nothing outside the picture or without a preview.
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius);
 std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius);
-// The same before the corrections, with 16 bits a sample.
+// Before the corrections, but in the colours that are shown.
+std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius);
+// As the file has it, with 16 bits a sample.
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius);
 
 // What the corrections of the current frame make of a colour of `PreviewBase()`. `shown` is the

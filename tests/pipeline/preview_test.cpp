@@ -236,6 +236,7 @@ TEST_F(PreviewTest, ShowsSurroundingsInTheColorsOfFrames) {
         const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
         EXPECT_LT(ColorOf(shown, 10, 25)[0], 190) << "converted to the working space";
         EXPECT_EQ(ColorOf(shown, 90, 25), ColorOf(shown, 10, 25)) << bits;
+        EXPECT_EQ(MeasurePlainPreview({10, 25}, 2), MeasurePreviewDisplay({10, 25}, 2));
         UpdatePreview(CurrentFrame(), FrameLook::kPlain);
         EXPECT_EQ(ColorOf(shown, 10, 25), ColorOf(shown, 90, 25)) << bits;
         SetAssignedInputProfile({}, ImageProfileKind::kNone);

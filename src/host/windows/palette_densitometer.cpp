@@ -157,9 +157,11 @@ void DensitometerPage::Measure(bool hasNewColors) {
         return;
     }
     if (!gGeneralSettings.internalShowRotate) DrawLoupe();
-    const auto base = MeasurePreviewBase(*m_point, gGeneralSettings.generalDensioRadius);
-    if (!base) return;
-    m_before = ToBytes(*base);
+    const int radius = gGeneralSettings.generalDensioRadius;
+    const auto base = MeasurePreviewBase(*m_point, radius);
+    const auto plain = MeasurePlainPreview(*m_point, radius);
+    if (!base || !plain) return;
+    m_before = ToBytes(*plain);
     m_after = ToBytes(EvaluateFramePipeline(*base, m_point));
     ShowReadings();
 }
