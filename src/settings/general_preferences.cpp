@@ -232,6 +232,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
     gGeneralSettings = settings;
+    gOriginalKind.negative = settings.internalNegative != 0;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
 }

@@ -121,6 +121,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     LoadGeneralPreferences(m_context);
     gGeneralSettings.generalGammaR = 1.8;
     gGeneralSettings.saveFileBatch = 1;
+    gGeneralSettings.internalNegative = 1;
     gGeneralSettings.specialNegAutoHighlight = 0.00012f;
     StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
     gToolPreferences.activePoints[2] = 0;
@@ -134,6 +135,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     gGreyConversionSettings = {};
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
+    EXPECT_TRUE(gOriginalKind.negative);
     EXPECT_EQ(gToolPreferences.activePoints[2], 0);
     EXPECT_EQ(gToolPreferences.colorBalanceGear, 3);
     EXPECT_EQ(gGreyConversionSettings.weights[0], 0.5);
