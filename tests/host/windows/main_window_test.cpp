@@ -23,6 +23,7 @@
 #include "platform/test.h"
 #include "settings/general_settings.h"
 #include "settings/original_kind.h"
+#include "settings/session_settings.h"
 #include "settings/view_records.h"
 #include "support/data_home.h"
 
@@ -182,6 +183,18 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         EXPECT_EQ(SwitchMode({*damaged}), SwitchResult::kFailed);
         EXPECT_EQ(gCurrentImage.path, first);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+    });
+}
+
+TEST_F(MainWindowTest, EachPictureHasItsOwnKindOfOriginal) {
+    const std::string film = CopySample("film.jpg"), print = CopySample("print.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        ASSERT_TRUE(SaveSessionSettings({.transparent = true}, {}));
+        ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+        EXPECT_FALSE(gOriginalKind.transparent);
+        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        EXPECT_TRUE(gOriginalKind.transparent);
     });
 }
 
