@@ -77,6 +77,7 @@ FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const 
                     &FrameSettings::filmProfilePosition, &FrameSettings::filmFamilyCode);
     }
     PlaceFrame(frame, area);
+    KeepSourcePixels(frame, gFrameSource);
     return frames.emplace_front(frame);
 }
 

@@ -80,9 +80,7 @@ void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
         frame.luminanceSmoothing = 0;
         frame.colorNoiseReduction = 0;
     }
-    if (frame.lockPixelDimension && source.xResolution > 0 && frame.inputResolution > 0)
-        frame.scaleX = frame.scaleY =
-            static_cast<float>(source.xResolution * 100.0 / frame.inputResolution);
+    KeepSourcePixels(frame, source);
     if (!source.canInvert) frame.invert = 0;
     if (frame.filmProfileId != 0 &&
         !(source.hasFilmProfile &&
@@ -102,6 +100,12 @@ std::string DefaultOutputName(const std::string& displayName) {
 }
 
 }  // namespace
+
+void KeepSourcePixels(FrameSettings& frame, const FrameSource& source) {
+    if (!frame.lockPixelDimension || source.xResolution <= 0 || frame.inputResolution <= 0) return;
+    frame.scaleX = frame.scaleY =
+        static_cast<float>(source.xResolution * 100.0 / frame.inputResolution);
+}
 
 FrameSettings& CurrentFrame() {
     if (gFrameList.empty()) gFrameList.emplace_back().version = kFrameSettingsVersion;

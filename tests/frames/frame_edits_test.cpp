@@ -60,6 +60,17 @@ TEST_F(FrameEdits, CopiesHaveTheirOwnRecordsAndShareMasks) {
     EXPECT_FALSE(ReadMask(kRedEyeType, 1));
 }
 
+TEST_F(FrameEdits, NewFramesKeepThePixelsOfThePicture) {
+    FrameSettings defaults;
+    defaults.inputResolution = 150;
+    defaults.scaleX = defaults.scaleY = 30;
+    gFrameSource.xResolution = 300;
+    const FrameSettings& frame = AddFrame(frames, defaults, {0, 0, 1, 1});
+    EXPECT_EQ(frame.lockPixelDimension, 1);
+    EXPECT_EQ(frame.scaleX, 200);
+    gFrameSource = {};
+}
+
 TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     FrameSettings from = frames.front();
     from.toneBlocks[2].contrast = 12;
