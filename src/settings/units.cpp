@@ -12,7 +12,7 @@ double ConvertFromUnit(double value, int unit, double resolution) {
     return factor == 0 ? 0 : value / factor;
 }
 
-int FindResolutionStep(std::span<const uint16_t> steps, int value) {
+int FindResolutionStep(std::span<const int32_t> steps, int value) {
     return static_cast<int>(std::ranges::lower_bound(steps, value) - steps.begin()) + 1;
 }
 

@@ -16,6 +16,6 @@ double ConvertFromUnit(double value, int unit, double resolution);
 
 // The number, from 1, of the smallest step that is at least `value`; one more than there are when
 // all are smaller. The steps rise.
-int FindResolutionStep(std::span<const uint16_t> steps, int value);
+int FindResolutionStep(std::span<const int32_t> steps, int value);
 
 }  // namespace qm

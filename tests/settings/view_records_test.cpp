@@ -124,7 +124,7 @@ TEST_F(ViewRecords, RemembersTheKindOfOriginalThatTheSourceOffers) {
 }
 
 TEST(Units, FindsStepsAndConverts) {
-    const uint16_t steps[] = {50, 100, 200, 400};
+    const int32_t steps[] = {50, 100, 200, 400};
     for (const auto& [value, step] : {std::pair{30, 1}, {100, 2}, {150, 3}, {500, 5}}) {
         EXPECT_EQ(FindResolutionStep(steps, value), step) << value;
     }

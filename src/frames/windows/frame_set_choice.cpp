@@ -109,7 +109,8 @@ void MatchFrameSet(HWND page) {
             return;
         }
     }
-    SendMessage(GetDlgItem(page, kFrameSetCombo), CB_SETCURSEL, static_cast<uintptr_t>(-1));
+    // Frames that aren't stored can be saved.
+    ComboSelect(page, kFrameSetCombo, ComboGetCount(page, kFrameSetCombo));
 }
 
 }  // namespace qm

@@ -28,8 +28,6 @@ bool RunCommand(int id);
 bool IsCommandAvailable(int id);
 // Greys the buttons of a dialog or page whose tools come later.
 void GreyUnavailableCommands(HWND dialog);
-// Of a menu entry.
-inline unsigned CommandMenuFlags(int id) { return IsCommandAvailable(id) ? MF_STRING : MF_GRAYED; }
 // A dialog with such buttons calls it for WM_NOTIFY, after `SupplyTooltipText`: the tips of grey
 // buttons say that the tool comes later.
 void ExplainUnavailableCommand(NMHDR* request);

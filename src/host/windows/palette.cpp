@@ -5,11 +5,13 @@
 #include <memory>
 
 #include "base/rects.h"
+#include "color/color_transform_set.h"
 #include "color/working_space.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_list.h"
 #include "frames/windows/preview_item.h"
 #include "host/frame_findings.h"
+#include "host/host_identity.h"
 #include "host/image_types.h"
 #include "host/windows/commands.h"
 #include "host/windows/frame_fields.h"
@@ -58,6 +60,9 @@ enum Item {
 };
 constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptions};
 constexpr int kTools[] = {1058, 1060, 1061, 1062, 1063, 1064, 1065, 1066};
+
+// Of `cmsInternalToOutput`.
+constexpr int kRgbOutput = 1, kProfileOutput = 2, kLabOutput = 4;
 
 constexpr int kPageMargin = 8;  // units of templates
 constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
@@ -213,7 +218,7 @@ bool ControlPalette::OnInitDialog() {
     if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) PlaceDensitometer();
     OpenDensitometer();
     FitPages();
-    ShowPage(PalettePage::kFrame);
+    ShowPage(PalettePage::kGeneral);
     Refresh(false);
     ShowWindowTitles();
     SetTimer(m_window, kFollowTimer, kFollowInterval);
@@ -391,7 +396,6 @@ void ControlPalette::ShowTools() {
 // What comes out: many frames, or an image in these colours.
 void ControlPalette::ShowProcessPicture() {
     constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kProfile = 329;
-    constexpr int kRgbOutput = 1, kLabOutput = 4;
     const FrameSettings& frame = CurrentFrame();
     const int output = gGeneralSettings.cmsInternalToOutput;
     int picture = output == kLabOutput ? kLab : output == kRgbOutput ? kRgb : kProfile;
@@ -566,6 +570,29 @@ void ShowWindowTitles() {
 
 // --- The menu -------------------------------------------------------------------------------
 
+namespace {
+
+// The colours of the output; those that can't be had now are grey.
+void AppendOutputSpaces(HMENU menu, int firstCommand) {
+    const auto transforms = CurrentColorTransforms();
+    const bool takesAll = !IsHostPicturePublisher();
+    const bool hasProfile = takesAll && transforms && transforms->workingToOutput;
+    uint16_t& chosen = gGeneralSettings.cmsInternalToOutput;
+    if (chosen == kProfileOutput && !hasProfile) chosen = kRgbOutput;
+    const struct {
+        int space;
+        int text;
+        bool isOffered;
+    } spaces[] = {
+        {kRgbOutput, 814, true}, {kProfileOutput, 815, hasProfile}, {kLabOutput, 817, takesAll}};
+    for (const auto& [space, text, isOffered] : spaces) {
+        AppendMenu(menu, (chosen == space ? MF_CHECKED : MF_STRING) | (isOffered ? 0 : MF_GRAYED),
+                   firstCommand + space, LoadString(text));
+    }
+}
+
+}  // namespace
+
 void ShowPaletteMenu(HWND window) {
     constexpr int kFirstSource = 10000, kFirstSpace = 10100;
     const POINT cursor = GetCursorPos();
@@ -577,22 +604,13 @@ void ShowPaletteMenu(HWND window) {
                    FormatDeviceName(sources[i], {}));
     }
     const bool isOnProcess = IsPointInItem(GetControlPalette(), kProcessCommand, cursor);
-    constexpr int kLab = 4;
-    constexpr struct {
-        int space;
-        int text;
-    } kSpaces[] = {{1, 814}, {2, 815}, {kLab, 817}};
     if (isOnProcess) {
-        AppendMenu(menu, MF_SEPARATOR);
-        for (const auto& [space, text] : kSpaces) {
-            const bool isChosen = gGeneralSettings.cmsInternalToOutput == space;
-            AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstSpace + space,
-                       LoadString(text));
-        }
+        if (!sources.empty()) AppendMenu(menu, MF_SEPARATOR);
+        AppendOutputSpaces(menu, kFirstSpace);
     }
     if (IsPointInItem(GetMainWindow(), kPreviewItem, cursor)) {
         constexpr int kMaximiseText = 1022;
-        AppendMenu(menu, MF_SEPARATOR);
+        if (!sources.empty()) AppendMenu(menu, MF_SEPARATOR);
         AppendMenu(menu, MF_STRING, kMaximisePreviewCommand, LoadString(kMaximiseText));
     }
     const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, window);
@@ -608,7 +626,7 @@ void ShowPaletteMenu(HWND window) {
         return;
     }
     gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);
-    if (chosen - kFirstSpace == kLab) LoadWorkingSpaceFromProfile(gGeneralSettings);
+    if (chosen - kFirstSpace == kLabOutput) LoadWorkingSpaceFromProfile(gGeneralSettings);
     if (HasPreview()) RefreshPreviewFromStore();
     TheSessionView().SettingsChanged();
 }

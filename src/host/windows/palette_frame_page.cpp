@@ -178,8 +178,9 @@ void FramePage::ShowLists() {
 
     const auto set = FindMatchingSettingsSet(gPreferenceFile, frame);
     const auto name = set ? GetResourceName(gPreferenceFile, kSettingsSetType, *set) : std::nullopt;
+    // Settings that aren't stored can be saved.
     if (!name || !ComboSelectByText(m_window, kSetList, *name)) {
-        SendDlgItemMessage(m_window, kSetList, CB_SETCURSEL, static_cast<uintptr_t>(-1));
+        ComboSelect(m_window, kSetList, ComboGetCount(m_window, kSetList));
     }
 }
 
@@ -321,12 +322,9 @@ void FramePage::ShowNumbers() {
         if (control != m_typed) ShowNumber(control);
     }
     const FrameSettings& frame = CurrentFrame();
-    const std::vector<int32_t> steps = SliderSteps();
-    SetTrackbarRange(m_window, kResolutionSlider, 1,
-                     std::max<int>(static_cast<int>(steps.size()), 1));
-    const auto step = std::ranges::lower_bound(steps, frame.inputResolution) - steps.begin();
-    SetTrackbarPos(m_window, kResolutionSlider,
-                   std::min<int>(static_cast<int>(step) + 1, static_cast<int>(steps.size())));
+    const std::vector<int32_t>& steps = gCurrentImage.resolutionSteps;
+    SetTrackbarRange(m_window, kResolutionSlider, 1, static_cast<int>(steps.size()) + 1);
+    SetTrackbarPos(m_window, kResolutionSlider, FindResolutionStep(steps, frame.inputResolution));
 
     const double megabytes = GetFrameMegabytes(frame);
     SetItemTextIfChanged(m_window, kMegabytes, FormatDecimal(megabytes, megabytes < 1000 ? 2 : 1));

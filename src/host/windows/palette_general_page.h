@@ -16,7 +16,6 @@ class GeneralPage : public PalettePanel {
     void OnInitDone() override;
     bool OnCommand(int control, int notification) override;
 
-    void ShowProcessMode();
     void ChooseOriginal();
     void ChooseProcessMode();
     void ChooseFilm();

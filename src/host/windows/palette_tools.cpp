@@ -93,6 +93,10 @@ void OpenOptions() {
         return;
     }
     SaveFrameSnapshot();
+    if (resetsAll) {
+        LeaveZoomIfZoomed();
+        SetPreviewColors({.simulatesOutput = GetPreviewColors().simulatesOutput});
+    }
     ResetFrameCorrections(resetsAll, true);
 }
 

@@ -71,7 +71,7 @@ TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
     const std::vector<FrameSettings> saved(gFrameList.begin(), gFrameList.end());
     gFrameList = {FrameOn({0, 0, 6, 4})};
     MatchFrameSet(page);
-    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 0);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 4);  // they can be saved
     Choose(1);
     ASSERT_EQ(gFrameList.size(), 2);
     EXPECT_EQ(gFrameList.front().frameRect, saved[0].frameRect);

@@ -37,6 +37,7 @@ class PaletteSession : public testing::Test {
         gFrameList = {gDefaultFrameSettings};
         SaveFrameSnapshot();
         EXPECT_TRUE(OpenControlPalette());
+        ShowPalettePage(PalettePage::kFrame);
     }
     ~PaletteSession() override {
         CloseControlPalette();

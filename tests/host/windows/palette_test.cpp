@@ -6,6 +6,7 @@
 #include "host/image_types.h"
 #include "host/windows/commands.h"
 #include "host/windows/frame_fields.h"
+#include "host/windows/palette_page.h"
 #include "palette_session.h"
 #include "pipeline/orientation.h"
 #include "pipeline/session_view.h"
@@ -253,12 +254,26 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     Choose(kSettings, 2);
     EXPECT_EQ(Text(kSettings), "Grey prints");
     Choose(kType, 1);
-    EXPECT_EQ(Text(kSettings), "");
+    EXPECT_EQ(Text(kSettings), "Save");
     const DoubleRect place = {0.5, 0, 1, 1};
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
     Choose(kSettings, 1);
     EXPECT_EQ(GetImageType(CurrentFrame()), ImageType::kGrey8);
     EXPECT_EQ(CurrentFrame().frameRect, place);
+}
+
+TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
+    const HWND process = GetDlgItem(GetControlPalette(), kProcessCommand);
+    POINT middle{10, 10};
+    MapWindowPoints(process, nullptr, &middle, 1);
+    test::MoveCursor(middle);
+    gGeneralSettings.cmsInternalToOutput = 2;  // there is no output profile
+    test::AnswerMenu(0);
+    ShowPaletteMenu(GetControlPalette());
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 1);
+    test::AnswerMenu(10104);
+    ShowPaletteMenu(GetControlPalette());
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 4);
 }
 
 TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
