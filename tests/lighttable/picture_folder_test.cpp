@@ -89,19 +89,32 @@ TEST_F(PictureFolder, ShowsSmallPicturesAsTheyLieInTheFile) {
     EXPECT_FALSE(GetImageFileSize(m_temp.File("damaged.tif")));
 }
 
-TEST_F(PictureFolder, KnowsTurnedPicturesAndPixelsThatAreNotSquare) {
+TEST_F(PictureFolder, StandsTurnedPicturesUpright) {
+    test::TestPicture picture(40, 20, 3, 8);
+    picture.orientation = 6;  // the left side is the top of the scene
+    for (int32_t y = 0; y < 20; ++y) {
+        for (int32_t x = 0; x < 20; ++x) picture.At(x, y, 0) = 255;
+    }
+    const std::string path = m_temp.File("portrait.tif");
+    test::WriteTiff(path, picture);
+    const FileThumbnail thumbnail = GetThumbnailForFile(path, {200, 100});
+    ASSERT_TRUE(thumbnail.picture);
+    const PackedDib shown =
+        OrientDib(thumbnail.picture, GetDibRect(thumbnail.picture), thumbnail.upright);
+    EXPECT_EQ(GetDibWidth(shown), 50);
+    EXPECT_EQ(GetDibHeight(shown), 100);
+    EXPECT_EQ(AverageDibColor(shown, 25, 20, 2), RGB(255, 0, 0));
+    EXPECT_EQ(AverageDibColor(shown, 25, 80, 2), RGB(0, 0, 0));
+}
+
+TEST_F(PictureFolder, KnowsPixelsThatAreNotSquare) {
     TiffDirectory tags;
-    tags.SetTagFromInt(kTagOrientation, 6);
     tags.SetTagFromInt(kTagXResolution, 200);
     tags.SetTagFromInt(kTagYResolution, 100);
     const std::string path = m_temp.File("fax.tif");
     test::WriteTaggedPicture(path, tags, 200, 50);
     EXPECT_EQ(GetImageFileSize(path)->pixels, (SIZE{200, 100}));
-    // 200 x 100 square pixels that stand on their side.
-    const FileThumbnail thumbnail = GetThumbnailForFile(path, {50, 200});
-    EXPECT_EQ(GetDibWidth(thumbnail.picture), 100);
-    EXPECT_EQ(GetDibHeight(thumbnail.picture), 50);
-    EXPECT_TRUE(thumbnail.upright.swapAxes);
+    EXPECT_EQ(GetDibHeight(GetThumbnailForFile(path, {100, 100}).picture), 50);
 }
 
 }  // namespace
