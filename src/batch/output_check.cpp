@@ -53,20 +53,22 @@ bool CheckOutputBeforeBatch() {
         gGeneralSettings.saveFileToFile ? ReadOutputLocation() : std::nullopt;
     const WriterKind writer =
         GetWriterKind(static_cast<OutputType>(gGeneralSettings.saveFileFileFormat));
+    const FrameList frames =
+        gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
+    int index = 0;
+    for (const FrameSettings& frame : frames) {
+        ++index;
+        if (FitsOutput(frame)) continue;
+        MoveFrameToFront(gFrameList, index);
+        TheSessionView().FrameListChanged();
+        ShowAlert(kErrorCaption, kImageTooLarge);
+        return false;
+    }
+    if (!place) return true;
+
     std::string existing;
     bool replacesSource = false;
-    int index = 0;
-    for (const FrameSettings& frame : gFrameList) {
-        if (++index > 1 && !gGeneralSettings.saveFileBatch) break;
-        if (!FitsOutput(frame)) {
-            MoveFrameToFront(gFrameList, index);
-            TheSessionView().FrameListChanged();
-            ShowAlert(kErrorCaption, kImageTooLarge);
-            return false;
-        }
-        if (!place) continue;
-        const std::string path =
-            MakeOutputFileName(*place, {.writer = writer, .index = index}, frame, gGeneralSettings);
+    for (const std::string& path : MakeBatchFileNames(*place, writer, frames, gGeneralSettings)) {
         if (!GetFileStatus(path)) continue;
         existing = path;
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);

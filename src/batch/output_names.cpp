@@ -101,6 +101,25 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
     return ReplacePathFileName(path, name, extension);
 }
 
+std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
+                                            const FrameList& frames,
+                                            const GeneralSettings& settings) {
+    std::vector<std::string> paths;
+    // Many disks and servers don't tell capitals from small letters.
+    const auto isTaken = [&](const std::string& name) {
+        return std::ranges::any_of(
+            paths, [&](const std::string& earlier) { return EqualsIgnoringCase(earlier, name); });
+    };
+    for (const FrameSettings& frame : frames) {
+        const OutputNameRequest request{.writer = writer,
+                                        .index = static_cast<int>(paths.size()) + 1};
+        std::string name = MakeOutputFileName(path, request, frame, settings);
+        while (isTaken(name)) name = MakeUniqueFileName(name);
+        paths.push_back(std::move(name));
+    }
+    return paths;
+}
+
 std::optional<std::string> ReadOutputLocation() {
     const std::optional<int32_t> id = GetResourceIdByIndex(gPreferenceFile, kLocationType, 1);
     const auto data = id ? ViewResource(gPreferenceFile, kLocationType, *id) : std::nullopt;

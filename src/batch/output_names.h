@@ -4,8 +4,10 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "batch/output_types.h"
+#include "frames/frame_list.h"
 
 namespace qm {
 
@@ -20,6 +22,11 @@ struct OutputNameRequest {
 // `path` gives the folder and the name or template. Settings decide how a batch is numbered.
 std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
                                const FrameSettings& frame, const GeneralSettings& settings);
+// The paths of one run, in the order of the frames. No two are the same, whatever the frames are
+// called, so that none replaces the result of an earlier one.
+std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
+                                            const FrameList& frames,
+                                            const GeneralSettings& settings);
 
 // Folder, name or template, and extension of the last chosen output file. Nothing when none was
 // chosen or it lies on another system.

@@ -105,11 +105,12 @@ SaveSummary SaveImage() {
     const WriterKind writer = GetWriterKind(type);
 
     BeginProgress(true, GetProgressText(type));
+    const std::vector<std::string> paths =
+        MakeBatchFileNames(*place, writer, frames, gGeneralSettings);
     std::string problems;
     int index = 0;
     for (const FrameSettings& frame : frames) {
-        const OutputNameRequest name{.writer = writer, .index = ++index};
-        const std::string path = MakeOutputFileName(*place, name, frame, gGeneralSettings);
+        const std::string& path = paths[index++];
         const WriteResult result = WriteFrame(frame, writer, path, index, count);
         if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
         summary.isStopped = result.outcome == WriteResult::kStopped;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/text_cut.h"
 #include "batch/output_check.h"
 #include "batch/output_names.h"
 #include "delivered_picture.h"
@@ -106,6 +107,23 @@ TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
     EXPECT_EQ(WidthOf(summary.paths[1]), 300);
     EXPECT_EQ(m_alerts.texts.size(), 1);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 2);
+}
+
+// Two have the same name, and one that the batch gives to another.
+TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
+    const char* const names[] = {"slide", "Slide", "Holiday0004"};
+    gFrameList.resize(4, gFrameList.front());
+    auto frame = gFrameList.begin();
+    for (const char* name : names) {
+        frame->hasOwnName = 1;
+        StoreText((frame++)->outputName, name);
+    }
+    const SaveSummary summary = SaveImage();
+    EXPECT_TRUE(summary.IsComplete());
+    EXPECT_EQ(summary.paths,
+              (std::vector{File("out/slide.tif"), File("out/Slide_1.tif"),
+                           File("out/Holiday0004.tif"), File("out/Holiday0004_1.tif")}));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 4);
 }
 
 TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
