@@ -131,8 +131,7 @@ bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode ty
         return true;
     }
     FrameSettings& first = frames.front();
-    StoreText(first.outputName, DefaultOutputName(source.displayName));
-    first.hasOwnName = !LoadText(first.outputName).empty();
+    NameAfterPicture(first, source);
     first.filmFamilyCode = StoredFilmFamilyCode(source.filmFamilyCode);
     ClampFrameToScanArea(first, source);
     return false;
@@ -220,6 +219,21 @@ void ClearDuplicateOutputNames(FrameList& frames) {
     for (FrameSettings& frame : frames) {
         if (!frame.hasOwnName || !IsOutputNameUsedBefore(frames, frame, LoadText(frame.outputName)))
             continue;
+        frame.hasOwnName = 0;
+        frame.outputName = {};
+    }
+}
+
+void NameAfterPicture(FrameSettings& frame, const FrameSource& source) {
+    StoreText(frame.outputName, DefaultOutputName(source.displayName));
+    frame.hasOwnName = !LoadText(frame.outputName).empty();
+}
+
+void ForgetPictureName(FrameList& frames, const FrameSource& source) {
+    FrameSettings named;
+    NameAfterPicture(named, source);
+    for (FrameSettings& frame : frames) {
+        if (!frame.hasOwnName || frame.outputName != named.outputName) continue;
         frame.hasOwnName = 0;
         frame.outputName = {};
     }

@@ -45,6 +45,11 @@ bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
                             std::string_view name);
 void ClearDuplicateOutputNames(FrameList& frames);
 
+// A new picture's first frame is called like its file. Such a name belongs to the picture: on
+// another one its result would replace that of the first. These give it and take it away again.
+void NameAfterPicture(FrameSettings& frame, const FrameSource& source);
+void ForgetPictureName(FrameList& frames, const FrameSource& source);
+
 // Makes the frame at a position (counted from 1; the last one beyond the end) the current frame.
 void MoveFrameToFront(FrameList& frames, int position);
 void MoveFrameToFront(FrameList& frames, const FrameSettings& frame);

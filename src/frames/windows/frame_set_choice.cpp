@@ -27,6 +27,13 @@ constexpr int kFixedEntries = 3;
 
 FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
 
+// As a set holds them, to be used on any picture.
+FrameList FramesForSet() {
+    FrameList frames = gFrameList;
+    ForgetPictureName(frames, gFrameSource);
+    return frames;
+}
+
 void RefillFrameSets(HWND page) {
     FillFrameSetCombo(page);
     MatchFrameSet(page);
@@ -41,7 +48,8 @@ void SaveSet(HWND page) {
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
     if (exists && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
     constexpr int kError = 100, kNotSaved = 61001;
-    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, gFrameList)) ShowAlert(kError, kNotSaved);
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet()))
+        ShowAlert(kError, kNotSaved);
 }
 
 void ImportSets(HWND page) {
@@ -64,6 +72,7 @@ void ApplyFrameSet(const std::string& name) {
     for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
     ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     ClearDuplicateOutputNames(*frames);
+    if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
     SaveFrameListSnapshot();
     gFrameList = std::move(*frames);
     SelectTonesOfCurrentFrame();
@@ -101,10 +110,11 @@ void HandleFrameSetChoice(HWND page) {
 }
 
 void MatchFrameSet(HWND page) {
+    const FrameList current = FramesForSet();
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
         const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
         const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
-        if (frames && *frames == gFrameList) {
+        if (frames && *frames == current) {
             ComboSelectByText(page, kFrameSetCombo, name);
             return;
         }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/text_cut.h"
 #include "frames/frame_drags.h"
 #include "frames/frame_sets.h"
 #include "frames/frame_source.h"
@@ -92,6 +93,21 @@ TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
         FindResourceByName(gPreferenceFile, GetFrameSetType(gOriginalKind), "Frame_128");
     ASSERT_TRUE(id);
     EXPECT_EQ(ReadFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), *id)->size(), 2);
+}
+
+// A scan's results must not replace those of the scan that the set was made on.
+TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
+    gFrameSource.displayName = "box1.tif";
+    NameAfterPicture(gFrameList.front(), gFrameSource);
+    gFrameList.back().hasOwnName = 1;
+    StoreText(gFrameList.back().outputName, "label");
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);
+    gFrameSource.displayName = "box2.tif";
+    Choose(1);
+    EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
+    EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
 }
 
 TEST_F(FrameSetChoice, DamagedSetsLeaveTheFramesAlone) {
