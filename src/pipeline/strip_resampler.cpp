@@ -37,11 +37,11 @@ QM_WIDE_VECTORS void SumRows(const Sample* const* rows, const double* weights, i
     }
 }
 
-constexpr int kRowsAtOnce = 8;
-// One column of so many rows. The sum of one sample must keep its order, but those of different
+// Eight rows are scaled together. The sum of one sample must keep its order, but those of different
 // rows run side by side.
-using Column = double __attribute__((vector_size(8 * kRowsAtOnce), aligned(8)));
-using Numbers = int32_t __attribute__((vector_size(4 * kRowsAtOnce)));
+constexpr int kRowsAtOnce = 8;
+using Four = double __attribute__((vector_size(32), aligned(8)));
+using FourNumbers = int32_t __attribute__((vector_size(16)));
 
 template <class Sample>
 QM_WIDE_VECTORS void ScaleRows(const Sample* const* from, ptrdiff_t pixelStep,
@@ -57,15 +57,20 @@ QM_WIDE_VECTORS void ScaleRows(const Sample* const* from, ptrdiff_t pixelStep,
     const int32_t* indices = kernel.Indices(0).data();
     const double* weights = kernel.Weights(0).data();
     for (int32_t x = 0; x < kernel.OutputLength(); ++x, indices += taps, weights += taps) {
-        Column sum{};
+        Four sums[2] = {};
         for (int tap = 0; tap < taps; ++tap) {
-            sum += weights[tap] *
-                   *reinterpret_cast<const Column*>(columns + size_t{kRowsAtOnce} * indices[tap]);
+            const double* column = columns + size_t{kRowsAtOnce} * indices[tap];
+            for (int half = 0; half < 2; ++half) {
+                sums[half] += weights[tap] * *reinterpret_cast<const Four*>(column + 4 * half);
+            }
         }
-        sum = sum < 0.0 ? Column{} : sum;
-        sum = (sum > kMaximum ? Column{} + kMaximum : sum) + 0.5;
-        const auto rounded = __builtin_convertvector(sum, Numbers);
-        for (int i = 0; i < kRowsAtOnce; ++i) to[i][x] = static_cast<Sample>(rounded[i]);
+        for (int half = 0; half < 2; ++half) {
+            Four sum = sums[half];
+            sum = sum < 0.0 ? Four{} : sum;
+            sum = (sum > kMaximum ? Four{} + kMaximum : sum) + 0.5;
+            const auto rounded = __builtin_convertvector(sum, FourNumbers);
+            for (int i = 0; i < 4; ++i) to[4 * half + i][x] = static_cast<Sample>(rounded[i]);
+        }
     }
 }
 

@@ -148,11 +148,13 @@ QM_WIDE_VECTORS void MixNodes(const ColorGrid<Sample>& grid, const Places<int32_
 
 QM_WIDE_VECTORS void MixNodes(const ColorGridDouble& grid, const Places<double>& places,
                               const Rows<double>& out) {
+    using Four [[gnu::vector_size(32)]] = double;
     for (int32_t x = 0; x < out.width; ++x) {
-        std::array<double, 4> sums{};
+        Four sums{};
         for (int i = 0; i < 4; ++i) {
-            const double* node = grid.samples.data() + places.nodes[i][x];
-            for (int k = 0; k < 4; ++k) sums[k] += node[k] * places.shares[i][x];
+            Four color;
+            std::memcpy(&color, grid.samples.data() + places.nodes[i][x], sizeof(color));
+            sums += color * places.shares[i][x];
         }
         for (int i = 0; i < 3; ++i) out.At(x, 0, i) = std::min(std::max(0.0, sums[i]), 1.0);
     }
