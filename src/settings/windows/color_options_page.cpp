@@ -42,7 +42,8 @@ class ColorOptionsPage : public OptionsPage {
         kOutputMode = 1140,
         kAskMismatch = 1487,
         kAskMissing = 1485,
-        kInputProfile = 1264,
+        kReflectiveProfile = 1264,
+        kFilmProfile = 1270,
         kWorkingProfile = 1266,
         kGreyProfile = 1275,
         kOutputProfile = 1268,
@@ -59,7 +60,8 @@ class ColorOptionsPage : public OptionsPage {
         kInputModeLabel = 1301,
         kMonitorModeLabel = 1302,
         kOutputModeLabel = 1303,
-        kInputLabel = 1304,
+        kReflectiveLabel = 1304,
+        kFilmLabel = 1310,
         kWorkingLabel = 1305,
         kOutputLabel = 1307,
     };
@@ -70,6 +72,17 @@ class ColorOptionsPage : public OptionsPage {
     static constexpr int kInputModes[] = {kPlainInput, kProfileInput, kEmbeddedInput};
     static constexpr int kOutputModes[] = {kRgbOutput, kProfileOutput, kLabOutput};
     enum MonitorMode { kProfileMonitor = 1, kAutomaticMonitor = 2 };
+
+    using ProfilePath = char[260];
+
+    static ProfilePath& FilmProfile() {
+        return gGeneralSettings.internalKodachrome ? gGeneralSettings.cmsProfileKodachrome
+                                                   : gGeneralSettings.cmsProfileScanT;
+    }
+    // Prints and film have profiles of their own; only that of the current original is in use.
+    static ProfilePath& InputProfile() {
+        return gOriginalKind.transparent ? FilmProfile() : gGeneralSettings.cmsProfileScanR;
+    }
 
     // A negative is converted before any profile could describe it.
     static bool IsNegative() {
@@ -109,7 +122,10 @@ class ColorOptionsPage : public OptionsPage {
             SwitchFor(kAskMissing, &GeneralSettings::specialCmPoliciesAskMissing),
             SwitchFor(kEmbed, &GeneralSettings::cmsEmbedProfile),
         };
-        AddProfileList(kInputProfile, settings.cmsProfileScanR, kInputClass, kRgbSpace);
+        AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, kRgbSpace);
+        AddProfileList(kFilmProfile, FilmProfile(), kInputClass, kRgbSpace);
+        constexpr int kKodachrome = 854;
+        if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachrome);
         AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, kRgbSpace);
         AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, kGraySpace);
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass, kRgbSpace);
@@ -132,7 +148,7 @@ class ColorOptionsPage : public OptionsPage {
         add(kOutputMode, 817, !host.isPicturePublisher);
     }
 
-    void AddProfileList(int combo, char (&field)[260], std::optional<uint32_t> deviceClass,
+    void AddProfileList(int combo, ProfilePath& field, std::optional<uint32_t> deviceClass,
                         uint32_t colorSpace) {
         auto profiles = std::make_shared<const std::vector<InstalledProfile>>(
             ListProfilesInColorDirectory({deviceClass, colorSpace}));
@@ -187,7 +203,8 @@ class ColorOptionsPage : public OptionsPage {
                                  kind == EmbedProfileKind::kEmbedded ||
                                  settings.cmsInternalToOutput == kLabOutput ||
                                  settings.cmsInternalToMonitor != 0;
-        EnableItem(m_window, kInputProfile, usesInput);
+        EnableItem(m_window, kReflectiveProfile, usesInput && !gOriginalKind.transparent);
+        EnableItem(m_window, kFilmProfile, usesInput && gOriginalKind.transparent);
         EnableItem(m_window, kWorkingProfile, usesWorking);
         EnableItem(m_window, kOutputProfile, usesOutput);
         EnableItem(m_window, kIntent, usesWorking);
@@ -222,8 +239,9 @@ class ColorOptionsPage : public OptionsPage {
         constexpr int kUnreadable = 60406;
         GeneralSettings& settings = gGeneralSettings;
         std::string unreadable;
-        for (char(*field)[260] : {&settings.cmsProfileScanR, &settings.cmsProfileInternal,
-                                  &settings.cmsProfileGrey, &settings.cmsProfilePrinter}) {
+        for (ProfilePath* field : {&settings.cmsProfileScanR, &settings.cmsProfileScanT,
+                                   &settings.cmsProfileKodachrome, &settings.cmsProfileInternal,
+                                   &settings.cmsProfileGrey, &settings.cmsProfilePrinter}) {
             const std::string path = LoadText(*field);
             if (path.empty() || ColorProfile(path).Open()) continue;
             unreadable += "\n" + path;
@@ -237,13 +255,14 @@ class ColorOptionsPage : public OptionsPage {
     bool CheckMissingProfiles() {
         constexpr int kYourChoice = 828, kIsMissing = 829;
         const GeneralSettings& settings = gGeneralSettings;
+        const int inputLabel = gOriginalKind.transparent ? kFilmLabel : kReflectiveLabel;
         std::string choices;
         std::set<int> missing;
         // The profiles that a choice needs, by their labels.
         const auto need = [&](int label, int combo, std::initializer_list<int> profiles) {
             bool isComplete = true;
             for (int profile : profiles) {
-                const bool isSet = profile == kInputLabel     ? settings.cmsProfileScanR[0] != 0
+                const bool isSet = profile == inputLabel      ? InputProfile()[0] != 0
                                    : profile == kWorkingLabel ? settings.cmsProfileInternal[0] != 0
                                                               : settings.cmsProfilePrinter[0] != 0;
                 if (isSet) continue;
@@ -255,7 +274,7 @@ class ColorOptionsPage : public OptionsPage {
                        ComboGetItemText(m_window, combo, ComboGetSelection(m_window, combo)) + "\n";
         };
         if (settings.cmsInputToInternal == kProfileInput) {
-            need(kInputModeLabel, kInputMode, {kInputLabel, kWorkingLabel});
+            need(kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel});
         }
         if (settings.cmsInputToInternal == kEmbeddedInput) {
             need(kInputModeLabel, kInputMode, {kWorkingLabel});

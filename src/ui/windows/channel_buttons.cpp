@@ -3,6 +3,7 @@
 #include "frames/frame_list.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "settings/general_settings.h"
 #include "tone/master_tone_record.h"
 #include "ui/windows/dialog_items.h"
 
@@ -21,9 +22,7 @@ void ShowButton(HWND window, int item, int picture, bool isPressed) {
 
 }  // namespace
 
-bool gRgbChannelDisplay = true;
-
-void SetRgbChannelDisplay(bool rgb) { gRgbChannelDisplay = rgb; }
+bool ShowsRgbChannels() { return gGeneralSettings.generalColourModelRGB != 0; }
 
 COLORREF GetChannelColor(int channel, bool rgb) {
     constexpr COLORREF kRgbColors[] = {0x000000, 0x0000EE, 0x00BB00, 0xBB0000};
@@ -47,9 +46,9 @@ COLORREF GetChannelSelectionColor(COLORREF fallback) {
         case 0:
             return fallback;
         case 1:
-            return GetChannelColor(selected, gRgbChannelDisplay);
+            return GetChannelColor(selected, ShowsRgbChannels());
         case 2:  // red and green make yellow, the counterpart of blue
-            return GetChannelColor(absent, !gRgbChannelDisplay);
+            return GetChannelColor(absent, !ShowsRgbChannels());
         default:
             return 0;
     }
@@ -58,12 +57,12 @@ COLORREF GetChannelSelectionColor(COLORREF fallback) {
 void SetChannelButtons(HWND window, const ChannelButtons& buttons) {
     if (buttons.scheme != 0) {
         SetButtonImageIfChanged(window, buttons.scheme,
-                                LoadBitmap(gRgbChannelDisplay ? kRgbScheme : kCmyScheme, true));
+                                LoadBitmap(ShowsRgbChannels() ? kRgbScheme : kCmyScheme, true));
     }
     ShowButton(window, buttons.master, kMaster, gToneChannelMask & 1);
     for (int i = 0; i < 3; ++i) {
         ShowButton(window, buttons.colors[i],
-                   gRgbChannelDisplay ? kRgbPictures[i] : kCmyPictures[i],
+                   ShowsRgbChannels() ? kRgbPictures[i] : kCmyPictures[i],
                    gToneChannelMask >> (i + 1) & 1);
     }
 }

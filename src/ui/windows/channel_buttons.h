@@ -6,9 +6,9 @@
 
 namespace qm {
 
-// Set: channels are red, green and blue, values are levels. Clear: cyan, magenta and yellow, inks.
-extern bool gRgbChannelDisplay;
-void SetRgbChannelDisplay(bool rgb);
+// As the person has chosen in the options. True: channels are red, green and blue, values are
+// levels. False: cyan, magenta and yellow, inks.
+bool ShowsRgbChannels();
 
 // 0 is the master channel, 1 to 3 the colours.
 COLORREF GetChannelColor(int channel, bool rgb);

@@ -10,6 +10,7 @@
 #include "base/atomic_file.h"
 #include "base/temp_files.h"
 #include "base/text_cut.h"
+#include "color/color_transform_set.h"
 #include "color/profile_folders.h"
 #include "color/profile_writer.h"
 #include "frames/frame_defaults.h"
@@ -25,6 +26,7 @@
 #include "platform/test.h"
 #include "settings/option_sets.h"
 #include "settings/options_block.h"
+#include "settings/original_kind.h"
 #include "settings/pref_document.h"
 #include "settings/session_stores.h"
 #include "settings/windows/middle_factor_dialog.h"
@@ -91,6 +93,7 @@ class OptionsDialogTest : public testing::Test {
         gFrameSource = {};
         gGeneralSettings = {};
         gDefaultFrameSettings = {};
+        gOriginalKind = {};
         SetTempParent({});
         SetPreviewOrientation({});
     }
@@ -383,6 +386,38 @@ TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
                   "Input -> Internal:\tUse Embedded Profile\n\n"
                   "In order to work properly, the following settings are missing:\n\n"
                   "Internal");
+        Press(dialog, IDCANCEL);
+    });
+}
+
+TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
+    gOriginalKind.transparent = true;
+    Run([&](HWND dialog) {
+        const HWND page = PageOf(dialog, kColor);
+        Choose(page, 1139, 2);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, 1264)));
+        ASSERT_TRUE(IsWindowEnabled(GetDlgItem(page, 1270)));
+        Press(dialog, IDOK);
+        ASSERT_EQ(m_alerts.texts.size(), 1u);
+        EXPECT_TRUE(m_alerts.texts[0].ends_with("\nScanner (Transparency)")) << m_alerts.texts[0];
+        Choose(page, 1270, ComboFindText(page, 1270, "Test input"));
+        Press(dialog, IDOK);
+    });
+    EXPECT_EQ(m_alerts.texts.size(), 1u);
+    EXPECT_TRUE(IsInputTransformActive(true));
+    EXPECT_FALSE(IsInputTransformActive(false));
+}
+
+// What a later version will use can be seen but not changed.
+TEST_F(OptionsDialogTest, GreyOptionsTellWhatTheyWillDo) {
+    Run([&](HWND dialog) {
+        for (const auto& [page, item] : {std::pair(kGeneral, 1160), std::pair(kAuto, 1160),
+                                         std::pair(kSpecial, 1134), std::pair(kSpecial, 1397)}) {
+            ShowTab(dialog, page);
+            const HWND control = GetDlgItem(PageOf(dialog, page), item);
+            EXPECT_FALSE(IsWindowEnabled(control));
+            EXPECT_TRUE(test::TipAt(control, {5, 5}).ends_with("(comes with a later version)"));
+        }
         Press(dialog, IDCANCEL);
     });
 }
