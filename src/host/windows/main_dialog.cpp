@@ -6,6 +6,7 @@
 
 #include "color/profile_folders.h"
 #include "frames/frame_list.h"
+#include "frames/frame_snapshots.h"
 #include "frames/frame_source.h"
 #include "frames/windows/frame_mouse.h"
 #include "frames/windows/frame_overlay.h"
@@ -25,9 +26,11 @@
 #include "pipeline/preview.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "settings/general_settings.h"
 #include "settings/original_kind.h"
 #include "settings/session_stores.h"
 #include "settings/view_records.h"
+#include "tone/auto_adjust.h"
 #include "ui/display_colors.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_panel.h"
@@ -319,6 +322,14 @@ bool IsReadingStopped() {
     return gBusy == MainBusy::kStoppingPreview;
 }
 
+// New pictures only: what a person has corrected before stays as it is.
+void AdjustNewPicture() {
+    if (!gGeneralSettings.autoAdjustOnOpen || !HasPreview()) return;
+    if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
+    SaveFrameSnapshot();
+    ComputeAutoLevels({});
+}
+
 }  // namespace
 
 bool RunMainDialog() {
@@ -367,12 +378,14 @@ void ReadPreview(bool fromFile) {
     SetCursor(LoadCursor(IDC_WAIT));
     UpdateWindow(window);
     const PreviewWatch watch{IsReadingStopped};
+    const bool isFirst = !HasPreview();
     if (fromFile) {
         RebuildPreview(watch);
     } else {
         ShowPreview(watch);
     }
     gCurrentImage.needsPreview = false;
+    if (isFirst) AdjustNewPicture();
     SetItemText(window, kHelpLineItem, "");
     SetCursor(LoadCursor(IDC_ARROW));
     DrawPreview();

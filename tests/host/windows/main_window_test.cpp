@@ -186,6 +186,20 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
     });
 }
 
+TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        const auto shadow = [] { return CurrentFrame().toneBlocks[1].shadowPoint; };
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        const auto untouched = shadow();
+        gGeneralSettings.autoAdjustOnOpen = 1;
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_NE(shadow(), untouched);
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(shadow(), untouched);
+    });
+}
+
 TEST_F(MainWindowTest, EachPictureHasItsOwnKindOfOriginal) {
     const std::string film = CopySample("film.jpg"), print = CopySample("print.jpg");
     RunSession([&](HWND) {
