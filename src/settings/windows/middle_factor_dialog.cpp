@@ -77,6 +77,7 @@ class MiddleFactorDialog : public DialogPanelBase {
                 ShowEffect();
                 return true;
             case kUndoCommand:
+                m_fields.EndTyping();
                 SwapOptionsSnapshot();
                 ShowEffect();
                 return true;

@@ -200,6 +200,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
                 OptionsChanged();
                 return true;
             case kUndoCommand:
+                for (const auto& page : m_pages) page->EndTyping();
                 SwapOptionsSnapshot();
                 monitorChoice = gGeneralSettings.cmsInternalToMonitor;
                 ShowEffect();

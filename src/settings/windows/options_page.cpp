@@ -91,8 +91,11 @@ bool OptionsPage::OnNotify(int, NMHDR* header) {
 }
 
 bool OptionsPage::OnTimer(uintptr_t id) {
-    if (!m_numbers.HandleTimer(id)) return false;
+    const bool isAway = !IsWindowVisible(m_window);
+    const int corrected = m_numbers.HandleTimer(id);
+    if (corrected == 0) return false;
     m_editor.ShowPage(*this);
+    if (isAway) FocusItemAndSelect(m_window, corrected);
     return true;
 }
 

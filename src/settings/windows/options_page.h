@@ -56,6 +56,7 @@ class OptionsPage : public DialogPanelBase {
     void ShowOptions();
     // At once what would otherwise happen two seconds after a wrong number was typed.
     void CorrectNumbers() { m_numbers.Correct(); }
+    void EndTyping() { m_numbers.EndTyping(); }
     // Whether the options can be used together. If not, the person was told why.
     virtual bool CheckOptions() { return true; }
 

@@ -55,7 +55,7 @@ void NumberFields::ShowSlider(const NumberField& field) {
                    static_cast<int>(std::lround(field.value() * std::pow(10, field.decimals))));
 }
 
-void NumberFields::Correct() {
+int NumberFields::Correct() {
     KillTimer(m_dialog, kCorrectionTimer);
     const int edit = std::exchange(m_toCorrect, 0);
     for (const NumberField& field : m_fields) {
@@ -65,6 +65,7 @@ void NumberFields::Correct() {
         if (GetFocus() == GetDlgItem(m_dialog, edit)) FocusItemAndSelect(m_dialog, edit);
         MessageBeep();
     }
+    return edit;
 }
 
 void NumberFields::TakeTypedValue(const NumberField& field) {
@@ -80,6 +81,7 @@ void NumberFields::TakeTypedValue(const NumberField& field) {
         KillTimer(m_dialog, kCorrectionTimer);
     }
     if (value == old) return;
+    if (!std::exchange(m_hasUndoPoint, true) && m_events.beforeChange) m_events.beforeChange();
     field.setValue(value);
     ShowSlider(field);
     m_events.changed(false);
@@ -88,7 +90,7 @@ void NumberFields::TakeTypedValue(const NumberField& field) {
 bool NumberFields::HandleCommand(int control, int notification) {
     for (const NumberField& field : m_fields) {
         if (field.edit != control) continue;
-        if (notification == EN_SETFOCUS && m_events.beforeChange) m_events.beforeChange();
+        if (notification == EN_SETFOCUS) EndTyping();
         if (notification == EN_CHANGE && m_writing == 0) TakeTypedValue(field);
         return true;
     }
@@ -99,6 +101,7 @@ bool NumberFields::HandleScroll(int control, int code) {
     for (const NumberField& field : m_fields) {
         if (field.slider != control || control == 0) continue;
         if (!m_isSliding && m_events.beforeChange) m_events.beforeChange();
+        EndTyping();
         m_isSliding = code != TB_ENDTRACK;
         const double value = GetTrackbarPos(m_dialog, field.slider) / std::pow(10, field.decimals);
         if (value != field.value()) field.setValue(value);
@@ -110,10 +113,6 @@ bool NumberFields::HandleScroll(int control, int code) {
     return false;
 }
 
-bool NumberFields::HandleTimer(uintptr_t id) {
-    if (id != kCorrectionTimer) return false;
-    Correct();
-    return true;
-}
+int NumberFields::HandleTimer(uintptr_t id) { return id == kCorrectionTimer ? Correct() : 0; }
 
 }  // namespace qm

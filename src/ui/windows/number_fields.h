@@ -24,7 +24,8 @@ struct NumberField {
 class NumberFields {
  public:
     struct Events {
-        // The person begins to change a value: the time for an undo point.
+        // The person begins to change a value, which is still the old one: the time for an undo
+        // point. Once while a field has the focus, and once for each drag.
         std::function<void()> beforeChange = {};
         // `isMoving` is true while a slider is dragged; the last call has it false.
         std::function<void(bool isMoving)> changed = {};
@@ -33,13 +34,16 @@ class NumberFields {
 
     // Writes all values into their controls, except into a field that waits for its correction.
     void Show();
-    // The correction that is waiting; also call it before the dialog closes.
-    void Correct();
+    // The correction that is waiting; also call it before the dialog closes. The field, or 0.
+    int Correct();
+    // What is typed from now on is another step for undo; call it when a step was taken back.
+    void EndTyping() { m_hasUndoPoint = false; }
 
     // Answer whether the message belonged to one of the fields.
     bool HandleCommand(int control, int notification);
     bool HandleScroll(int control, int code);
-    bool HandleTimer(uintptr_t id);
+    // The field that was corrected, or 0.
+    int HandleTimer(uintptr_t id);
 
  private:
     void ShowField(const NumberField& field);
@@ -52,6 +56,7 @@ class NumberFields {
     int m_writing = 0;    // setting a text notifies like typing it
     int m_toCorrect = 0;  // the field whose text isn't its value
     bool m_isSliding = false;
+    bool m_hasUndoPoint = false;  // for what is being typed
 };
 
 }  // namespace qm

@@ -159,6 +159,7 @@ void ToolDialog::SetFields(std::vector<NumberField> fields) {
 void ToolDialog::TakeUndoPoint() { SaveFrameSnapshot(); }
 
 void ToolDialog::Undo() {
+    m_fields.EndTyping();
     SwapFrameSnapshot();
     Changed();
 }

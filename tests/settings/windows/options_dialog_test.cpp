@@ -296,6 +296,7 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
         test::Pump(2200);
         EXPECT_EQ(GetItemText(page, 1142), "100");
         EXPECT_TRUE(IsWindowVisible(page));
+        EXPECT_EQ(GetFocus(), field);
 
         Choose(PageOf(dialog, kSpecial), 1124, 1);
         ShowTab(dialog, kSpecial);

@@ -155,6 +155,19 @@ TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
         EXPECT_EQ(Strength(), 61);
         test::Key(slider, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 60);
+
+        // Who only looks at a field changes nothing, and what is typed after an undo is a new
+        // change.
+        const HWND field = GetDlgItem(dialog, 1201);
+        SetFocus(field);
+        test::Key(field, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 61);
+        for (const char* typed : {"70", "80"}) {
+            FocusItemAndSelect(dialog, 1201);
+            test::Type(field, typed);
+            test::Key(field, 'Z', MK_CONTROL);
+            EXPECT_EQ(Strength(), 61) << typed;
+        }
         Press(dialog, IDOK);
     });
 }
