@@ -13,6 +13,7 @@
 #include "pipeline/progress.h"
 #include "pipeline/scaled_rows.h"
 #include "pipeline/session_view.h"
+#include "settings/auto_contrast.h"
 #include "settings/original_kind.h"
 #include "settings/session_stores.h"
 #include "settings/view_records.h"
@@ -66,11 +67,6 @@ void ShowAdjusted(const FrameSettings& frame) {
     TheSessionView().FrameChanged();
 }
 
-bool IsContrastAutomatic() {
-    return gOriginalKind.transparent ? gGeneralSettings.autoContrastTransp != 0
-                                     : gGeneralSettings.autoContrast != 0;
-}
-
 void ResetAutoValuesOf(ToneChannelBlock& block) {
     block.compressionShadow = 0;
     block.compressionHighlight = 255;
@@ -81,7 +77,7 @@ void ResetAutoValuesOf(ToneChannelBlock& block) {
     block.middle = 0;
     block.logarithmicMiddle = 0;
     block.greyBalance = {};
-    if (IsContrastAutomatic()) block.contrast = 0;
+    if (GetScanModeSetting() != 0) block.contrast = 0;
 }
 
 std::span<ToneChannelBlock> ChannelsOf(FrameSettings& frame) {

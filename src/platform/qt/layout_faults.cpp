@@ -43,11 +43,11 @@ std::string TextFault(const Window& window) {
     return widget->minimumSizeHint().width() > widget->width() ? "its text is too wide" : "";
 }
 
+// Of a set of radio buttons Tab reaches one, and arrow keys the others.
 bool IsForKeys(const Window& window) {
     switch (window.type) {
         case WindowType::PushButton:
         case WindowType::CheckBox:
-        case WindowType::RadioButton:
             return !(window.style & BS_FLAT);
         case WindowType::Edit:
         case WindowType::ComboBox:

@@ -1,6 +1,6 @@
 #include "frames/frame_list.h"
 #include "pipeline/current_image.h"
-#include "settings/original_kind.h"
+#include "settings/auto_contrast.h"
 #include "settings/windows/middle_factor_dialog.h"
 #include "settings/windows/options_page.h"
 
@@ -53,8 +53,8 @@ class AutoOptionsPage : public OptionsPage {
             SwitchFor(1277, &Settings::autoUseLevelThrWhite),
             SwitchFor(1278, &Settings::autoUseLevelThrBlack),
             SwitchFor(1280, &Settings::autoNoColourCaseRemove, true),
-            SwitchFor(1138, gOriginalKind.transparent ? &Settings::autoContrastTransp
-                                                      : &Settings::autoContrast),
+            {1138, [] { return GetScanModeSetting() != 0; },
+             [](bool isOn) { SetAutoContrastForOriginal(isOn); }},
             SwitchFor(1140, &Settings::autoAdjustOnOpen),
             SwitchFor(1139, &Settings::autoUseACR),
             SwitchFor(1279, &Settings::autoMidKepFixedUse),

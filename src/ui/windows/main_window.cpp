@@ -4,18 +4,13 @@ namespace qm {
 namespace {
 
 HWND gPreviewWindow;
-HWND gHostWindow;
 HACCEL gMainAccelerators;
 
 }  // namespace
 
-HWND GetMainWindow() {
-    if (IsWindow(gPreviewWindow)) return gPreviewWindow;
-    return IsWindow(gHostWindow) ? gHostWindow : HWND();
-}
+HWND GetMainWindow() { return IsWindow(gPreviewWindow) ? gPreviewWindow : HWND(); }
 
 void SetPreviewWindow(HWND window) { gPreviewWindow = window; }
-void SetHostWindow(HWND window) { gHostWindow = window; }
 
 HACCEL GetMainAccelerators() {
     if (gMainAccelerators) return gMainAccelerators;

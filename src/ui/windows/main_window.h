@@ -1,15 +1,14 @@
-// The window that owns the program's dialogs. The main window and the host connection tell which
-// one it is; every dialog asks here.
+// The window that owns the program's dialogs. The main window tells which one it is; every dialog
+// asks here.
 #pragma once
 
 #include "platform/menu.h"
 
 namespace qm {
 
-// The window with the preview, or without one that of the host; null when there is neither.
+// The window with the preview; null when it isn't open.
 HWND GetMainWindow();
 void SetPreviewWindow(HWND window);
-void SetHostWindow(HWND window);
 
 // Its item with the text about what is under the mouse.
 inline constexpr int kHelpLineItem = 1214;

@@ -1,12 +1,12 @@
 #include "ui/windows/tool_dialog.h"
 
 #include <utility>
-#include <vector>
 
 #include "frames/frame_list.h"
 #include "frames/frame_snapshots.h"
 #include "frames/windows/preview_item.h"
 #include "pipeline/preview.h"
+#include "pipeline/session_view.h"
 #include "platform/resources.h"
 #include "settings/general_settings.h"
 #include "tone/master_tone_record.h"
@@ -23,12 +23,10 @@ constexpr unsigned kPreviewMessage = WM_APP + 1;
 constexpr int kPickRadius = 1;
 
 ToolDialog* gOpenTool = nullptr;
-std::vector<std::function<void(bool)>> gWatchers;
 
 void SetToolOpen(ToolDialog* tool) {
     gOpenTool = tool;
     gToolDialogOpen = tool != nullptr;
-    for (const auto& watcher : gWatchers) watcher(gToolDialogOpen);
 }
 
 std::optional<PreviewMouse> ReadMouse(const MSG& message) {
@@ -69,10 +67,6 @@ bool IsOverPreview(POINT screenPoint) {
 
 bool gToolDialogOpen = false;
 
-void WatchToolDialogs(std::function<void(bool isOpen)> watcher) {
-    gWatchers.push_back(std::move(watcher));
-}
-
 bool ToolDialog::RunTool() {
     if (gToolDialogOpen) return false;
     m_accepted = false;
@@ -81,6 +75,8 @@ bool ToolDialog::RunTool() {
     Run();
     UnhookWindowsHookEx(hook);
     SetToolOpen(nullptr);
+    // Until now only the preview has followed.
+    TheSessionView().FrameChanged();
     return m_accepted;
 }
 

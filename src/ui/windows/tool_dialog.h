@@ -7,8 +7,6 @@
 // below. Buttons 1, 2 and 3 are OK, Cancel and Reset.
 #pragma once
 
-#include <functional>
-
 #include "frames/frame_settings.h"
 #include "frames/tone_channel_block.h"
 #include "ui/windows/dialog_panel.h"
@@ -18,9 +16,6 @@ namespace qm {
 
 // Set while a correction dialog is open; others don't open then.
 extern bool gToolDialogOpen;
-// Called when a correction dialog opens (true) and when it has closed: the densitometer and the
-// measuring points then take their colours anew, the main window its icons.
-void WatchToolDialogs(std::function<void(bool isOpen)> watcher);
 
 // The mouse on the preview while a tool is open.
 struct PreviewMouse {

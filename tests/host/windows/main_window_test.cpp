@@ -143,6 +143,17 @@ TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
     });
 }
 
+TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
+    RunSession([](HWND window) {
+        const HWND tool = GetDlgItem(window, 1235);
+        const auto picture = [tool] { return SendMessage(tool, BM_GETIMAGE, IMAGE_BITMAP); };
+        const auto without = picture();
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::Click(tool);
+        EXPECT_NE(picture(), without);
+    });
+}
+
 // What was done with a picture comes back with it.
 TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
