@@ -12,13 +12,13 @@
 #include "frames/frame_source.h"
 #include "pipeline/current_image.h"
 #include "pipeline/frame_pixels.h"
-#include "pipeline/preview_files.h"
 #include "pipeline/preview_frame.h"
 #include "pipeline/preview_picture.h"
 #include "pipeline/quiet_picture.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/scaled_rows.h"
 #include "pipeline/session_view.h"
+#include "pipeline/stored_preview.h"
 #include "pipeline/strip_resampler.h"
 #include "platform/base/files.h"
 #include "settings/general_settings.h"
@@ -309,12 +309,16 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
     return error == kImageCancelled ? PreviewResult::kInterrupted : result;
 }
 
-PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
+DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {
     constexpr double kLargestEnlargement = 10;
     const ImageInfo& info = gCurrentImage.info.info;
     const double largestScale =
         kLargestEnlargement * std::max({double(info.xResolution), double(info.yResolution), 1.0});
-    const DoubleRect visible = StepPreviewZoom(gFrameSource.preview, area, margin, largestScale);
+    return StepPreviewZoom(gFrameSource.preview, area, margin, largestScale);
+}
+
+PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
+    const DoubleRect visible = FindZoomedPart(area, margin);
     gFrameSource.preview.visible = visible;
     SavePreviewBox(gSessionFile, gOriginalKind, visible, true);
     return ShowPreview(watch);

@@ -17,7 +17,7 @@
 #include "color/output_simulation.h"
 #include "frames/frame_settings.h"
 #include "frames/preview_geometry.h"
-#include "pipeline/preview_zoom.h"
+#include "pipeline/zoomed_part.h"
 #include "platform/base/types.h"
 #include "ui/packed_bitmap.h"
 
@@ -60,7 +60,10 @@ PreviewResult ShowPreview(const PreviewWatch& watch = {});
 PreviewResult RebuildPreview(const PreviewWatch& watch = {});
 void FreePreviewBuffers();
 
-// Shows a part of the picture, in inches as frames have them, as large as the preview allows.
+// The part of the picture that is seen when the preview is zoomed to an area, in inches as frames
+// have them.
+DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin);
+// Shows it.
 PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin,
                             const PreviewWatch& watch = {});
 PreviewResult ZoomPreviewOut(const PreviewWatch& watch = {});

@@ -14,7 +14,7 @@
 #include "frames/windows/frame_overlay.h"
 #include "host/host_identity.h"
 #include "host/host_session.h"
-#include "host/preview_frame.h"
+#include "host/preview_parameters.h"
 #include "host/save_frames.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
@@ -89,7 +89,7 @@ void OpenImage() {
     if (IsKeyDown(VK_MENU) == isZoomed) {
         SwitchMode({{.index = kChooseImageFile}});
     } else if (isZoomed) {
-        ZoomToImageRect(CurrentFrame().frameRect);
+        ZoomToCurrentFrame();
     } else {
         DeletePreviewFiles();
         ReadPreview(true);

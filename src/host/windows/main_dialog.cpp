@@ -39,6 +39,7 @@
 #include "ui/windows/drawing.h"
 #include "ui/windows/help_texts.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/progress_window.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {
@@ -311,15 +312,13 @@ void MainDialog::OrientationChanged() {
     m_previewSize = PreviewSizeNow();
 }
 
-// Lets a person stop the reading; what else they do waits, in order.
-bool IsReadingStopped() {
-    TakeMessages([](const MSG& message) {
-        const bool stops = message.message == WM_CLOSE ||
-                           (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
-        if (stops) StopReadingPreview();
-        return message.message == WM_KEYDOWN && stops ? Take::Drop : Take::Keep;
-    });
-    return gBusy == MainBusy::kStoppingPreview;
+void SetBusyState(MainBusy state) {
+    constexpr int kQuitText = 31, kCancelText = 32;
+    gBusy = state;
+    const bool isReading =
+        state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
+    SetItemTextIfChanged(GetControlPalette(), kQuitCommand,
+                         LoadString(isReading ? kCancelText : kQuitText));
 }
 
 // New pictures only: what a person has corrected before stays as it is.
@@ -348,10 +347,22 @@ bool CloseMainDialog(bool delivers) {
 }
 
 MainBusy MainBusyState() { return gBusy; }
-BusyTime::BusyTime(MainBusy state) : m_previous(std::exchange(gBusy, state)) {}
-BusyTime::~BusyTime() { gBusy = m_previous; }
+BusyTime::BusyTime(MainBusy state) : m_previous(gBusy) { SetBusyState(state); }
+BusyTime::~BusyTime() { SetBusyState(m_previous); }
 void StopReadingPreview() {
     if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
+}
+
+bool IsReadingStopped() {
+    const HWND cancel = GetDlgItem(GetControlPalette(), kQuitCommand);
+    TakeMessages([cancel](const MSG& message) {
+        if (cancel && message.hwnd == cancel) return Take::Dispatch;
+        const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+        if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
+        return isEscape ? Take::Drop : Take::Keep;
+    });
+    if (IsStopKeyDown()) StopReadingPreview();
+    return gBusy == MainBusy::kStoppingPreview;
 }
 
 void DrawPreview(const std::optional<RECT>& changed) {

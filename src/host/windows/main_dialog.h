@@ -37,12 +37,14 @@ class BusyTime {
 };
 // Of what runs at this moment; makes `kReadingPreview` end early.
 void StopReadingPreview();
+// For `PreviewWatch` during `kReadingPreview`: lets a person stop it with Cancel on the palette,
+// Escape, Ctrl and the point, or by closing a window. What else they do waits, in order.
+bool IsReadingStopped();
 
 // Shows the preview picture, `changed` in pixels of the unturned picture or all of it, and what
 // lies above it. Without a preview the place is empty.
 void DrawPreview(const std::optional<RECT>& changed = {});
-// Fills the preview for the current image and view, from its file if `fromFile`. A click on Cancel
-// or Escape stops it.
+// Fills the preview for the current image and view, from its file if `fromFile`.
 void ReadPreview(bool fromFile);
 
 }  // namespace qm

@@ -31,7 +31,7 @@ void ToggleFrameZoom() {
     if (!HasPreview()) return MessageBeep();
     if (IsPreviewZoomed()) return LeaveZoomIfZoomed();
     ShowZoomNotice();
-    ZoomToImageRect(CurrentFrame().frameRect);
+    ZoomToCurrentFrame();
 }
 
 void AdjustFrameAutomatically() {

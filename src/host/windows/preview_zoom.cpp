@@ -5,9 +5,11 @@
 
 #include "base/rects.h"
 #include "frames/frame_drags.h"
+#include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_item.h"
+#include "host/windows/main_dialog.h"
 #include "host/windows/zoom_menu.h"
 #include "pipeline/preview.h"
 #include "tone/fixed_pipettes.h"
@@ -32,18 +34,15 @@ DoubleRect AreaAround(const DoublePoint& centre, double factor) {
     return ZoomedArea(Preview(), pixels.cx, pixels.cy, factor, centre);
 }
 
-// A further click with Ctrl makes the zoom under way out of date; Escape stops it.
+// A further click with Ctrl makes the zoom under way out of date.
 PreviewWatch WatchInput() {
     return {[] {
-        bool isInterrupted = false;
-        TakeMessages([&isInterrupted](const MSG& message) {
-            const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
-            const bool isZoomClick =
-                message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0;
-            isInterrupted |= isEscape || isZoomClick || message.message == WM_CLOSE;
-            return isEscape ? Take::Drop : Take::Keep;
+        bool isOutOfDate = false;
+        TakeMessages([&isOutOfDate](const MSG& message) {
+            isOutOfDate |= message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0;
+            return Take::Keep;
         });
-        return isInterrupted;
+        return isOutOfDate || IsReadingStopped();
     }};
 }
 
@@ -68,10 +67,11 @@ void ShowZoomed() {
     RebuildZoomMenu();
 }
 
-void ZoomTo(const DoubleRect& area) {
-    ShowEnlargedPicture(area);
+void ZoomTo(const DoubleRect& area, ZoomMargin margin = ZoomMargin::kNone) {
+    const BusyTime busy(MainBusy::kReadingPreview);
+    ShowEnlargedPicture(FindZoomedPart(area, margin));
     // An interrupted one is followed by the click that has interrupted it.
-    ZoomPreviewTo(area, ZoomMargin::kNone, WatchInput());
+    ZoomPreviewTo(area, margin, WatchInput());
     ShowZoomed();
 }
 
@@ -140,10 +140,11 @@ void ZoomBoxAtPercent(int percent) {
     if (click) ZoomTo(areaAt(*click));
 }
 
-void ZoomToImageRect(const DoubleRect& area) { ZoomTo(area); }
+void ZoomToCurrentFrame() { ZoomTo(CurrentFrame().frameRect, ZoomMargin::kNormal); }
 
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
+    const BusyTime busy(MainBusy::kReadingPreview);
     ZoomPreviewOut(WatchInput());
     ShowZoomed();
 }

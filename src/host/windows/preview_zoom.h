@@ -2,7 +2,6 @@
 // and then reads the part again from the file; a click meanwhile interrupts that and zooms on.
 #pragma once
 
-#include "base/double_rect.h"
 #include "host/zoom_steps.h"
 
 namespace qm {
@@ -14,8 +13,8 @@ void ZoomInAtPoint(POINT shown);
 void ZoomOutToPercent(double factor = 0);
 // A box of the size that this percentage shows follows the cursor until a click.
 void ZoomBoxAtPercent(int percent);
-// In inches, as frames have their places.
-void ZoomToImageRect(const DoubleRect& area);
+// With a little of what surrounds it.
+void ZoomToCurrentFrame();
 void LeaveZoomIfZoomed();
 
 ZoomRange CurrentZoomRange();

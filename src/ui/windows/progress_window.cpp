@@ -150,9 +150,7 @@ class ProgressWindows : public ProgressSink {
             const auto other = std::find(gOtherWindows.begin(), gOtherWindows.end(), top);
             return other != gOtherWindows.end() && IsMouse(message) ? Take::Dispatch : Take::Keep;
         });
-        const bool isStopKey =
-            IsKeyDown(VK_CONTROL) && (IsKeyDown(VK_OEM_PERIOD) || IsKeyDown(VK_DECIMAL));
-        return m_dialog->TakeCancelled() || isStopKey;
+        return m_dialog->TakeCancelled() || IsStopKeyDown();
     }
 
     void ShowStatus(const std::string& text) override {
@@ -185,6 +183,10 @@ ProgressWindows gProgressWindows;
 }  // namespace
 
 void InstallProgressWindows() { InstallProgressSink(&gProgressWindows); }
+
+bool IsStopKeyDown() {
+    return IsKeyDown(VK_CONTROL) && (IsKeyDown(VK_OEM_PERIOD) || IsKeyDown(VK_DECIMAL));
+}
 
 HWND GetProgressWindow() { return gProgressWindows.Window(); }
 

@@ -16,6 +16,8 @@ HWND GetProgressWindow();
 // window too, such as the list of jobs; a closed window is forgotten by itself.
 void LetMouseThroughProgress(HWND window);
 
+// Ctrl and the point, with which people stop whatever is running.
+bool IsStopKeyDown();
 // For work that reports no steps: lets the person press Cancel. True when they want to stop.
 bool PollProgressAbort();
 

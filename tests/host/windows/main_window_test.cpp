@@ -13,6 +13,7 @@
 #include "host/windows/commands.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
+#include "host/windows/palette.h"
 #include "host/windows/preview_area.h"
 #include "host/windows/session_windows.h"
 #include "host/windows/zoom_menu.h"
@@ -208,6 +209,28 @@ TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
         EXPECT_NE(shadow(), untouched);
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         EXPECT_EQ(shadow(), untouched);
+    });
+}
+
+TEST_F(MainWindowTest, CancelStopsTheReadingOfThePreviewAlone) {
+    RunSession([](HWND) {
+        const HWND quit = GetDlgItem(GetControlPalette(), kQuitCommand);
+        EXPECT_EQ(GetWindowText(quit), "Quit");
+        {
+            const BusyTime busy(MainBusy::kReadingPreview);
+            EXPECT_EQ(GetWindowText(quit), "Cancel");
+            EXPECT_FALSE(IsReadingStopped());
+            test::Click(quit);
+            EXPECT_TRUE(IsReadingStopped());
+        }
+        {
+            const BusyTime busy(MainBusy::kReadingPreview);
+            test::KeysDown({VK_CONTROL, VK_OEM_PERIOD});
+            EXPECT_TRUE(IsReadingStopped());
+            test::KeysDown({});
+        }
+        EXPECT_EQ(GetWindowText(quit), "Quit");
+        EXPECT_TRUE(GetMainWindow());
     });
 }
 

@@ -171,6 +171,19 @@ TEST_F(PreviewTools, MeasuringPointsArePlacedMovedAndRemoved) {
               (POINT{120, 80}));  // at most 80 % are left out
 }
 
+TEST_F(PreviewTools, ZoomsToTheFrameWithWhatSurroundsIt) {
+    const PreviewGeometry whole = gFrameSource.preview;
+    PlaceFrame(CurrentFrame(), {whole.imageWidth * 0.4, whole.imageHeight * 0.4,
+                                whole.imageWidth * 0.2, whole.imageHeight * 0.2});
+    const DoubleRect frame = CurrentFrame().frameRect;
+    ZoomToCurrentFrame();
+    const DoubleRect visible = gFrameSource.preview.VisiblePart();
+    EXPECT_NEAR(visible.width, frame.width * 1.2, 1e-6);
+    EXPECT_NEAR(visible.x + visible.width / 2, frame.x + frame.width / 2, 1e-6);
+    LeaveZoomIfZoomed();
+    EXPECT_FALSE(IsPreviewZoomed());
+}
+
 TEST_F(PreviewTools, CtrlClicksZoom) {
     const DoubleRect whole{0, 0, 1, 2.0 / 3};
     const auto visible = [] { return gFrameSource.preview.VisiblePart(); };

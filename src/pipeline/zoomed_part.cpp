@@ -1,4 +1,4 @@
-#include "pipeline/preview_zoom.h"
+#include "pipeline/zoomed_part.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "pipeline/preview_files.h"
+#include "pipeline/stored_preview.h"
 
 #include <unistd.h>
 

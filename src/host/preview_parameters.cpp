@@ -1,4 +1,4 @@
-#include "host/preview_frame.h"
+#include "host/preview_parameters.h"
 
 #include <algorithm>
 #include <cmath>
