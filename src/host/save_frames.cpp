@@ -1,5 +1,7 @@
 #include "host/save_frames.h"
 
+#include <algorithm>
+
 #include "base/alerts.h"
 #include "batch/output_names.h"
 #include "formats/file_tags.h"
@@ -73,6 +75,21 @@ WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
     return request;
 }
 
+// One text for a batch: each reason once, above its files. It must fit on a screen; the log has
+// all.
+std::string JoinProblems(const std::vector<std::string>& problems) {
+    constexpr size_t kMostFiles = 12;
+    std::string text, lastReason;
+    for (size_t i = 0; i < std::min(problems.size(), kMostFiles); ++i) {
+        const size_t end = std::min(problems[i].rfind('\n'), problems[i].size());
+        const std::string reason = problems[i].substr(0, end);
+        if (reason != lastReason) text += (text.empty() ? "" : "\n\n") + reason;
+        text += problems[i].substr(end);
+        lastReason = reason;
+    }
+    return problems.size() > kMostFiles ? text + "\n\u2026" : text;
+}
+
 }  // namespace
 
 WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
@@ -107,7 +124,7 @@ SaveSummary SaveImage() {
     BeginProgress(true, GetProgressText(type));
     const std::vector<std::string> paths =
         MakeBatchFileNames(*place, writer, frames, gGeneralSettings);
-    std::string problems;
+    std::vector<std::string> problems;
     int index = 0;
     for (const FrameSettings& frame : frames) {
         const std::string& path = paths[index++];
@@ -118,12 +135,12 @@ SaveSummary SaveImage() {
         if (result.outcome == WriteResult::kFailed) {
             ++summary.failures;
             GetErrorLog().WriteErrorLog("Writing of a frame failed: " + result.problem);
-            problems += (problems.empty() ? "" : "\n\n") + result.problem;
+            problems.push_back(result.problem);
         }
     }
     EndProgress();
     if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
-    if (!problems.empty()) ShowAlertWithText(kErrorCaption, problems);
+    if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));
 
     ResetBatchCounter();
     if (gGeneralSettings.saveFileBatch) {

@@ -109,6 +109,18 @@ TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 2);
 }
 
+TEST_F(SaveFramesTest, TellsAboutManyFailuresOnOneScreen) {
+    gFrameList.resize(100, gFrameList.front());
+    std::filesystem::remove_all(File("out"));
+    EXPECT_EQ(SaveImage().failures, 100);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    const std::string& text = m_alerts.texts[0];
+    EXPECT_LT(std::ranges::count(text, '\n'), 20) << text;
+    EXPECT_NE(text.find(File("out/Holiday0001.tif") + "\n" + File("out/Holiday0002.tif")),
+              std::string::npos)
+        << text;
+}
+
 // Two have the same name, and one that the batch gives to another.
 TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
     const char* const names[] = {"slide", "Slide", "Holiday0004"};
