@@ -37,7 +37,6 @@ constexpr int32_t kSourceId = 128;
 
 constexpr int kErrorCaption = 100;  // texts
 constexpr int kStartFailed = 176;
-constexpr int kStoreInUse = 219;
 constexpr int kSessionNotSaved = 60303;
 
 struct HostSession {
@@ -53,7 +52,7 @@ HostSession gSession;
 class StoreAccess {
  public:
     StoreAccess() {
-        if (m_opensPreferences && !OpenPreferenceFile()) ShowAlert(kErrorCaption, kStoreInUse);
+        if (m_opensPreferences) OpenPreferenceFile();
     }
     ~StoreAccess() {
         if (m_opensSession) gSessionFile.Close();
@@ -64,9 +63,7 @@ class StoreAccess {
 
     // The store of the image source; it must be known.
     void OpenSession() const {
-        if (m_opensSession && !OpenSessionFile(CurrentDeviceName())) {
-            ShowAlert(kErrorCaption, kStoreInUse);
-        }
+        if (m_opensSession) OpenSessionFile(CurrentDeviceName());
     }
 
  private:
@@ -264,8 +261,6 @@ void SaveSession() {
         preferences.Commit(),
         session.Commit(),
     };
-    // The person knows already when another run of the program has the stores.
-    if (!gSessionFile.IsOpen() || !gPreferenceFile.IsOpen()) return;
     if (!std::ranges::all_of(isSaved, std::identity())) ReportFailure(LoadString(kSessionNotSaved));
 }
 

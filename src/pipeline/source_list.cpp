@@ -32,12 +32,8 @@ struct RecentImage {
     std::string path;
 };
 
-// The list of a run that has no store, since another one uses it.
-std::vector<RecentImage> gUnstoredImages;
-
 // Oldest first. A picture's place, counted from 1, is also that of its entry in the source list.
 std::vector<RecentImage> LoadRecentImages() {
-    if (!gPreferenceFile.IsOpen()) return gUnstoredImages;
     std::vector<std::pair<int32_t, RecentImage>> found;
     for (int i = 1; i <= CountResources(gPreferenceFile, kRecentImageType); ++i) {
         const std::optional<int32_t> id =
@@ -56,10 +52,6 @@ std::vector<RecentImage> LoadRecentImages() {
 }
 
 bool StoreRecentImages(const std::vector<RecentImage>& images) {
-    if (!gPreferenceFile.IsOpen()) {
-        gUnstoredImages = images;
-        return true;
-    }
     StoreBatch batch(gPreferenceFile);
     RemoveResourceRange(gPreferenceFile, kRecentImageType, 0, 0);
     int32_t id = 0;
@@ -121,7 +113,7 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
     images = std::move(kept);
     if (removed.empty() || !StoreRecentImages(images)) return;
     // The other run may be at work with them.
-    if (!gPreferenceFile.IsOpen()) return;
+    if (!gPreferenceFile.IsStored()) return;
     for (const RecentImage& image : removed) DeleteFilesOf(image);
 }
 

@@ -19,8 +19,10 @@ struct RecordStore {
     StoreContent content;
     int batches = 0;
     bool damaged = false;
+    bool isCopy = false;
 
     bool Write() {
+        if (isCopy) return true;
         if (!file) return false;
         if (damaged) {
             std::error_code error;
@@ -67,6 +69,16 @@ bool ResourceFile::OpenReadOnly(const std::string& path) {
     m_store = std::move(store);
     return true;
 }
+
+void ResourceFile::OpenCopy(const std::string& path) {
+    auto store = std::make_shared<RecordStore>();
+    store->path = path;
+    store->isCopy = true;
+    store->content.Decode(OpenFile(path, FileAccess::Read));
+    m_store = std::move(store);
+}
+
+bool ResourceFile::IsStored() const { return m_store && m_store->file; }
 
 std::string ResourceFile::Path() const { return m_store ? m_store->path : std::string(); }
 

@@ -32,8 +32,13 @@ class ResourceFile {
     bool Open(const std::string& path);
     // A store from elsewhere, to look at. False for a file that isn't a store. It is never changed.
     bool OpenReadOnly(const std::string& path);
+    // For a store that can't be had: begins with the records that are there now, and keeps changes
+    // only as long as this object or a copy of it is open.
+    void OpenCopy(const std::string& path);
     void Close() { m_store = nullptr; }
     bool IsOpen() const { return m_store != nullptr; }
+    // Whether changes reach the disk.
+    bool IsStored() const;
     std::string Path() const;  // empty while closed
 
     // For the operations below; null while closed.

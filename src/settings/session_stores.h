@@ -11,8 +11,9 @@ namespace qm {
 extern ResourceFile gPreferenceFile;
 extern ResourceFile gSessionFile;
 
-// Open them in the preferences folder, in place of what was open. False, with the store closed,
-// when that isn't possible or another run of the program has it.
+// Open them in the preferences folder, in place of what was open. False when that isn't possible or
+// another run of the program has the store: this run then works with a copy, whose changes end with
+// it, and the person is told once.
 bool OpenPreferenceFile();
 // `deviceName` is the display name of the source in use.
 bool OpenSessionFile(const std::string& deviceName);

@@ -208,7 +208,11 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
     ASSERT_TRUE(SourceOpenImage(path, true));
     const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
     std::ofstream(store) << "frames";
+    const std::string listed = gPreferenceFile.Path();
     gPreferenceFile.Close();
+    ResourceFile other;
+    ASSERT_TRUE(other.Open(listed));
+    ASSERT_FALSE(OpenPreferenceFile());
     for (const char* name : {"a.tif", "b.tif", "c.tif", "d.tif", "e.tif", "f.tif", "x/one.tif"}) {
         MakePicture(name);
         SourceStartOptions options;
@@ -217,8 +221,9 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
         ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
     }
     EXPECT_TRUE(GetFileStatus(store));
-    ASSERT_TRUE(OpenPreferenceFile());
-    EXPECT_EQ(ListedNames(), std::vector<std::string>{"one.tif"});
+    EXPECT_EQ(GetRecentImagePath(kMostRecentImages), m_home.Folder().File("x/one.tif"));
+    ASSERT_TRUE(other.OpenReadOnly(listed));
+    EXPECT_EQ(CountResources(other, MakeFourCharCode("RTI4")), 1);
 }
 
 TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {

@@ -27,7 +27,7 @@ bool HasDisplay() {
 
 // The next session begins with this picture. The person was told when it can't be opened.
 bool ChoosePicture(const std::string& picture) {
-    if (!OpenPreferenceFile()) return true;  // another run has it, which the module will tell
+    OpenPreferenceFile();
     BuildSourceList();
     const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
     gPreferenceFile.Close();
