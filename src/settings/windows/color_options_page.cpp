@@ -31,6 +31,14 @@ int PositionOf(const int (&values)[Count], int value) {
     return found == values + Count ? 1 : static_cast<int>(found - values) + 1;
 }
 
+// Chinese has a colon of its own.
+std::string WithoutColon(std::string label) {
+    for (const std::string_view colon : {":", "："}) {
+        if (label.ends_with(colon)) label.resize(label.size() - colon.size());
+    }
+    return label;
+}
+
 class ColorOptionsPage : public OptionsPage {
  public:
     ColorOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 343, editor) {}
@@ -290,9 +298,7 @@ class ColorOptionsPage : public OptionsPage {
         if (missing.empty()) return true;
         std::string text = LoadString(kYourChoice) + "\n" + choices + "\n" + LoadString(kIsMissing);
         for (int profile : missing) {
-            std::string label = GetItemText(m_window, profile);
-            if (label.ends_with(':')) label.pop_back();
-            text += "\n" + label;
+            text += "\n" + WithoutColon(GetItemText(m_window, profile));
         }
         ShowAlertWithText(kError, text);
         return false;
