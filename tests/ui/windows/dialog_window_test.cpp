@@ -42,7 +42,7 @@ TEST(LinkDialogs, HandTheAddressToTheDesktop) {
             const HWND link = GetDlgItem(window, 1311);
             byKey ? test::Type(link, " ") : test::Click(link);
         });
-        EXPECT_EQ(dialog.Show(550, {162, address}, {193, "/home/guide.pdf"}), 1);
+        EXPECT_EQ(dialog.Show(834, {162, address}, {193, "/home/guide.pdf"}), 1);
         EXPECT_EQ(test::OpenedDocuments(), std::vector<std::string>{address});
     }
 }

@@ -53,7 +53,7 @@ TEST_F(HelpTextsTest, ShowWhatIsUnderTheMouse) {
     PutCursorOn(kOk);
     EXPECT_EQ(HelpLine(), "Keep changes");
     EXPECT_EQ(test::TipAt(GetDlgItem(m_panel.Window(), kOk), {3, 3}), "Keep changes");
-    PutCursorOn(1212);  // has no text
+    PutCursorOn(1648);  // has no text
     EXPECT_EQ(HelpLine(), "");
 }
 
