@@ -28,7 +28,8 @@ class CommandLineTest : public test::DeliveryTest {
         arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
         return Start(arguments);
     }
-    Run Start(std::vector<std::string> arguments) {
+    // With a limit it is stopped after that many milliseconds.
+    Run Start(std::vector<std::string> arguments, int limit = 0) {
         arguments.insert(arguments.begin(), QM_PROGRAM);
         std::vector<char*> pointers;
         for (std::string& argument : arguments) pointers.push_back(argument.data());
@@ -41,6 +42,12 @@ class CommandLineTest : public test::DeliveryTest {
         EXPECT_EQ(posix_spawn(&child, QM_PROGRAM, &actions, nullptr, pointers.data(), environ), 0);
         posix_spawn_file_actions_destroy(&actions);
         int status = 0;
+        constexpr int kInterval = 20;
+        for (int time = 0; time < limit && waitpid(child, &status, WNOHANG) == 0;) {
+            usleep(1000 * kInterval);
+            time += kInterval;
+            if (time >= limit) kill(child, SIGKILL);
+        }
         waitpid(child, &status, 0);
         const auto errors = ReadWholeFile(File("errors"));
         return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {errors->begin(), errors->end()}};
@@ -91,6 +98,7 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         std::string named;  // in the line on standard error
     } cases[] = {
         {"no picture", {}, 2, "usage"},
+        {"an empty name", {"--settings", "", order.picture}, 2, "usage"},
         {"missing", {File("none.tif")}, 1, "none.tif"},
         {"a text", {File("text.txt")}, 1, "text.txt"},
         {"cut off", {File("cut.tif")}, 1, "cut.tif"},
@@ -132,6 +140,24 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
     for (const auto& [variable, value] : before) setenv(variable, value.c_str(), 1);
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
+}
+
+// Stores hold a batch that was to go on when the last run was killed.
+TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(100, 50, 3, 8))), "");
+    const char* const before = getenv("QT_QPA_PLATFORM");
+    const std::string platform = before ? before : "";
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    Start({"--receive", File("out")}, 1500);
+    EXPECT_TRUE(IsOutputFolderEmpty());
+    const Run run = Start({"--receive", File("none")}, 1500);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
+    if (before) {
+        setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
+    } else {
+        unsetenv("QT_QPA_PLATFORM");
+    }
 }
 
 }  // namespace

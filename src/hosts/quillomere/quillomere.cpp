@@ -63,7 +63,8 @@ bool ReadCommandLine(int argumentCount, char** arguments, CommandLine& line) {
                                    : argument == "--preferences" ? &line.order.preferencesFile
                                                                  : nullptr;
         if (value) {
-            if (++i == argumentCount) return false;
+            // An empty one comes from a script whose variable isn't set.
+            if (++i == argumentCount || !*arguments[i]) return false;
             *value = arguments[i];
         } else if (argument.starts_with("--") || !line.order.picture.empty()) {
             return false;

@@ -24,6 +24,9 @@ class ReceivedImage : public FinishedRows {
     ReceivedImage(const ReceivedImage&) = delete;
     ReceivedImage& operator=(const ReceivedImage&) = delete;
 
+    // Tells the module that something new begins, so that it doesn't go on with a batch that was
+    // interrupted.
+    void Prepare() { Call(kPrepareStep); }
     // False when there is nothing to receive.
     bool Start();
     // Ends the acquisition. True when the module wants to begin another one.

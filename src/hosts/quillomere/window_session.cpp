@@ -1,6 +1,7 @@
 #include "hosts/quillomere/window_session.h"
 
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <cstdlib>
 
@@ -58,16 +59,20 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
 
 std::string RunWindowSession(const WindowOrder& order) {
     if (!HasDisplay()) return "there is no display to open windows on";
+    const bool receives = !order.receiveFolder.empty();
+    if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
+        return order.receiveFolder + ": can't be written to";
+    }
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
         return order.picture + ": can't be opened";
     }
-    const bool receives = !order.receiveFolder.empty();
     const uint32_t signature = receives ? MakeFourCharCode("QMDv") : MakeFourCharCode("QMAp");
     std::string problem;
-    for (bool goesOn = true; goesOn && problem.empty();) {
+    for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
         ReceivedImage image(SessionTempFolder().value_or(""), signature);
+        if (isFirst) image.Prepare();
         if (!image.Start()) break;  // the person is done
         if (receives) {
             problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),
