@@ -62,6 +62,8 @@ class Combo : public QComboBox {
     bool isOwnerDrawn = false;
     bool isSorted = false;
 
+    // What the mouse only passes over must not change.
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
     void showPopup() override {
         Notify(handle, CBN_DROPDOWN);
         if (Find(handle)) QComboBox::showPopup();

@@ -125,6 +125,12 @@ TEST_F(ControlsTest, ComboBoxes) {
     test::Key(Item(10), VK_DOWN);
     EXPECT_EQ(Send(10, CB_GETCURSEL), 2);
     EXPECT_EQ(Take(), (std::vector<Event>{{WM_COMMAND, 10, CBN_SELCHANGE}}));
+    // The wheel of a mouse that passes over it changes nothing.
+    const auto chosen = Send(10, CB_GETCURSEL);
+    test::Wheel(Item(10), {5, 5}, -1);
+    test::Wheel(Item(10), {5, 5}, 1);
+    EXPECT_EQ(Send(10, CB_GETCURSEL), chosen);
+    EXPECT_EQ(Take(), std::vector<Event>());
     Send(10, CB_DELETESTRING, 2);
     EXPECT_EQ(Send(10, CB_GETCURSEL), CB_ERR);
     EXPECT_EQ(Send(10, CB_GETCOUNT), 3);
