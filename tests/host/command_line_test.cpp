@@ -10,6 +10,8 @@
 #include "delivered_picture.h"
 #include "formats/image_reader.h"
 #include "platform/base/files.h"
+#include "settings/session_records.h"
+#include "settings/session_stores.h"
 
 extern char** environ;
 
@@ -145,6 +147,9 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
 // Stores hold a batch that was to go on when the last run was killed.
 TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(100, 50, 3, 8))), "");
+    ASSERT_TRUE(OpenPreferenceFile());
+    SetBatchMarker(gPreferenceFile);
+    gPreferenceFile.Close();
     const char* const before = getenv("QT_QPA_PLATFORM");
     const std::string platform = before ? before : "";
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
