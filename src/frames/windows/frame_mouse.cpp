@@ -163,13 +163,15 @@ void DragCurrentFrame(POINT pressed, bool allowCopy) {
     const HWND item = PreviewItem();
     POINT onScreen = pressed;
     ClientToScreen(item, &onScreen);
-    if (!DragDetect(item, onScreen)) return;  // only a click
-    gDrag = FrameDrag{CurrentFrame(), pressed, true};
-    const auto bytes = RecordBytes(gDrag->start);
+    // A press while a frame hangs on the mouse belongs to that drag.
+    if (gDrag || !DragDetect(item, onScreen)) return;  // only a click
+    const FrameSettings start = CurrentFrame();
+    gDrag = FrameDrag{start, pressed, true};
+    const auto bytes = RecordBytes(start);
     const unsigned allowed = DROPEFFECT_MOVE | (allowCopy ? unsigned{DROPEFFECT_COPY} : 0U);
     const size_t frames = gFrameList.size();
     DoDragDrop(item, {{std::string(kFrameFormat), {bytes.begin(), bytes.end()}}}, allowed);
-    const bool isMoved = CurrentFrame().frameRect != gDrag->start.frameRect;
+    const bool isMoved = CurrentFrame().frameRect != start.frameRect;
     gDrag.reset();
     SetOverlayTool();
     if (gFrameList.size() != frames) {
