@@ -107,7 +107,10 @@ void SendKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
 }  // namespace
 
 void StartOffscreen(int scale) {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    // A person may name a file that describes several monitors (offscreen:configfile=PATH).
+    if (!qgetenv("QT_QPA_PLATFORM").startsWith("offscreen:")) {
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    }
     if (scale > 1) qputenv("QT_SCALE_FACTOR", QByteArray::number(scale));
     if (!qEnvironmentVariableIsSet("XDG_RUNTIME_DIR")) {
         const std::string folder = "/tmp/quillomere-test-" + std::to_string(getuid());

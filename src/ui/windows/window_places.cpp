@@ -6,6 +6,7 @@
 #include "platform/dialog.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 
 namespace qm {
 namespace {
@@ -32,15 +33,16 @@ bool CenterWindowOnScreen(HWND window) {
 }
 
 bool CenterWindowOnWindow(HWND window, HWND other) {
-    RECT desktop, place, below;
-    if (!GetWindowRect(other, &below)) return CenterWindowOnScreen(window);
-    if (!GetDesktopRect(&desktop) || !GetWindowRect(window, &place)) return false;
-    const int width = GetRectWidth(place), height = GetRectHeight(place);
-    const int x = below.left + GetRectWidth(below) / 2 - width / 2;
-    const int y = below.top + GetRectHeight(below) / 2 - height / 2;
-    // A dialog that is larger than the desktop shows its beginning.
-    return MoveWindow(window, std::max(0, std::min(x, desktop.right - width)),
-                      std::max(0, std::min(y, desktop.bottom - height)), width, height);
+    RECT place, below;
+    MONITORINFO monitor;
+    if (!GetWindowRect(other, &below) || !GetMonitorInfo(MonitorFromWindow(other), &monitor)) {
+        return CenterWindowOnScreen(window);
+    }
+    if (!GetWindowRect(window, &place)) return false;
+    CenterRectOn(place, below);
+    // A dialog that is larger than the monitor shows its beginning.
+    MoveRectInside(place, monitor.rcWork);
+    return MoveToRect(window, place);
 }
 
 HWND ItemOrWindow(HWND window, int item) { return item == 0 ? window : GetDlgItem(window, item); }

@@ -9,7 +9,7 @@ namespace qm {
 
 // Keeps the size.
 bool CenterWindowOnScreen(HWND window);
-// Over the other window, but never beyond the edges of the desktop. Null: on the screen.
+// Over the other window, inside the monitor that it stands on. Null: on the screen.
 bool CenterWindowOnWindow(HWND window, HWND other);
 bool GetDesktopRect(RECT* rect);
 

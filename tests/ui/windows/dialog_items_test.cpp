@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/controls.h"
+#include "platform/services.h"
 #include "platform/test.h"
 #include "ui/windows/combo_boxes.h"
 #include "ui/windows/layout_tables.h"
@@ -128,6 +129,21 @@ TEST_F(DialogItemsTest, WindowsFitTheirVisibleControls) {
     GetItemRect(m_dialog, 30, &slider);
     EXPECT_EQ(after.bottom, slider.bottom + 10);
     EXPECT_EQ(after.right, before.right);
+}
+
+TEST_F(DialogItemsTest, DialogsStandOverTheirOwnerOnItsMonitor) {
+    MONITORINFO monitor;
+    ASSERT_TRUE(GetMonitorInfo(Monitors().back(), &monitor));
+    const RECT& screen = monitor.rcWork;
+    const HWND owner = CreateWindow(
+        {.place = {screen.right - 60, screen.top + 50, screen.right - 10, screen.top + 90},
+         .style = 0});
+    ASSERT_TRUE(CenterWindowOnWindow(m_dialog, owner));
+    RECT place;
+    GetWindowRect(m_dialog, &place);
+    EXPECT_EQ(place.right, screen.right);
+    EXPECT_GE(place.top, screen.top);
+    DestroyWindow(owner);
 }
 
 TEST(WindowPlaces, DraggedEdgesStayInside) {
