@@ -1,5 +1,6 @@
 #include "formats/image_writer.h"
 
+#include <chrono>
 #include <future>
 #include <new>
 
@@ -48,6 +49,15 @@ std::string ProblemText(const OutputFile& file) {
     return LoadString(file.Problem() != kNoWriteProblem ? file.Problem() : kWriteErrorProblem);
 }
 
+// A slow disk may need long until it holds everything. Windows stay alive meanwhile.
+bool CommitFile(OutputFile& file, const RowsTurn& turn) {
+    std::future<bool> done = std::async(std::launch::async, [&] { return file.Commit(); });
+    while (done.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
+        StepProgress(1, 1, turn.itemIndex, turn.itemCount, 1, true);
+    }
+    return done.get();
+}
+
 }  // namespace
 
 std::string ImageWriter::WriteAllRows(TurnedRows& image, OutputFile& file) {
@@ -85,7 +95,8 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
             return fail(ProblemText(file));
         if (const std::string text = WriteAllRows(image, file); !text.empty()) return fail(text);
         if (IsProgressAborted()) return {WriteResult::kStopped, {}};
-        if (!Finish(image, request, file) || !file.Commit()) return fail(ProblemText(file));
+        if (!Finish(image, request, file) || !CommitFile(file, request.turn))
+            return fail(ProblemText(file));
         return {WriteResult::kWritten, {}};
     } catch (const std::bad_alloc&) {
         return fail(LoadString(kNoMemoryProblem));

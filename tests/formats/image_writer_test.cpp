@@ -4,8 +4,10 @@
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <cstdlib>
 
@@ -21,6 +23,16 @@
 #include "platform/base/string_table.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
+
+namespace {
+std::atomic<int> gSyncTime = 0;  // ms
+}
+
+// In place of the system's: a disk that needs some time.
+extern "C" int fsync(int file) {
+    usleep(1000 * gSyncTime);
+    return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace qm::test {
 namespace {
@@ -539,6 +551,41 @@ TEST(JpegOptions, AreKeptWhenTheyAreSound) {
     EXPECT_EQ(JpegSliderFromQuality(95), 10);
     EXPECT_EQ(JpegQualityFromSlider(1), 10);
     EXPECT_EQ(JpegQualityFromSlider(11), 90);
+}
+
+class PollCounter : public ProgressSink {
+ public:
+    PollCounter() : m_before(InstallProgressSink(this)) { BeginProgress(true, 0); }
+    ~PollCounter() override {
+        EndProgress();
+        InstallProgressSink(m_before);
+    }
+    void ShowLevel(const ProgressLevel*, const std::string&, uintptr_t) override {}
+    void ShowFraction(double, const std::string&) override {}
+    bool PollCancel() override { return ++polls, false; }
+    void ShowStatus(const std::string&) override {}
+    void ShowImage(const uint32_t*, int, int) override {}
+
+    int polls = 0;
+
+ private:
+    ProgressSink* m_before;
+};
+
+TEST(ImageWriter, LetsWindowsWorkWhileASlowDiskFinishes) {
+    const TempFolder folder;
+    const auto countPolls = [&](int time) {
+        gSyncTime = time;
+        PollCounter counter;
+        FinishedPicture picture({90, 70, PixelKind::Rgb, 8});
+        const auto result =
+            CreateImageWriter(WriterKind::Tiff)->Write(picture, MakeRequest(folder, "a.tif"));
+        EXPECT_EQ(result.outcome, WriteResult::kWritten);
+        gSyncTime = 0;
+        return counter.polls;
+    };
+    const int atOnce = countPolls(0);
+    EXPECT_GT(countPolls(500), atOnce + 3);
 }
 
 }  // namespace
