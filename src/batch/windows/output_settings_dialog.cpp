@@ -6,9 +6,11 @@
 #include "base/file_names.h"
 #include "base/rects.h"
 #include "batch/naming_rows.h"
+#include "batch/output_names.h"
 #include "batch/windows/file_dialogs.h"
 #include "batch/windows/file_name_edit.h"
 #include "formats/windows/jpeg_options_dialog.h"
+#include "frames/frame_list.h"
 #include "platform/resources.h"
 #include "ui/windows/combo_boxes.h"
 #include "ui/windows/dialog_items.h"
@@ -122,10 +124,13 @@ std::string OutputSettingsDialog::Extension() const {
 }
 
 void OutputSettingsDialog::ShowExample() {
-    BatchNamingOptions options = m_options;
-    options.name = JoinNamingRows(m_rows, m_options.counterOffset);
-    const int first = m_options.resetPerBatch ? 1 : m_options.counterOffset + 1;
-    SetItemTextIfChanged(m_window, kExample, BuildNameFromTemplate(first, options) + Extension());
+    // As the first frame will be called, which may have a name of its own.
+    GeneralSettings settings = gGeneralSettings;
+    SetBatchNamingOptions(m_options, settings);
+    const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
+    const FrameSettings first = gFrameList.empty() ? FrameSettings() : gFrameList.front();
+    const std::string path = MakeOutputFileName(m_folder + name, {.index = 1}, first, settings);
+    SetItemTextIfChanged(m_window, kExample, SplitPath(path).name + Extension());
     const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
     EnableItem(m_window, kTypeOptions,
                type < m_types.size() && m_types[type].type == OutputType::Jpeg);
@@ -221,6 +226,7 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             return true;
         case kIgnoreNames:
             m_options.ignoreFrameNames = IsItemChecked(m_window, kIgnoreNames);
+            ShowExample();
             return true;
         case kStartIndex:
             if (notification == EN_CHANGE) ReadStartIndex();

@@ -12,6 +12,7 @@
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_item.h"
 #include "host/windows/commands.h"
+#include "host/windows/held_views.h"
 #include "host/windows/own_windows.h"
 #include "host/windows/palette.h"
 #include "host/windows/palette_page.h"
@@ -216,6 +217,7 @@ bool MainDialog::OnDestroy() {
 }
 
 bool MainDialog::OnInput(const MSG& message) {
+    if (HandleViewKey(message)) return true;
     if (message.wParam == VK_DELETE) {
         if (message.message == WM_KEYUP) m_isDeleting = false;
         if (message.message != WM_KEYDOWN) return false;
@@ -250,6 +252,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
         }
         case WM_ACTIVATE:
         case WM_ACTIVATEAPP:
+            if (!wParam) EndHeldView();
             if (!IsIconic(m_window)) Pause(false);
             return false;
         case WM_RBUTTONUP:

@@ -15,6 +15,7 @@
 #include "host/image_types.h"
 #include "host/windows/commands.h"
 #include "host/windows/frame_fields.h"
+#include "host/windows/held_views.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
 #include "host/windows/own_windows.h"
@@ -465,6 +466,7 @@ bool ControlPalette::OnCommand(int control, int) {
 bool ControlPalette::OnInput(const MSG& message) {
     if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
     if (AsksForMenu(message)) return PostMessage(m_window, WM_COMMAND, kMenuCommand);
+    if (HandleViewKey(message)) return true;
     if (message.message != WM_KEYDOWN) return false;
     const WindowType type = GetWindowType(message.hwnd);
     const bool isTyping = type == WindowType::Edit;
@@ -551,6 +553,11 @@ void ToggleDensitometerWindow() {
 void UpdateDensitometer() {
     if (!gPalette) return;
     if (DensitometerPage* const page = gPalette->Densitometer()) page->Measure(true);
+}
+
+void ShowDensitometerAt(POINT shown) {
+    if (!gPalette) return;
+    if (DensitometerPage* const page = gPalette->Densitometer()) page->MeasureAt(shown);
 }
 
 bool FlushPendingFieldCorrection() {

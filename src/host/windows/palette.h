@@ -28,5 +28,7 @@ void ToggleDensitometerWindow();
 
 // Measures the preview under the mouse; the palette does it ten times a second.
 void UpdateDensitometer();
+// At a point of the preview, until the mouse is over it again.
+void ShowDensitometerAt(POINT shown);
 
 }  // namespace qm

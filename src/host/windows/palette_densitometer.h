@@ -16,6 +16,10 @@ class DensitometerPage : public PalettePanel {
     void Refresh(bool withLists) override;
     // Measures under the mouse when it has moved or `hasNewColors`.
     void Measure(bool hasNewColors);
+    void MeasureAt(POINT shown) {
+        m_point = shown;
+        Measure(true);
+    }
     // The colour models. False when the mouse isn't over the readings.
     bool ShowMenuUnderMouse();
 

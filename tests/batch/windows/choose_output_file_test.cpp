@@ -98,6 +98,20 @@ TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
               Path("Film-0013.tif"));
 }
 
+TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
+    gGeneralSettings.saveFileBatch = 1;
+    CurrentFrame().hasOwnName = 1;
+    StoreText(CurrentFrame().outputName, "Harbour");
+    test::WhenModal([](HWND dialog) {
+        constexpr int kIgnoreNames = 1454;
+        EXPECT_EQ(GetItemText(dialog, kExample), "Harbour.tif");
+        test::Click(GetDlgItem(dialog, kIgnoreNames));
+        EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_FALSE(ChooseOutputFile(nullptr));
+}
+
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
     gGeneralSettings.saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {

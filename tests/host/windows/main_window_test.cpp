@@ -6,11 +6,14 @@
 #include <filesystem>
 
 #include "base/four_char_code.h"
+#include "base/text_cut.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
+#include "frames/selection_masks.h"
 #include "frames/windows/preview_item.h"
 #include "host/entry_point.h"
 #include "host/windows/commands.h"
+#include "host/windows/held_views.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
 #include "host/windows/palette.h"
@@ -131,6 +134,32 @@ TEST_F(MainWindowTest, NothingTypedOrClickedEndsTheSession) {
         test::Pump();
         EXPECT_TRUE(IsWindowVisible(window));
         EXPECT_EQ(gFrameList.size(), 1U);
+    });
+}
+
+int Brightness(POINT onPreview) {
+    const COLORREF color = test::PixelOf(PreviewItem(), onPreview);
+    return GetRValue(color) + GetGValue(color) + GetBValue(color);
+}
+
+TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
+    RunSession([](HWND window) {
+        RECT area{};
+        GetClientRect(PreviewItem(), &area);
+        const POINT left{area.right / 4, area.bottom / 2}, right{area.right * 3 / 4, left.y};
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Left half",
+                                    {Region(RECT{0, 0, 50, 100}), RECT{0, 0, 100, 100}}));
+        StoreText(CurrentFrame().maskName, "Left half");
+        const int plainLeft = Brightness(left), plainRight = Brightness(right);
+        const auto send = [window](unsigned message) {
+            MSG key{.hwnd = window, .message = message, .wParam = VK_F7};
+            EXPECT_TRUE(HandleViewKey(key));
+        };
+        send(WM_KEYDOWN);
+        EXPECT_EQ(Brightness(left), plainLeft);
+        EXPECT_LT(Brightness(right), plainRight - 50);
+        send(WM_KEYUP);
+        EXPECT_EQ(Brightness(right), plainRight);
     });
 }
 
