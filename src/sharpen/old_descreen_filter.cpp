@@ -14,20 +14,20 @@ constexpr int kDescreeningText = 12;
 constexpr int32_t kRowsPerStep = 64;
 constexpr int kBlock = 64;  // pixels that are summed up side by side
 
-using Vector = float __attribute__((vector_size(64)));  // 16 pixels
+using Eight = float __attribute__((vector_size(32)));
 
 // Sums of `kernel` over a row and its neighbours. Rows begin `side / 2` pixels left of the first
 // result, and both they and `sums` have room for whole blocks.
 QM_WIDE_VECTORS void ConvolveRow(const float* const* rows, const float* kernel, int side,
                                  int32_t width, float* sums) {
     for (int32_t x = 0; x < width; x += kBlock) {
-        Vector block[kBlock / 16] = {};
+        Eight block[kBlock / 8] = {};
         for (int k = 0; k < side; ++k) {
             for (int j = 0; j < side; ++j) {
                 const float weight = kernel[k * side + j];
-                for (int i = 0; i < kBlock / 16; ++i) {
-                    Vector samples;
-                    std::memcpy(&samples, rows[k] + x + j + 16 * i, sizeof(samples));
+                for (int i = 0; i < kBlock / 8; ++i) {
+                    Eight samples;
+                    std::memcpy(&samples, rows[k] + x + j + 8 * i, sizeof(samples));
                     block[i] += weight * samples;
                 }
             }
