@@ -49,13 +49,17 @@ bool IsUpperHalfClicked(int tool) {
            GetCursorPos().y < (rect.top + rect.bottom) / 2;
 }
 
-// All frames stand as the preview does when they are delivered.
-void TakeOverOrientation() {
+// The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
+// case; others have been turned by themselves.
+void TakeOverOrientation(const OrientationChoice& before) {
     const OrientationChoice choice = GetPreviewOrientation();
-    FrameSettings& frame = CurrentFrame();
-    frame.mirrorH = choice.mirrorH;
-    frame.mirrorV = choice.mirrorV;
-    frame.rotation = static_cast<int16_t>(choice.rotation);
+    for (FrameSettings& frame : gFrameList) {
+        const OrientationChoice own{frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation};
+        if (own != before && &frame != &CurrentFrame()) continue;
+        frame.mirrorH = choice.mirrorH;
+        frame.mirrorV = choice.mirrorV;
+        frame.rotation = static_cast<int16_t>(choice.rotation);
+    }
     UpdateFrameSource();
     DeleteDustScratchTempFiles();
     TheSessionView().OrientationChanged();
@@ -124,15 +128,16 @@ void ProcessFrames() {
 void QuitMainWindow() { CloseMainDialog(false); }
 
 void RotatePreview() {
-    const OrientationChoice& choice = GetPreviewOrientation();
+    const OrientationChoice before = GetPreviewOrientation();
     // Under one mirror a turn of the picture looks like one the other way.
-    const bool isMirrored = choice.mirrorH != choice.mirrorV;
+    const bool isMirrored = before.mirrorH != before.mirrorV;
     const int turns = IsKeyDown(VK_SHIFT) != isMirrored ? 3 : 1;
     for (int i = 0; i < turns; ++i) AdvancePreviewRotation();
-    TakeOverOrientation();
+    TakeOverOrientation(before);
 }
 
 void MirrorPreviewByClick() {
+    const OrientationChoice before = GetPreviewOrientation();
     if (IsUpperHalfClicked(kMirrorTool)) {
         TogglePreviewMirrorH();
     } else {
@@ -142,7 +147,7 @@ void MirrorPreviewByClick() {
     if (choice.mirrorH && choice.mirrorV) {
         SetPreviewOrientation({false, false, (choice.rotation + 2) % 4});
     }
-    TakeOverOrientation();
+    TakeOverOrientation(before);
 }
 
 void PlaceExtremePointByClick() { PlaceExtremePoint(IsUpperHalfClicked(kExtremesTool)); }

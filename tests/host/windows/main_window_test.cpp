@@ -106,6 +106,19 @@ TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
     });
 }
 
+// What the preview shows is what the files contain, for every frame.
+TEST_F(MainWindowTest, FramesTurnWithThePreview) {
+    RunSession([](HWND window) {
+        gFrameList.push_back(CurrentFrame());
+        gFrameList.push_back(CurrentFrame());
+        gFrameList.back().rotation = 2;  // turned by itself
+        test::Click(GetDlgItem(window, 1221));
+        std::vector<int> rotations;
+        for (const FrameSettings& frame : gFrameList) rotations.push_back(frame.rotation);
+        EXPECT_EQ(rotations, (std::vector{1, 1, 2}));
+    });
+}
+
 // Two mirrors are one half turn, so that frames have one way to say it.
 TEST_F(MainWindowTest, KeepsTwoMirrorsAsAHalfTurn) {
     RunSession([](HWND window) {
