@@ -67,6 +67,18 @@ HWND ControlIn(HWND window, int id) {
     return nullptr;
 }
 
+// The innermost page at a point of the screen, else the window itself.
+HWND DialogAt(HWND window, POINT point) {
+    HWND found = window;
+    for (HWND child : ChildWindows(window)) {
+        if (GetWindowType(child) == WindowType::Dialog && IsWindowVisible(child) &&
+            IsPointInItem(child, 0, point)) {
+            found = child;
+        }
+    }
+    return found;
+}
+
 // Pairs of controls that lie over others without being meant.
 std::pair<int, int> ExcludedControls(int dialogId) {
     switch (dialogId) {
@@ -137,12 +149,14 @@ void RemoveItemTooltip(HWND window, int control) {
     RemoveTool(window, GetDlgItem(window, control), control);
 }
 
-void UpdateHelpLine(HWND dialog, int dialogId, HWND searched) {
-    if (GetActiveWindow() != GetTopWindow(dialog)) return;
-    if (!searched) searched = dialog;
+void UpdateHelpLine(HWND dialog, int dialogId) {
+    const HWND top = GetTopWindow(dialog);
+    const POINT mouse = GetCursorPos();
+    // The dialog and its pages each tell about their own controls.
+    if (GetActiveWindow() != top || DialogAt(top, mouse) != dialog) return;
     const auto [first, second] = ExcludedControls(dialogId);
-    const int control = FindChildAtPoint(searched, GetCursorPos(), first, second);
-    const HelpText help = GetHelpText(dialogId, searched, control);
+    const int control = FindChildAtPoint(dialog, mouse, first, second);
+    const HelpText help = GetHelpText(dialogId, dialog, control);
     const bool colorChanges = help.isWarning != gHelp.isWarning;
     gHelp.isWarning = help.isWarning;
     SetItemTextIfChanged(GetMainWindow(), kHelpLineItem, help.text);

@@ -50,9 +50,9 @@ void RemoveItemTooltip(HWND window, int control);
 inline constexpr int kHelpLineTimer = 5011;
 inline constexpr unsigned kHelpLineInterval = 250;  // ms
 
-// Shows the text of what is under the mouse, if the dialog is the active window. `searched` is the
-// window that holds the controls when it isn't the dialog itself.
-void UpdateHelpLine(HWND dialog, int dialogId, HWND searched = nullptr);
+// Shows the text of what is under the mouse, if that belongs to this dialog or page and its window
+// is the active one.
+void UpdateHelpLine(HWND dialog, int dialogId);
 // In which the main window paints the line.
 COLORREF GetHelpLineColor();
 

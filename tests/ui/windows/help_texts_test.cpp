@@ -57,6 +57,23 @@ TEST_F(HelpTextsTest, ShowWhatIsUnderTheMouse) {
     EXPECT_EQ(HelpLine(), "");
 }
 
+TEST_F(HelpTextsTest, PagesTellAboutTheirOwnControls) {
+    class Page : public DialogPanelBase {
+     public:
+        explicit Page(HWND dialog) : DialogPanelBase(dialog, 342, false) {}
+    };
+    Page page(m_panel.Window());
+    ASSERT_TRUE(page.OpenAsPage());
+    ShowWindow(page.Window(), SW_SHOW);
+    RECT rect;
+    GetWindowRect(GetDlgItem(page.Window(), 1142), &rect);
+    test::MoveCursor({rect.left + 3, rect.top + 3});
+    for (const HWND window : {page.Window(), m_panel.Window(), page.Window(), m_panel.Window()}) {
+        test::FireTimer(window, kHelpLineTimer);
+        EXPECT_EQ(HelpLine(), LoadString(60430));
+    }
+}
+
 TEST_F(HelpTextsTest, DependOnTheStateOfTheDialog) {
     SetHelpVariant(kContrast, [](int control) { return control == kOk ? kCancel : control; });
     PutCursorOn(kOk);
