@@ -37,10 +37,8 @@ int GetProgressText(OutputType type) {
 }
 
 std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
-    const std::unique_ptr<ImageReader> reader = OpenImageFile(job.source.path);
-    if (!reader || !reader->IsOpen()) return {};
-    reader->AllowDeepSamples();
-    if (reader->ReadImageInfo(nullptr, true) != kReadDone) return {};
+    const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
+    if (!reader) return {};
     const std::optional<ImageResource> all = reader->GetImageResource(0);
     if (!all) return {};
     return CollectImageResources([&](int id) {

@@ -18,6 +18,7 @@
 #include "settings/general_settings.h"
 #include "support/preview_files.h"
 #include "support/windows/help_menu.h"
+#include "ui/display_colors.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/draw_dib.h"
 #include "ui/windows/drawing.h"
@@ -186,12 +187,12 @@ void DensitometerPage::ShowReadings() {
     GetItemClientRect(m_window, kSwatch, &swatch);
     RECT left = swatch, right = swatch;
     left.right = right.left = (swatch.left + swatch.right) / 2;
-    FillItemRect(m_window, kSwatch, &left, ToColor(before));
-    FillItemRect(m_window, kSwatch, &right, ToColor(after));
+    DrawColorSwatch(m_window, kSwatch, left, ToColor(before));
+    DrawColorSwatch(m_window, kSwatch, right, ToColor(after));
     if (second.isOutOfGamut) {
         RECT printed = right;
         printed.bottom = (right.top + right.bottom) / 2;
-        FillItemRect(m_window, kSwatch, &printed, ToColor(second.printed));
+        DrawColorSwatch(m_window, kSwatch, printed, ToColor(second.printed));
     }
     ShowWindow(GetDlgItem(m_window, kGamutWarning),
                second.isOutOfGamut ? SW_SHOWNOACTIVATE : SW_HIDE);
@@ -207,11 +208,12 @@ void DensitometerPage::DrawView() {
     RECT view;
     if (!GetItemClientRect(m_window, kView, &view)) return;
     PackedDib shown = CreateDib(GetRectHeight(view), GetRectWidth(view), 32, true);
-    const PackedDib frame = MakeFrameThumbnail(PreviewDisplay(), GetPreviewGeometry(),
-                                               CurrentFrame(), {view.right, view.bottom});
+    PackedDib frame = MakeFrameThumbnail(PreviewDisplay(), GetPreviewGeometry(), CurrentFrame(),
+                                         {view.right, view.bottom});
     if (!shown) return;
     FillDib(shown, GetSysColor(COLOR_BTNFACE));
     if (frame) {
+        ConvertToDisplayColors(GetDibRows(frame));
         RECT middle = GetDibRect(frame);
         CenterRectOn(middle, view);
         StretchBitmap(frame, GetDibRect(frame), shown, middle, true);

@@ -1,8 +1,12 @@
 // The densitometer beside a preview: what it shows for the place under the mouse.
+#include "base/atomic_file.h"
+#include "base/text_cut.h"
+#include "color/standard_profiles.h"
 #include "frames/windows/preview_item.h"
 #include "palette_session.h"
 #include "pipeline/preview.h"
 #include "pipeline/session_view.h"
+#include "ui/display_colors.h"
 #include "ui/windows/main_window.h"
 #include "ui/windows/window_places.h"
 
@@ -69,6 +73,21 @@ TEST_F(DensitometerTest, ShowsTheColorUnderTheMouseBeforeAndAfterTheCorrections)
     for (int i = 0; i < 4; ++i) test::Click(Item(kBeforeRed));
     EXPECT_EQ(Text(kBeforeRed), "100");
     EXPECT_FALSE(Item(kBeforeGreen));
+}
+
+TEST_F(DensitometerTest, ShowsColorsAsTheMonitorNeedsThem) {
+    const std::string working = m_home.Folder().File("wide.icc");
+    SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    StoreText(gGeneralSettings.cmsProfileInternal, working);
+    gGeneralSettings.cmsInternalToMonitor = 1;
+    CurrentFrame().toneBlocks[kRedTone].minimumOutput = 128;
+    PointAt({80, 75});
+    const int red = std::atoi(Text(kAfterRed).c_str());
+    RECT swatch;
+    GetClientRect(Item(kSwatch), &swatch);
+    const COLORREF shown = test::PixelOf(Item(kSwatch), {swatch.right * 3 / 4, 5});
+    EXPECT_EQ(shown, ToDisplayColor(RGB(red, 0, 0)));
+    EXPECT_NE(shown, RGB(red, 0, 0));
 }
 
 TEST_F(DensitometerTest, HidesChannelsOfThePreview) {
