@@ -5,11 +5,10 @@
 
 #include "base/file_names.h"
 #include "platform/base/string_table.h"
+#include "settings/general_settings.h"
 
 namespace qm {
 namespace {
-
-constexpr int kOutputInLab = 4;  // value of `cmsInternalToOutput`
 
 // The writer of PDF files doesn't exist yet, so the type is never offered.
 constexpr bool kCanWritePdf = false;
@@ -48,7 +47,7 @@ WriterKind GetWriterKind(OutputType type) {
 int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings) {
     const bool isRgb = settings.generalColourModelRGBModel != 0;
-    const bool isLab = settings.cmsInternalToOutput == kOutputInLab;
+    const bool isLab = settings.cmsInternalToOutput == kLabOutput;
     const int bits = frame.bitsPerChannel;
     switch (type) {
         case OutputType::Dcs:

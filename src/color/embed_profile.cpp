@@ -11,20 +11,6 @@
 namespace qm {
 namespace {
 
-// Values of the preference "CMS_Input_to_Internal".
-enum InputMode : uint16_t {
-    kNoInputProfile = 1,
-    kInputMatching = 2,
-    kInputCalibration = 3,
-    kEmbeddedProfile = 4,
-};
-// Values of "CMS_Internal_to_Output".
-enum OutputMode : uint16_t {
-    kRgbOutput = 1,
-    kOutputMatching = 2,
-    kProofOutput = 5,
-};
-
 bool IsGrey(const EmbedProfileContext& context) {
     return context.frame != nullptr && context.frame->imageKind != kColorImageKind;
 }
@@ -72,28 +58,28 @@ EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
     if (IsMultiExposure16(context)) {
         if (useAssignment) return ifAny(context.assignedSource.IsValid(), kAssigned);
         switch (settings.cmsInputToInternal) {
-            case kNoInputProfile:
+            case kPlainInput:
                 return kInput;
-            case kInputMatching:
-            case kInputCalibration:
+            case kProfileInput:
+            case kCalibratedInput:
                 return hasInput ? kInput : kWorking;
-            case kEmbeddedProfile:
+            case kEmbeddedInput:
                 return context.embedded.IsValid() ? kEmbedded : kWorking;
             default:
                 return kNone;
         }
     }
-    if (settings.cmsInternalToOutput == kOutputMatching) return kOutput;
+    if (settings.cmsInternalToOutput == kProfileOutput) return kOutput;
     if (settings.cmsInternalToOutput == kProofOutput) return kProof;
     if (settings.cmsInternalToOutput != kRgbOutput) return kNone;
     if (settings.internalNegative) return ifAny(settings.cmsProfileInternal[0] != 0, kWorking);
     if (useAssignment) return ifAny(context.assignedDestination.IsValid(), kAssigned);
     switch (settings.cmsInputToInternal) {
-        case kNoInputProfile:
+        case kPlainInput:
             return hasInput ? kInput : kWorking;
-        case kInputMatching:
-        case kInputCalibration:
-        case kEmbeddedProfile:
+        case kProfileInput:
+        case kCalibratedInput:
+        case kEmbeddedInput:
             return kWorking;
         default:
             return kNone;
@@ -131,7 +117,7 @@ std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
 
 bool IsOutputProfileRgb(const GeneralSettings& settings) {
     if (settings.cmsInternalToOutput == kProofOutput) return false;
-    if (settings.cmsInternalToOutput != kOutputMatching) return true;
+    if (settings.cmsInternalToOutput != kProfileOutput) return true;
     const auto profile = ColorProfile(LoadText(settings.cmsProfilePrinter)).Open();
     return profile && profile->header.colorSpace == kRgbSpace;
 }

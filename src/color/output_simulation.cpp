@@ -11,7 +11,6 @@
 namespace qm {
 namespace {
 
-constexpr int kOutputProfileColors = 2;
 constexpr int kCmykPlanes = 4;
 
 void ClearHiddenPlanes(const Rows<uint8_t>& rows, uint8_t shown) {
@@ -42,7 +41,7 @@ void ShowSinglePlate(const Rows<const uint8_t>& from, uint8_t shown, bool isInk,
 std::optional<ColorGrid8> BuildOutputSimulationGrid(const GeneralSettings& settings,
                                                     const ColorTransformSet& transforms,
                                                     OutputPlates plates) {
-    if (settings.cmsInternalToOutput != kOutputProfileColors || !transforms.workingToOutput ||
+    if (settings.cmsInternalToOutput != kProfileOutput || !transforms.workingToOutput ||
         !transforms.outputToWorking) {
         return std::nullopt;
     }

@@ -30,7 +30,7 @@ template void ImageReader::ApplyInputColorMatching(const Rows<uint16_t>&);
 
 std::shared_ptr<const IcmTransform> ImageReader::BuildProfileTransform() {
     const ReaderColors& colors = Colors();
-    if (colors.inputMode != kMatchEmbedded) return nullptr;
+    if (colors.inputMode != kEmbeddedInput) return nullptr;
     const std::vector<uint8_t> profile = CopyEmbeddedProfile();
     if (profile.empty() || colors.workingProfile.empty()) return nullptr;
     const ColorProfile working(colors.workingProfile);

@@ -8,6 +8,7 @@
 #include "base/vector_code.h"
 #include "formats/image_reader.h"
 #include "formats/reader_colors.h"
+#include "settings/general_settings.h"
 #include "tone/gamma_tables.h"
 
 namespace qm {
@@ -189,7 +190,7 @@ void ImageReader::BuildBitDepthCurves(int channels) {
     if (!(gamma > 0)) gamma = 1;
     for (int channel = 0; channel < std::min(channels, 4); ++channel) {
         ChannelCurve curve{16, std::vector<uint16_t>(65536)};
-        if (colors.inputMode == kMatchCalibration) {
+        if (colors.inputMode == kCalibratedInput) {
             const int calibrated = channels == kRgbPlanes ? channel + 1 : 0;
             BuildCalibratedGammaTable(curve.values, gamma, calibrated, colors.limitGammaSlope);
         } else {

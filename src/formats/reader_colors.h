@@ -15,11 +15,8 @@ namespace qm {
 struct GeneralSettings;
 struct TonePicture;
 
-// Values of the preference "CMS_Input_to_Internal" that concern readers.
-enum InputMatching : int { kMatchCalibration = 3, kMatchEmbedded = 4 };
-
 struct ReaderColors {
-    int inputMode = 0;
+    int inputMode = 0;  // an InputColorMode of the general settings
     std::string workingProfile;
     int32_t renderingIntent = kPerceptual;
 

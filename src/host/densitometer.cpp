@@ -10,14 +10,11 @@
 namespace qm {
 namespace {
 
-// Of `cmsInternalToOutput`.
-constexpr int kOutputProfileColors = 2, kProofTableColors = 5;
-
 int ToPercent(int value) { return value * 100 / 255; }
 
 // By the output profile when that prints with four inks, else as the host separates.
 HostInkColor Separate(const ByteColor& color, const GeneralSettings& settings) {
-    if (settings.cmsInternalToOutput == kOutputProfileColors) {
+    if (settings.cmsInternalToOutput == kProfileOutput) {
         const auto transforms = CurrentColorTransforms();
         const IcmTransform* const output = transforms ? transforms->workingToOutput.get() : nullptr;
         HostInkColor result;
@@ -43,8 +40,8 @@ ColorReading ReadInks(const ByteColor& color, const GeneralSettings& settings) {
 }  // namespace
 
 bool HasOutputProfile(const GeneralSettings& settings) {
-    return settings.cmsInternalToOutput == kOutputProfileColors ||
-           settings.cmsInternalToOutput == kProofTableColors;
+    return settings.cmsInternalToOutput == kProfileOutput ||
+           settings.cmsInternalToOutput == kProofOutput;
 }
 
 uint8_t ToggleShownChannel(uint8_t shown, uint8_t all, int channel) {

@@ -10,21 +10,13 @@
 #include "color/lab_converter.h"
 #include "pipeline/progress.h"
 #include "platform/base/string_table.h"
+#include "settings/general_settings.h"
 #include "tone/contrast_optimisation.h"
 #include "tone/final_tone.h"
 #include "tone/gamma_tables.h"
 
 namespace qm {
 namespace {
-
-// Values of the preference that says what colours finished images have.
-enum OutputColors {
-    kWorkingColors = 1,
-    kOutputProfileColors = 2,
-    kSeparationTableColors = 3,
-    kLabColors = 4,
-    kProofTableColors = 5,
-};
 
 constexpr int kSeparationNotAvailable = 60100;  // texts
 constexpr int kImageTooLarge = 60101;
@@ -40,7 +32,7 @@ PixelKind FindPixelKind(const ImageJob& job) {
     if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
     if (IsUnprocessed(job)) return PixelKind::Rgb;
     switch (job.settings.cmsInternalToOutput) {
-        case kOutputProfileColors:
+        case kProfileOutput:
             // Without a usable profile the working colours are delivered.
             if (!job.transforms || !job.transforms->workingToOutput) return PixelKind::Rgb;
             switch (job.transforms->workingToOutput->DestinationPlanes()) {
@@ -51,10 +43,10 @@ PixelKind FindPixelKind(const ImageJob& job) {
                 default:
                     return PixelKind::Rgb;
             }
-        case kSeparationTableColors:
-        case kProofTableColors:
+        case kSeparationOutput:
+        case kProofOutput:
             return PixelKind::Cmyk;
-        case kLabColors:
+        case kLabOutput:
             return PixelKind::Lab;
         default:
             return PixelKind::Rgb;
@@ -99,7 +91,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
     }
     if (!job.IsColor()) return {};
     const int colors = job.settings.cmsInternalToOutput;
-    if (colors == kSeparationTableColors || colors == kProofTableColors) {
+    if (colors == kSeparationOutput || colors == kProofOutput) {
         return LoadString(kSeparationNotAvailable);
     }
     return {};
@@ -114,7 +106,7 @@ class FinalImage::OutputColors {
             m_lab = std::make_unique<LabConverter>(
                 GetWorkingSpace(job.settings),
                 GetCurrentGamma(job.settings, DescribeTonePicture(job.source)));
-        } else if (job.settings.cmsInternalToOutput == kOutputProfileColors && job.transforms) {
+        } else if (job.settings.cmsInternalToOutput == kProfileOutput && job.transforms) {
             m_transform = job.transforms->workingToOutput;
         }
     }

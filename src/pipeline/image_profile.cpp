@@ -14,10 +14,6 @@
 namespace qm {
 namespace {
 
-// Values of the preference "CMS_Input_to_Internal" under which images have a profile of their own.
-constexpr int kMatchInputProfile = 2;
-constexpr int kMatchEmbeddedProfile = 4;
-
 void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
                    const GeneralSettings& settings) {
     const auto transformTo = [&](const auto& destination) {
@@ -45,10 +41,10 @@ std::optional<std::string> CurrentImageXmlPath() {
 void SetCurrentImageProfiles(const GeneralSettings& settings) {
     if (gCurrentImage.path.empty()) return;
     switch (settings.cmsInputToInternal) {
-        case kMatchInputProfile:
+        case kProfileInput:
             return AssignProfile(ColorProfile(LoadText(settings.cmsProfileScanR)),
                                  ImageProfileKind::kFile, settings);
-        case kMatchEmbeddedProfile:
+        case kEmbeddedInput:
             return AssignProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded,
                                  settings);
         default:
@@ -102,7 +98,7 @@ bool ReadCurrentImageXml() {
     // The preferences may have changed since, and other rooms go by them: whether profiles are
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
-    if (mode != kMatchInputProfile && mode != kMatchEmbeddedProfile) return true;
+    if (mode != kProfileInput && mode != kEmbeddedInput) return true;
     switch (static_cast<ImageProfileKind>(record.inputProfileKind)) {
         case ImageProfileKind::kEmbedded:
             SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
@@ -127,9 +123,9 @@ ProfileChoiceNeed CheckImageProfileChoice() {
     const int mode = gGeneralSettings.cmsInputToInternal;
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
     ProfileChoiceNeed need;
-    need.missing = gGeneralSettings.specialCmPoliciesAskMissing && mode == kMatchEmbeddedProfile &&
-                   embedded.empty();
-    if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kMatchInputProfile &&
+    need.missing =
+        gGeneralSettings.specialCmPoliciesAskMissing && mode == kEmbeddedInput && embedded.empty();
+    if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
         !embedded.empty()) {
         const std::string input = GetInputProfile().GetDescription();
         need.mismatch = !input.empty() && input != embedded;

@@ -3,6 +3,7 @@
 #include "color/color_transform_set.h"
 #include "pipeline/image_job.h"
 #include "selective/apply_corrections.h"
+#include "settings/general_settings.h"
 #include "tone/channel_tables.h"
 #include "tone/final_tone.h"
 #include "tone/gamma_tables.h"
@@ -17,8 +18,7 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job) {
         return nullptr;
     }
     if (job.assignedTransform && job.purpose != ImagePurpose::Print) return job.assignedTransform;
-    constexpr int kInputProfile = 2;
-    if (job.settings.cmsInputToInternal != kInputProfile || !job.transforms) return nullptr;
+    if (job.settings.cmsInputToInternal != kProfileInput || !job.transforms) return nullptr;
     return job.transforms->InputTransform(job.source.isTransparent);
 }
 

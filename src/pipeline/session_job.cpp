@@ -8,6 +8,7 @@
 #include "pipeline/current_image.h"
 #include "pipeline/resolution_steps.h"
 #include "selective/grey_conversion.h"
+#include "settings/general_settings.h"
 #include "settings/original_kind.h"
 
 namespace qm {
@@ -91,16 +92,12 @@ void AssignColors(ImageJob& job) {
 
     // The image keeps its colours when the person wants that, and when its profile changes nothing.
     // Without this the input profile of the preferences would step in.
-    constexpr int kNoMatching = 1;
-    constexpr int kMatchInputProfile = 2;
-    constexpr int kMatchEmbeddedProfile = 4;
     const ImageProfileAssignment& profile = gCurrentImage.profile;
     uint16_t& mode = job.settings.cmsInputToInternal;
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
                                                  profile.transform->GetSource().IsValid());
-    if ((mode == kMatchInputProfile || mode == kMatchEmbeddedProfile) && isSettled &&
-        !job.assignedTransform) {
-        mode = kNoMatching;
+    if ((mode == kProfileInput || mode == kEmbeddedInput) && isSettled && !job.assignedTransform) {
+        mode = kPlainInput;
     }
 }
 

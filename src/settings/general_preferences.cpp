@@ -39,11 +39,6 @@ constexpr int32_t kGreyId = 0;
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
-// Where a picture goes after the working space, in `cmsInternalToOutput`.
-enum OutputColor { kRgbOutput = 1, kProfileOutput = 2, kSeparationOutput = 3, kProofOutput = 5 };
-// How it comes there, in `cmsInputToInternal`.
-enum InputColor { kPlainInput = 1, kCalibratedInput = 3, kProfileInput = 4 };
-
 // Whether results go to files, in that order: batches, single images.
 using SaveFileRecord = std::array<uint8_t, 2>;
 
@@ -126,7 +121,7 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
         settings.cmsInternalToMonitor = context.hostManagesColor ? 2 : 0;
     }
     if (LoadText(settings.cmsProfileInternal).empty() &&
-        settings.cmsInputToInternal == kProfileInput) {
+        settings.cmsInputToInternal == kEmbeddedInput) {
         settings.cmsInputToInternal = kPlainInput;
     }
     if (!ReadItpFile(settings)) StoreText(settings.cmsIndividualProfile, "");

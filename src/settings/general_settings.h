@@ -10,6 +10,22 @@
 
 namespace qm {
 
+// How the colours of pictures come into the working space, in `cmsInputToInternal`.
+enum InputColorMode : uint16_t {
+    kPlainInput = 1,    // as they are
+    kProfileInput = 2,  // by the profile that the person has chosen for prints or film
+    kCalibratedInput = 3,
+    kEmbeddedInput = 4,  // by the profile in the picture's file
+};
+// What colours finished images have, in `cmsInternalToOutput`.
+enum OutputColorMode : uint16_t {
+    kRgbOutput = 1,         // those of the working space
+    kProfileOutput = 2,     // those of the output profile
+    kSeparationOutput = 3,  // inks, by the tables of a separation
+    kLabOutput = 4,
+    kProofOutput = 5,  // inks, by those of a proof
+};
+
 // A new record holds the defaults that don't depend on the session; `LoadGeneralPreferences` sets
 // the others. Flags are 0 or 1, texts end with a zero byte inside their field. Bytes named
 // `reservedN` (N is their offset) are carried along unchanged.

@@ -9,6 +9,7 @@
 #include "pipeline/image_job.h"
 #include "pipeline/transfer_function.h"
 #include "platform/base/string_table.h"
+#include "settings/general_settings.h"
 #include "tone/gamma_tables.h"
 #include "tone/gradation_tables.h"
 #include "tone/table_math.h"
@@ -19,9 +20,6 @@ namespace {
 constexpr int32_t kLevels = 65536;
 constexpr int kFilmProfileMissing = 60901;  // texts
 constexpr int kCalibrationMissing = 60902;
-
-// Values of the preference that says how colours come into the working space.
-enum InputMode { kPlainInput = 1, kInputProfile = 2, kCalibratedInput = 3, kPictureProfile = 4 };
 
 // The gamma that the samples already carry.
 double FindBaseGamma(const ImageJob& job) {
@@ -35,11 +33,11 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job,
                                                        const FinalToneInput& input) {
     const int mode = job.settings.cmsInputToInternal;
     const bool deliversRawData = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
-    if (mode != kInputProfile && mode != kPictureProfile) return nullptr;
+    if (mode != kProfileInput && mode != kEmbeddedInput) return nullptr;
     if (deliversRawData && !input.usesModelProfiles) return nullptr;
     // Page layout takes care of the picture's own profile itself.
     if (input.pictureTransform && job.purpose != ImagePurpose::Print) return input.pictureTransform;
-    if (mode == kInputProfile && job.transforms) {
+    if (mode == kProfileInput && job.transforms) {
         return job.transforms->InputTransform(input.picture.transparent);
     }
     return nullptr;

@@ -7,6 +7,7 @@
 #include "color/grey_calibration.h"
 #include "film/film_curves.h"
 #include "frames/frame_settings.h"
+#include "settings/general_settings.h"
 #include "tone/table_math.h"
 
 namespace qm {
@@ -146,7 +147,7 @@ void BuildNegativeGammaCurve(std::span<uint16_t> table, double gamma, int channe
 void BuildGammaCurve(std::span<uint16_t> table, double gamma, int channel, bool useFilm,
                      const FrameSettings* frame, const ToneContext& context) {
     const auto range = static_cast<int32_t>(table.size());
-    const bool calibrated = context.inputToInternal == 3;
+    const bool calibrated = context.inputToInternal == kCalibratedInput;
     if (!context.negative || !useFilm) {
         if (calibrated && channel >= 1) {
             BuildCalibratedGammaTable(table, gamma, channel, context.limitGammaSlope);

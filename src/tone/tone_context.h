@@ -33,7 +33,7 @@ struct ToneContext {
     bool limitGammaSlope = false;       // gamma tables begin with a toe of finite slope
     bool negative = false;              // the original is a negative
     bool negativeFromNikon = false;     // the source has already turned the negative
-    int inputToInternal = 1;            // colour mode from source to working space; 3: calibration
+    int inputToInternal = 1;            // an InputColorMode
     bool inputProfileInEffect = false;  // a profile, not the transfer function, describes the input
     // Film base (low, high) of master, red, green, blue, 0-255, where a frame has none of its own.
     std::array<uint8_t, 8> filmBase{0, 255, 0, 255, 0, 255, 0, 255};

@@ -16,6 +16,7 @@
 #include "formats/psd_reader.h"
 #include "formats/reader_colors.h"
 #include "formats/tiff_reader.h"
+#include "settings/general_settings.h"
 
 namespace qm::test {
 namespace {
@@ -196,7 +197,7 @@ TEST(ImageReader, MatchesRowsToTheWorkingProfile) {
     };
     const std::array<int, 3> plain{MadeSample(0, 0, 0), MadeSample(0, 0, 1), MadeSample(0, 0, 2)};
     EXPECT_EQ(read(colors), plain);
-    colors.inputMode = kMatchEmbedded;
+    colors.inputMode = kEmbeddedInput;
     // The same transform by hand.
     std::array<uint8_t, 3> expected{uint8_t(plain[0]), uint8_t(plain[1]), uint8_t(plain[2])};
     const auto transform = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb),

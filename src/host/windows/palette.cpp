@@ -62,9 +62,6 @@ enum Item {
 constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptions};
 constexpr int kTools[] = {1058, 1060, 1061, 1062, 1063, 1064, 1065, 1066};
 
-// Of `cmsInternalToOutput`.
-constexpr int kRgbOutput = 1, kProfileOutput = 2, kLabOutput = 4;
-
 constexpr int kPageMargin = 8;  // units of templates
 constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
 constexpr uintptr_t kFollowTimer = 5001;

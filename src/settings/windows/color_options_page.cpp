@@ -75,8 +75,6 @@ class ColorOptionsPage : public OptionsPage {
     };
     static constexpr int kGuideName = 587;
 
-    enum InputMode { kPlainInput = 1, kProfileInput = 2, kEmbeddedInput = 4 };
-    enum OutputMode { kRgbOutput = 1, kProfileOutput = 2, kLabOutput = 4 };
     static constexpr int kInputModes[] = {kPlainInput, kProfileInput, kEmbeddedInput};
     static constexpr int kOutputModes[] = {kRgbOutput, kProfileOutput, kLabOutput};
     enum MonitorMode { kProfileMonitor = 1, kAutomaticMonitor = 2 };
