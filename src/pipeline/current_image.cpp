@@ -125,6 +125,11 @@ bool SourceOpenImage(const std::string& path, bool select) {
 
 void CloseCurrentImage() { SetCurrentImage({}); }
 
+bool IsCurrentImageChanged() {
+    const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
+    return status && status->modified != gCurrentImage.modified;
+}
+
 void ShowImageError(const std::string& path, int result) {
     const std::string reason = LoadString(result);
     const char* const gap = reason.starts_with('\n') ? "" : "\n\n";

@@ -54,6 +54,8 @@ int DescribeImageFile(const std::string& path, CurrentImage& image);
 // list, and a failure is shown. False, and nothing changed, when it can't be opened.
 bool SourceOpenImage(const std::string& path, bool select);
 void CloseCurrentImage();
+// Another program has written to the file since it was opened.
+bool IsCurrentImageChanged();
 // Puts a described image in the place of the current one. For the image source alone.
 void SetCurrentImage(CurrentImage image);
 // Tells the person why a picture file can't be used. `result` is the number of a text.

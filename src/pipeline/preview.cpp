@@ -76,9 +76,7 @@ RECT JoinRects(const RECT& a, const RECT& b) {
 
 // The file may hold another picture than when it was opened.
 void NoticeChangedFile() {
-    const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
-    if (!status || status->modified == gCurrentImage.modified) return;
-    if (SourceOpenImage(gCurrentImage.path, false)) {
+    if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
     }

@@ -40,7 +40,7 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505;  // texts
+constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
 constexpr int kMirrorTool = 1207, kExtremesTool = 1224;
 
 bool IsUpperHalfClicked(int tool) {
@@ -105,6 +105,12 @@ void ReadNewImage() {
 }
 
 void ProcessFrames() {
+    // Frames were placed on another picture than the file holds now.
+    if (IsCurrentImageChanged()) {
+        ReadPreview(false);
+        ShowAlert(kWarningCaption, kPictureChanged);
+        return;
+    }
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
     if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
     if (!CheckOutputBeforeBatch()) return;

@@ -288,6 +288,22 @@ TEST_F(MainWindowTest, EachPictureHasItsOwnKindOfOriginal) {
     });
 }
 
+// Another program has scanned again into the same file.
+TEST_F(MainWindowTest, ShowsAChangedPictureBeforeItIsProcessed) {
+    const std::string path = CopySample("scan.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        ASSERT_FALSE(IsCurrentImageChanged());
+        std::filesystem::last_write_time(
+            path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+        test::AnswerAlert(IDOK);
+        EXPECT_TRUE(RunCommand(kProcessCommand));
+        EXPECT_TRUE(test::LastAlert().starts_with("The file of this picture has changed."));
+        EXPECT_FALSE(IsCurrentImageChanged());
+        EXPECT_TRUE(HasPreview());
+    });
+}
+
 TEST_F(MainWindowTest, StandsAsTheCallerOfASwitchKnowsIt) {
     using Turn = ModeSwitch::Turn;
     const struct {
