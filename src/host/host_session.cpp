@@ -105,7 +105,7 @@ void ReportFailure(const std::string& problem) {
 bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
     auto delivery = std::make_unique<HostDelivery>(frame, number, total);
     if (const std::string problem = delivery->Start(record); !problem.empty()) {
-        ReportFailure(LoadString(kStartFailed) + "\n" + problem);
+        if (!IsProgressAborted()) ReportFailure(LoadString(kStartFailed) + "\n" + problem);
         return false;
     }
     if (record.canFinalize) record.wantsFinalize = 1;

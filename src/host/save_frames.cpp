@@ -15,6 +15,7 @@
 #include "pipeline/path_resources.h"
 #include "pipeline/progress.h"
 #include "pipeline/source_list.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "settings/general_preferences.h"
 #include "settings/session_stores.h"
@@ -81,6 +82,7 @@ std::string JoinProblems(const std::vector<std::string>& problems) {
     for (size_t i = 0; i < std::min(problems.size(), kMostFiles); ++i) {
         const size_t end = std::min(problems[i].rfind('\n'), problems[i].size());
         const std::string reason = problems[i].substr(0, end);
+        if (i > 0 && problems[i] == problems[i - 1]) continue;
         if (reason != lastReason) text += (text.empty() ? "" : "\n\n") + reason;
         text += problems[i].substr(end);
         lastReason = reason;
@@ -99,8 +101,13 @@ WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std:
     if (!file) return fail(LoadString(kTypeNotAvailable));
     FrameOutput output(frame, index, count);
     SetProgressDetail(GetColorModeStringId(output.Image().Format()));
-    if (const std::string problem = output.Start(); !problem.empty())
-        return fail(LoadString(kStartFailed) + "\n" + problem);
+    if (const std::string problem = output.Start(); !problem.empty()) {
+        if (IsProgressAborted()) return {WriteResult::kStopped, {}};
+        // The file to be named is the one with the problem.
+        const std::string& source = output.Job().source.path;
+        return {WriteResult::kFailed, LoadString(kStartFailed) + "\n" + problem + "\n" +
+                                          (GetFileStatus(source) ? path : source)};
+    }
     return file->Write(output.Image(), MakeRequest(output, path));
 }
 

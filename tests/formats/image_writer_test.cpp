@@ -21,6 +21,7 @@
 #include "pipeline/progress.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
 
@@ -553,36 +554,19 @@ TEST(JpegOptions, AreKeptWhenTheyAreSound) {
     EXPECT_EQ(JpegQualityFromSlider(11), 90);
 }
 
-class PollCounter : public ProgressSink {
- public:
-    PollCounter() : m_before(InstallProgressSink(this)) { BeginProgress(true, 0); }
-    ~PollCounter() override {
-        EndProgress();
-        InstallProgressSink(m_before);
-    }
-    void ShowLevel(const ProgressLevel*, const std::string&, uintptr_t) override {}
-    void ShowFraction(double, const std::string&) override {}
-    bool PollCancel() override { return ++polls, false; }
-    void ShowStatus(const std::string&) override {}
-    void ShowImage(const uint32_t*, int, int) override {}
-
-    int polls = 0;
-
- private:
-    ProgressSink* m_before;
-};
-
 TEST(ImageWriter, LetsWindowsWorkWhileASlowDiskFinishes) {
     const TempFolder folder;
     const auto countPolls = [&](int time) {
         gSyncTime = time;
-        PollCounter counter;
+        Canceller person;
+        BeginProgress(true, 0);
         FinishedPicture picture({90, 70, PixelKind::Rgb, 8});
         const auto result =
             CreateImageWriter(WriterKind::Tiff)->Write(picture, MakeRequest(folder, "a.tif"));
         EXPECT_EQ(result.outcome, WriteResult::kWritten);
+        EndProgress();
         gSyncTime = 0;
-        return counter.polls;
+        return person.polls;
     };
     const int atOnce = countPolls(0);
     EXPECT_GT(countPolls(500), atOnce + 3);

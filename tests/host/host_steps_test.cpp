@@ -13,6 +13,7 @@
 #include "platform/base/string_table.h"
 #include "settings/session_stores.h"
 #include "support/alert_list.h"
+#include "support/canceller.h"
 
 namespace qm {
 namespace {
@@ -128,31 +129,12 @@ TEST_F(HostStepsTest, StopsAtAnyBandAndDeliversTheNextPicture) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
-// Presses Cancel when so many levels were shown.
-class Canceller : public ProgressSink {
- public:
-    explicit Canceller(int polls) : m_polls(polls), m_before(InstallProgressSink(this)) {}
-    ~Canceller() override { InstallProgressSink(m_before); }
-    void ShowLevel(const ProgressLevel* level, const std::string&, uintptr_t) override {
-        isOpen = level != nullptr;
-    }
-    void ShowFraction(double, const std::string&) override {}
-    bool PollCancel() override { return --m_polls <= 0; }
-    void ShowStatus(const std::string&) override {}
-    void ShowImage(const uint32_t*, int, int) override {}
-    bool isOpen = false;
-
- private:
-    int m_polls;
-    ProgressSink* m_before;
-};
-
 TEST_F(HostStepsTest, StopsWhenThePersonCancels) {
     for (const int polls : {1, 3}) {
         SCOPED_TRACE(polls);
         ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
         ASSERT_EQ(Call(kStartStep), kHostDone);
-        Canceller canceller(polls);
+        test::Canceller canceller(polls);
         EXPECT_LT(Receive(), 4);
         EXPECT_FALSE(canceller.isOpen);
         EXPECT_EQ(Call(kContinueStep), kHostStopped);

@@ -12,6 +12,7 @@
 #include "pipeline/tagged_picture.h"
 #include "settings/session_stores.h"
 #include "support/alert_list.h"
+#include "support/canceller.h"
 
 namespace qm {
 namespace {
@@ -107,6 +108,26 @@ TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
     EXPECT_EQ(WidthOf(summary.paths[1]), 300);
     EXPECT_EQ(m_alerts.texts.size(), 1);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 2);
+}
+
+TEST_F(SaveFramesTest, StopsInTheMiddleOfAPassWithoutAComplaint) {
+    for (FrameSettings& frame : gFrameList) frame.contrastOptimisationOn = 1;
+    for (const int poll : {2, 3, 4}) {
+        test::Canceller person(poll);
+        const SaveSummary summary = SaveImage();
+        EXPECT_TRUE(summary.isStopped);
+        EXPECT_EQ(summary.failures, 0);
+        EXPECT_TRUE(m_alerts.texts.empty()) << m_alerts.texts[0];
+    }
+}
+
+TEST_F(SaveFramesTest, NamesThePictureThatIsGone) {
+    std::filesystem::remove(File("picture.tif"));
+    EXPECT_EQ(SaveImage().failures, 3);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    const size_t name = m_alerts.texts[0].find(File("picture.tif"));
+    EXPECT_NE(name, std::string::npos) << m_alerts.texts[0];
+    EXPECT_EQ(m_alerts.texts[0].find(File("picture.tif"), name + 1), std::string::npos);
 }
 
 TEST_F(SaveFramesTest, TellsAboutManyFailuresOnOneScreen) {
