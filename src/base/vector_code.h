@@ -1,7 +1,8 @@
 // Marks a function whose loops gain from wide vector instructions: it is compiled for newer
 // processors as well, and the fitting form is chosen when the program starts. Results are the same
-// in all, since none contracts a multiplication with an addition. Vector types (`vector_size`) have 32 bytes at most here:
-// where a processor has no wider ones the compiler takes those apart number by number.
+// in all, since none contracts a multiplication with an addition. Vector types (`vector_size`) have
+// 32 bytes at most here: where a processor has no wider ones, the compiler takes those apart number
+// by number.
 #pragma once
 
 #if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__)
