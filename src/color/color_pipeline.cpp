@@ -52,10 +52,15 @@ QM_WIDE_VECTORS void LookUpCurve(const float* __restrict entries, float* __restr
     }
 }
 
-// Adds an input of a matrix to one of its outputs.
-QM_WIDE_VECTORS void AddProduct(float factor, const float* __restrict input,
-                                float* __restrict output, int32_t count) {
-    for (int32_t x = 0; x < count; ++x) output[x] += factor * input[x];
+// One output of a matrix: the inputs are added in their order.
+template <int Inputs>
+QM_WIDE_VECTORS void SumProducts(const ColorPipeline::Block& inputs, const float* factors,
+                                 float offset, float* __restrict output, int32_t count) {
+    for (int32_t x = 0; x < count; ++x) {
+        float sum = offset;
+        for (int i = 0; i < Inputs; ++i) sum += factors[i] * inputs[i][x];
+        output[x] = sum;
+    }
 }
 
 // XYZ from 0 to 1 stand for 0 to almost 2.
@@ -392,12 +397,12 @@ void ColorPipeline::Apply(const Curves& curves, Block& block, int32_t count) {
 }
 
 void ColorPipeline::Apply(const Matrix& matrix, Block& block, int32_t count) {
+    constexpr decltype(&SumProducts<1>) kSums[] = {SumProducts<1>, SumProducts<2>, SumProducts<3>,
+                                                   SumProducts<4>};
     Block result;
     for (int row = 0; row < matrix.outputs; ++row) {
-        std::fill_n(result[row].begin(), count, matrix.offsets[row]);
-        for (int i = 0; i < matrix.inputs; ++i) {
-            AddProduct(matrix.factors[row][i], block[i].data(), result[row].data(), count);
-        }
+        kSums[matrix.inputs - 1](block, matrix.factors[row].data(), matrix.offsets[row],
+                                 result[row].data(), count);
     }
     for (int row = 0; row < matrix.outputs; ++row) {
         std::copy_n(result[row].begin(), count, block[row].begin());
