@@ -44,6 +44,17 @@ bool HasOutputProfile(const GeneralSettings& settings) {
            settings.cmsInternalToOutput == kProofOutput;
 }
 
+bool HasInkOutput(const GeneralSettings& settings) {
+    constexpr int kInks = 4;
+    if (settings.cmsInternalToOutput != kProfileOutput) {
+        return settings.cmsInternalToOutput == kSeparationOutput ||
+               settings.cmsInternalToOutput == kProofOutput;
+    }
+    const auto transforms = CurrentColorTransforms();
+    return transforms && transforms->workingToOutput &&
+           transforms->workingToOutput->DestinationPlanes() == kInks;
+}
+
 uint8_t ToggleShownChannel(uint8_t shown, uint8_t all, int channel) {
     const auto next = static_cast<uint8_t>((shown ^ 1 << channel) & all);
     return next == 0 ? all : next;

@@ -23,6 +23,8 @@ struct ColorReading {
 };
 // Whether the colours of the output are those of a profile, which the preview can simulate.
 bool HasOutputProfile(const GeneralSettings& settings);
+// Whether finished images have inks in place of red, green and blue.
+bool HasInkOutput(const GeneralSettings& settings);
 
 // Hides a channel of those that are shown (a set bit each) or shows it again; `all` of them when
 // none would be left.

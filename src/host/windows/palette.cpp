@@ -10,6 +10,7 @@
 #include "frames/device_file_names.h"
 #include "frames/frame_list.h"
 #include "frames/windows/preview_item.h"
+#include "host/densitometer.h"
 #include "host/frame_findings.h"
 #include "host/host_identity.h"
 #include "host/image_types.h"
@@ -393,11 +394,13 @@ void ControlPalette::ShowTools() {
 
 // What comes out: many frames, or an image in these colours.
 void ControlPalette::ShowProcessPicture() {
-    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kProfile = 329;
+    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kInks = 329;
     const FrameSettings& frame = CurrentFrame();
-    const int output = gGeneralSettings.cmsInternalToOutput;
-    int picture = output == kLabOutput ? kLab : output == kRgbOutput ? kRgb : kProfile;
-    if (frame.hdrOutput) picture = kRgb;
+    int picture = kRgb;
+    if (!frame.hdrOutput) {
+        if (gGeneralSettings.cmsInternalToOutput == kLabOutput) picture = kLab;
+        if (HasInkOutput(gGeneralSettings)) picture = kInks;
+    }
     if (frame.imageKind != kColorImageKind) picture = frame.bitsPerChannel == 1 ? kLineArt : kGrey;
     if (gGeneralSettings.saveFileBatch) picture = kBatch;
     SetButtonImageIfChanged(m_window, kProcessCommand, LoadBitmap(picture));
@@ -494,17 +497,18 @@ intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t)
 
 // Of the preview, when it doesn't show all of them.
 std::string ShownChannelNames() {
-    constexpr int kCyan = 3024, kRed = 3028, kCmyk = 3018;
+    constexpr int kRgb = 3017, kCmyk = 3018, kCyan = 3024, kRed = 3028;
     const PreviewColors& colors = GetPreviewColors();
-    const bool isPrinted = colors.simulatesOutput && HasOutputProfile(gGeneralSettings);
-    const uint8_t all = isPrinted ? 15 : 7;
-    const uint8_t shown = isPrinted ? colors.plates.cmyk : colors.plates.rgb;
-    if (shown == all) return isPrinted ? LoadString(kCmyk) : "";
+    const bool simulates = colors.simulatesOutput && HasOutputProfile(gGeneralSettings);
+    const bool hasInks = simulates && HasInkOutput(gGeneralSettings);
+    const uint8_t all = hasInks ? 15 : 7;
+    const uint8_t shown = hasInks ? colors.plates.cmyk : colors.plates.rgb;
+    if (shown == all) return simulates ? LoadString(hasInks ? kCmyk : kRgb) : "";
     std::string names;
     for (int channel = 0; all >> channel != 0; ++channel) {
         if (!(shown >> channel & 1)) continue;
         if (!names.empty()) names += ",";
-        names += LoadString((isPrinted ? kCyan : kRed) + channel);
+        names += LoadString((hasInks ? kCyan : kRed) + channel);
     }
     return names;
 }

@@ -75,7 +75,7 @@ bool IsReadout(int control) {
 
 // The channels that the preview shows, when the labels of the model stand for them.
 uint8_t* ShownChannels(PreviewColors& colors) {
-    if (colors.simulatesOutput && HasOutputProfile(gGeneralSettings)) {
+    if (colors.simulatesOutput && HasInkOutput(gGeneralSettings)) {
         return CurrentModel() == ColorModel::kCmyk ? &colors.plates.cmyk : nullptr;
     }
     const bool isColor = CurrentFrame().imageKind == kColorImageKind;

@@ -1,6 +1,7 @@
 // The densitometer beside a preview: what it shows for the place under the mouse.
 #include "base/atomic_file.h"
 #include "base/text_cut.h"
+#include "color/color_transform_set.h"
 #include "color/standard_profiles.h"
 #include "frames/windows/preview_item.h"
 #include "palette_session.h"
@@ -88,6 +89,25 @@ TEST_F(DensitometerTest, ShowsColorsAsTheMonitorNeedsThem) {
     const COLORREF shown = test::PixelOf(Item(kSwatch), {swatch.right * 3 / 4, 5});
     EXPECT_EQ(shown, ToDisplayColor(RGB(red, 0, 0)));
     EXPECT_NE(shown, RGB(red, 0, 0));
+}
+
+TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
+    const auto save = [&](const char* name, StandardSpace space) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    };
+    StoreText(gGeneralSettings.cmsProfileInternal, save("wide.icc", StandardSpace::kWideRgb));
+    StoreText(gGeneralSettings.cmsProfilePrinter, save("output.icc", StandardSpace::kSrgb));
+    gGeneralSettings.cmsInternalToOutput = kProfileOutput;
+    SetupColorTransforms();
+    TheSessionView().SettingsChanged();
+    test::Click(Item(1107));
+    EXPECT_TRUE(GetWindowText(m_main).ends_with("(RGB)")) << GetWindowText(m_main);
+    test::Click(Item(1184));
+    EXPECT_TRUE(GetWindowText(m_main).ends_with("(Green,Blue)")) << GetWindowText(m_main);
+    SetPreviewColors({});
+    ReleaseColorTransformSet();
 }
 
 TEST_F(DensitometerTest, HidesChannelsOfThePreview) {
