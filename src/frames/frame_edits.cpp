@@ -46,9 +46,7 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
 }
 
 void CopyCloning(const FrameSettings& from, FrameSettings& to) {
-    if (to.cloningRecordId >= kFirstCloningId && to.cloningRecordId != from.cloningRecordId) {
-        RemoveResource(gSessionFile, kCloningType, to.cloningRecordId);
-    }
+    if (to.cloningRecordId != from.cloningRecordId) RemoveCloning(to);
     to.cloningRecordId = 0;
     if (from.cloningRecordId < kFirstCloningId) return;
     const auto stored = ViewResource(gSessionFile, kCloningType, from.cloningRecordId);
@@ -111,6 +109,13 @@ bool RemoveCurrentFrame(FrameList& frames) {
         RemoveResource(gSessionFile, kCloningType, removed.cloningRecordId);
     }
     return true;
+}
+
+void RemoveCloning(FrameSettings& frame) {
+    if (frame.cloningRecordId >= kFirstCloningId) {
+        RemoveResource(gSessionFile, kCloningType, frame.cloningRecordId);
+    }
+    frame.cloningRecordId = 0;
 }
 
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all) {

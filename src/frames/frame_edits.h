@@ -22,6 +22,9 @@ FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview,
 // the last frame.
 bool RemoveCurrentFrame(FrameList& frames);
 
+// Takes the cloned pixels of the frame back.
+void RemoveCloning(FrameSettings& frame);
+
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "frames/frame_defaults.h"
+#include "frames/frame_edits.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
 #include "host/session_frames.h"
@@ -26,7 +27,6 @@ namespace qm {
 namespace {
 
 constexpr int kAdjustingText = 16014;
-constexpr FourCharCode kCloningType = MakeFourCharCode("PCLF");
 constexpr uint8_t kAllColorChannels = 7;
 constexpr uint8_t kColorMask = 14;  // channels 1 to 3
 constexpr uint8_t kMasterMask = 1;
@@ -147,10 +147,7 @@ void ResetAutoValues() {
 
 void ResetFrameCorrections(bool full, bool keepScale) {
     FrameSettings& frame = CurrentFrame();
-    if (frame.cloningRecordId != 0) {
-        RemoveResource(gSessionFile, kCloningType, frame.cloningRecordId);
-        frame.cloningRecordId = 0;
-    }
+    RemoveCloning(frame);
     FrameSettings defaults;
     InitFrameSettings(defaults, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
     gPreviousMasterTone = gMasterToneRecord;
