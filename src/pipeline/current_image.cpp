@@ -14,6 +14,7 @@
 #include "pipeline/image_rows.h"
 #include "pipeline/preview.h"
 #include "pipeline/resolution_steps.h"
+#include "pipeline/scaled_rows.h"
 #include "pipeline/session_view.h"
 #include "pipeline/source_list.h"
 #include "platform/base/files.h"
@@ -131,9 +132,7 @@ bool IsCurrentImageChanged() {
 }
 
 void ShowImageError(const std::string& path, int result) {
-    const std::string reason = LoadString(result);
-    const char* const gap = reason.starts_with('\n') ? "" : "\n\n";
-    ShowAlertWithText(kErrorCaption, ExtractPathFileName(path) + gap + reason);
+    ShowAlertWithText(kErrorCaption, GetImageErrorText(path, result));
 }
 
 void UpdateFrameSource() {

@@ -168,7 +168,7 @@ std::string FinalImage::Start() {
     m_outputColors = std::make_unique<OutputColors>(m_job);
     int error = m_source.Start();
     if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
-    return error == kNoImageError ? std::string() : LoadString(error);
+    return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
 int FinalImage::RunPasses() {
@@ -213,10 +213,10 @@ std::string FinalImage::Read(int32_t count, RowBlock& rows) {
                           return readError != kNoImageError ? readError : Finish(block);
                       })
             : Sharpen(count, rows, read);
-    if (error != kNoImageError) return LoadString(error);
+    if (error != kNoImageError) return GetImageErrorText(m_job.source.path, error);
     if (m_format.kind != PixelKind::Lab) {
         if (const int finishError = Finish(rows); finishError != kNoImageError) {
-            return LoadString(finishError);
+            return GetImageErrorText(m_job.source.path, finishError);
         }
     }
     if (m_format.kind == PixelKind::LineArt) PackLines(rows);

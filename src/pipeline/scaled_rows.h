@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "formats/image_info.h"
@@ -29,6 +30,8 @@ enum ImageError : int {
     kImageConversionFailed = 60102,
     kImageCancelled = 60103,
 };
+// For the person: the name of the picture's file and what is wrong.
+std::string GetImageErrorText(const std::string& path, int error);
 
 // The picture of a job with its rows started.
 struct JobPicture {

@@ -159,6 +159,16 @@ TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 4);
 }
 
+TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
+    gGeneralSettings.saveFileBatch = 0;
+    gFrameList.front() = WholeFrame(TestPicture(600, 300, 3, 8));
+    std::filesystem::resize_file(File("picture.tif"), 300'000);  // of 540,000 bytes
+    EXPECT_EQ(SaveImage().failures, 1);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_TRUE(m_alerts.texts[0].starts_with("picture.tif\n")) << m_alerts.texts[0];
+    EXPECT_TRUE(std::filesystem::is_empty(File("out")));
+}
+
 TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
     gGeneralSettings.saveFileBatch = 0;
     EXPECT_TRUE(CheckOutputBeforeBatch());
