@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "base/number_text.h"
-#include "host/windows/own_windows.h"
 #include "lighttable/file_thumbnail.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "ui/windows/draw_dib.h"
 #include "ui/windows/drawing.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {
@@ -19,14 +19,6 @@ constexpr int kFileSize = 60331, kPictures = 60332, kAllFiles = 60333,
 // Units of templates.
 constexpr int kPictureSide = 196;
 constexpr int kTextHeight = 20;
-
-class HeldBackWindows {
- public:
-    HeldBackWindows() { EnableOwnWindows(false); }
-    ~HeldBackWindows() { EnableOwnWindows(true); }
-    HeldBackWindows(const HeldBackWindows&) = delete;
-    HeldBackWindows& operator=(const HeldBackWindows&) = delete;
-};
 
 std::string ChooseFile(FileDialog& dialog) {
     const HeldBackWindows heldBack;

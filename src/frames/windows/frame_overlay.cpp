@@ -12,13 +12,13 @@
 #include "frames/windows/mask_tools.h"
 #include "frames/windows/preview_item.h"
 #include "frames/windows/preview_markers.h"
-#include "host/windows/own_windows.h"
 #include "pipeline/preview.h"
 #include "platform/resources.h"
 #include "settings/general_settings.h"
 #include "tone/fixed_pipettes.h"
 #include "tone/tone_curve.h"
 #include "ui/windows/drawing.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {

@@ -19,7 +19,9 @@ namespace {
 
 constexpr int kMarker = 305;
 
-uintptr_t gHeldKey = 0;
+enum class HeldView { kNone, kDarkest, kBrightest, kMask };
+HeldView gView = HeldView::kNone;
+uintptr_t gHeldKey = 0;  // 0: the mouse, or none
 
 void ShowExtremePointView(bool brightest) {
     const PreviewGeometry& preview = gFrameSource.preview;
@@ -47,31 +49,45 @@ void ShowMaskView() {
     DrawDib(masked, GetMainWindow(), kPreviewItem, true);
 }
 
+void HoldView(HeldView view) {
+    EndHeldView();
+    if (!HasPreview() || MainBusyState() != MainBusy::kIdle) return;
+    gView = view;
+    if (view == HeldView::kMask) {
+        ShowMaskView();
+    } else {
+        ShowExtremePointView(view == HeldView::kBrightest);
+    }
+}
+
 }  // namespace
 
 bool HandleViewKey(const MSG& message) {
     const uintptr_t key = message.wParam;
     const bool isPress = message.message == WM_KEYDOWN;
     if ((!isPress && message.message != WM_KEYUP) || key < VK_F5 || key > VK_F7) return false;
-    if (!isPress) {
-        if (key == gHeldKey) EndHeldView();
-        return true;
-    }
     // A held key repeats itself.
-    if (key == gHeldKey || !HasPreview() || MainBusyState() != MainBusy::kIdle) return true;
-    EndHeldView();
-    gHeldKey = key;
-    if (key == VK_F7) {
-        ShowMaskView();
-    } else {
-        ShowExtremePointView(key == VK_F6);
+    if (isPress && key != gHeldKey) {
+        HoldView(key == VK_F5   ? HeldView::kDarkest
+                 : key == VK_F6 ? HeldView::kBrightest
+                                : HeldView::kMask);
+        gHeldKey = key;
     }
+    if (!isPress && key == gHeldKey) EndHeldView();
     return true;
 }
 
+void HoldExtremePoint(bool brightest) {
+    HoldView(brightest ? HeldView::kBrightest : HeldView::kDarkest);
+}
+
 void EndHeldView() {
-    if (gHeldKey == VK_F7) DrawPreview();
-    if (gHeldKey == VK_F5 || gHeldKey == VK_F6) SetOverlayTool();
+    if (gView == HeldView::kMask) {
+        DrawPreview();
+    } else if (gView != HeldView::kNone) {
+        SetOverlayTool();
+    }
+    gView = HeldView::kNone;
     gHeldKey = 0;
 }
 

@@ -1,5 +1,7 @@
-// What the preview shows while a key is held down: F5 the darkest place of the current frame, F6
-// the brightest, F7 its selection mask. Windows in which these keys work hand them over.
+// What the preview shows only as long as a person holds something down. With a key: F5 the darkest
+// place of the current frame, F6 the brightest, F7 its selection mask. With the mouse on the main
+// window's icon for such places: one of the first two. Windows in which the keys work hand them
+// over.
 #pragma once
 
 #include "platform/window.h"
@@ -8,7 +10,9 @@ namespace qm {
 
 // True when the message was one of these keys.
 bool HandleViewKey(const MSG& message);
-// For when the release of the key will go to another program.
+// Until `EndHeldView`.
+void HoldExtremePoint(bool brightest);
+// Also for when the release of the key will go to another program.
 void EndHeldView();
 
 }  // namespace qm

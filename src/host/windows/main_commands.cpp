@@ -18,7 +18,6 @@
 #include "host/save_frames.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/preview_area.h"
 #include "host/windows/preview_clicks.h"
 #include "host/windows/preview_zoom.h"
@@ -35,19 +34,14 @@
 #include "tone/windows/contrast_dialog.h"
 #include "ui/windows/alert_dialogs.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {
 namespace {
 
 constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
-constexpr int kMirrorTool = 1207, kExtremesTool = 1224;
-
-bool IsUpperHalfClicked(int tool) {
-    RECT rect;
-    return !GetItemWindowRect(GetMainWindow(), tool, &rect) ||
-           GetCursorPos().y < (rect.top + rect.bottom) / 2;
-}
+constexpr int kMirrorTool = 1207;
 
 // The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
 // case; others have been turned by themselves.
@@ -144,7 +138,7 @@ void RotatePreview() {
 
 void MirrorPreviewByClick() {
     const OrientationChoice before = GetPreviewOrientation();
-    if (IsUpperHalfClicked(kMirrorTool)) {
+    if (IsOnUpperHalf(kMirrorTool)) {
         TogglePreviewMirrorH();
     } else {
         TogglePreviewMirrorV();
@@ -156,7 +150,9 @@ void MirrorPreviewByClick() {
     TakeOverOrientation(before);
 }
 
-void PlaceExtremePointByClick() { PlaceExtremePoint(IsUpperHalfClicked(kExtremesTool)); }
+void PlaceExtremePointByClick() {
+    if (IsKeyDown(VK_SHIFT)) PlaceExtremePoint(IsOnUpperHalf(kExtremesTool));
+}
 
 void DeleteFrame() {
     if (gFrameList.size() > 1) {

@@ -15,8 +15,10 @@ void QuitMainWindow();
 
 // Clockwise, with Shift the other way.
 void RotatePreview();
-// These look at which half of their icon was clicked.
+// These look at which half of their icon was clicked: left-right and top-bottom, brightest and
+// darkest.
 void MirrorPreviewByClick();
+// With Shift. Without it the main window shows the place while the icon is held down.
 void PlaceExtremePointByClick();
 // The last frame gets its first settings again, after a question.
 void DeleteFrame();

@@ -13,7 +13,6 @@
 #include "frames/windows/preview_item.h"
 #include "host/windows/commands.h"
 #include "host/windows/held_views.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/palette.h"
 #include "host/windows/palette_page.h"
 #include "host/windows/preview_area.h"
@@ -40,6 +39,7 @@
 #include "ui/windows/drawing.h"
 #include "ui/windows/help_texts.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/progress_window.h"
 #include "ui/windows/window_places.h"
 
@@ -88,7 +88,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
 
     void FrameChanged() override { ShowFrameState(); }
     void FrameListChanged() override { ShowFrameState(); }
-    void ImageChanged() override { LayoutToolIcons(); }
+    void ImageChanged() override { RefreshToolIcons(); }
     void OrientationChanged() override;
     void SettingsChanged() override { ShowFrameState(); }
     void PreviewChanged(const RECT& changed) override { DrawPreview(changed); }
@@ -105,7 +105,8 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void OnSizingEnded();
 
     bool m_delivers = false;
-    SIZE m_previewSize;  // for which the preview was computed
+    SIZE m_previewSize;                   // for which the preview was computed
+    bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
     FrameList m_keptFrames;  // as they are stored
     int m_ticksToKeeping = kTicksToKeeping;
@@ -165,6 +166,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
         Pause(true);
         return true;
     }
+    if (m_waitsForSharpPreview) OnSizingEnded();
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();
@@ -218,6 +220,11 @@ bool MainDialog::OnDestroy() {
 
 bool MainDialog::OnInput(const MSG& message) {
     if (HandleViewKey(message)) return true;
+    if (message.hwnd == GetDlgItem(m_window, kExtremesTool)) {
+        const bool isPress = message.message == WM_LBUTTONDOWN;
+        if (isPress && !IsKeyDown(VK_SHIFT)) HoldExtremePoint(IsOnUpperHalf(kExtremesTool));
+        if (message.message == WM_LBUTTONUP) EndHeldView();
+    }
     if (message.wParam == VK_DELETE) {
         if (message.message == WM_KEYUP) m_isDeleting = false;
         if (message.message != WM_KEYDOWN) return false;
@@ -253,6 +260,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
         case WM_ACTIVATE:
         case WM_ACTIVATEAPP:
             if (!wParam) EndHeldView();
+            if (wParam && message == WM_ACTIVATEAPP) BringOwnWindowsToTop();
             if (!IsIconic(m_window)) Pause(false);
             return false;
         case WM_RBUTTONUP:
@@ -272,6 +280,11 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             if (GetDlgCtrlID(HWND::FromParam(lParam)) != kHelpLineItem) return 0;
             SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetHelpLineColor());
             return GetSysColorBrush(COLOR_BTNFACE).Param();
+        case WM_DISPLAYCHANGE:
+            for (HWND window : OwnWindows()) MoveWindowOntoScreen(window);
+            if (!IsZoomed(m_window) && !IsIconic(m_window)) FitWindowToScreen();
+            OnSizingEnded();
+            return true;
         case WM_SYSCOLORCHANGE:
             DrawPreview();
             return false;
@@ -304,9 +317,10 @@ void MainDialog::OnSized(uintptr_t kind) {
 void MainDialog::OnSizingEnded() {
     m_wasMaximised = IsZoomed(m_window);
     const SIZE size = PreviewSizeNow();
-    if (size == m_previewSize || IsIconic(m_window)) return;
+    m_waitsForSharpPreview = gBusy != MainBusy::kIdle;
+    if (m_waitsForSharpPreview || size == m_previewSize || IsIconic(m_window)) return;
     m_previewSize = size;
-    if (gBusy == MainBusy::kIdle && HasPreview()) ReadPreview(false);
+    if (HasPreview()) ReadPreview(false);
     if (!IsZoomed(m_window)) SaveMainWindowSize(CurrentPreviewView());
 }
 

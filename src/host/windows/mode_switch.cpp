@@ -13,7 +13,6 @@
 #include "host/host_session.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/preview_area.h"
-#include "host/windows/tool_column.h"
 #include "pipeline/current_image.h"
 #include "pipeline/orientation_tag.h"
 #include "pipeline/preview.h"
@@ -60,7 +59,6 @@ void ChooseOrientation(const ModeSwitch& request) {
 }
 
 void ShowNewPicture() {
-    LayoutToolIcons();
     ResizePreviewArea();
     ReadPreview(gCurrentImage.needsPreview);
 }
@@ -132,11 +130,6 @@ SwitchResult OpenPicture(const std::string& path) {
         if (entry.index == listed.index) return SwitchMode({entry});
     }
     return SwitchResult::kFailed;
-}
-
-SwitchResult ReselectCurrentSource() {
-    const SourceListEntry* const current = gSourceList.Current();
-    return current ? SwitchMode({*current}) : SwitchResult::kFailed;
 }
 
 }  // namespace qm

@@ -29,7 +29,5 @@ SwitchResult SwitchMode(const ModeSwitch& request);
 
 // Adds the file to the pictures used last and switches to it.
 SwitchResult OpenPicture(const std::string& path);
-// For a setting that changes what the image source offers.
-SwitchResult ReselectCurrentSource();
 
 }  // namespace qm

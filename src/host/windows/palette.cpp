@@ -19,7 +19,6 @@
 #include "host/windows/held_views.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/mode_switch.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/palette_densitometer.h"
 #include "host/windows/palette_frame_page.h"
 #include "host/windows/palette_general_page.h"
@@ -41,6 +40,7 @@
 #include "ui/windows/help_texts.h"
 #include "ui/windows/layout_tables.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {

@@ -164,6 +164,20 @@ void MaximisePreviewArea() {
     ReadPreview(false);
 }
 
+void FitWindowToScreen() {
+    const HWND window = GetMainWindow();
+    const RECT screen = ScreenOf(window);
+    RECT rect;
+    if (!GetWindowRect(window, &rect) || (GetRectWidth(rect) <= GetRectWidth(screen) &&
+                                          GetRectHeight(rect) <= GetRectHeight(screen))) {
+        return;
+    }
+    MoveRectInside(rect, screen);
+    FitWindowToPicture(WMSZ_RIGHT + WMSZ_BOTTOM, rect);
+    MoveItemToRect(window, 0, rect);
+    LayoutMainWindow();
+}
+
 void FitWindowToPicture(int edge, RECT& rect) {
     const HWND window = GetMainWindow();
     RECT screen = ScreenOf(window);

@@ -14,6 +14,8 @@ void LayoutMainWindow();
 void ResizePreviewArea();
 // As large as the screen allows.
 void MaximisePreviewArea();
+// Smaller if it doesn't fit the screen any more.
+void FitWindowToScreen();
 
 // Under which the size of the preview is remembered.
 PreviewView CurrentPreviewView();

@@ -109,7 +109,7 @@ void ActOnHoverState(POINT pressed) {
     }
 }
 
-void PickColor(POINT pressed) {
+void UsePipette(POINT pressed) {
     if (HoverState() == PreviewHoverState::kNothing || !IsCursorOverPreview()) return;
     const bool staysArmed = IsKeyDown(VK_MENU);
     ApplyPipettePick(static_cast<Pipette>(HoverState()), pressed);
@@ -170,7 +170,7 @@ void HandlePreviewMouseDown(POINT pressed) {
         case PreviewTool::kFrames:
             return ActOnHoverState(pressed);
         case PreviewTool::kFixedPipette:
-            return PickColor(pressed);
+            return UsePipette(pressed);
         case PreviewTool::kFocusPoint:
             return PickFocusPoint(pressed);
         case PreviewTool::kFilmStripOffset:

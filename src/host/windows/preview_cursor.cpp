@@ -4,11 +4,12 @@
 
 #include "frames/frame_source.h"
 #include "frames/windows/preview_item.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/preview_zoom.h"
+#include "host/windows/tool_column.h"
 #include "pipeline/preview.h"
 #include "platform/resources.h"
 #include "settings/general_settings.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {
@@ -137,18 +138,13 @@ Announcement AnnounceOnPreview() {
     }
 }
 
-// Shift over the lower or upper half of the icon for extreme points chooses the brightest or the
-// darkest.
+// With Shift, a click on the icon puts a measuring point on the brightest or the darkest place.
 Announcement AnnounceExtremePoint(HWND mainWindow) {
-    constexpr int kExtremeIcon = 1224, kBrightest = 429, kDarkest = 430;
-    RECT icon;
-    if (!IsKeyDown(VK_SHIFT) || !IsPointInItem(mainWindow, kExtremeIcon, GetCursorPos()) ||
-        !GetItemWindowRect(mainWindow, kExtremeIcon, &icon)) {
+    constexpr int kBrightest = 429, kDarkest = 430;
+    if (!IsKeyDown(VK_SHIFT) || !IsPointInItem(mainWindow, kExtremesTool, GetCursorPos())) {
         return {};
     }
-    const bool isUpper = GetCursorPos().y < (icon.top + icon.bottom) / 2;
-    gToolCursor = isUpper ? kBrightest : kDarkest;
-    return {PreviewHoverState::kNothing, gToolCursor};
+    return {PreviewHoverState::kNothing, IsOnUpperHalf(kExtremesTool) ? kBrightest : kDarkest};
 }
 
 // Not a button or a field, which have cursors of their own.

@@ -22,17 +22,15 @@ constexpr int kAdjustedMark = 1393;
 constexpr int kContrastTool = 1235, kRedEyeTool = 1367;
 
 // From top to bottom. Tools that only scanners have aren't in the window.
-constexpr int kTools[] = {1200, 1201, 1221, 1207, 1217, 40019, 1213, 1223, 1408,
-                          1224, 1228, 1367, 1368, 1235, 1232,  1233, 1220, kAdjustedMark};
+constexpr int kTools[] = {1200,          1201, 1221, 1207, 1217, 40019, 1213, 1223, 1408,
+                          kExtremesTool, 1228, 1367, 1368, 1235, 1232,  1233, 1220, kAdjustedMark};
 
 bool IsUnprocessed(const FrameSettings& frame) {
     return frame.bitsPerChannel == 16 && frame.hdrOutput;
 }
 
-bool IsToolOffered(int tool) {
-    if (tool != kAdjustedMark) return true;
-    return !gFrameList.empty() &&
-           std::ranges::any_of(CurrentFrame().globalColorValues, [](int value) { return value; });
+bool AreColorsAdjusted(const FrameSettings& frame) {
+    return std::ranges::any_of(frame.globalColorValues, [](int value) { return value != 0; });
 }
 
 int ContrastPicture(const FrameSettings& frame) {
@@ -52,9 +50,6 @@ void LayoutToolIcons() {
     const int scale = GetWindowScale(window);
     int top = kMargin * scale;
     for (const int tool : kTools) {
-        const bool isOffered = IsToolOffered(tool);
-        ShowWindow(GetDlgItem(window, tool), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
-        if (!isOffered) continue;
         const int left = kMargin * scale, size = kToolSize * scale;
         MoveItemToRect(window, tool, {left, top, left + size, top + size});
         top += kStep * scale;
@@ -65,7 +60,6 @@ void LayoutToolIcons() {
 int GetToolColumnRight() { return (kMargin + kToolSize) * GetWindowScale(GetMainWindow()); }
 
 int GetToolColumnBottom() {
-    // The mark has a place of its own, so that the window doesn't grow when it appears.
     return (kMargin + static_cast<int>(std::size(kTools)) * kStep) *
            GetWindowScale(GetMainWindow());
 }
@@ -76,6 +70,14 @@ void RefreshToolIcons() {
     const FrameSettings& frame = CurrentFrame();
     SetButtonImageIfChanged(window, kContrastTool, LoadBitmap(ContrastPicture(frame)));
     SetButtonImageIfChanged(window, kRedEyeTool, LoadBitmap(RedEyePicture(frame)));
+    ShowWindow(GetDlgItem(window, kAdjustedMark),
+               AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
+}
+
+bool IsOnUpperHalf(int tool) {
+    RECT rect;
+    return !GetItemWindowRect(GetMainWindow(), tool, &rect) ||
+           GetCursorPos().y < (rect.top + rect.bottom) / 2;
 }
 
 }  // namespace qm

@@ -1,10 +1,12 @@
-// The column of tools at the left of the preview: which of them the current image and frame offer,
-// and their places without gaps.
+// The column of tools at the left of the preview. What they do stands in the table of commands
+// (commands.cpp).
 #pragma once
 
 namespace qm {
 
-// Call it when the image, the kind of the frame or its settings may have changed what is offered.
+// Brightest and darkest place of the current frame.
+inline constexpr int kExtremesTool = 1224;
+
 void LayoutToolIcons();
 // In the main window's client area.
 int GetToolColumnRight();
@@ -12,5 +14,8 @@ int GetToolColumnBottom();
 
 // The pictures that tell the state of the current frame.
 void RefreshToolIcons();
+
+// Where the mouse is on a tool with two halves.
+bool IsOnUpperHalf(int tool);
 
 }  // namespace qm

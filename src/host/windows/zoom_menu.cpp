@@ -16,7 +16,7 @@ constexpr int kZoomButton = 1447;
 constexpr int kFullText = 1024;
 constexpr int kFullView = 1;  // commands; those of the steps follow
 
-std::string PercentText(int percent) { return std::to_string(percent) + " %"; }
+std::string PercentText(int percent) { return std::to_string(percent) + "%"; }
 
 }  // namespace
 

@@ -2,7 +2,6 @@
 
 #include "base/four_char_code.h"
 #include "base/rects.h"
-#include "host/windows/own_windows.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -11,6 +10,7 @@
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_panel.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {
@@ -105,10 +105,9 @@ class AlertWindows : public AlertSink {
         const HWND owner = IsWindow(given) ? given : GetActiveWindow();
         if (request.isOwnDialog) return AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
         const bool isQuestion = request.buttons == AlertButtons::YesNo;
-        EnableOwnWindows(false);
+        const HeldBackWindows heldBack;
         const int pressed = MessageBox(owner, request.text, request.caption,
                                        MB_ICONERROR | (isQuestion ? MB_YESNO : MB_OK));
-        EnableOwnWindows(true);
         return pressed == 0 ? 0 : pressed == IDNO ? 2 : 1;
     }
 };

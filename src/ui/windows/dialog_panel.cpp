@@ -2,33 +2,13 @@
 
 #include <optional>
 
-#include "host/windows/own_windows.h"
 #include "ui/windows/help_texts.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
 namespace qm {
 namespace {
-
-// While it lives, a modal dialog has the person's whole attention.
-class HeldBackWindows {
- public:
-    explicit HeldBackWindows(HWND owner) : m_owner(GetTopWindow(owner)) {
-        EnableOwnWindows(false);
-        m_ownerWasEnabled = IsWindowEnabled(m_owner);
-        if (m_ownerWasEnabled) EnableWindow(m_owner, false);
-    }
-    ~HeldBackWindows() {
-        if (m_ownerWasEnabled) EnableWindow(m_owner, true);
-        EnableOwnWindows(true);
-    }
-    HeldBackWindows(const HeldBackWindows&) = delete;
-    HeldBackWindows& operator=(const HeldBackWindows&) = delete;
-
- private:
-    HWND m_owner;
-    bool m_ownerWasEnabled;
-};
 
 bool IsTextField(HWND window) {
     const WindowType type = GetWindowType(window);

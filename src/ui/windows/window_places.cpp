@@ -45,6 +45,21 @@ bool CenterWindowOnWindow(HWND window, HWND other) {
     return MoveToRect(window, place);
 }
 
+bool MoveWindowOntoScreen(HWND window) {
+    RECT place;
+    MONITORINFO monitor;
+    if (!GetWindowRect(window, &place) || !GetMonitorInfo(MonitorFromWindow(window), &monitor)) {
+        return false;
+    }
+    // Where its title bar can be gripped.
+    const POINT grip{(place.left + place.right) / 2, place.top};
+    POINT nearest = grip;
+    if (GetMonitorInfo(MonitorFromPoint(grip), &monitor)) PinPointInRect(nearest, monitor.rcWork);
+    if (nearest == grip) return true;
+    MoveRectInside(place, monitor.rcWork);
+    return MoveToRect(window, place);
+}
+
 HWND ItemOrWindow(HWND window, int item) { return item == 0 ? window : GetDlgItem(window, item); }
 
 bool GetItemWindowRect(HWND window, int item, RECT* rect) {

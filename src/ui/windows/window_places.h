@@ -11,6 +11,8 @@ namespace qm {
 bool CenterWindowOnScreen(HWND window);
 // Over the other window, inside the monitor that it stands on. Null: on the screen.
 bool CenterWindowOnWindow(HWND window, HWND other);
+// For when monitors have gone or changed: brings a window back that a person can't reach any more.
+bool MoveWindowOntoScreen(HWND window);
 bool GetDesktopRect(RECT* rect);
 
 // The item, or the window when `item` is 0.

@@ -7,12 +7,12 @@
 #include "frames/frame_source.h"
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_item.h"
-#include "host/windows/own_windows.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "settings/session_stores.h"
 #include "support/temp_folder.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {

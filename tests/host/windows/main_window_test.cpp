@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "base/four_char_code.h"
+#include "base/rects.h"
 #include "base/text_cut.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
@@ -22,14 +23,18 @@
 #include "host/windows/zoom_menu.h"
 #include "pipeline/current_image.h"
 #include "pipeline/preview.h"
+#include "pipeline/session_view.h"
+#include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 #include "platform/test.h"
 #include "settings/general_settings.h"
 #include "settings/original_kind.h"
 #include "settings/session_settings.h"
 #include "settings/view_records.h"
 #include "support/data_home.h"
+#include "tone/fixed_pipettes.h"
 
 namespace qm {
 namespace {
@@ -194,6 +199,88 @@ TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
         test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
         test::Click(tool);
         EXPECT_NE(picture(), without);
+    });
+}
+
+TEST_F(MainWindowTest, MarksFramesWhoseColoursWereAdjusted) {
+    RunSession([](HWND window) {
+        const HWND mark = GetDlgItem(window, 1393);
+        for (const int16_t value : {0, 5, 0}) {
+            CurrentFrame().globalColorValues[2] = value;
+            TheSessionView().FrameChanged();
+            EXPECT_EQ(IsWindowVisible(mark), value != 0);
+        }
+    });
+}
+
+TEST_F(MainWindowTest, ShowsExtremePlacesWhileTheirIconIsHeld) {
+    RunSession([&](HWND window) {
+        const auto shown = [&] {
+            const std::string file = CopySample("shown.png");
+            EXPECT_TRUE(test::SaveScreenshot(PreviewItem(), file));
+            const auto bytes = ReadWholeFile(file, 100'000'000);
+            std::filesystem::remove(file);
+            return bytes;
+        };
+        const HWND icon = GetDlgItem(window, 1224);
+        RECT rect{};
+        GetWindowRect(icon, &rect);
+        const auto before = shown();
+        std::vector<std::optional<std::vector<uint8_t>>> held;
+        for (const POINT half : {POINT{5, 3}, POINT{5, rect.bottom - rect.top - 3}}) {
+            test::MoveCursor({rect.left + half.x, rect.top + half.y});
+            test::Press(icon, half);
+            held.push_back(shown());
+            test::Release(icon, half);
+            EXPECT_EQ(shown(), before);
+        }
+        EXPECT_NE(held[0], before);
+        EXPECT_NE(held[1], before);
+        EXPECT_NE(held[0], held[1]);
+        EXPECT_FALSE(gFixedPipettes[0].isActive);
+        test::KeysDown({VK_SHIFT});
+        test::Click(icon);
+        test::KeysDown({});
+        EXPECT_TRUE(gFixedPipettes[0].isActive);
+    });
+}
+
+TEST_F(MainWindowTest, ComesBackFromAMonitorThatIsGone) {
+    RunSession([](HWND window) {
+        for (const HWND gone : {window, GetControlPalette()}) {
+            SetWindowPos(gone, nullptr, 20000, 15000, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        }
+        MoveWindow(window, 20000, 15000, 9000, 8000);
+        SendMessage(window, WM_DISPLAYCHANGE);
+        MONITORINFO monitor;
+        ASSERT_TRUE(GetMonitorInfo(MonitorFromWindow(window), &monitor));
+        RECT main{}, palette{};
+        GetWindowRect(window, &main);
+        GetWindowRect(GetControlPalette(), &palette);
+        EXPECT_TRUE(IsRectInside(main, monitor.rcWork))
+            << main.left << " " << main.top << " " << main.right << " " << main.bottom;
+        EXPECT_LT(palette.left, monitor.rcWork.right);
+        EXPECT_LT(palette.top, monitor.rcWork.bottom);
+    });
+}
+
+TEST_F(MainWindowTest, PreviewBecomesSharpAfterTheWindowWasSizedDuringWork) {
+    RunSession([](HWND window) {
+        const SIZE before{GetDibRect(PreviewDisplay()).right, GetDibRect(PreviewDisplay()).bottom};
+        RECT rect{};
+        GetWindowRect(window, &rect);
+        {
+            const BusyTime busy(MainBusy::kOutput);
+            MoveWindow(window, rect.left, rect.top, (rect.right - rect.left) * 3 / 4,
+                       (rect.bottom - rect.top) * 3 / 4);
+            SendMessage(window, WM_EXITSIZEMOVE);
+            EXPECT_EQ(GetDibRect(PreviewDisplay()).right, before.cx);
+        }
+        SendMessage(window, WM_TIMER, 5001);
+        RECT area{};
+        GetClientRect(PreviewItem(), &area);
+        EXPECT_LT(area.right, before.cx);
+        EXPECT_EQ(GetDibRect(PreviewDisplay()).right, area.right);
     });
 }
 

@@ -9,7 +9,6 @@
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_item.h"
 #include "host/session_frames.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/preview_clicks.h"
 #include "host/windows/preview_cursor.h"
 #include "pipeline/preview.h"
@@ -20,6 +19,7 @@
 #include "support/temp_folder.h"
 #include "tone/fixed_pipettes.h"
 #include "ui/windows/main_window.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {

@@ -6,7 +6,6 @@
 #include "frames/frame_source.h"
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_markers.h"
-#include "host/windows/own_windows.h"
 #include "host/windows/preview_clicks.h"
 #include "host/windows/preview_cursor.h"
 #include "host/windows/preview_zoom.h"
@@ -15,6 +14,7 @@
 #include "support/windows/preview_window.h"
 #include "tone/fixed_pipettes.h"
 #include "tone/windows/pipette_picks.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {

@@ -4,8 +4,8 @@
 
 #include <functional>
 
-#include "host/windows/own_windows.h"
 #include "platform/test.h"
+#include "ui/windows/own_windows.h"
 
 namespace qm {
 namespace {

@@ -14,11 +14,26 @@ void AddOwnWindow(HWND window);
 std::vector<HWND> OwnWindows();
 
 // Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A
-// `true` too many does nothing. `DialogPanelBase` calls it around every modal run.
+// `true` too many does nothing.
 void EnableOwnWindows(bool enable);
+// Does this for as long as it lives. With `owner` the window below it is held back too, which may
+// be none of the list. `DialogPanelBase` has one around every modal run.
+class HeldBackWindows {
+ public:
+    explicit HeldBackWindows(HWND owner = {});
+    ~HeldBackWindows();
+    HeldBackWindows(const HeldBackWindows&) = delete;
+    HeldBackWindows& operator=(const HeldBackWindows&) = delete;
+
+ private:
+    HWND m_owner;
+    bool m_ownerWasEnabled;
+};
 
 // Paints them now, after work that left them waiting.
 void UpdateOwnWindows();
 bool IsActiveWindowOwn();
+// When a person comes back from another program: all of them stand above its windows again.
+void BringOwnWindowsToTop();
 
 }  // namespace qm

@@ -1,4 +1,4 @@
-#include "host/windows/own_windows.h"
+#include "ui/windows/own_windows.h"
 
 #include <algorithm>
 
@@ -30,6 +30,17 @@ void EnableOwnWindows(bool enable) {
     }
 }
 
+HeldBackWindows::HeldBackWindows(HWND owner) : m_owner(GetTopWindow(owner)) {
+    EnableOwnWindows(false);
+    m_ownerWasEnabled = IsWindowEnabled(m_owner);
+    if (m_ownerWasEnabled) EnableWindow(m_owner, false);
+}
+
+HeldBackWindows::~HeldBackWindows() {
+    if (m_ownerWasEnabled) EnableWindow(m_owner, true);
+    EnableOwnWindows(true);
+}
+
 void UpdateOwnWindows() {
     for (HWND window : OwnWindows()) UpdateWindow(window);
 }
@@ -37,6 +48,14 @@ void UpdateOwnWindows() {
 bool IsActiveWindowOwn() {
     const std::vector<HWND> windows = OwnWindows();
     return std::find(windows.begin(), windows.end(), GetActiveWindow()) != windows.end();
+}
+
+void BringOwnWindowsToTop() {
+    const HWND active = GetActiveWindow();
+    for (HWND window : OwnWindows()) {
+        if (IsWindowVisible(window) && !IsIconic(window)) BringWindowToTop(window);
+    }
+    BringWindowToTop(active);  // it may be a dialog over them
 }
 
 }  // namespace qm
