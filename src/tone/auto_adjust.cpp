@@ -146,6 +146,8 @@ void ResetAutoValues() {
 }
 
 void ResetFrameCorrections(bool full, bool keepScale) {
+    while (full && RemoveCurrentFrame(gFrameList)) {
+    }
     FrameSettings& frame = CurrentFrame();
     RemoveCloning(frame);
     FrameSettings defaults;
@@ -154,7 +156,6 @@ void ResetFrameCorrections(bool full, bool keepScale) {
     gMasterToneRecord = defaults.toneBlocks[kMasterTone];
     if (full) {
         gDefaultFrameSettings = defaults;
-        gFrameList.resize(1);
         frame = defaults;
         ClampFrameToScanArea(frame, gFrameSource);
     } else {
@@ -170,6 +171,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
         if (keepScale) {
             frame.scaleX = gDefaultFrameSettings.scaleX;
             frame.scaleY = gDefaultFrameSettings.scaleY;
+            KeepSourcePixels(frame, gFrameSource);
         }
     }
     ResetColorCorrections(frame, defaults);

@@ -97,6 +97,9 @@ TEST_F(AutoAdjustTest, GoesBack) {
     EXPECT_EQ(CurrentFrame().toneBlocks[kBlueTone].contrast, 9);  // wasn't selected
     EXPECT_EQ(CurrentFrame().frameRect, before.frameRect);
     EXPECT_EQ(gFrameList.size(), 2U);
+    CurrentFrame().inputResolution = 150;
+    ResetFrameCorrections(false, true);
+    EXPECT_NEAR(CurrentFrame().scaleX, 128 * 100 / 150.0, 0.01);  // the picture has 128 dpi
     ResetFrameCorrections(true, false);
     EXPECT_EQ(gFrameList.size(), 1U);
     EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{0, 0, 2, 1}));
