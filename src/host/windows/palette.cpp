@@ -193,6 +193,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     PaletteInfo m_info;
     int m_collapsedBy = 0;  // pixels that the window has become lower
     bool m_hasNewColors = false;
+    bool m_showsZoom = false;
     bool m_isDeleting = false;  // until the key is released
 };
 std::unique_ptr<ControlPalette> gPalette;
@@ -387,7 +388,8 @@ void ControlPalette::ShowTools() {
             tool == kZoomTool || (!isUnprocessed && (!isLineArt || tool == kGradationTool));
         EnableItem(m_window, tool, isUseful && IsCommandAvailable(tool));
     }
-    SendDlgItemMessage(m_window, kZoomTool, BM_SETSTATE, IsPreviewZoomed());
+    m_showsZoom = IsPreviewZoomed();
+    SendDlgItemMessage(m_window, kZoomTool, BM_SETSTATE, m_showsZoom);
     SendDlgItemMessage(m_window, kPipetteTool, BM_SETSTATE,
                        ActivePreviewTool() == PreviewTool::kFixedPipette);
 }
@@ -426,6 +428,7 @@ bool ControlPalette::OnTimer(uintptr_t id) {
     if (DensitometerPage* const page = Densitometer()) {
         page->Measure(std::exchange(m_hasNewColors, false));
     }
+    if (m_showsZoom != IsPreviewZoomed()) ShowTools();
     if (!IsActiveWindowOwn()) return true;
     ShowButtonTexts();
     if (GetActiveWindow() != m_window) return true;

@@ -110,6 +110,19 @@ TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
     ReleaseColorTransformSet();
 }
 
+TEST_F(DensitometerTest, StandsBesideAButtonThatTellsOfTheZoom) {
+    const HWND zoom = GetDlgItem(GetControlPalette(), 1060);
+    const auto isPressed = [&] {
+        test::FireTimer(GetControlPalette(), 5001);
+        return (SendMessage(zoom, BM_GETSTATE) & BST_PUSHED) != 0;
+    };
+    EXPECT_FALSE(isPressed());
+    ZoomPreviewTo({0, 0, 0.5, 0.25}, ZoomMargin::kNone);
+    EXPECT_TRUE(isPressed());
+    ZoomPreviewOut();
+    EXPECT_FALSE(isPressed());
+}
+
 TEST_F(DensitometerTest, HidesChannelsOfThePreview) {
     test::Click(Item(1185));
     EXPECT_EQ(GetPreviewColors().plates.rgb, 5);
