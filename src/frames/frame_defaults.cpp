@@ -170,6 +170,8 @@ void InitFrameSettings(FrameSettings& frame, FrameDefaults defaults,
     frame.contrastShadowWidth = 25;
     frame.contrastSaturation = 25;
 
+    frame.filmMask = kUnmeasuredFilmMask;
+    frame.filmMaskByHand = 0;
     frame.filmProfileId = 0;
     frame.filmProfilePosition = 0.5f;
     frame.filmFamilyCode = StoredFilmFamilyCode(source.filmFamilyCode);

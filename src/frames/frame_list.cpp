@@ -141,7 +141,7 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
     if (!HasValidDustSets(frame)) ResetFrameDustSets(frame, source.hasInfrared);
     RepairDustMode(frame, source);
     if (std::ranges::all_of(frame.filmMask, [](float value) { return value == 0; }))
-        frame.filmMask = {0, 1, 0, 1, 0, 1, 0, 1};
+        frame.filmMask = kUnmeasuredFilmMask;
     if (!IsScale(frame.scaleX)) frame.scaleX = frame.legacyScaleX;
     if (!IsScale(frame.scaleY)) frame.scaleY = frame.legacyScaleY;
     if (frame.inputResolution < 1 && source.xResolution > 0)

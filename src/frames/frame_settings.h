@@ -24,6 +24,9 @@ constexpr int kMaximumColorLayers = 4;
 // Indices into `FrameSettings::toneBlocks`.
 enum ToneBlockIndex { kMasterTone = 0, kRedTone = 1, kGreenTone = 2, kBlueTone = 3 };
 
+// What `filmMask` holds before anyone has measured the film: the usual base of negatives is taken.
+constexpr std::array<float, 8> kUnmeasuredFilmMask{0, 1, 0, 1, 0, 1, 0, 1};
+
 struct FrameSettings {
     int32_t version = 0;
 

@@ -31,6 +31,7 @@ FrameSettings MakePlainFrame(const PreviewPicture& picture, const FrameSettings*
     frame.bitsPerChannel = 8;
     if (film) {
         frame.filmMask = film->filmMask;
+        frame.filmMaskByHand = film->filmMaskByHand;
         frame.filmProfileId = film->filmProfileId;
         frame.filmProfilePosition = film->filmProfilePosition;
         frame.filmFamilyCode = film->filmFamilyCode;

@@ -32,7 +32,9 @@ struct FilmBase {
 FilmBase FindFilmBase(double top, double gamma, int channel, const FrameSettings* frame,
                       const ToneContext& context) {
     FilmBase base{0, 0};
-    if (context.picture.fullToneRange && frame != nullptr) {
+    const bool isMeasured =
+        frame && (frame->filmMaskByHand || frame->filmMask != kUnmeasuredFilmMask);
+    if (context.picture.fullToneRange && isMeasured) {
         base = {top * frame->filmMask[2 * channel], top * frame->filmMask[2 * channel + 1]};
     }
     if (!(base.high * 0.99 > base.low)) {

@@ -60,8 +60,7 @@ TEST_F(FrameListTest, KeepsEveryByteOfSoundFrames) {
     EXPECT_EQ(GetResourceIdByIndex(store, kType, 1), 16000);
     EXPECT_EQ(GetResourceName(store, kType, 16002), "Frame");
     ASSERT_TRUE(Load());
-    EXPECT_EQ(frames.size(), 3u);
-    EXPECT_EQ(frames.front(), full);
+    EXPECT_EQ(frames, saved);
     // A shorter list leaves nothing of the longer one.
     ASSERT_TRUE(SaveFrameList({frames.front()}, store, kType));
     EXPECT_EQ(CountResources(store, kType), 1);

@@ -79,6 +79,21 @@ TEST(GammaTables, BadFilmMaskFallsBackToTheDefaults) {
     }
 }
 
+TEST(GammaTables, TakesTheUsualFilmBaseUntilOneIsMeasured) {
+    ToneContext context;
+    context.picture.fullToneRange = true;
+    context.filmBase = {20, 120, 30, 170, 20, 120, 16, 100};
+    FrameSettings unmeasured, byHand;
+    unmeasured.filmMask = byHand.filmMask = kUnmeasuredFilmMask;
+    byHand.filmMaskByHand = 1;
+    Words usual(256), table(256);
+    BuildNegativeGammaCurve(usual, 2.2, 1, nullptr, context);
+    BuildNegativeGammaCurve(table, 2.2, 1, &unmeasured, context);
+    EXPECT_EQ(table, usual);
+    BuildNegativeGammaCurve(table, 2.2, 1, &byHand, context);
+    EXPECT_NE(table, usual);
+}
+
 TEST(GammaTables, FilmBasePairsStayApart) {
     std::array<uint8_t, 8> pairs{252, 100, 100, 102, 0, 255, 249, 0};
     ClampShadowHighlightPairs(pairs);
