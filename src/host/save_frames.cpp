@@ -50,9 +50,10 @@ std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
 
 TiffNote MakeNote(const ImageJob& job) {
     const bool isUnprocessed = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput;
-    const bool isLinear = isUnprocessed && !job.settings.generalGammaForHDR;
+    const bool keepsGamma = isUnprocessed && !job.settings.generalGammaForHDR;
     return {
-        .gamma = isLinear ? 1.0 : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+        .gamma = keepsGamma ? GetSourceGamma(job)
+                            : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
         .deviceModel = SourceGetDeviceModel(),
         .isUnprocessed = isUnprocessed,
         .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,

@@ -149,6 +149,15 @@ bool ForParts(RowBlock& block, const Body& body) {
     return isDone;
 }
 
+// Unprocessed data may be linear, which would look dark while the image is made.
+std::vector<uint8_t> BuildDisplayTable(const ImageJob& job) {
+    constexpr int32_t kLevels = 256;
+    std::vector<uint16_t> levels(kLevels);
+    const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
+    BuildGammaTable(levels, kLevels, gamma / GetSourceGamma(job), false);
+    return {levels.begin(), levels.end()};
+}
+
 }  // namespace
 
 FinalImage::FinalImage(const ImageJob& job)
@@ -158,7 +167,11 @@ FinalImage::FinalImage(const ImageJob& job)
       m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
                  GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
-      m_window(m_sharpen.ContextRows(), job.outputHeight) {}
+      m_window(m_sharpen.ContextRows(), job.outputHeight) {
+    if (IsUnprocessed(job) && !job.settings.generalGammaForHDR) {
+        m_pictures.SetDisplayTable(BuildDisplayTable(job));
+    }
+}
 
 FinalImage::~FinalImage() = default;
 

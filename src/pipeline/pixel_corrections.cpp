@@ -32,8 +32,8 @@ PixelCorrections::PixelCorrections(const ImageJob& job) {
     if (IsUnprocessed(job)) {
         if (job.settings.generalGammaForHDR) {
             m_gammaTable.resize(65536);
-            BuildGammaTable(m_gammaTable, 65536,
-                            GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+            const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
+            BuildGammaTable(m_gammaTable, 65536, gamma / GetSourceGamma(job),
                             job.settings.specialLimitGammaslope != 0);
         }
         return;

@@ -21,14 +21,6 @@ constexpr int32_t kLevels = 65536;
 constexpr int kFilmProfileMissing = 60901;  // texts
 constexpr int kCalibrationMissing = 60902;
 
-// The gamma that the samples already carry.
-double FindBaseGamma(const ImageJob& job) {
-    if (job.source.isRawCameraKnown || (job.source.gamma <= 0 && job.source.isCameraRaw))
-        return 1.0;
-    const double gamma = job.source.gamma > 0 ? job.source.gamma : job.settings.generalGamma48Bit;
-    return gamma > 0 ? gamma : 1.0;
-}
-
 std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job,
                                                        const FinalToneInput& input) {
     const int mode = job.settings.cmsInputToInternal;
@@ -59,7 +51,7 @@ class ChainBuilder {
     ChainBuilder(const ImageJob& job, const FinalToneInput& input, ToneChain& chain)
         : m_job(job),
           m_context(MakeToneContext(job.settings, input.picture)),
-          m_baseGamma(job.IsColor() ? FindBaseGamma(job) : 1.0),
+          m_baseGamma(job.IsColor() ? GetSourceGamma(job) : 1.0),
           m_isWide(job.frame.bitsPerChannel == 16),
           m_keepsTones(m_isWide &&
                        (job.frame.hdrOutput != 0 || job.purpose == ImagePurpose::Preview)),
@@ -140,6 +132,13 @@ TonePicture DescribeTonePicture(const JobSource& source) {
         };
     }
     return picture;
+}
+
+double GetSourceGamma(const ImageJob& job) {
+    if (job.source.isRawCameraKnown || (job.source.gamma <= 0 && job.source.isCameraRaw))
+        return 1.0;
+    const double gamma = job.source.gamma > 0 ? job.source.gamma : job.settings.generalGamma48Bit;
+    return gamma > 0 ? gamma : 1.0;
 }
 
 std::string FindToneObstacle(const ImageJob& job) {

@@ -25,6 +25,10 @@ struct FinalToneInput {
     bool usesModelProfiles = false;
 };
 
+// What the samples of the file carry: 1 for camera raw files and scans that were stored
+// unprocessed.
+double GetSourceGamma(const ImageJob& job);
+
 // Why the tones of this image can't be made, as a text for the person; empty when they can.
 std::string FindToneObstacle(const ImageJob& job);
 

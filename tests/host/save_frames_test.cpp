@@ -67,6 +67,44 @@ TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
+    TestPicture deep(200, 100, 3, 16);
+    std::ranges::fill(deep.samples, 20000);
+    test::WriteTiff(File("deep.tif"), deep);
+    const struct {
+        double sourceGamma;  // 0: the file doesn't tell, so it is like other pictures
+        bool getsGamma;
+        double gamma;
+        int sample;
+    } cases[] = {{0, false, 2.2, 20000},
+                 {0, true, 2.2, 20000},
+                 {1, false, 1, 20000},
+                 {1, true, 2.2, 38210}};  // 65535 * (20000 / 65535) ^ (1 / 2.2)
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.sourceGamma << " " << c.getsGamma);
+        ASSERT_TRUE(SourceOpenImage(File("deep.tif"), false));
+        gCurrentImage.info.gamma = c.sourceGamma;
+        gGeneralSettings.generalGammaForHDR = c.getsGamma;
+        gFrameList.assign(1, WholeFrame(deep));
+        CurrentFrame().bitsPerChannel = 16;
+        CurrentFrame().hdrOutput = 1;
+        const SaveSummary summary = SaveImage();
+        ASSERT_EQ(summary.paths.size(), 1);
+
+        const auto reader = OpenImageFile(summary.paths[0]);
+        reader->AllowDeepSamples();
+        reader->SetOutputBits(16);
+        ImageFileInfo info;
+        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        EXPECT_NEAR(info.gamma, c.gamma, 0.001);
+        std::vector<uint8_t> row(400);
+        int32_t delivered = 0;
+        reader->StartRows(0);
+        reader->ReadRowChannel(50, 0, 1, row, delivered);
+        EXPECT_NEAR(row[0] | row[1] << 8, c.sample, 2);
+    }
+}
+
 TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
     gGeneralSettings.saveFileResetFileExtID = 0;
     const SaveSummary first = SaveImage();

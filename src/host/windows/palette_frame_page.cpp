@@ -69,8 +69,6 @@ constexpr int kNumberFields[] = {
 constexpr uintptr_t kCorrectionTimer = 5000;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
-constexpr uint8_t kColorChannels = 14;
-
 void FrameHasNewLook() {
     if (HasPreview()) UpdatePreview(CurrentFrame());
     TheSessionView().FrameChanged();
