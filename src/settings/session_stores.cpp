@@ -2,16 +2,27 @@
 
 #include <map>
 #include <optional>
+#include <set>
 
 #include "base/alerts.h"
 #include "frames/device_file_names.h"
+#include "platform/base/files.h"
 #include "support/app_folders.h"
 
 namespace qm {
 namespace {
 
+constexpr int kErrorCaption = 100, kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
+
+// Another run of the program has the store open, or the disk doesn't take it.
+int FindObstacle(const std::string& path) {
+    const bool exists = static_cast<bool>(OpenFile(path, FileAccess::Read));
+    return exists && !OpenFileExclusively(path, FileAccess::Read) ? kStoreInUse : kCannotBeSaved;
+}
+
 bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
     static std::map<std::string, ResourceFile> copies;
+    static std::set<int> told;  // both stores of a session may have the same obstacle
     file.Close();
     const std::optional<std::string> folder = CreatePrefsFolder();
     const std::string path = folder.value_or("") + name;
@@ -20,10 +31,10 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
         return false;
     }
     if (folder && file.Open(path)) return true;
+    const int obstacle = FindObstacle(path);
     file.OpenCopy(path);
     copies[path] = file;
-    constexpr int kErrorCaption = 100, kStoreInUse = 219;  // texts
-    ShowAlert(kErrorCaption, kStoreInUse);
+    if (told.insert(obstacle).second) ShowAlert(kErrorCaption, obstacle);
     return false;
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "support/alert_list.h"
 #include "support/data_home.h"
 
@@ -33,6 +35,23 @@ TEST(SessionStores, ASecondRunWorksWithACopy) {
     first.Close();
     ASSERT_TRUE(first.Open(path));
     EXPECT_EQ(CountResources(first, kType), 1);
+}
+
+TEST(SessionStores, AFullDiskIsNoSecondRun) {
+    test::DataHome home;
+    test::AlertList alerts;
+    ASSERT_TRUE(OpenPreferenceFile());
+    const std::string path = gPreferenceFile.Path();
+    gPreferenceFile.Close();
+    // Nothing can be written here.
+    std::filesystem::remove(path);
+    std::filesystem::create_directory(path);
+
+    EXPECT_FALSE(OpenPreferenceFile());
+    EXPECT_TRUE(gPreferenceFile.IsOpen());
+    gPreferenceFile.Close();
+    ASSERT_EQ(alerts.texts.size(), 1U);
+    EXPECT_NE(alerts.texts[0].find("can't be saved"), std::string::npos) << alerts.texts[0];
 }
 
 }  // namespace
