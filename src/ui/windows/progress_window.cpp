@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstring>
 #include <memory>
 #include <utility>
 
 #include "pipeline/progress.h"
 #include "platform/gdi.h"
+#include "ui/display_colors.h"
 #include "ui/windows/alert_layout.h"
 #include "ui/windows/dialog_items.h"
 #include "ui/windows/dialog_panel.h"
@@ -69,10 +71,11 @@ class ProgressDialog : public DialogPanelBase {
         const DrawingContext dc(GetDlgItem(m_window, kPicture));
         FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE), dc);
         if (!hasImage) return;
-        const BITMAPINFOHEADER header{.biWidth = width, .biHeight = -height, .biBitCount = 32};
-        SetStretchBltMode(dc, HALFTONE);
-        StretchDIBits(dc, FitPictureInRect({width, height}, area), {0, 0, width, height}, &header,
-                      pixels);
+        const PackedDib picture = CreateDib(height, width, 32, true);
+        if (!picture) return;
+        std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
+        ConvertToDisplayColors(GetDibRows(picture));
+        DrawOrientedDib(dc, picture, GetDibRect(picture), area, {});
     }
 
     bool TakeCancelled() { return std::exchange(m_isCancelled, false); }
