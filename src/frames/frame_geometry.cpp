@@ -146,31 +146,6 @@ FrameHandle HitTestFrameHandles(const RECT& rect, const POINT& point, bool propo
     return find(zones);
 }
 
-FrameDragAnchor GetFrameDragAnchor(FrameHandle handle, const RECT& rect) {
-    const POINT topLeft{rect.left, rect.top};
-    const POINT topRight{rect.right, rect.top};
-    const POINT bottomLeft{rect.left, rect.bottom};
-    const POINT bottomRight{rect.right, rect.bottom};
-    switch (handle) {
-        case kTopLeft:
-            return {bottomRight, topLeft};
-        case kTop:
-            return {bottomRight, topLeft, false, true};
-        case kTopRight:
-            return {bottomLeft, topRight};
-        case kRight:
-            return {topLeft, bottomRight, true, false};
-        case kBottom:
-            return {topLeft, bottomRight, false, true};
-        case kBottomLeft:
-            return {topRight, bottomLeft};
-        case kLeft:
-            return {bottomRight, topLeft, true, false};
-        default:
-            return {topLeft, bottomRight};
-    }
-}
-
 bool PointInRotatedFrame(const RECT& rect, const POINT& point, double angle) {
     const POINT plain = TurnBack(rect, point, angle);
     return plain.x >= rect.left && plain.x <= rect.right && plain.y >= rect.top &&
@@ -227,14 +202,6 @@ void PlaceRotatedFrameByCornerD(DoubleRect& rect, const DoublePoint& point, Fram
     if (angle != 0) place = RotatePoint2D(place, -angle, GetRectCenter(rect));
     rect.x += point.x - place.x;
     rect.y += point.y - place.y;
-}
-
-void PlaceRotatedFrameByCorner(RECT& rect, const POINT& point, FrameHandle corner, double angle) {
-    DoubleRect exact = ToDoubleRect(rect);
-    PlaceRotatedFrameByCornerD(exact, {double(point.x), double(point.y)}, corner, angle);
-    const auto dx = static_cast<int32_t>(std::lround(exact.x - rect.left));
-    const auto dy = static_cast<int32_t>(std::lround(exact.y - rect.top));
-    rect = {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
 }
 
 void FitRotatedFrameScale(const DoublePoint& anchor, double& width, double& height, double angle,

@@ -44,14 +44,6 @@ bool IsPointNearPoint(const POINT& point, const POINT& centre, int32_t dx, int32
 // With locked proportions the corners reach a quarter of the way along the edges.
 FrameHandle HitTestFrameHandles(const RECT& rect, const POINT& point, bool proportionLock);
 
-struct FrameDragAnchor {
-    POINT fixed;   // both points together span the rectangle
-    POINT moving;  // follows the mouse on the axes that are free
-    bool movesX = true;
-    bool movesY = true;
-};
-FrameDragAnchor GetFrameDragAnchor(FrameHandle handle, const RECT& rect);
-
 // In the following, `angle` is how far a frame is turned clockwise on the screen, see
 // `PreviewAngle`. Edges count as inside.
 bool PointInRotatedFrame(const RECT& rect, const POINT& point, double angle);
@@ -68,7 +60,6 @@ double PreviewAngle(double angle, bool mirrorX, bool mirrorY);
 void NormalizeFrameRotation(DoubleRect& rect, double& angle);
 // Moves the rectangle so that this corner, turned anticlockwise about its centre, lies on the
 // point.
-void PlaceRotatedFrameByCorner(RECT& rect, const POINT& point, FrameHandle corner, double angle);
 void PlaceRotatedFrameByCornerD(DoubleRect& rect, const DoublePoint& point, FrameHandle corner,
                                 double angle);
 // Makes the size as small as needed for a frame with its top-left corner at `anchor`, turned

@@ -70,13 +70,6 @@ DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& poi
     return {rect.x, rect.y};
 }
 
-bool ClampPreviewRect(const PreviewGeometry& preview, RECT& rect) {
-    DoubleRect frame = PreviewRectToImageRect(preview, rect, true);
-    if (!ClampFrameRect(frame, preview.imageWidth, preview.imageHeight)) return false;
-    rect = ImageRectToPreviewRect(preview, frame, true);
-    return true;
-}
-
 DoubleRect QuadBoundsOnPreview(const PreviewGeometry& preview, const DoubleQuad& quad) {
     RECT pixels = ImageRectToPreviewRect(preview, QuadBounds(quad), true);
     ++pixels.right;

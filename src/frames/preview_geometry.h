@@ -38,10 +38,6 @@ DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& re
 POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point, bool orient);
 DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point, bool unorient);
 
-// Keeps a rectangle on the shown preview inside the image, as frames are kept. True when it
-// changed.
-bool ClampPreviewRect(const PreviewGeometry& preview, RECT& rect);
-
 // The bounds of a quad grown to whole preview pixels.
 DoubleRect QuadBoundsOnPreview(const PreviewGeometry& preview, const DoubleQuad& quad);
 // The corner whose place on the shown preview is nearest, if that is closer than 5 pixels.

@@ -51,9 +51,6 @@ TEST(FrameGeometry, FindsHandles) {
         EXPECT_EQ(HitTestFrameHandles(rect, c.point, false), c.free) << c.point.x;
         EXPECT_EQ(HitTestFrameHandles(rect, c.point, true), c.locked) << c.point.x;
     }
-    const FrameDragAnchor anchor = GetFrameDragAnchor(kTopRight, rect);
-    EXPECT_EQ(anchor.fixed, (POINT{100, 200}));
-    EXPECT_EQ(anchor.moving, (POINT{300, 100}));
 }
 
 TEST(FrameGeometry, MeasuresAnglesAnticlockwise) {
@@ -146,11 +143,6 @@ TEST(PreviewGeometry, ConvertsBothWays) {
     EXPECT_EQ(PreviewRectToImageRect(zoomed, {150, 100, 300, 200}, true),
               (DoubleRect{3.75, 2.5, 0.75, 0.5}));
     EXPECT_EQ(ImageRectToPreviewRect(PreviewGeometry{}, rect, true), RECT{});  // no image
-
-    RECT outside{150, 250, 250, 350};
-    EXPECT_TRUE(ClampPreviewRect(preview, outside));
-    EXPECT_EQ(outside, (RECT{100, 200, 200, 300}));
-    EXPECT_FALSE(ClampPreviewRect(preview, outside));
 }
 
 TEST(PreviewGeometry, FindsCornersAndInsideAlsoWhenMirrored) {

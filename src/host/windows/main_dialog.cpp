@@ -127,6 +127,8 @@ bool MainDialog::OnInitDialog() {
     SetPreviewWindow(m_window);
     AddOwnWindow(m_window);
     AddSessionWindow(this);
+    SetActivePreviewTool(PreviewTool::kFrames);
+    ResetFrameOverlay();
     SetMainAccelerators(CreateMainAccelerators());
     GreyUnavailableCommands(m_window);
     AcceptFrameDrops();

@@ -13,6 +13,7 @@
 #include "host/host_session.h"
 #include "host/windows/main_dialog.h"
 #include "host/windows/preview_area.h"
+#include "host/windows/preview_cursor.h"
 #include "pipeline/current_image.h"
 #include "pipeline/orientation_tag.h"
 #include "pipeline/preview.h"
@@ -91,6 +92,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
         return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
     }
 
+    SetActivePreviewTool(PreviewTool::kFrames);
     ClearFixedPipettes();
     FreePreviewBuffers();
     const std::string device = CurrentDeviceName();

@@ -159,6 +159,7 @@ PreviewTool ActivePreviewTool() { return gTool; }
 
 void SetActivePreviewTool(PreviewTool tool, int cursor) {
     gTool = tool;
+    gPicked = nullptr;
     if (cursor) gToolCursor = cursor;
 }
 

@@ -18,7 +18,7 @@ enum class PreviewTool {
     kRawWhiteBalance = 13,
 };
 PreviewTool ActivePreviewTool();
-// `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
+// Also ends the tool before. `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
 // For tools that take one click: `picked` gets the area around it, in inches as frames have it.
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)> picked);

@@ -52,6 +52,7 @@ bool IsActiveWindowOwn() {
 
 void BringOwnWindowsToTop() {
     const HWND active = GetActiveWindow();
+    if (!active) return;  // a dialog of the desktop, which they must not cover
     for (HWND window : OwnWindows()) {
         if (IsWindowVisible(window) && !IsIconic(window)) BringWindowToTop(window);
     }

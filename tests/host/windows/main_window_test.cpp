@@ -19,6 +19,7 @@
 #include "host/windows/mode_switch.h"
 #include "host/windows/palette.h"
 #include "host/windows/preview_area.h"
+#include "host/windows/preview_cursor.h"
 #include "host/windows/session_windows.h"
 #include "host/windows/zoom_menu.h"
 #include "pipeline/current_image.h"
@@ -325,6 +326,19 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         EXPECT_EQ(gCurrentImage.path, first);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });
+}
+
+TEST_F(MainWindowTest, PipettesAreForThePictureTheyWereTakenUpFor) {
+    constexpr int kPipettes = 1066;
+    const std::string other = CopySample("other.jpg");
+    RunSession([&](HWND) {
+        RunCommand(kPipettes);
+        ASSERT_EQ(ActivePreviewTool(), PreviewTool::kFixedPipette);
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames);
+        RunCommand(kPipettes);
+    });
+    RunSession([](HWND) { EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames); });
 }
 
 TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
