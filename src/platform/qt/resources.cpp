@@ -135,8 +135,6 @@ std::string DesktopLanguage() {
     return "en";
 }
 
-bool HasString(int id) { return !LoadString(id).empty(); }
-
 HBITMAP LoadBitmap(int id, bool mapped) {
     static auto& known = *new std::map<std::pair<int, bool>, HBITMAP>;
     if (!StartWindows()) return nullptr;
