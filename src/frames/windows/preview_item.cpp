@@ -28,42 +28,60 @@ RECT ShownImageRect(const PreviewGeometry& preview) {
     return ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, true);
 }
 
-POINT CursorInWindow(HWND window) {
+namespace {
+
+POINT ToWindow(HWND window, POINT screen) {
     RECT area;
     GetClientRect(window, &area);
-    POINT point = GetCursorPos();
-    ScreenToClient(window, &point);
-    return {std::clamp(point.x, 0, area.right), std::clamp(point.y, 0, area.bottom)};
+    ScreenToClient(window, &screen);
+    return {std::clamp(screen.x, 0, area.right), std::clamp(screen.y, 0, area.bottom)};
 }
+
+}  // namespace
+
+POINT CursorInWindow(HWND window) { return ToWindow(window, GetCursorPos()); }
 
 POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move) {
     POINT last = pressed;
-    while (IsKeyDown(VK_LBUTTON)) {
-        const POINT now = CursorInWindow(window);
-        if (now == last) continue;
+    const auto follow = [&](POINT now) {
+        if (now == last) return;
         last = now;
         move(now);
-    }
+    };
+    while (IsKeyDown(VK_LBUTTON)) follow(CursorInWindow(window));
+    // Drawing takes a while, in which a quick hand goes on before it lets the button go.
+    std::optional<POINT> released;
+    TakeMessages([&](const MSG& message) {
+        if (message.message == WM_LBUTTONUP && !released) released = message.pt;
+        return Take::Keep;
+    });
+    if (released) follow(ToWindow(window, *released));
     return last;
 }
 
 std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(POINT)>& move) {
     bool givesUp = false;
-    const auto takeInput = [&givesUp] {
-        TakeMessages([&givesUp](const MSG& message) {
+    std::optional<POINT> clicked;  // also when the button is up again at the next look
+    const auto takeInput = [&] {
+        TakeMessages([&](const MSG& message) {
             const bool isMouse =
                 message.message >= WM_MOUSEMOVE && message.message <= WM_MBUTTONDBLCLK;
             const bool isEscape = message.message >= WM_KEYDOWN && message.message <= WM_CHAR &&
                                   message.wParam == VK_ESCAPE;
             if (isEscape || message.message == WM_CLOSE) givesUp = true;
+            if (message.message == WM_LBUTTONDOWN && !clicked) {
+                clicked = ToWindow(window, message.pt);
+            }
             return isMouse || isEscape ? Take::Drop : Take::Keep;
         });
     };
     while (IsKeyDown(VK_LBUTTON)) takeInput();
+    clicked.reset();
     POINT last{-1, -1};
     while (!IsKeyDown(VK_LBUTTON)) {
         takeInput();
         if (givesUp) return {};
+        if (clicked) break;
         const POINT now = CursorInWindow(window);
         if (now == last) {
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -72,7 +90,7 @@ std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(P
         last = now;
         move(now);
     }
-    const POINT clicked = CursorInWindow(window);
+    if (!clicked) clicked = CursorInWindow(window);
     while (IsKeyDown(VK_LBUTTON)) takeInput();
     takeInput();
     return clicked;

@@ -184,6 +184,31 @@ TEST_F(PreviewTools, ZoomsToTheFrameWithWhatSurroundsIt) {
     EXPECT_FALSE(IsPreviewZoomed());
 }
 
+// Runs once while a tool looks for input, as if a person were quicker than the program.
+std::function<void()> gMeanwhile;
+
+TEST_F(PreviewTools, FollowsAHandThatIsQuickerThanTheProgram) {
+    SubclassWindow(PreviewItem(),
+                   [](HWND item, unsigned message, uintptr_t wParam, intptr_t lParam) {
+                       if (message == WM_PAINT && gMeanwhile) std::exchange(gMeanwhile, nullptr)();
+                       return DefWindowProc(item, message, wParam, lParam);
+                   });
+    const auto meanwhile = [](std::function<void()> act) {
+        gMeanwhile = std::move(act);
+        InvalidateRect(PreviewItem());
+    };
+    meanwhile([] { test::Click(PreviewItem(), {150, 100}); });
+    const auto clicked = FollowCursorToClick(PreviewItem(), [](POINT) {});
+    EXPECT_EQ(clicked, (POINT{150, 100}));
+
+    POINT last;
+    test::Script({{{}, {VK_LBUTTON}}, {{}, {VK_LBUTTON}}, {}});
+    meanwhile([] { test::Release(PreviewItem(), {70, 80}); });
+    FollowDrag(PreviewItem(), {10, 10}, [&](POINT point) { last = point; });
+    EXPECT_EQ(last, (POINT{70, 80}));
+    test::Pump();
+}
+
 TEST_F(PreviewTools, CtrlClicksZoom) {
     const DoubleRect whole{0, 0, 1, 2.0 / 3};
     const auto visible = [] { return gFrameSource.preview.VisiblePart(); };
