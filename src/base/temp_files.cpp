@@ -1,6 +1,8 @@
 #include "base/temp_files.h"
 
+#include <fcntl.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -13,6 +15,27 @@
 
 namespace qm {
 namespace {
+
+constexpr std::string_view kNameStart = "quillomere_";
+
+FileHandle OpenFolder(const std::string& path) {
+    return FileHandle(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+}
+
+void RemoveLeftFolders(const std::string& parent) {
+    constexpr time_t kSecondsToLock = 60;  // a new folder isn't locked yet
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(parent, error)) {
+        if (!entry.path().filename().string().starts_with(kNameStart)) continue;
+        const FileHandle folder = OpenFolder(entry.path());
+        struct stat facts;
+        if (!folder || fstat(folder.Descriptor(), &facts) != 0 || facts.st_uid != geteuid() ||
+            facts.st_mtime + kSecondsToLock > time(nullptr) || !LockFile(folder)) {
+            continue;
+        }
+        std::filesystem::remove_all(entry.path(), error);
+    }
+}
 
 class TempFolderOfProcess {
  public:
@@ -45,8 +68,8 @@ class TempFolderOfProcess {
         m_owner = getpid();
         for (const std::string& parent : {m_parent, GetDefaultTempParent(), std::string("/tmp/")}) {
             if (parent.empty()) continue;
-            std::string name = parent + "quillomere_XXXXXX";
-            if (mkdtemp(name.data())) return name + "/";
+            const std::string folder = MakePrivateFolder(parent, m_locks.emplace_back());
+            if (!folder.empty()) return folder + "/";
         }
         return {};
     }
@@ -56,6 +79,7 @@ class TempFolderOfProcess {
     std::string m_parent;
     std::vector<std::string> m_earlier;  // in other parents
     pid_t m_owner = 0;
+    std::vector<FileHandle> m_locks;  // of all its folders
 };
 
 TempFolderOfProcess& FolderOfProcess() {
@@ -64,6 +88,15 @@ TempFolderOfProcess& FolderOfProcess() {
 }
 
 }  // namespace
+
+std::string MakePrivateFolder(const std::string& parent, FileHandle& lock) {
+    RemoveLeftFolders(parent);
+    std::string name = parent + std::string(kNameStart) + "XXXXXX";
+    if (!mkdtemp(name.data())) return {};
+    lock = OpenFolder(name);
+    LockFile(lock);
+    return name;
+}
 
 std::string GetDefaultTempParent() {
     // Spooled images are large, and /tmp often lies in memory.

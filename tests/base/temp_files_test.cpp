@@ -1,5 +1,6 @@
 #include "base/temp_files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -7,6 +8,7 @@
 
 #include <filesystem>
 
+#include "base/folders.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -32,6 +34,27 @@ TEST(TempFiles, FollowTheChosenFolder) {
     SetTempParent("/proc/");
     EXPECT_TRUE(SessionTempFolder()->starts_with(GetDefaultTempParent()));
     SetTempParent({});
+}
+
+TEST(TempFiles, RemoveWhatKilledProgramsHaveLeft) {
+    const test::TempFolder parent;
+    const auto make = [&](const std::string& name, int hours) {
+        const std::string path = parent.File(name);
+        std::filesystem::create_directories(path + "/inside");
+        std::filesystem::last_write_time(
+            path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(hours));
+        return path;
+    };
+    const std::string left = make("quillomere_aaaaaa", 1);
+    const std::string used = make("quillomere_bbbbbb", 1);
+    const std::string fresh = make("quillomere_cccccc", 0);
+    const std::string other = make("pictures", 1);
+    const FileHandle lock(open(used.c_str(), O_RDONLY | O_DIRECTORY));
+    ASSERT_TRUE(LockFile(lock));
+    FileHandle own;
+    EXPECT_TRUE(IsFolder(MakePrivateFolder(parent.Path().string() + "/", own)));
+    EXPECT_FALSE(IsFolder(left));
+    EXPECT_TRUE(IsFolder(used) && IsFolder(fresh) && IsFolder(other));
 }
 
 TEST(TempFiles, AChildThatEndsLeavesTheFolder) {

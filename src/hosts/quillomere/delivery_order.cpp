@@ -33,11 +33,8 @@ class PrivateFolder {
         const char* const ownMemory = getenv("XDG_RUNTIME_DIR");
         for (const char* parent : {ownMemory, "/dev/shm"}) {
             if (!parent || !*parent) continue;
-            std::string name = std::string(parent) + "/quillomere_XXXXXX";
-            if (mkdtemp(name.data())) {
-                m_path = name;
-                return;
-            }
+            m_path = MakePrivateFolder(std::string(parent) + "/", m_lock);
+            if (!m_path.empty()) return;
         }
         m_path = SessionTempFolder().value_or("");
     }
@@ -52,6 +49,7 @@ class PrivateFolder {
 
  private:
     std::string m_path;
+    FileHandle m_lock;
 };
 
 bool UsePrivateFolders() {
