@@ -26,6 +26,8 @@ class SessionView {
 
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }
+    // Closes it as the person would. May be called from any thread; false when it isn't open.
+    virtual bool CloseMainWindow() { return false; }
     // Whether the person holds the key that lets an unfinished batch of frames go on.
     virtual bool KeepsFrameBatch() { return false; }
     virtual void FrameBatchEnded() {}

@@ -30,7 +30,7 @@ class CommandLineTest : public test::DeliveryTest {
         arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
         return Start(arguments);
     }
-    // With a limit it is stopped after that many milliseconds.
+    // With a limit it is asked to end after that many milliseconds, and killed when it doesn't.
     Run Start(std::vector<std::string> arguments, int limit = 0) {
         arguments.insert(arguments.begin(), QM_PROGRAM);
         std::vector<char*> pointers;
@@ -44,13 +44,13 @@ class CommandLineTest : public test::DeliveryTest {
         EXPECT_EQ(posix_spawn(&child, QM_PROGRAM, &actions, nullptr, pointers.data(), environ), 0);
         posix_spawn_file_actions_destroy(&actions);
         int status = 0;
-        constexpr int kInterval = 20;
-        for (int time = 0; time < limit && waitpid(child, &status, WNOHANG) == 0;) {
+        constexpr int kInterval = 20, kPatience = 10'000;
+        for (int time = 0; limit > 0 && waitpid(child, &status, WNOHANG) == 0; time += kInterval) {
+            if (time == limit) kill(child, SIGTERM);
+            if (time == limit + kPatience) kill(child, SIGKILL);
             usleep(1000 * kInterval);
-            time += kInterval;
-            if (time >= limit) kill(child, SIGKILL);
         }
-        waitpid(child, &status, 0);
+        if (limit == 0) waitpid(child, &status, 0);
         const auto errors = ReadWholeFile(File("errors"));
         return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {errors->begin(), errors->end()}};
     }
@@ -144,7 +144,8 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
     EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
 }
 
-// Stores hold a batch that was to go on when the last run was killed.
+// Stores hold a batch that was to go on when the last run was killed. The main window opens
+// instead, and closes when the person logs out.
 TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(100, 50, 3, 8))), "");
     ASSERT_TRUE(OpenPreferenceFile());
@@ -153,7 +154,7 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     const char* const before = getenv("QT_QPA_PLATFORM");
     const std::string platform = before ? before : "";
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    Start({"--receive", File("out")}, 1500);
+    EXPECT_EQ(Start({"--receive", File("out")}, 1500).status, 0);
     EXPECT_TRUE(IsOutputFolderEmpty());
     const Run run = Start({"--receive", File("none")}, 1500);
     EXPECT_EQ(run.status, 1);

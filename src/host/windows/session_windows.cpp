@@ -34,6 +34,7 @@ class ModuleView : public SessionView {
         return AskImageProfile(GetActiveWindow(), question);
     }
     bool RunMainWindow() override { return RunMainDialog(); }
+    bool CloseMainWindow() override { return PostMessage(GetMainWindow(), WM_CLOSE); }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
 

@@ -1,9 +1,12 @@
 #include "hosts/quillomere/window_session.h"
 
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
+#include <thread>
 
 #include "base/file_names.h"
 #include "base/system_folders.h"
@@ -11,6 +14,7 @@
 #include "formats/image_writer.h"
 #include "host/host_session.h"
 #include "pipeline/current_image.h"
+#include "pipeline/session_view.h"
 #include "pipeline/source_list.h"
 #include "settings/session_stores.h"
 
@@ -42,6 +46,23 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
                                 ".tif");
 }
 
+// Who logs out or shuts the computer down ends the program with a signal. The first one closes the
+// main window as the person would, so that all settings are kept; another one ends the program.
+void CloseOnSignals() {
+    static int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) return;
+    for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+        std::signal(number, [](int) { [[maybe_unused]] const auto sent = write(ends[1], "", 1); });
+    }
+    std::thread([] {
+        char signal;
+        if (read(ends[0], &signal, 1) == 1 && TheSessionView().CloseMainWindow()) {
+            [[maybe_unused]] const auto another = read(ends[0], &signal, 1);
+        }
+        _exit(1);
+    }).detach();
+}
+
 }  // namespace
 
 std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
@@ -63,6 +84,7 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
         return order.receiveFolder + ": can't be written to";
     }
+    CloseOnSignals();
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
