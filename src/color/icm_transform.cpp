@@ -11,6 +11,7 @@
 #include "base/vector_code.h"
 #include "color/color_pipeline.h"
 #include "color/pixel_layout.h"
+#include "pipeline/fetch_ahead.h"
 
 namespace qm {
 namespace {
@@ -114,6 +115,8 @@ bool IcmTransform::TranslateIcmBits(const Rows<const In>& in, const Rows<Out>& o
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t left = 0; left < width; left += ColorPipeline::kBlockPixels) {
             const int32_t count = std::min(ColorPipeline::kBlockPixels, width - left);
+            FetchAhead(in, row, left + 2 * count, count);
+            FetchAhead(out, row, left + 2 * count, count);
             if constexpr (sizeof(In) == 1) {
                 m_state->pipeline->EvaluateBytes(CutRow(in, row, left, count), block);
             } else {

@@ -11,6 +11,7 @@
 
 #include "base/vector_code.h"
 #include "color/pixel_layout.h"
+#include "pipeline/fetch_ahead.h"
 
 namespace qm {
 namespace {
@@ -251,6 +252,8 @@ void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sampl
         }
         for (int32_t left = 0; left < width; left += kPart) {
             const int32_t count = std::min(kPart, width - left);
+            FetchAhead(in, row, left + 2 * kPart, kPart);
+            FetchAhead(out, row, left + 2 * kPart, kPart);
             CorrectPart<Classes>(deltas, CutRow(in, row, left, count),
                                  CutRow(out, row, left, count),
                                  isMasked ? coverage.data() + left : nullptr);

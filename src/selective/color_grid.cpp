@@ -9,6 +9,7 @@
 
 #include "base/vector_code.h"
 #include "color/pixel_layout.h"
+#include "pipeline/fetch_ahead.h"
 #include "selective/apply_corrections.h"
 
 namespace qm {
@@ -195,6 +196,8 @@ void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t left = 0; left < width; left += kPart) {
             const int32_t count = std::min(kPart, width - left);
+            FetchAhead(in, row, left + 2 * kPart, kPart);
+            FetchAhead(out, row, left + 2 * kPart, kPart);
             FindPlaces(CutRow(in, row, left, count), places);
             MixNodes(grid, places, CutRow(out, row, left, count));
         }

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <cstring>
 
+#include "pipeline/fetch_ahead.h"
 #include "pipeline/rows.h"
 
 namespace qm {
@@ -56,6 +57,8 @@ void ConvertGroups(const Rows<const In>& in, const Rows<Out>& out, int32_t row,
     const int32_t width = std::min(in.width, out.width);
     for (int32_t x = 0; x < width; x += kGroupPixels) {
         const int32_t count = std::min(kGroupPixels, width - x);
+        FetchAhead(in, row, x + 4 * kGroupPixels, kGroupPixels);
+        FetchAhead(out, row, x + 4 * kGroupPixels, kGroupPixels);
         LoadGroup(in, row, x, count, source);
         kernel(source, result);
         StoreGroup(result, out, row, x, count);
