@@ -13,6 +13,7 @@
 #include "host/windows/zoom_menu.h"
 #include "pipeline/preview.h"
 #include "tone/fixed_pipettes.h"
+#include "ui/windows/dialog_items.h"
 #include "ui/windows/draw_dib.h"
 #include "ui/windows/main_window.h"
 
@@ -20,6 +21,7 @@ namespace qm {
 namespace {
 
 constexpr int kRubberBandStart = 10;  // pixels of a drag
+constexpr int kClickText = 60367;
 
 const PreviewGeometry& Preview() { return gFrameSource.preview; }
 
@@ -132,11 +134,13 @@ void ZoomBoxAtPercent(int percent) {
     const auto areaAt = [percent](POINT point) {
         return AreaAround(PreviewPointToImage(Preview(), point, true), percent / 100.0);
     };
+    SetItemString(GetMainWindow(), kHelpLineItem, kClickText);
     const auto click = FollowCursorToClick(PreviewItem(), [&](POINT point) {
         const RECT box = ImageRectToPreviewRect(Preview(), areaAt(point), true);
         SetOverlayTool({[box](HDC dc) { DrawRubberRect(dc, box); }});
     });
     SetOverlayTool();
+    SetItemText(GetMainWindow(), kHelpLineItem, "");
     if (click) ZoomTo(areaAt(*click));
 }
 
