@@ -37,6 +37,12 @@ void SwapFrames() {
 
 const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
 
+void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
+    change(gSnapshot.frame);
+    if (!gSnapshot.allFrames) return;
+    for (FrameSettings& frame : *gSnapshot.allFrames) change(frame);
+}
+
 void SaveFrameSnapshot() {
     gSnapshot.frame = CurrentFrame();
     gSnapshot.allFrames.reset();

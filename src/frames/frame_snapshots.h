@@ -3,6 +3,8 @@
 // forward. All belong to the thread of the windows.
 #pragma once
 
+#include <functional>
+
 #include "frames/frame_settings.h"
 
 namespace qm {
@@ -14,6 +16,8 @@ void SaveFrameListSnapshot();
 // Of either kind.
 void SwapFrameSnapshot();
 const FrameSettings& FrameSnapshot();
+// Changes the frames that a swap brings back, where Undo must not take the change away from them.
+void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change);
 
 // The same together with the locks of the tone points.
 void SaveFrameSnapshotEx();

@@ -151,10 +151,10 @@ void DrawNewFrame(POINT pressed) {
     DrawFrameNumbers();
 }
 
-void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed) {
+void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed, bool keepsUndo) {
     MoveFrameToFront(gFrameList, frame);
     ShowOtherCurrentFrame();
-    SaveFrameSnapshot();
+    if (!keepsUndo) SaveFrameSnapshot();
     DrawFrameNumbers();
     DragCurrentFrame(pressed, false);
 }

@@ -47,13 +47,15 @@ constexpr int kMirrorTool = 1207;
 // case; others have been turned by themselves.
 void TakeOverOrientation(const OrientationChoice& before) {
     const OrientationChoice choice = GetPreviewOrientation();
-    for (FrameSettings& frame : gFrameList) {
+    const auto follow = [&](FrameSettings& frame) {
         const OrientationChoice own{frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation};
-        if (own != before && &frame != &CurrentFrame()) continue;
+        if (own != before && &frame != &CurrentFrame()) return;
         frame.mirrorH = choice.mirrorH;
         frame.mirrorV = choice.mirrorV;
         frame.rotation = static_cast<int16_t>(choice.rotation);
-    }
+    };
+    std::ranges::for_each(gFrameList, follow);
+    ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
     UpdateFrameSource();
     DeleteDustScratchTempFiles();
     TheSessionView().OrientationChanged();

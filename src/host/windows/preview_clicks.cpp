@@ -37,10 +37,12 @@ const PreviewGeometry& Preview() { return gFrameSource.preview; }
 void SelectFrame(POINT pressed) {
     const FrameHit hit = HitTestFrames(gFrameList, Preview(), pressed);
     if (!hit.other) return;
-    if (IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL)) {
+    const bool copies = IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL);
+    if (copies) {
+        SaveFrameListSnapshot();
         CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
     }
-    SelectFrameAtCursor(*hit.other, pressed);
+    SelectFrameAtCursor(*hit.other, pressed, copies);
 }
 
 bool HasFrameUnder(POINT shown) {

@@ -3,6 +3,7 @@
 
 #include "frames/extreme_point.h"
 #include "frames/frame_drags.h"
+#include "frames/frame_snapshots.h"
 #include "frames/frame_source.h"
 #include "frames/windows/frame_overlay.h"
 #include "frames/windows/preview_markers.h"
@@ -279,11 +280,14 @@ TEST_F(PreviewTools, AltClickCopiesCorrections) {
     frame.toneBlocks[1].gamma = 1.5;
     frame.dustSetCount = 2;
     gFrameList = {frame, other};
+    const FrameList before = gFrameList;
     Click({{220, 80}}, {VK_MENU});
     // It is the current one now.
     EXPECT_EQ(CurrentFrame().frameRect, other.frameRect);
     EXPECT_EQ(CurrentFrame().toneBlocks[1].gamma, 1.5);
     EXPECT_EQ(CurrentFrame().dustSetCount, other.dustSetCount);
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList, before) << "undone";
 }
 
 TEST_F(PreviewTools, MarkersStandOnTheirPoints) {
