@@ -126,6 +126,12 @@ void ShowChangedFrames() {
     TheSessionView().FrameListChanged();
 }
 
+FrameHit FindFrameAt(POINT shown) {
+    const FrameSizeLocks locks = CurrentLocks();
+    return HitTestFrames(gFrameList, Preview(), shown,
+                         locks.outputWidth && locks.outputHeight && locks.equalScales);
+}
+
 void DrawNewFrame(POINT pressed) {
     bool isThere = false;
     FollowDrag(PreviewItem(), pressed, [&](POINT point) {
@@ -182,9 +188,7 @@ void DragCurrentFrame(POINT pressed, bool allowCopy) {
 }
 
 void ResizeFrameWithMouse(POINT pressed) {
-    const bool largeCorners = gGeneralSettings.internalProplock && gGeneralSettings.internalLock &&
-                              gGeneralSettings.outputWidthLock;
-    const FrameHandle handle = HitTestFrames(gFrameList, Preview(), pressed, largeCorners).handle;
+    const FrameHandle handle = FindFrameAt(pressed).handle;
     if (handle == kNoHandle) return;
     const FrameSettings start = CurrentFrame();
     const ScaleRange scales = AllowedFrameScales(start);

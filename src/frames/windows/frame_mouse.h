@@ -3,10 +3,14 @@
 // main window's mouse handling chooses which one runs.
 #pragma once
 
+#include "frames/frame_hits.h"
 #include "frames/frame_list.h"
 #include "frames/frame_settings.h"
 
 namespace qm {
+
+// What lies under a point of the shown preview.
+FrameHit FindFrameAt(POINT shown);
 
 // `pressed` is where the button went down on the preview: the mouse may have moved on since.
 

@@ -17,10 +17,11 @@ POINT CursorOnPreview() {
     return point;
 }
 
-bool IsCursorOverPreview() {
+bool IsCursorOverPreview() { return IsOnPreview(CursorOnPreview()); }
+
+bool IsOnPreview(POINT point) {
     RECT area;
     if (!GetClientRect(PreviewItem(), &area)) return false;
-    const POINT point = CursorOnPreview();
     return point.x >= 0 && point.y >= 0 && point.x < area.right && point.y < area.bottom;
 }
 

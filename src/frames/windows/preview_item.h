@@ -16,6 +16,7 @@ HWND PreviewItem();  // null while there is none
 // The cursor in the pixels of the preview, also when it is outside of it.
 POINT CursorOnPreview();
 bool IsCursorOverPreview();
+bool IsOnPreview(POINT point);  // in the pixels of the preview
 // What the whole image covers on the screen, in pixels of the preview; larger than the preview
 // while that is zoomed.
 RECT ShownImageRect(const PreviewGeometry& preview);

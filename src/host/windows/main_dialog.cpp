@@ -253,9 +253,9 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             return HandleMainDialogSetCursor(m_window);
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: {
-            if (!IsCursorOverPreview() || gBusy != MainBusy::kIdle) return false;
             POINT pressed = PointOf(lParam);
             MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
+            if (!IsOnPreview(pressed) || gBusy != MainBusy::kIdle) return false;
             HandlePreviewMouseDown(pressed);
             return true;
         }

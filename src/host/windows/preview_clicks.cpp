@@ -35,7 +35,7 @@ const PreviewGeometry& Preview() { return gFrameSource.preview; }
 // With Alt, a click on another frame gives it the corrections of the current one; on an outline
 // that crosses the current frame, all of them.
 void SelectFrame(POINT pressed) {
-    const FrameHit hit = HitTestFrames(gFrameList, Preview(), pressed);
+    const FrameHit hit = FindFrameAt(pressed);
     if (!hit.other) return;
     const bool copies = IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL);
     if (copies) {
@@ -45,14 +45,11 @@ void SelectFrame(POINT pressed) {
     SelectFrameAtCursor(*hit.other, pressed, copies);
 }
 
-bool HasFrameUnder(POINT shown) {
-    return HitTestFrames(gFrameList, gFrameSource.preview, shown).place != FramePlace::kOutside;
-}
-
 // A picture begins with one frame around all of it. What is drawn first is the new place of that
 // frame, which keeps its corrections.
 void DrawFrame(POINT pressed) {
-    const bool isFirst = gFrameList.size() == 1 && HasFrameUnder(pressed);
+    const bool isFirst =
+        gFrameList.size() == 1 && FindFrameAt(pressed).place != FramePlace::kOutside;
     DrawNewFrame(pressed);
     if (!isFirst || gFrameList.size() != 2) return;
     const DoubleRect area = CurrentFrame().frameRect;
@@ -112,7 +109,6 @@ void ActOnHoverState(POINT pressed) {
 }
 
 void UsePipette(POINT pressed) {
-    if (HoverState() == PreviewHoverState::kNothing || !IsCursorOverPreview()) return;
     const bool staysArmed = IsKeyDown(VK_MENU);
     ApplyPipettePick(static_cast<Pipette>(HoverState()), pressed);
     if (!staysArmed) SetActivePreviewTool(PreviewTool::kFrames);
@@ -160,8 +156,8 @@ void DragMeasuringPoint(int index, POINT start) {
 }  // namespace
 
 void HandlePreviewMouseDown(POINT pressed) {
-    // What lies under the mouse may have changed since it moved.
-    HandleMainDialogSetCursor(GetMainWindow());
+    // What lies there may have changed since the mouse came.
+    UpdateHoverState(pressed);
     const PreviewTool tool = ActivePreviewTool();
     const bool placesPoints = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
     if (placesPoints && tool != PreviewTool::kFixedPipette &&

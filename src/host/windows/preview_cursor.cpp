@@ -3,12 +3,12 @@
 #include <utility>
 
 #include "frames/frame_source.h"
+#include "frames/windows/frame_mouse.h"
 #include "frames/windows/preview_item.h"
 #include "host/windows/preview_zoom.h"
 #include "host/windows/tool_column.h"
 #include "pipeline/preview.h"
 #include "platform/resources.h"
-#include "settings/general_settings.h"
 #include "ui/windows/own_windows.h"
 #include "ui/windows/window_places.h"
 
@@ -85,11 +85,8 @@ bool IsWholeImage(const FrameSettings& frame) {
            frame.frameRect.height >= image.imageHeight;
 }
 
-Announcement AnnounceFrames() {
-    const bool largeCorners = gGeneralSettings.internalProplock && gGeneralSettings.internalLock &&
-                              gGeneralSettings.outputWidthLock;
-    const FrameHit hit =
-        HitTestFrames(gFrameList, gFrameSource.preview, CursorOnPreview(), largeCorners);
+Announcement AnnounceFrames(POINT shown) {
+    const FrameHit hit = FindFrameAt(shown);
     switch (hit.place) {
         case FramePlace::kRotationMark:
             return {PreviewHoverState::kRotateFrame, kRotate};
@@ -109,11 +106,11 @@ Announcement AnnounceFrames() {
     return {PreviewHoverState::kNewFrame, kNewFrame};
 }
 
-Announcement AnnounceByKeys() {
+Announcement AnnounceByKeys(POINT shown) {
     const bool control = IsKeyDown(VK_CONTROL);
     const bool shift = IsKeyDown(VK_SHIFT);
     if (shift && !control) return {PreviewHoverState::kNothing, kMeasurePoint};
-    if (!control) return AnnounceFrames();
+    if (!control) return AnnounceFrames(shown);
     if (shift) {
         if (IsPreviewZoomed()) return {PreviewHoverState::kZoomOut, kZoomOut};
         return {PreviewHoverState::kNothing, kNoZoom};
@@ -125,8 +122,10 @@ Announcement AnnounceByKeys() {
             NextZoomPercent(CurrentZoomRange()) > 0 ? kZoomIn : kNoZoom};
 }
 
-Announcement AnnounceOnPreview() {
+Announcement AnnounceOnPreview(POINT shown) {
     switch (gTool) {
+        case PreviewTool::kFixedPipette:
+            return AnnouncePipette();
         case PreviewTool::kFocusPoint:
             return {PreviewHoverState::kNothing, kFocusPoint};
         case PreviewTool::kRawWhiteBalance:
@@ -134,7 +133,7 @@ Announcement AnnounceOnPreview() {
         case PreviewTool::kFilmStripOffset:
             return AnnounceFilmStrip();
         default:
-            return AnnounceByKeys();
+            return AnnounceByKeys(shown);
     }
 }
 
@@ -175,6 +174,8 @@ std::function<void(const DoubleRect&)> TakePreviewPick() {
 
 PreviewHoverState HoverState() { return gHover; }
 
+void UpdateHoverState(POINT pressed) { gHover = AnnounceOnPreview(pressed).state; }
+
 bool HandleMainDialogSetCursor(HWND mainWindow) {
     const HWND under = WindowFromPoint(GetCursorPos());
     if (!IsActiveWindowOwn() || GetTopWindow(under) != mainWindow) return false;
@@ -185,7 +186,7 @@ bool HandleMainDialogSetCursor(HWND mainWindow) {
             found = AnnouncePipette();
             if (!IsFreePlace(mainWindow, under)) found.cursor = 0;
         } else if (IsCursorOverPreview()) {
-            found = AnnounceOnPreview();
+            found = AnnounceOnPreview(CursorOnPreview());
         } else {
             found = AnnounceExtremePoint(mainWindow);
         }

@@ -29,9 +29,10 @@ constexpr COLORREF kOutline = RGB(255, 0, 0);
 // Stands in for the main window.
 intptr_t PreviewWindowProc(HWND window, unsigned message, uintptr_t, intptr_t lParam) {
     if (message == WM_SETCURSOR) return HandleMainDialogSetCursor(window);
-    if (message != WM_LBUTTONDOWN || !IsCursorOverPreview()) return false;
+    if (message != WM_LBUTTONDOWN) return false;
     POINT pressed = PointOf(lParam);
     MapWindowPoints(window, PreviewItem(), &pressed, 1);
+    if (!IsOnPreview(pressed)) return false;
     HandlePreviewMouseDown(pressed);
     return true;
 }

@@ -272,6 +272,17 @@ TEST_F(PreviewTools, CursorsAnnounceWhatAClickDoes) {
     EXPECT_EQ(HoverState(), PreviewHoverState::kHighlightPipette);
 }
 
+TEST_F(PreviewTools, QuickHandsPressWhatTheyPointedAt) {
+    FrameSettings frame = CurrentFrame();
+    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}, true));
+    FrameSettings other = frame;
+    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}, true));
+    gFrameList = {frame, other};
+    Hold({20, 20}, {});  // outside of all frames
+    HandlePreviewMouseDown({220, 80});
+    EXPECT_EQ(CurrentFrame().frameRect, other.frameRect);
+}
+
 TEST_F(PreviewTools, AltClickCopiesCorrections) {
     FrameSettings frame = CurrentFrame();
     PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}, true));
