@@ -13,6 +13,7 @@
 #include "batch/windows/output_settings_dialog.h"
 #include "formats/windows/jpeg_options_dialog.h"
 #include "frames/frame_list.h"
+#include "pipeline/session_view.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "settings/general_settings.h"
@@ -75,6 +76,7 @@ void RememberName(const std::string& path) {
         WriteBatchBaseName(name);
     } else if (frame.hasOwnName) {
         StoreText(frame.outputName, name);
+        TheSessionView().FrameChanged();
     } else {
         CountUnnamedSave();
     }

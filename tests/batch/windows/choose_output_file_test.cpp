@@ -6,6 +6,7 @@
 #include "batch/output_names.h"
 #include "batch/windows/file_dialogs.h"
 #include "frames/frame_list.h"
+#include "pipeline/session_view.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "settings/general_settings.h"
@@ -62,6 +63,19 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
         ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
         EXPECT_EQ(ReadOutputLocation(), Path(kept));
     }
+}
+
+TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
+    struct View : SessionView {
+        void FrameChanged() override { name = LoadText(CurrentFrame().outputName); }
+        std::string name;
+    } view;
+    SessionView* const before = InstallSessionView(&view);
+    CurrentFrame().hasOwnName = 1;
+    test::AnswerFile({Path("Harbour.tif")});
+    EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(view.name, "Harbour");
+    InstallSessionView(before);
 }
 
 TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
