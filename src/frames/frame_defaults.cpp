@@ -129,9 +129,7 @@ void InitFrameSettings(FrameSettings& frame, FrameDefaults defaults,
     frame.version = kFrameSettingsVersion;
     SetResolutions(frame, settings, source);
     ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
-    frame.mirrorH = source.orientation.mirrorH;
-    frame.mirrorV = source.orientation.mirrorV;
-    frame.rotation = static_cast<int16_t>(source.orientation.rotation);
+    SetFrameOrientation(frame, source.orientation);
     if (!neutral) SetDeviceFields(frame, source);
 
     frame.bitsPerChannel = 8;

@@ -63,9 +63,7 @@ void CopyCloning(const FrameSettings& from, FrameSettings& to) {
 
 FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const DoubleRect& area) {
     FrameSettings frame = defaults;
-    frame.mirrorH = gFrameSource.orientation.mirrorH;
-    frame.mirrorV = gFrameSource.orientation.mirrorV;
-    frame.rotation = static_cast<int16_t>(gFrameSource.orientation.rotation);
+    SetFrameOrientation(frame, gFrameSource.orientation);
     if (gGeneralSettings.internalDefaultSettingRsrcId == 0) {
         SetNewFrameDefaults(frame, gFrameSource);
     }

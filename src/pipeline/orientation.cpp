@@ -45,7 +45,17 @@ Orientation ReduceOrientation(const OrientationChoice& choice) {
 }
 
 Orientation GetFrameOrientation(const FrameSettings& frame) {
-    return ReduceOrientation({frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation});
+    return ReduceOrientation(GetFrameOrientationChoice(frame));
+}
+
+OrientationChoice GetFrameOrientationChoice(const FrameSettings& frame) {
+    return {frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation};
+}
+
+void SetFrameOrientation(FrameSettings& frame, const OrientationChoice& choice) {
+    frame.mirrorH = choice.mirrorH;
+    frame.mirrorV = choice.mirrorV;
+    frame.rotation = static_cast<int16_t>(choice.rotation);
 }
 
 Orientation InverseOrientation(Orientation orientation) {

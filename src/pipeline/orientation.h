@@ -34,6 +34,8 @@ struct OrientationChoice {
 
 Orientation ReduceOrientation(const OrientationChoice& choice);
 Orientation GetFrameOrientation(const FrameSettings& frame);
+OrientationChoice GetFrameOrientationChoice(const FrameSettings& frame);
+void SetFrameOrientation(FrameSettings& frame, const OrientationChoice& choice);
 // What brings a displayed picture back to where the source stands.
 Orientation InverseOrientation(Orientation orientation);
 

@@ -46,13 +46,10 @@ constexpr int kMirrorTool = 1207;
 // The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
 // case; others have been turned by themselves.
 void TakeOverOrientation(const OrientationChoice& before) {
-    const OrientationChoice choice = GetPreviewOrientation();
     const auto follow = [&](FrameSettings& frame) {
-        const OrientationChoice own{frame.mirrorH != 0, frame.mirrorV != 0, frame.rotation};
-        if (own != before && &frame != &CurrentFrame()) return;
-        frame.mirrorH = choice.mirrorH;
-        frame.mirrorV = choice.mirrorV;
-        frame.rotation = static_cast<int16_t>(choice.rotation);
+        if (GetFrameOrientationChoice(frame) == before || &frame == &CurrentFrame()) {
+            SetFrameOrientation(frame, GetPreviewOrientation());
+        }
     };
     std::ranges::for_each(gFrameList, follow);
     ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone

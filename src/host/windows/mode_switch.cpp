@@ -107,16 +107,12 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
                                          gFrameSource, gGeneralSettings.saveFileToFile != 0);
     if (keepsSettings && !hasFrames) {
-        SetPreviewOrientation({saved.mirrorH != 0, saved.mirrorV != 0, saved.rotation});
+        SetPreviewOrientation(GetFrameOrientationChoice(saved));
     }
     UpdateFrameSource();
     InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
     if (keepsSettings || request.turn) {
-        const OrientationChoice& choice = GetPreviewOrientation();
-        FrameSettings& frame = CurrentFrame();
-        frame.mirrorH = choice.mirrorH;
-        frame.mirrorV = choice.mirrorV;
-        frame.rotation = static_cast<int16_t>(choice.rotation);
+        SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
         SaveFrameSnapshot();
     }
     TheSessionView().ImageChanged();

@@ -67,9 +67,7 @@ FrameSettings MakeWholeFrame() {
     frame.imageKind = gCurrentImage.info.info.channels >= 3 ? kColorImageKind : 0;
     frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : 8;
     if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
-        frame.mirrorH = upright->mirrorH;
-        frame.mirrorV = upright->mirrorV;
-        frame.rotation = static_cast<int16_t>(upright->rotation);
+        SetFrameOrientation(frame, *upright);
     }
     return frame;
 }
