@@ -7,6 +7,7 @@
 #include "base/file_names.h"
 #include "base/text_cut.h"
 #include "batch/file_name_template.h"
+#include "frames/frame_source.h"
 #include "platform/base/string_table.h"
 #include "settings/session_stores.h"
 
@@ -23,9 +24,21 @@ constexpr int32_t kBatchCounterId = 1;
 constexpr int kFirstUnnamedSave = 1;
 int gUnnamedSaveCounter = kFirstUnnamedSave;
 
+// A frame has room for the beginning of a long name only. `whole` may be the name that it was made
+// from.
+std::string CompleteName(const std::string& name, const std::string& whole) {
+    decltype(FrameSettings::outputName) stored{};
+    StoreText(stored, whole);
+    return LoadText(stored) == name ? whole : name;
+}
+
+std::string LoadFrameName(const FrameSettings& frame) {
+    return CompleteName(LoadText(frame.outputName), SplitPath(gFrameSource.displayName).name);
+}
+
 // The frame's own name for its file, if it has one that can be a file's name.
 std::optional<std::string> OwnName(const FrameSettings& frame) {
-    const std::string name = LoadText(frame.outputName);
+    const std::string name = LoadFrameName(frame);
     if (!frame.hasOwnName || !IsPlainFileName(name)) return std::nullopt;
     const PathPieces pieces = SplitPath(name);
     return ExtensionToOutputType(pieces.extension) ? pieces.name : name;
@@ -46,7 +59,9 @@ std::string OutputName(const std::string& baseName, const OutputNameRequest& req
     const bool isBatch = settings.saveFileBatch != 0;
     const bool ignoresFrameName =
         isBatch && (settings.saveFileIgnoreFrameNames || request.sourceNumbersImages);
-    if (const auto own = OwnName(frame); own && !ignoresFrameName) return *own;
+    if (const auto own = OwnName(frame); own && !ignoresFrameName) {
+        return isBatch ? *own : CompleteName(*own, baseName);
+    }
     if (!isBatch) return baseName;
     BatchNamingOptions options = GetBatchNamingOptions(settings);
     options.name = baseName;
@@ -149,7 +164,10 @@ bool WriteBatchBaseName(const std::string& name) {
 
 std::string GetDefaultOutputName(const FrameSettings& current, const GeneralSettings& settings) {
     if (settings.saveFileBatch) return ReadBatchBaseName();
-    if (current.hasOwnName) return LoadText(current.outputName);
+    if (current.hasOwnName) {
+        const std::string last = SplitPath(ReadOutputLocation().value_or("")).name;
+        return CompleteName(LoadFrameName(current), last);
+    }
     return LoadString(1601) + std::to_string(gUnnamedSaveCounter);
 }
 

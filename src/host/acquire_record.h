@@ -74,7 +74,7 @@ struct AcquireRecord {
     uint8_t canUseProfiles = 0;
     uint8_t reserved14[2] = {};
     void* hostData = nullptr;    // for the host's own use
-    void* hostWindow = nullptr;  // dialogs stand over it
+    void* hostWindow = nullptr;  // not used: the program's windows stand by themselves
     // Takes the band that `data` and `band` describe. Another answer than 0 stops the image. With
     // it one Continue delivers all bands; without it each delivers one.
     int16_t (*advanceState)(AcquireRecord* record) = nullptr;

@@ -6,6 +6,7 @@
 #include "batch/output_names.h"
 #include "batch/windows/file_dialogs.h"
 #include "frames/frame_list.h"
+#include "frames/frame_source.h"
 #include "pipeline/session_view.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -63,6 +64,28 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
         ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
         EXPECT_EQ(ReadOutputLocation(), Path(kept));
     }
+}
+
+// Frames hold 47 bytes of their names.
+TEST_F(ChooseOutputFileTest, LongNamesBecomeWholeFiles) {
+    const std::string typed = "京都旅行二〇二四年十一月の紅葉写真その一";
+    const auto written = [] {
+        return MakeBatchFileNames(ReadOutputLocation().value(), WriterKind::Tiff, gFrameList,
+                                  gGeneralSettings);
+    };
+    CurrentFrame().hasOwnName = 1;
+    test::AnswerFile({Path(typed + ".tif")});
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(written(), std::vector{Path(typed + ".tif")});
+    EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), typed);
+
+    const std::string picture = "a picture with a name that is much longer than most others are";
+    gFrameSource.displayName = picture + ".jpg";
+    NameAfterPicture(CurrentFrame(), gFrameSource);
+    EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), picture);
+    gGeneralSettings.saveFileBatch = 1;
+    EXPECT_EQ(written(), std::vector{Path(picture + ".tif")});
+    gFrameSource = {};
 }
 
 TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
