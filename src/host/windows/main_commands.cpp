@@ -70,6 +70,7 @@ bool MakesDeepJpegs() {
 void StartAfresh() {
     FrameSettings frame;
     LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    NameAfterPicture(frame, gFrameSource);
     CurrentFrame() = frame;
     ClearFixedPipettes();
     DeleteAllPreviewFiles(true, true);

@@ -205,6 +205,23 @@ TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
     });
 }
 
+TEST_F(MainWindowTest, TheLastFrameBeginsAnewUnderTheNameOfThePicture) {
+    RunSession([](HWND) {
+        const FrameSettings first = CurrentFrame();
+        CurrentFrame().toneBlocks[1].shadowPoint = 40;
+        CurrentFrame().frameRect.width /= 2;
+        test::AnswerAlert(IDNO);
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, 40);
+        test::AnswerAlert(IDYES);
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, first.toneBlocks[1].shadowPoint);
+        EXPECT_EQ(CurrentFrame().frameRect, first.frameRect);
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), LoadText(first.outputName));
+        EXPECT_TRUE(HasPreview());
+    });
+}
+
 TEST_F(MainWindowTest, MarksFramesWhoseColoursWereAdjusted) {
     RunSession([](HWND window) {
         const HWND mark = GetDlgItem(window, 1393);
