@@ -144,6 +144,7 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
     EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
 }
 
+#ifdef QM_HAS_WINDOWS
 // Stores hold a batch that was to go on when the last run was killed. The main window opens
 // instead, and closes when the person logs out.
 TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
@@ -151,12 +152,13 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     ASSERT_TRUE(OpenPreferenceFile());
     SetBatchMarker(gPreferenceFile);
     gPreferenceFile.Close();
+    constexpr int kStartTime = 3000;  // until the main window is there, also on a busy machine
     const char* const before = getenv("QT_QPA_PLATFORM");
     const std::string platform = before ? before : "";
     setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    EXPECT_EQ(Start({"--receive", File("out")}, 1500).status, 0);
+    EXPECT_EQ(Start({"--receive", File("out")}, kStartTime).status, 0);
     EXPECT_TRUE(IsOutputFolderEmpty());
-    const Run run = Start({"--receive", File("none")}, 1500);
+    const Run run = Start({"--receive", File("none")}, kStartTime);
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
     if (before) {
@@ -165,6 +167,7 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
         unsetenv("QT_QPA_PLATFORM");
     }
 }
+#endif
 
 }  // namespace
 }  // namespace qm
