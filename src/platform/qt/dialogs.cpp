@@ -55,6 +55,21 @@ void Cancel(HWND dialog) {
     Deliver(dialog, WM_COMMAND, IDCANCEL, button.Param());
 }
 
+// Tab leads from the tabs to the page on them, and from there to what follows in the dialog.
+void FollowTabs(QWidget* page, const QWidget* dialog) {
+    QWidget* last = dialog->findChild<QTabWidget*>({}, Qt::FindDirectChildrenOnly);
+    if (!last) return;
+    std::vector<QWidget*> controls;
+    for (QWidget* widget = page->nextInFocusChain(); widget != page;
+         widget = widget->nextInFocusChain()) {
+        if (page->isAncestorOf(widget) && FindByWidget(widget) &&
+            widget->focusPolicy() & Qt::TabFocus) {
+            controls.push_back(widget);
+        }
+    }
+    for (QWidget* control : controls) QWidget::setTabOrder(std::exchange(last, control), control);
+}
+
 }  // namespace
 
 intptr_t DialogWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t lParam) {
@@ -116,7 +131,10 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
     const HWND handle = Adopt(widget, std::move(record));
     BuildDialog(handle, *source);
     const QSize asked(source->root.width, source->root.height);
-    if (asChild) widget->layout()->setContentsMargins(0, 0, 0, 0);
+    if (asChild) {
+        widget->layout()->setContentsMargins(0, 0, 0, 0);
+        FollowTabs(widget, above);
+    }
     SetSize(*Find(handle), widget->layout()->totalSizeHint().expandedTo(asked));
     InvalidateRect(handle, nullptr, true);
 

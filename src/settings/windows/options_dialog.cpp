@@ -85,8 +85,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         return false;  // the focus stays there
     }
 
-    // The tabs become as large as the largest page. In the template they stand below the buttons,
-    // so that Tab leads from them to the page and from there to the buttons.
+    // The tabs become as large as the largest page.
     void PlacePages() {
         const HWND tabs = GetDlgItem(m_window, kTabs);
         SIZE largest{};
@@ -97,29 +96,26 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             largest.cy = std::max(largest.cy, rect.bottom);
         }
         const int margin = kPageMargin * GetWindowScale(m_window);
-        RECT buttons, old, inside;
-        GetItemRect(m_window, IDOK, &buttons);
-        GetItemRect(m_window, kTabs, &old);
-        inside = old;
+        RECT place;
+        GetItemRect(m_window, kTabs, &place);
+        RECT inside = place;
         SendMessage(tabs, TCM_ADJUSTRECT, 0, &inside);
         const int wider = largest.cx + 2 * margin - (inside.right - inside.left);
         const int higher = largest.cy + 2 * margin - (inside.bottom - inside.top);
-        const int up = old.top - buttons.top;  // the tabs change places with the buttons
-        const int down = old.bottom + higher - buttons.bottom;
-        MoveItemToRect(m_window, kTabs,
-                       {old.left, old.top - up, old.right + wider, old.bottom - up + higher});
         for (int button : {IDOK, IDCANCEL, kReset, kApply}) {
             RECT rect;
             GetItemRect(m_window, button, &rect);
-            const int right = button == IDOK || button == IDCANCEL ? wider : 0;
+            const int shift = button == IDOK || button == IDCANCEL ? wider : 0;
             MoveItemToRect(
                 m_window, button,
-                {rect.left + right, rect.top + down, rect.right + right, rect.bottom + down});
+                {rect.left + shift, rect.top + higher, rect.right + shift, rect.bottom + higher});
         }
+        ResizeItem(m_window, kTabs, place.right - place.left + wider,
+                   place.bottom - place.top + higher);
         RECT client;
         GetClientRect(m_window, &client);
         ResizeItem(m_window, 0, client.right + wider, client.bottom + higher);
-        const int left = inside.left + margin, top = inside.top - up + margin;
+        const int left = inside.left + margin, top = inside.top + margin;
         for (const auto& page : m_pages) {
             MoveItemToRect(page->Window(), 0, {left, top, left + largest.cx, top + largest.cy});
         }
