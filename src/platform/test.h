@@ -9,6 +9,8 @@ namespace qm::test {
 
 // Chooses the offscreen display with the given scale. Call before the first window.
 void StartOffscreen(int scale = 1);
+// The colours of a dark desktop, or the usual ones.
+void UseDarkDesktop(bool isDark);
 
 // Adds a dialog template for the length of the program: the text of a .dlg file. Answers its
 // number.

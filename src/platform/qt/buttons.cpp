@@ -4,11 +4,26 @@
 namespace qm {
 namespace {
 
+// Greyed pictures are faded here: the style makes them brighter than the others on dark desktops.
+QIcon IconOf(const QPixmap& pixmap) {
+    QIcon icon(pixmap);
+    if (pixmap.isNull()) return icon;
+    QPixmap greyed(pixmap.size());
+    greyed.setDevicePixelRatio(pixmap.devicePixelRatio());
+    greyed.fill(Qt::transparent);
+    QPainter painter(&greyed);
+    painter.setOpacity(0.4);
+    painter.drawPixmap(0, 0, pixmap);
+    painter.end();
+    icon.addPixmap(greyed, QIcon::Disabled);
+    return icon;
+}
+
 intptr_t SetImage(Window& window, intptr_t lParam) {
     const HBITMAP old = std::exchange(window.image, HBITMAP::FromParam(lParam));
     const QPixmap pixmap = PixmapOf(window.image, ScaleOf(window.widget));
     if (auto* button = qobject_cast<QAbstractButton*>(window.widget)) {
-        button->setIcon(QIcon(pixmap));
+        button->setIcon(IconOf(pixmap));
         if (!pixmap.isNull()) button->setIconSize(pixmap.deviceIndependentSize().toSize());
     } else if (auto* label = qobject_cast<QLabel*>(window.widget)) {
         label->setPixmap(pixmap);

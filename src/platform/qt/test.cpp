@@ -121,6 +121,11 @@ void StartOffscreen(int scale) {
     StartWindows();
 }
 
+void UseDarkDesktop(bool isDark) {
+    QApplication::setPalette(isDark ? QPalette(QColor(49, 54, 59), QColor(42, 46, 50))
+                                    : QPalette());
+}
+
 int AddTemplate(const char* text) {
     DialogTemplate added = ParseDialogTemplate(text);
     for (const std::string& fault : added.faults) std::fprintf(stderr, "%s\n", fault.c_str());

@@ -124,6 +124,62 @@ TEST_F(DialogTest, PagesAreDialogsInsideDialogs) {
     EXPECT_EQ(gCommands, std::vector<int>{IDOK});
 }
 
+TEST_F(DialogTest, TabLeadsFromTheTabsToTheShownPageAndThenOn) {
+    const DLGPROC proc = [](HWND, unsigned, uintptr_t, intptr_t) -> intptr_t { return 0; };
+    test::AddTemplate(
+        "dialog 90060 \"Tabs\"\n  button 4 \"Before\"\n  tabs 5\n  button 6 \"After\"");
+    test::AddTemplate("dialog 90061 \"Page\"\n  edit 50\n  combo 51 editable\n  check 52 \"C\"");
+    const HWND dialog = CreateDialogParam(90060, nullptr, proc);
+    const HWND pages[] = {CreateDialogParam(90061, dialog, proc, 0, true),
+                          CreateDialogParam(90061, dialog, proc, 0, true)};
+    for (const HWND page : pages) ShowWindow(page, SW_HIDE);
+    SendDlgItemMessage(dialog, 5, TCM_INSERTITEM, 0, "General");
+    ShowWindow(dialog, SW_SHOW);
+    for (const HWND page : pages) {
+        ShowWindow(page, SW_SHOW);
+        SetFocus(GetDlgItem(dialog, 4));
+        std::vector<int> order;
+        for (int i = 0; i < 6; ++i) {
+            test::Key(GetFocus(), VK_TAB);
+            order.push_back(GetDlgCtrlID(GetFocus()));
+        }
+        EXPECT_EQ(order, (std::vector<int>{5, 50, 51, 52, 6, 4}));
+        ShowWindow(page, SW_HIDE);
+    }
+    DestroyWindow(dialog);
+}
+
+// How far the picture of a button stands out from what is behind it.
+int ContrastOf(HWND button) {
+    const auto brightness = [&](int x, int y) {
+        const COLORREF color = test::PixelOf(button, {x, y});
+        return GetRValue(color) + GetGValue(color) + GetBValue(color);
+    };
+    const int behind = brightness(1, 1);
+    int most = 0;
+    for (int y = 5; y < 25; ++y) {
+        for (int x = 5; x < 25; ++x) most = std::max(most, std::abs(brightness(x, y) - behind));
+    }
+    return most;
+}
+
+TEST_F(DialogTest, GreyedPicturesStandOutLessThanOthersOnEveryDesktop) {
+    test::AddTemplate(
+        "dialog 90062 \"Tools\"\n  button 5 \"\" flat image=480 30x30\n"
+        "  button 6 \"\" flat image=480 30x30 disabled");
+    for (bool isDark : {false, true}) {
+        test::UseDarkDesktop(isDark);
+        const HWND dialog = CreateDialogParam(
+            90062, nullptr, [](HWND, unsigned, uintptr_t, intptr_t) -> intptr_t { return 0; });
+        ShowWindow(dialog, SW_SHOW);
+        const int greyed = ContrastOf(GetDlgItem(dialog, 6));
+        EXPECT_GT(greyed, 30) << isDark;
+        EXPECT_LT(greyed, ContrastOf(GetDlgItem(dialog, 5)) * 2 / 3) << isDark;
+        DestroyWindow(dialog);
+    }
+    test::UseDarkDesktop(false);
+}
+
 TEST_F(DialogTest, TheParentChoosesTheColoursOfATextAndNoticesItsClicks) {
     test::AddTemplate(
         "dialog 90004 \"Colours\"\n  text 5 \"MMMMMMMMMM\" notify\n  text 6 \"MMMMMMMMMM\"");
