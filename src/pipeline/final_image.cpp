@@ -8,6 +8,7 @@
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
 #include "color/lab_converter.h"
+#include "pipeline/grey_rows.h"
 #include "pipeline/progress.h"
 #include "platform/base/string_table.h"
 #include "settings/general_settings.h"
@@ -289,7 +290,7 @@ int FinalImage::Finish(RowBlock& rows) {
 void FinalImage::PackLines(RowBlock& rows) const {
     RowBlock packed;
     packed.Reset((rows.Width() + 7) / 8, rows.Count(), 1, 1);
-    PackLineArt(std::as_const(rows).As<uint8_t>(), packed.Data(), packed.Width());
+    ConvertGrayToBits<uint8_t>(rows.As<uint8_t>(), packed.Data(), packed.Width());
     std::swap(rows, packed);
 }
 

@@ -247,14 +247,4 @@ void StripResampler<Sample>::TakeRows(const Rows<Sample>& rows) {
 template class StripResampler<uint8_t>;
 template class StripResampler<uint16_t>;
 
-void PackLineArt(const Rows<const uint8_t>& grey, uint8_t* bits, int64_t rowBytes) {
-    for (int32_t row = 0; row < grey.count; ++row, bits += rowBytes) {
-        const uint8_t* const samples = grey.Row(row);
-        std::memset(bits, 0, rowBytes);
-        for (int32_t x = 0; x < grey.width; ++x) {
-            if (samples[x * grey.pixelStep] < 128) bits[x / 8] |= 0x80 >> (x % 8);
-        }
-    }
-}
-
 }  // namespace qm

@@ -1,6 +1,6 @@
 // Scales an image while it is read, strip by strip, so that it never exists at source size in
-// memory. The image source adds the rows of the frame's area in order and takes output rows as soon
-// as they are there; rows that later output rows need are kept.
+// memory. `ScaledRows` adds the rows of the frame's area in order and takes output rows as soon as
+// they are there; rows that later output rows need are kept.
 #pragma once
 
 #include <cstdint>
@@ -56,8 +56,5 @@ class StripResampler {
     int32_t m_added = 0;
     int32_t m_taken = 0;
 };
-
-// Turns 8-bit grey samples into packed bits: the first pixel is the highest bit, set below 128.
-void PackLineArt(const Rows<const uint8_t>& grey, uint8_t* bits, int64_t rowBytes);
 
 }  // namespace qm

@@ -73,13 +73,5 @@ TEST(StripResampler, KeepsAnEvenSurfaceAndItsBorders) {
     EXPECT_EQ(output, std::vector<uint8_t>(33 * 33, 200));
 }
 
-TEST(PackLineArt, SetsABitBelowTheMiddleAndClearsThePadding) {
-    const std::vector<uint8_t> grey{0, 127, 128, 255, 0, 0, 0, 0, 0, 255};
-    uint8_t bits[2] = {0xFF, 0xFF};
-    PackLineArt(PlanarRows(grey.data(), 10, 1, 1), bits, 2);
-    EXPECT_EQ(bits[0], 0b11001111);
-    EXPECT_EQ(bits[1], 0b10000000);
-}
-
 }  // namespace
 }  // namespace qm
