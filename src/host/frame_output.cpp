@@ -2,6 +2,7 @@
 
 #include "color/embed_profile.h"
 #include "host/image_types.h"
+#include "pipeline/image_error.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/session_job.h"
 #include "platform/base/string_table.h"

@@ -6,6 +6,7 @@
 #include "base/pstring.h"
 #include "base/text_cut.h"
 #include "host/host_identity.h"
+#include "pipeline/image_error.h"
 #include "pipeline/oriented_rows.h"
 #include "pipeline/progress.h"
 #include "platform/base/string_table.h"
@@ -14,7 +15,6 @@ namespace qm {
 namespace {
 
 constexpr int kProcessingText = 16028;
-constexpr int kImageCutShort = 142;
 
 int32_t SampleBytes(const FinalImageFormat& format) { return format.bits == 16 ? 2 : 1; }
 
@@ -134,7 +134,7 @@ std::string HostDelivery::Continue(AcquireRecord& record) {
     FinishedRows& source = m_turned ? static_cast<FinishedRows&>(*m_turned) : m_output.Image();
     if (std::string problem = source.Read(count, m_rows); !problem.empty()) return problem;
     if (IsProgressAborted()) return {};
-    if (m_rows.Count() == 0) return LoadString(kImageCutShort);  // the image ended too early
+    if (m_rows.Count() == 0) return LoadString(kImageFileError);  // the image ended too early
 
     PlaceBand(record, m_rowsDelivered);
     m_rowsDelivered += m_rows.Count();

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "base/file_names.h"
 #include "base/parallel.h"
 #include "formats/image_reader.h"
 #include "formats/reader_colors.h"
 #include "pipeline/image_job.h"
-#include "platform/base/string_table.h"
 #include "tone/final_tone.h"
 
 namespace qm {
@@ -29,11 +27,6 @@ ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t p
 }
 
 }  // namespace
-
-std::string GetImageErrorText(const std::string& path, int error) {
-    const std::string reason = LoadString(error);
-    return ExtractPathFileName(path) + (reason.starts_with('\n') ? "" : "\n\n") + reason;
-}
 
 JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide) {
     auto reader = OpenImageFile(job.source.path, smallestSide, job.source.useReducedImage);

@@ -7,10 +7,10 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "formats/image_info.h"
+#include "pipeline/image_error.h"
 #include "pipeline/row_block.h"
 #include "pipeline/source_rows.h"
 #include "pipeline/strip_resampler.h"
@@ -19,19 +19,6 @@ namespace qm {
 
 class ImageReader;
 struct ImageJob;
-
-// Texts that say why an image can't be made.
-enum ImageError : int {
-    kNoImageError = 0,
-    kOutOfMemoryError = 119,
-    kImageFileError = 142,
-    kCannotOpenImageFile = 143,
-    kImageFileDeleted = 144,
-    kImageConversionFailed = 60102,
-    kImageCancelled = 60103,
-};
-// For the person: the name of the picture's file and what is wrong.
-std::string GetImageErrorText(const std::string& path, int error);
 
 // The picture of a job with its rows started.
 struct JobPicture {

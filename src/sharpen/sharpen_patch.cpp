@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "pipeline/current_image.h"
+#include "pipeline/image_error.h"
 #include "pipeline/preview_frame.h"
 #include "pipeline/resolution_steps.h"
-#include "pipeline/scaled_rows.h"
 #include "sharpen/sharpen_settings.h"
 
 namespace qm {
