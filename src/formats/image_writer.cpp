@@ -6,6 +6,7 @@
 
 #include "formats/jpeg_writer.h"
 #include "formats/output_file.h"
+#include "formats/read_result.h"
 #include "formats/tiff_writer.h"
 #include "pipeline/oriented_rows.h"
 #include "pipeline/progress.h"
@@ -16,7 +17,6 @@ namespace qm {
 namespace {
 
 constexpr int kNoMemoryProblem = 210;
-constexpr int32_t kLargestSide = 65535;
 constexpr int64_t kBytesAtOnce = 1 << 20;
 
 // One block on its way into the file.
@@ -84,7 +84,7 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         TurnedRows image(rows, request.turn);
         const FinalImageFormat& format = image.Format();
         int problem = FindObstacle(format, request);
-        if (std::max(format.width, format.height) > kLargestSide) problem = kImageTooWideProblem;
+        if (std::max(format.width, format.height) > kMaxImageSide) problem = kImageTooWideProblem;
         // Its rows are still being read.
         if (!request.sourcePath.empty() && AreSameFile(request.path, request.sourcePath))
             problem = kOpenPictureProblem;

@@ -145,8 +145,7 @@ bool SwapDustUndoBitmap(std::span<uint8_t> pixels) {
 }
 
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {
-    if (inverse && orientation.swapAxes)
-        orientation = {!orientation.mirrorY, !orientation.mirrorX, true};
+    if (inverse) orientation = InverseOrientation(orientation);
     if (orientation.mirrorX) region.MirrorX(imageRect.left, imageRect.right);
     if (orientation.mirrorY) region.MirrorY(imageRect.top, imageRect.bottom);
     if (!orientation.swapAxes) return;

@@ -8,15 +8,12 @@
 #include "host/host_identity.h"
 #include "pipeline/image_error.h"
 #include "pipeline/oriented_rows.h"
-#include "pipeline/progress.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
 constexpr int kProcessingText = 16028;
-
-int32_t SampleBytes(const FinalImageFormat& format) { return format.bits == 16 ? 2 : 1; }
 
 HostImageMode FindImageMode(const FinalImageFormat& format) {
     const bool isDeep = format.bits == 16;
@@ -39,13 +36,13 @@ HostImageMode FindImageMode(const FinalImageFormat& format) {
 void SetSpacing(AcquireRecord& record, int32_t width, int32_t count, const FinalImageFormat& format,
                 bool isInterleaved) {
     const int32_t planes = format.Planes();
-    record.columnBytes = SampleBytes(format);
+    record.columnBytes = format.SampleBytes();
     record.planeBytes =
-        format.bits == 1 ? (int64_t{width} + 7) / 8 : int64_t{width} * SampleBytes(format);
+        format.bits == 1 ? (int64_t{width} + 7) / 8 : int64_t{width} * format.SampleBytes();
     record.rowBytes = record.planeBytes * planes;
     if (planes == 1) record.planeBytes = record.rowBytes * count;
     if (isInterleaved) {
-        record.planeBytes = SampleBytes(format);
+        record.planeBytes = format.SampleBytes();
         record.columnBytes = record.planeBytes * planes;
     }
 }
@@ -90,21 +87,8 @@ void TurnBand(const RowBlock& rows, Orientation orientation, bool interleaves, R
 
 }  // namespace
 
-// The progress of one image, from its first band to its last.
-class HostDelivery::Level {
- public:
-    explicit Level(const FinalImageFormat& format) {
-        BeginProgress(true, kProcessingText, GetColorModeStringId(format));
-    }
-    ~Level() { EndProgress(); }
-    Level(const Level&) = delete;
-    Level& operator=(const Level&) = delete;
-};
-
 HostDelivery::HostDelivery(const FrameSettings& frame, int index, int count)
     : m_output(frame, index, count), m_orientation(m_output.Turn().orientation) {}
-
-HostDelivery::~HostDelivery() = default;
 
 std::string HostDelivery::Start(AcquireRecord& record) {
     if (std::string problem = m_output.Start(); !problem.empty()) return problem;
@@ -123,9 +107,9 @@ std::string HostDelivery::Start(AcquireRecord& record) {
 
 std::string HostDelivery::Continue(AcquireRecord& record) {
     record.data = nullptr;
-    if (!m_level) m_level = std::make_unique<Level>(m_format);
+    if (!m_progress) m_progress.emplace(kProcessingText, GetColorModeStringId(m_format));
     if (m_rowsDelivered == m_format.height) {
-        m_level.reset();
+        m_progress.reset();
         return {};
     }
     const int64_t rowBytes =

@@ -2,12 +2,12 @@
 // turned as the person wants it.
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <string>
 
 #include "host/acquire_record.h"
 #include "host/frame_output.h"
+#include "pipeline/progress.h"
 
 namespace qm {
 
@@ -17,7 +17,6 @@ class HostDelivery {
     static constexpr int64_t kBandBytes = 1'000'000;
 
     HostDelivery(const FrameSettings& frame, int index, int count);
-    ~HostDelivery();
 
     // Opens the picture and describes the image in the record. Answers a text when that fails.
     std::string Start(AcquireRecord& record);
@@ -29,8 +28,6 @@ class HostDelivery {
     std::vector<uint8_t> LoadProfile() const { return m_output.LoadProfile(); }
 
  private:
-    class Level;
-
     void PlaceBand(AcquireRecord& record, int32_t firstRow);
 
     FrameOutput m_output;
@@ -42,7 +39,7 @@ class HostDelivery {
     bool m_interleaves = false;
     RowBlock m_rows;
     RowBlock m_band;
-    std::unique_ptr<Level> m_level;
+    std::optional<ProgressScope> m_progress;  // from the first band to the last
 };
 
 }  // namespace qm

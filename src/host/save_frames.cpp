@@ -13,6 +13,7 @@
 #include "host/host_identity.h"
 #include "host/host_session.h"
 #include "pipeline/path_resources.h"
+#include "pipeline/pixel_corrections.h"
 #include "pipeline/progress.h"
 #include "pipeline/source_list.h"
 #include "platform/base/files.h"
@@ -49,7 +50,7 @@ std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
 }
 
 TiffNote MakeNote(const ImageJob& job) {
-    const bool isUnprocessed = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput;
+    const bool isUnprocessed = IsUnprocessed(job);
     const bool keepsGamma = isUnprocessed && !job.settings.generalGammaForHDR;
     return {
         .gamma = keepsGamma ? GetSourceGamma(job)

@@ -10,6 +10,7 @@
 #include "color/lab_converter.h"
 #include "pipeline/grey_rows.h"
 #include "pipeline/progress.h"
+#include "pipeline/resolution_steps.h"
 #include "platform/base/string_table.h"
 #include "settings/general_settings.h"
 #include "tone/contrast_optimisation.h"
@@ -27,7 +28,6 @@ constexpr int kDescreeningNotAvailable = 60106;
 constexpr int kCloningNotAvailable = 60107;
 constexpr int kInfraredNotAvailable = 60108;
 constexpr int32_t kRowsTogether = 100;
-constexpr int32_t kLargestSide = 65535;  // frames store sizes in 16 bits
 
 PixelKind FindPixelKind(const ImageJob& job) {
     if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
@@ -77,7 +77,7 @@ FinalImageFormat GetFinalImageFormat(const ImageJob& job) {
 }
 
 std::string FindOutputObstacle(const ImageJob& job) {
-    if (std::max(job.outputWidth, job.outputHeight) > kLargestSide)
+    if (std::max(job.outputWidth, job.outputHeight) > kLargestOutputSide)
         return LoadString(kImageTooLarge);
     if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
     const FrameSettings& frame = job.frame;
@@ -194,10 +194,7 @@ int FinalImage::RunPasses() {
         if (const int error = m_source.Read(kRowsTogether, rows); error != kNoImageError)
             return error;
         if (StepProgress(row, m_source.Height())) return kImageCancelled;
-        std::memcpy(m_spooled->BytesPerSample() == 2
-                        ? static_cast<void*>(m_spooled->Strip<uint16_t>(row, rows.Count()).data)
-                        : m_spooled->Strip<uint8_t>(row, rows.Count()).data,
-                    rows.Data(), rows.RowBytes() * rows.Count());
+        std::memcpy(m_spooled->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
     }
     ApplyContrastOptimisation(*m_spooled, GetContrastSettings(m_job.frame));
     return kNoImageError;
@@ -207,11 +204,7 @@ int FinalImage::ReadSource(int32_t count, RowBlock& rows) {
     if (!m_spooled) return m_source.Read(count, rows);
     count = std::min(count, m_spooled->Count() - m_spooledRowsRead);
     rows.Reset(m_spooled->Width(), count, m_spooled->Planes(), m_spooled->BytesPerSample());
-    const void* const from =
-        rows.SampleBytes() == 2
-            ? static_cast<const void*>(m_spooled->Strip<uint16_t>(m_spooledRowsRead, count).data)
-            : m_spooled->Strip<uint8_t>(m_spooledRowsRead, count).data;
-    std::memcpy(rows.Data(), from, rows.RowBytes() * count);
+    std::memcpy(rows.Data(), m_spooled->RowData(m_spooledRowsRead), rows.RowBytes() * count);
     m_spooledRowsRead += count;
     return kNoImageError;
 }

@@ -25,6 +25,9 @@ struct FinalImageFormat {
                : kind == PixelKind::Rgb || kind == PixelKind::Lab ? 3
                                                                   : 1;
     }
+    int SampleBytes() const { return bits == 16 ? 2 : 1; }
+    // Of one plane in a row; 8 pixels of line art share one.
+    int32_t RowSamples() const { return bits == 1 ? (width + 7) / 8 : width; }
 };
 
 class FinishedRows {

@@ -1,7 +1,6 @@
 // Progress of long operations as nested levels, and the wish to stop them. Any operation opens a
 // level, steps it and closes it; the `ProgressSink` that the windows install shows it and reads the
-// Cancel button. Also keeps the small picture of the image in work, which becomes the thumbnail of
-// written files.
+// Cancel button.
 #pragma once
 
 #include <cstdint>
@@ -49,6 +48,17 @@ void BeginProgress(bool cancellable, int messageId, int detailId = 0, uintptr_t 
 bool StepProgress(int64_t done, int64_t total, int itemIndex = 0, int itemCount = 0, int rate = 100,
                   bool force = false);
 void EndProgress();
+
+// A level that can be cancelled and lives as long as this.
+class ProgressScope {
+ public:
+    explicit ProgressScope(int messageId, int detailId = 0) {
+        BeginProgress(true, messageId, detailId);
+    }
+    ~ProgressScope() { EndProgress(); }
+    ProgressScope(const ProgressScope&) = delete;
+    ProgressScope& operator=(const ProgressScope&) = delete;
+};
 
 // Other texts for the current level; nothing happens while no level is open.
 void SetProgressMessage(int messageId);

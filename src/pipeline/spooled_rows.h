@@ -32,6 +32,11 @@ class SpooledRows {
     int BytesPerSample() const { return m_bytesPerSample; }
     bool IsInFile() const { return m_data.get_deleter().inFile; }
 
+    // The bytes from a row on, for copies to and from a `RowBlock` of the same form.
+    uint8_t* RowData(int32_t row) const {
+        return static_cast<uint8_t*>(m_data.get()) +
+               size_t{1} * row * m_width * m_planes * m_bytesPerSample;
+    }
     // Views of the one image; `Sample` must have the size that the image was made with. They may be
     // read and written from several threads, each its own rows.
     template <class Sample>

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "pipeline/oriented_rows.h"
-#include "pipeline/progress.h"
 #include "pipeline/rotated_rows.h"
 #include "platform/base/string_table.h"
 
@@ -16,20 +15,13 @@ constexpr int kRotatingText = 16017;
 constexpr int kDiskFullText = 216;  // spools go there when memory is short
 constexpr int kNothingReadText = 215;
 
-// Rows that are read together on the way into a spool, and the memory that a strip shall take.
+// Rows that are read together on the way into a spool, and how large a strip may be.
 constexpr int32_t kSpoolRows = 128;
 constexpr int64_t kStripBytes = 8 << 20;
 constexpr int32_t kStripStep = 64;  // samples
 
-int32_t SampleBytes(const FinalImageFormat& format) { return format.bits == 16 ? 2 : 1; }
-
-// Samples in a row of one plane.
-int32_t RowSamples(const FinalImageFormat& format) {
-    return format.bits == 1 ? (format.width + 7) / 8 : format.width;
-}
-
 void ResetRows(RowBlock& rows, const FinalImageFormat& format, int32_t count) {
-    rows.Reset(RowSamples(format), count, format.Planes(), SampleBytes(format));
+    rows.Reset(format.RowSamples(), count, format.Planes(), format.SampleBytes());
 }
 
 template <class Block>
@@ -75,15 +67,6 @@ SIZE GetTurnedSize(const FinalImageFormat& format, const RowsTurn& turn) {
     return turn.Straightens(format) ? StraightenedSize(size, turn) : size;
 }
 
-// Shows a pass over the image as a step of its own.
-class TurnedRows::Level {
- public:
-    explicit Level(int textId) { BeginProgress(true, textId); }
-    ~Level() { EndProgress(); }
-    Level(const Level&) = delete;
-    Level& operator=(const Level&) = delete;
-};
-
 TurnedRows::TurnedRows(FinishedRows& source, const RowsTurn& turn)
     : m_source(source), m_turn(turn), m_oriented(source.Format()), m_format(source.Format()) {
     if (turn.orientation.swapAxes) std::swap(m_oriented.width, m_oriented.height);
@@ -91,8 +74,6 @@ TurnedRows::TurnedRows(FinishedRows& source, const RowsTurn& turn)
     m_format.width = size.cx;
     m_format.height = size.cy;
 }
-
-TurnedRows::~TurnedRows() = default;
 
 std::string TurnedRows::Read(int32_t count, RowBlock& rows) {
     const bool straightens = m_turn.Straightens(m_format);
@@ -128,10 +109,10 @@ std::string TurnedRows::ReadSource(int32_t count, RowBlock& rows) {
 
 std::string TurnedRows::SpoolStrips() {
     const FinalImageFormat& format = m_source.Format();
-    const int32_t samples = RowSamples(format);
+    const int32_t samples = format.RowSamples();
     m_stripWidth = samples;
     if (m_turn.orientation.swapAxes) {
-        const int64_t columnBytes = int64_t{format.height} * format.Planes() * SampleBytes(format);
+        const int64_t columnBytes = int64_t{format.height} * format.Planes() * format.SampleBytes();
         const int64_t wanted = kStripBytes / columnBytes / kStripStep * kStripStep;
         m_stripWidth = static_cast<int32_t>(
             std::clamp<int64_t>(wanted, std::min(kStripStep, samples), samples));
@@ -139,7 +120,7 @@ std::string TurnedRows::SpoolStrips() {
     const int32_t strips = (samples + m_stripWidth - 1) / m_stripWidth;
     m_strips =
         SpooledRows::Create(m_stripWidth, format.height * strips, format.Planes(),
-                            SampleBytes(format), m_turn.temporaryFolder, m_turn.memoryBudget);
+                            format.SampleBytes(), m_turn.temporaryFolder, m_turn.memoryBudget);
     if (!m_strips) return LoadString(kDiskFullText);
 
     RowBlock rows;
@@ -221,7 +202,7 @@ std::string TurnedRows::ReadOriented(int32_t count, RowBlock& rows) {
     if (!m_strips) {
         if (std::string problem = SpoolStrips(); !problem.empty()) return problem;
         if (IsProgressAborted()) return {};
-        m_level = std::make_unique<Level>(orientation.swapAxes ? kRotatingText : kMirroringText);
+        m_progress.emplace(orientation.swapAxes ? kRotatingText : kMirroringText);
     }
     if (m_chunkRowsRead == m_chunk.Count()) TurnChunk();
     count = std::min(count, m_chunk.Count() - m_chunkRowsRead);
@@ -233,7 +214,7 @@ std::string TurnedRows::ReadOriented(int32_t count, RowBlock& rows) {
     StepProgress(m_rowsOriented, m_oriented.height, m_turn.itemIndex, m_turn.itemCount);
     if (m_rowsOriented == m_oriented.height) {
         m_strips.reset();
-        m_level.reset();
+        m_progress.reset();
     }
     return {};
 }
@@ -253,16 +234,13 @@ void TurnedRows::MirrorRows(RowBlock& rows) {
 std::string TurnedRows::SpoolAskew() {
     m_askew =
         SpooledRows::Create(m_oriented.width, m_oriented.height, m_oriented.Planes(),
-                            SampleBytes(m_oriented), m_turn.temporaryFolder, m_turn.memoryBudget);
+                            m_oriented.SampleBytes(), m_turn.temporaryFolder, m_turn.memoryBudget);
     if (!m_askew) return LoadString(kDiskFullText);
     RowBlock rows;
     while (m_rowsOriented < m_oriented.height && !IsProgressAborted()) {
         const int32_t firstRow = m_rowsOriented;
         if (std::string problem = ReadOriented(kSpoolRows, rows); !problem.empty()) return problem;
-        uint8_t* to = rows.SampleBytes() == 2
-                          ? reinterpret_cast<uint8_t*>(m_askew->All<uint16_t>().Row(firstRow))
-                          : m_askew->All<uint8_t>().Row(firstRow);
-        std::memcpy(to, rows.Data(), rows.Count() * rows.RowBytes());
+        std::memcpy(m_askew->RowData(firstRow), rows.Data(), rows.Count() * rows.RowBytes());
     }
     return {};
 }
@@ -276,7 +254,7 @@ std::string TurnedRows::ReadStraightened(int32_t count, RowBlock& rows) {
     if (!m_askew) {
         if (std::string problem = SpoolAskew(); !problem.empty()) return problem;
         if (IsProgressAborted()) return {};
-        m_level = std::make_unique<Level>(kRotatingText);
+        m_progress.emplace(kRotatingText);
     }
     ResetRows(rows, m_format, count);
     const SIZE size{m_format.width, m_format.height};
@@ -291,7 +269,7 @@ std::string TurnedRows::ReadStraightened(int32_t count, RowBlock& rows) {
     StepProgress(m_rowsStraightened, m_format.height, m_turn.itemIndex, m_turn.itemCount);
     if (m_rowsStraightened == m_format.height) {
         m_askew.reset();
-        m_level.reset();
+        m_progress.reset();
     }
     return {};
 }

@@ -4,13 +4,13 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
 
 #include "base/double_rect.h"
 #include "pipeline/finished_rows.h"
 #include "pipeline/orientation.h"
+#include "pipeline/progress.h"
 #include "pipeline/spooled_rows.h"
 
 namespace qm {
@@ -44,7 +44,6 @@ class TurnedRows : public FinishedRows {
  public:
     // `source` must live as long as this.
     TurnedRows(FinishedRows& source, const RowsTurn& turn);
-    ~TurnedRows() override;
 
     const FinalImageFormat& Format() const override { return m_format; }
     std::string Read(int32_t count, RowBlock& rows) override;
@@ -55,8 +54,6 @@ class TurnedRows : public FinishedRows {
     ProgressImage::Picture Shown() const { return Straighten(Pictures().Shown()); }
 
  private:
-    class Level;
-
     std::string ReadSource(int32_t count, RowBlock& rows);
     std::string ReadOriented(int32_t count, RowBlock& rows);
     std::string ReadStraightened(int32_t count, RowBlock& rows);
@@ -85,7 +82,7 @@ class TurnedRows : public FinishedRows {
     int32_t m_chunkRowsRead = 0;
 
     std::optional<SpooledRows> m_askew;
-    std::unique_ptr<Level> m_level;
+    std::optional<ProgressScope> m_progress;  // of the pass that goes over the image now
 };
 
 }  // namespace qm

@@ -131,7 +131,7 @@ void ReceivedImage::PlaceBand() {
 
 std::string ReceivedImage::CollectBands() {
     m_whole = SpooledRows::Create(m_format.width, m_format.height, m_format.Planes(),
-                                  m_format.bits == 16 ? 2 : 1, m_temporaryFolder);
+                                  m_format.SampleBytes(), m_temporaryFolder);
     if (!m_whole) return LoadString(kNoMemoryText);
     int64_t missing = int64_t{m_format.width} * m_format.height;
     for (;;) {
