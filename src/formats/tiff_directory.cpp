@@ -50,6 +50,28 @@ constexpr TagRange kExpendable[] = {
     {700, 700}, {4096, 4098}, {33421, 33423}, {40964, 40965}, {41985, 41996}, {41486, 41495},
 };
 
+// The types of tags that are set without one; all others are kTiffSLong. Some differ from the TIFF
+// and Exif standards; files written by this program have them so.
+struct TypedTags {
+    uint16_t type;
+    std::initializer_list<uint16_t> tags;
+};
+constexpr TypedTags kDefaultTypes[] = {
+    {kTiffLong, {254, 256, 257, 273, 279, 513, 514, 33723, 34665, 35243, 40965}},
+    {kTiffShort,
+     {258,   259,   262,   274,   277,   278,   284,   296,   531,   4097,  4098,  34850,
+      34855, 37383, 37385, 40961, 40962, 40963, 41488, 41495, 41985, 41986, 41987, 41990}},
+    {kTiffAscii, {269, 270, 271, 272, 305, 306, 315, 318, 34852, 36867, 36868}},
+    {kTiffRational,
+     {282, 283, 33434, 33437, 37122, 37378, 37381, 37382, 37386, 41486, 41487, 41493, 41988,
+      41991}},
+    {kTiffSRational, {37377, 37379, 37380, 40971}},
+    {kTiffUndefined,
+     {34856, 36864, 37121, 37500, 37510, 37520, 37521, 37522, 40960, 40972, 41728, 41729, 41730,
+      41995}},
+    {kTiffSShort, {37384, 41492, 41989, 41992, 41993, 41994, 41996}},
+};
+
 constexpr char kNoteMagic[] = "ZRB1";
 constexpr size_t kNoteEntrySize = 8;
 
@@ -98,105 +120,11 @@ IfdKind TiffDirectory::KindOfTag(uint16_t tag) {
     return IfdKind::kNone;
 }
 
-// Some of these differ from the TIFF and Exif standards; files written by this program have them
-// so.
 uint16_t TiffDirectory::DefaultType(uint16_t tag) {
-    switch (tag) {
-        case 254:
-        case 256:
-        case 257:
-        case 273:
-        case 279:
-        case 513:
-        case 514:
-        case 33723:
-        case 34665:
-        case 35243:
-        case 40965:
-            return kTiffLong;
-        case 258:
-        case 259:
-        case 262:
-        case 274:
-        case 277:
-        case 278:
-        case 284:
-        case 296:
-        case 531:
-        case 4097:
-        case 4098:
-        case 34850:
-        case 34855:
-        case 37383:
-        case 37385:
-        case 40961:
-        case 40962:
-        case 40963:
-        case 41488:
-        case 41495:
-        case 41985:
-        case 41986:
-        case 41987:
-        case 41990:
-            return kTiffShort;
-        case 269:
-        case 270:
-        case 271:
-        case 272:
-        case 305:
-        case 306:
-        case 315:
-        case 318:
-        case 34852:
-        case 36867:
-        case 36868:
-            return kTiffAscii;
-        case 282:
-        case 283:
-        case 33434:
-        case 33437:
-        case 37122:
-        case 37378:
-        case 37381:
-        case 37382:
-        case 37386:
-        case 41486:
-        case 41487:
-        case 41493:
-        case 41988:
-        case 41991:
-            return kTiffRational;
-        case 37377:
-        case 37379:
-        case 37380:
-        case 40971:
-            return kTiffSRational;
-        case 34856:
-        case 36864:
-        case 37121:
-        case 37500:
-        case 37510:
-        case 37520:
-        case 37521:
-        case 37522:
-        case 40960:
-        case 40972:
-        case 41728:
-        case 41729:
-        case 41730:
-        case 41995:
-            return kTiffUndefined;
-        case 37384:
-        case 41492:
-        case 41989:
-        case 41992:
-        case 41993:
-        case 41994:
-        case 41996:
-            return kTiffSShort;
-        default:
-            return kTiffSLong;
-    }
+    const auto found = std::ranges::find_if(kDefaultTypes, [=](const TypedTags& typed) {
+        return std::ranges::find(typed.tags, tag) != typed.tags.end();
+    });
+    return found == std::end(kDefaultTypes) ? uint16_t{kTiffSLong} : found->type;
 }
 
 const TiffEntry* TiffDirectory::FindTag(uint16_t tag) const {
