@@ -1,7 +1,8 @@
 // `GeneralSettings` is the one record of application-wide preferences: units, gammas, thresholds,
 // colour management, output and batch choices. The Options dialog edits it, nearly every room reads
 // it. Its bytes are stored as they are in named option sets, so the layout is fixed; a field is
-// named after its key in the preferences document.
+// named after its key in the preferences document, and a comment says what it does where the key
+// doesn't.
 #pragma once
 
 #include <cstddef>
@@ -37,27 +38,28 @@ struct GeneralSettings {
     uint8_t specialFastScan = 0;
     uint8_t specialFastPrescan = 0;
     uint8_t reserved13[3] = {};
-    double generalGammaT = 2.2;
-    double generalGammaR = 2.2;
+    double generalGammaT = 2.2;  // of film
+    double generalGammaR = 2.2;  // of prints
+    // Of new frames: output at the shadow point and at the highlight point.
     uint16_t internalTarget[2] = {0, 255};
     uint8_t autoThresholdWhite = 2;
     uint8_t generalColourModelRGB = 1;
-    uint8_t generalMeasureUnits = 0;
-    uint8_t generalMeasureUnitsI = 0;
-    uint8_t generalMeasureUnitsA = 0;
+    uint8_t generalMeasureUnits = 0;   // of lengths; codes in settings/units.h
+    uint8_t generalMeasureUnitsI = 0;  // of resolutions: 0 per inch, 1 per centimetre
+    uint8_t generalMeasureUnitsA = 0;  // of screen rulings, likewise
     uint8_t reserved41[1] = {};
     uint16_t autoLight = 2;
     uint16_t autoShadow = 2;
     int8_t internalMatrix[9] = {36, -2, -2, -2, 36, -2, -2, -2, 36};
     int8_t internalSaturation[6] = {};
     int8_t internalCM6Matrix[36] = {};
-    uint8_t specialColourFilter = 0;
+    uint8_t specialColourFilter = 0;  // grey from colours: 0 all, 1 red, 2 green, 3 blue
     uint8_t reserved98 = 1;
     uint8_t reserved99[1] = {};
     uint8_t reserved100[264] = {};
     uint8_t reserved364[264] = {};
     int32_t generalColourModel = 0;
-    // The width of the output stays when a frame is resized.
+    // The width of the output stays when a frame is resized. `internalProplock` is the height's.
     uint8_t outputWidthLock = 0;
     uint8_t generalColourModelRGBModel = 1;
     char cmsCMYKTab[256] = {};
@@ -74,11 +76,11 @@ struct GeneralSettings {
     float autoMiddleFactorLight = 0;
     float autoMiddleFactorShadow = 0;
     uint8_t internalCalibration = 0;
-    uint8_t specialPrescanMonochrome = 0;
+    uint8_t specialPrescanMonochrome = 0;  // previews show the colour filter
     uint8_t internalUnsharpPrevMonochrome = 0;
     uint8_t autoMidKepFixedVal = 50;
-    uint8_t autoWithADF = 0;
-    uint8_t internalLock = 1;
+    uint8_t autoWithADF = 0;   // adjusts the frames of a batch automatically
+    uint8_t internalLock = 1;  // both scales of a frame change together
     uint8_t autoThresholdBlack = 0;
     uint8_t autoMidKepFixedUse = 0;
     int32_t specialAperture = 0;
@@ -87,7 +89,7 @@ struct GeneralSettings {
     uint16_t cmsInputToInternal = 4;
     uint16_t cmsInternalToOutput = 1;
     uint16_t internalCarrierIndex = 1;
-    uint16_t internalRange[2] = {0, 255};
+    uint16_t internalRange[2] = {0, 255};  // of new frames: output at input 0 and 255
     // Low and high value each: master, red, green, blue.
     uint8_t filmBasePairs[8] = {};
     uint8_t reserved1474[2] = {};
@@ -109,19 +111,19 @@ struct GeneralSettings {
     uint8_t autoUseLevelThrBlack = 0;
     uint8_t cmsInternalToMonitor = 0;
     uint8_t cmsEmbedProfile = 1;
-    int32_t internalDefaultSettingRsrcId = 0;
+    int32_t internalDefaultSettingRsrcId = 0;  // settings set that new frames begin with; 0: none
     char cmsIndividualProfile[64] = {};
-    uint8_t generalReopenQM = 1;
+    uint8_t generalReopenQM = 1;  // the main window opens again after a delivery
     uint8_t dontWarnSyncWithHost = 0;
     uint16_t specialLampLighnessMain = 0;
     uint8_t reserved1904[4] = {};
     int32_t internalFixPipColMod[4] = {};
-    uint8_t generalInterpolation = 1;
+    uint8_t generalInterpolation = 1;  // scales with sinc and cubic kernels, not linearly
     uint8_t autoFilterPreviewMoire = 1;
     uint8_t autoContrastTransp = 0;
     uint8_t internalNegativeNikon = 0;
     int32_t cmsRenderingIntent = 0;
-    uint8_t autoAutoFrameInset = 10;
+    uint8_t autoAutoFrameInset = 10;  // percent of a frame that measurements leave out
     uint8_t dontWarnOvrwrSetForBasic = 0;
     uint8_t dontWarnUntestMultExpos = 0;
     uint8_t autoFrameWithADF = 0;
@@ -142,9 +144,9 @@ struct GeneralSettings {
     uint8_t saveFileToFile = 0;
     uint8_t reserved3654[2] = {};
     int32_t saveFileFileFormat = 0;
-    uint8_t saveFileResetFileExtID = 1;
+    uint8_t saveFileResetFileExtID = 1;  // numbers of files begin anew in each batch
     uint8_t reserved3661[1] = {};
-    uint16_t saveFileSaveFileExtID = 0;
+    uint16_t saveFileSaveFileExtID = 0;  // files numbered so far, where they go on
     uint8_t specialLimitGammaslope = 0;
     uint8_t reserved3665[1] = {};
     uint16_t internalMultiLevelHisto = 0;
@@ -153,26 +155,26 @@ struct GeneralSettings {
     char generalScratchDisk[256] = {};
     int32_t generalLargePrescan = 1;
     uint8_t autoColourCaseRemove = 100;
-    uint8_t generalNoRealtime = 0;
+    uint8_t generalNoRealtime = 0;  // the preview waits until a slider is released
     uint8_t specialFastADFScan = 0;
     uint8_t internalAutoSatStrength = 0;
     uint8_t reserved3940[4] = {};
     uint32_t internalCMYKPreviewGMColor = 0;
-    uint8_t internalProplock = 0;
+    uint8_t internalProplock = 0;  // see `outputWidthLock`
     uint8_t internalMaskMode = 1;
     uint8_t internalRedEyeMaskMode = 4;
     uint8_t reserved3951[1] = {};
     uint8_t specialAutoOnADF = 1;
-    uint8_t generalGammaForHDR = 0;
+    uint8_t generalGammaForHDR = 0;  // unprocessed images get the gamma in force
     uint8_t specialFastFireWire = 0;
     uint8_t specialIgnoreFocusErr = 0;
     uint8_t specialSuperfineScan = 0;
     uint8_t reserved3957[3] = {};
-    double generalGamma48Bit = 2.2;
+    double generalGamma48Bit = 2.2;  // that samples of 16 bits are taken to have
     uint16_t exposureKodakDCSExposure = 0;
     uint16_t exposureKodakDCSLightSrc = 1;
     uint16_t exposureKodakDCSLook = 1;
-    uint8_t autoUseACR = 0;
+    uint8_t autoUseACR = 0;  // automatic adjustment also sets the saturation
     uint8_t dontWarnAutoOverview = 0;
     char cmsProfileGrey[260] = {};
     uint8_t reserved4236[4] = {};
@@ -182,14 +184,14 @@ struct GeneralSettings {
     int32_t internalDSCDisplayMode = 1;
     uint8_t internalShowCM6ETs = 0;
     uint8_t reserved4257[7] = {};
-    int32_t internalSaveOptRsrcId = 0;
+    int32_t internalSaveOptRsrcId = 0;  // option set that was saved or applied last
     uint8_t reserved4268[4] = {};
     uint8_t generalOpenKWTStart = 1;
     uint8_t reserved4273[7] = {};
     uint8_t dontWarnNoRedEye = 0;
     uint8_t reserved4281[7] = {};
     uint8_t specialAFPrescanOff = 0;
-    uint8_t autoNoColourCaseRemove = 1;
+    uint8_t autoNoColourCaseRemove = 1;  // automatic adjustment keeps colour casts
     uint8_t reserved4290[6] = {};
     char cmsLastCalibReflective[256] = {};
     char cmsLastCalibTransperancy[256] = {};
@@ -238,7 +240,7 @@ struct GeneralSettings {
     uint8_t autoIT8Calib = 1;
     uint8_t customICCNameInIT8Calib = 1;
     uint8_t reserved5188[4] = {};
-    double generalGammaDC = 2.2;
+    double generalGammaDC = 2.2;  // of camera pictures
     int32_t specialPreferredProfileKindMismatch = 1;
     int32_t specialPreferredProfileKindMissing = 0;
     char specialPreferredProfilePath[260] = {};
