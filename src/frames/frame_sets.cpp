@@ -53,13 +53,7 @@ std::optional<int32_t> SaveFrameSet(ResourceFile& store, FourCharCode type, cons
     data.reserve(sizeof(int16_t) + frames.size() * sizeof(FrameSettings));
     AppendField(data, static_cast<int16_t>(frames.size()));
     for (const FrameSettings& frame : frames) AppendBytes(data, RecordBytes(frame));
-
-    StoreBatch batch(store);
-    const int32_t id = NextResourceId(store, type);
-    const auto old = FindResourceByName(store, type, name);
-    if (old && !RemoveResource(store, type, *old)) return {};
-    if (!AddResource(store, type, id, data, name) || !batch.Commit()) return {};
-    return id;
+    return SaveNamedResource(store, type, data, name);
 }
 
 std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,

@@ -24,14 +24,7 @@ std::string ProposeSettingsSetName(const ResourceFile& store) {
 
 std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& name,
                                        const FrameSettings& frame) {
-    StoreBatch batch(store);
-    const int32_t id = NextResourceId(store, kSettingsSetType);
-    const auto old = FindResourceByName(store, kSettingsSetType, name);
-    if (old && !RemoveResource(store, kSettingsSetType, *old)) return {};
-    if (!AddResource(store, kSettingsSetType, id, RecordBytes(frame), name) || !batch.Commit()) {
-        return {};
-    }
-    return id;
+    return SaveNamedResource(store, kSettingsSetType, RecordBytes(frame), name);
 }
 
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,

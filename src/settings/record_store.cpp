@@ -254,6 +254,16 @@ bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<co
     return batch.Content() && batch.Content()->Put(type, id, data, name) && batch.Commit();
 }
 
+std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
+                                         std::span<const uint8_t> data, std::string_view name) {
+    StoreBatch batch(file);
+    const int32_t id = NextResourceId(file, type);
+    const std::optional<int32_t> old = FindResourceByName(file, type, name);
+    if (old && !RemoveResource(file, type, *old)) return std::nullopt;
+    if (!AddResource(file, type, id, data, name) || !batch.Commit()) return std::nullopt;
+    return id;
+}
+
 bool RemoveResource(ResourceFile& file, FourCharCode type, int32_t id) {
     StoreBatch batch(file);
     return batch.Content() && batch.Content()->Remove(type, id) && batch.Commit();

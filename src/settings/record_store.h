@@ -113,6 +113,10 @@ bool ReadResourceRecord(const ResourceFile& file, FourCharCode type, int32_t id,
 // the store unchanged, when it is full or can't be written.
 bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<const uint8_t> data,
                  std::string_view name);
+// Stores a record under a new id, in place of the one that has its name. Answers the id; nothing,
+// and the store unchanged, when it can't be stored.
+std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
+                                         std::span<const uint8_t> data, std::string_view name);
 // False when there is no such record or the store can't be written.
 bool RemoveResource(ResourceFile& file, FourCharCode type, int32_t id);
 bool RemoveResourceByIndex(ResourceFile& file, FourCharCode type, int index);
