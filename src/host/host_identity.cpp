@@ -21,9 +21,9 @@ void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }
 
 bool IsHostPicturePublisher() { return HasSignature("PPUB"); }
 bool IsHostHotFolderLauncher() { return HasSignature("VIVo"); }
-bool IsHostRKAp() { return HasSignature("RKAp"); }
+bool IsHostLightTableLauncher() { return HasSignature("RKAp"); }
 bool IsOwnHostApplication() {
-    return HasSignature("QMAp") || IsHostHotFolderLauncher() || IsHostRKAp();
+    return HasSignature("QMAp") || IsHostHotFolderLauncher() || IsHostLightTableLauncher();
 }
 
 PreferenceContext HostPreferenceContext() {

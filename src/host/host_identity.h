@@ -26,7 +26,7 @@ void SetCurrentHostRecord(AcquireRecord* record);
 
 bool IsHostPicturePublisher();
 bool IsHostHotFolderLauncher();
-bool IsHostRKAp();  // the light table's launcher
+bool IsHostLightTableLauncher();
 // One of the program's own hosts, for which it writes the files itself.
 bool IsOwnHostApplication();
 

@@ -152,7 +152,7 @@ bool RunSession(AcquireRecord& record) {
 }
 
 void SetHostFlags() {
-    gHostFlags.isLightTableLauncher = IsHostRKAp();
+    gHostFlags.isLightTableLauncher = IsHostLightTableLauncher();
     gHostFlags.isHotFolderLauncher = IsHostHotFolderLauncher();
     gHostFlags.isLauncher = gHostFlags.isLightTableLauncher || gHostFlags.isHotFolderLauncher;
 }

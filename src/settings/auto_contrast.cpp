@@ -13,7 +13,7 @@ uint8_t& SettingOfOriginal() {
 
 }  // namespace
 
-uint8_t GetScanModeSetting() { return SettingOfOriginal(); }
+uint8_t GetAutoContrastForOriginal() { return SettingOfOriginal(); }
 void SetAutoContrastForOriginal(uint8_t value) { SettingOfOriginal() = value; }
 
 }  // namespace qm

@@ -6,7 +6,7 @@
 
 namespace qm {
 
-uint8_t GetScanModeSetting();
+uint8_t GetAutoContrastForOriginal();
 void SetAutoContrastForOriginal(uint8_t value);
 
 }  // namespace qm

@@ -77,7 +77,7 @@ void ResetAutoValuesOf(ToneChannelBlock& block) {
     block.middle = 0;
     block.logarithmicMiddle = 0;
     block.greyBalance = {};
-    if (GetScanModeSetting() != 0) block.contrast = 0;
+    if (GetAutoContrastForOriginal() != 0) block.contrast = 0;
 }
 
 std::span<ToneChannelBlock> ChannelsOf(FrameSettings& frame) {

@@ -53,7 +53,7 @@ class AutoOptionsPage : public OptionsPage {
             SwitchFor(1277, &Settings::autoUseLevelThrWhite),
             SwitchFor(1278, &Settings::autoUseLevelThrBlack),
             SwitchFor(1280, &Settings::autoNoColourCaseRemove, true),
-            {1138, [] { return GetScanModeSetting() != 0; },
+            {1138, [] { return GetAutoContrastForOriginal() != 0; },
              [](bool isOn) { SetAutoContrastForOriginal(isOn); }},
             SwitchFor(1140, &Settings::autoAdjustOnOpen),
             SwitchFor(1139, &Settings::autoUseACR),
