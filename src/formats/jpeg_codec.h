@@ -55,7 +55,7 @@ std::unique_ptr<JpegDecoder<Sample>> OpenJpegDecoder(std::shared_ptr<const ByteS
 struct JpegEncodeOptions {
     int32_t width = 0;
     int32_t height = 0;
-    int components = 3;  // 1 grey, 3 RGB, 4 CMYK as it shall be stored
+    int components = 3;  // 1 grey, 3 RGB, 4 CMYK as it is to be stored
     int quality = 75;
     bool forceBaseline = true;
     bool optimize = false;

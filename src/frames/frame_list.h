@@ -35,7 +35,7 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
 // The part of it that no source is needed for: values that no dialog gives, and grey-balance values
 // of measuring points that are not set.
 void RepairFrameValues(FrameSettings& frame);
-// The scales with which a frame keeps the pixels of the source, if it shall.
+// Sets the scales with which a frame keeps the pixels of the source, if it is to keep them.
 void KeepSourcePixels(FrameSettings& frame, const FrameSource& source);
 // Puts the frame inside the area that the source can acquire.
 void ClampFrameToScanArea(FrameSettings& frame, const FrameSource& source);

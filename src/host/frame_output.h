@@ -31,7 +31,7 @@ class FrameOutput {
  private:
     FrameSettings Prepare(FrameSettings frame);
 
-    bool m_isAdjusted = true;
+    bool m_isAdjusted = true;  // set by `Prepare`, so it must stand before the job
     const ImageJob m_job;
     FinalImage m_image;
     RowsTurn m_turn;

@@ -31,15 +31,15 @@ const PackedDib& PreviewDisplay();
 // The picture as the gradation of a frame gets it. Pipettes, histograms and automatic levels
 // measure here.
 const PackedDib& PreviewBase();
+// The pixels as the file has them, from which both are made.
+const PreviewPicture& CurrentPreviewPicture();
 
 // Takes over the size of the preview control (its client area, on which the picture lies turned).
 // The pixels follow with `ShowPreview`.
 void SetPreviewSize(SIZE client);
-// The pixels as the file has them, from which both are made.
-const PreviewPicture& CurrentPreviewPicture();
 // Where frames lie on the two bitmaps, whatever size the control has by now.
 PreviewGeometry GetPreviewGeometry();
-// Whether it shows a part of the picture only.
+// Whether the preview shows a part of the picture only.
 bool IsPreviewZoomed();
 
 // What a window does while a picture is read.

@@ -1,5 +1,5 @@
-// Turns pixels and points by any angle, for frames that are straightened. The delivery and the file
-// writers turn tiles of the finished image with it; hit tests on turned frames use the point forms.
+// Turns pixels and points by any angle, for frames that are straightened. `TurnedRows`
+// straightens finished images with it.
 #pragma once
 
 #include <cstdint>

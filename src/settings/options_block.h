@@ -1,6 +1,6 @@
 // What the Options dialog changes as one piece: the general settings, and the frame that new frames
-// are copies of, which follows some of them. The dialog keeps copies to go back to; one more copy is the
-// step that undo takes.
+// are copies of, which follows some of them. The dialog keeps copies to go back to; one more copy
+// is the step that undo takes.
 #pragma once
 
 #include "frames/frame_settings.h"
