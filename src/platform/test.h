@@ -16,6 +16,10 @@ void UseDarkDesktop(bool isDark);
 // number.
 int AddTemplate(const char* text);
 
+// Forgets scripts, held keys and answers that nobody has asked for. The main program of window
+// tests calls it before each test.
+void ForgetInput();
+
 // Points are client coordinates of the window; without one its middle is meant.
 void Click(HWND window);
 void Click(HWND window, POINT point, int button = VK_LBUTTON, unsigned keys = 0);  // keys: MK_...

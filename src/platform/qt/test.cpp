@@ -225,6 +225,12 @@ void Pump(int milliseconds) {
     }
 }
 
+void ForgetInput() {
+    const bool isActive = Test().active;
+    Test() = {};
+    Test().active = isActive;
+}
+
 void Script(std::vector<Input> inputs) {
     Test().scripted = !inputs.empty();
     Test().script = std::move(inputs);
