@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "frames/frame_geometry.h"
-#include "host/settings_sets.h"
+#include "frames/settings_sets.h"
 #include "raw/develop_presets.h"
 #include "settings/session_stores.h"
 

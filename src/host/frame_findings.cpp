@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "host/settings_sets.h"
+#include "frames/settings_sets.h"
 #include "settings/general_settings.h"
 #include "tone/motif_presets.h"
 #include "tone/tone_points.h"

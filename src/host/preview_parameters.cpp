@@ -6,7 +6,7 @@
 #include "base/fixed_point.h"
 #include "base/rects.h"
 #include "frames/frame_source.h"
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 #include "pipeline/current_image.h"
 #include "pipeline/preview.h"
 #include "pipeline/resolution_steps.h"

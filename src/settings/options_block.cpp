@@ -3,7 +3,7 @@
 #include <cstring>
 #include <utility>
 
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 
 namespace qm {
 namespace {

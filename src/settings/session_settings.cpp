@@ -6,7 +6,7 @@
 #include "frames/frame_list.h"
 #include "frames/frame_snapshots.h"
 #include "frames/frame_upgrade.h"
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 #include "pipeline/preview.h"
 #include "pipeline/session_view.h"
 #include "raw/develop_presets.h"

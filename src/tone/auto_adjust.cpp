@@ -6,7 +6,7 @@
 #include "frames/frame_edits.h"
 #include "frames/frame_list.h"
 #include "frames/frame_source.h"
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 #include "pipeline/current_image.h"
 #include "pipeline/image_error.h"
 #include "pipeline/preview.h"

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "frames/settings_sets.h"
 #include "host/frame_findings.h"
-#include "host/settings_sets.h"
 #include "pipeline/current_image.h"
 #include "settings/general_settings.h"
 #include "support/temp_folder.h"

@@ -8,7 +8,7 @@
 
 #include "base/text_cut.h"
 #include "frames/frame_list.h"
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 #include "selective/grey_conversion.h"
 #include "settings/pref_document.h"
 #include "settings/session_settings.h"

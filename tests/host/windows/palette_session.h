@@ -7,7 +7,7 @@
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
 #include "frames/frame_snapshots.h"
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 #include "host/windows/palette.h"
 #include "pipeline/current_image.h"
 #include "platform/controls.h"

@@ -1,4 +1,4 @@
-#include "host/settings_sets.h"
+#include "frames/settings_sets.h"
 
 #include "frames/frame_list.h"
 #include "frames/frame_settings.h"

@@ -1,4 +1,4 @@
-#include "host/session_frames.h"
+#include "frames/session_frames.h"
 
 namespace qm {
 
