@@ -133,7 +133,9 @@ bool MainDialog::OnInitDialog() {
     GreyUnavailableCommands(m_window);
     AcceptFrameDrops();
     SetTimer(m_window, kOutlineTimer, kOutlineInterval);
-    return true;
+    // Enter must not begin with the first tool.
+    SetFocus(GetDlgItem(m_window, kZoomButton));
+    return false;
 }
 
 void MainDialog::PlaceWindow() {

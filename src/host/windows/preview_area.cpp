@@ -23,8 +23,6 @@
 namespace qm {
 namespace {
 
-constexpr int kZoomButton = 1447;
-
 // Units of templates.
 constexpr int kGap = 8;
 constexpr int kStripHeight = 24;  // zoom button and help line

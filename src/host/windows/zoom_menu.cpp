@@ -12,7 +12,6 @@
 namespace qm {
 namespace {
 
-constexpr int kZoomButton = 1447;
 constexpr int kFullText = 1024;
 constexpr int kFullView = 1;  // commands; those of the steps follow
 

@@ -7,6 +7,8 @@
 
 namespace qm {
 
+inline constexpr int kZoomButton = 1447;
+
 // Call it when the zoom or the size of the preview has changed.
 void RebuildZoomMenu();
 // Opens the menu and zooms as the person chooses.

@@ -243,6 +243,7 @@ class Builder {
             font.setBold(true);
             widget->setFont(font);
         }
+        if (item.Option("tab")) widget->setFocusPolicy(Qt::TabFocus);
         if (item.Option("notab")) widget->setFocusPolicy(Qt::ClickFocus);
         if (const int image = item.Option("image")) {
             SendMessage(handle, item.kind == "text" ? STM_SETIMAGE : BM_SETIMAGE, IMAGE_BITMAP,

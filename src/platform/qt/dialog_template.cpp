@@ -22,7 +22,7 @@ const std::set<std::string_view> kOptions = {
     "grow",   "wrap",      "shorten",   "sunken",   "notify",     "bold",     "default", "flat",
     "image",  "push",      "multiline", "readonly", "password",   "number",   "limit",   "editable",
     "sorted", "ownerdraw", "several",   "vertical", "ticks",      "min",      "max",     "first",
-    "for",    "resizable", "top",       "notab",    "threestate", "rows",     "same"};
+    "for",    "resizable", "top",       "notab",    "threestate", "rows",     "same",    "tab"};
 
 struct Token {
     std::string text;

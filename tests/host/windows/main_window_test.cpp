@@ -184,6 +184,21 @@ TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
     });
 }
 
+TEST_F(MainWindowTest, KeysReachTheTools) {
+    RunSession([](HWND window) {
+        std::vector<int> reached;
+        const HWND zoom = GetDlgItem(window, kZoomButton);
+        for (HWND at = GetNextDlgTabItem(window, zoom, false); at != zoom && reached.size() < 50;
+             at = GetNextDlgTabItem(window, at, false)) {
+            reached.push_back(GetDlgCtrlID(at));
+        }
+        constexpr int kRotate = 1221, kMirror = 1207, kDeleteFrame = 1223, kContrast = 1235;
+        for (int tool : {kRotate, kMirror, kDeleteFrame, kContrast}) {
+            EXPECT_EQ(std::count(reached.begin(), reached.end(), tool), 1) << tool;
+        }
+    });
+}
+
 TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
     RunSession([](HWND window) {
         const HWND print = GetDlgItem(window, 1228);
