@@ -29,6 +29,11 @@ Sample Clamped(float value) {
 // Without the fraction, for levels, which are never negative.
 float Whole(float level) { return static_cast<float>(static_cast<int32_t>(level)); }
 
+// What single precision may lose where all cells around a place are equal. Such areas must keep one
+// level: cut to the level below here and there, they would get a pattern.
+template <class Sample>
+constexpr float kRoundingLoss = kTop<Sample> * 1e-6f;
+
 // A row of cells between the rows of the grid, with one more at the left and two at the right.
 QM_WIDE_VECTORS void BlendCellRows(const uint16_t* const (&rows)[4], const float (&weights)[4],
                                    std::span<float> cells) {
@@ -55,9 +60,12 @@ LocalRange::Place LocalRange::FindPlace(int32_t pixel, int32_t pixels, int32_t c
     const auto cell = static_cast<int32_t>(position);
     const float fraction = position - static_cast<float>(cell);
     Place place{.cell = cell};
+    float sum = 0;
     for (int k = 0; k < 4; ++k) {
         place.weights[k] = CubicBSpline(fraction - static_cast<float>(k - 1));
+        sum += place.weights[k];
     }
+    for (float& weight : place.weights) weight /= sum;
     return place;
 }
 
@@ -116,12 +124,12 @@ void LocalRange::InterpolateRow(int32_t row, std::span<Sample> minima,
     BlendCellRows(maximaRows, place.weights, highs);
     for (size_t x = 0; x < minima.size(); ++x) {
         const auto& [cell, weights] = m_pixels[x];
-        const float* const low = &lows[cell];
-        const float* const high = &highs[cell];
-        minima[x] = Clamped<Sample>((weights[0] * low[0] + weights[1] * low[1]) +
-                                    (weights[2] * low[2] + weights[3] * low[3]));
-        maxima[x] = Clamped<Sample>((weights[0] * high[0] + weights[1] * high[1]) +
-                                    (weights[2] * high[2] + weights[3] * high[3]));
+        const auto blend = [&](const float* cells) {
+            return (weights[0] * cells[0] + weights[1] * cells[1]) +
+                   (weights[2] * cells[2] + weights[3] * cells[3]);
+        };
+        minima[x] = Clamped<Sample>(blend(&lows[cell]) + kRoundingLoss<Sample>);
+        maxima[x] = Clamped<Sample>(blend(&highs[cell]) + kRoundingLoss<Sample>);
     }
 }
 

@@ -70,6 +70,17 @@ TEST(ContrastOptimisation, ThreadsGiveTheSameBytes) {
     }
 }
 
+TEST(ContrastOptimisation, FlatAreasStayFlat) {
+    constexpr int32_t kWidth = 301;
+    constexpr int32_t kHeight = 41;
+    for (int level = 0; level < 256; ++level) {
+        std::vector<uint8_t> samples(size_t{kWidth} * kHeight * 3, static_cast<uint8_t>(level));
+        ASSERT_TRUE(ApplyPreviewContrast(PlanarRows(samples.data(), kWidth, kHeight, 3), {}));
+        const std::vector<uint8_t> flat(samples.size(), samples[0]);
+        EXPECT_TRUE(samples == flat) << level;
+    }
+}
+
 TEST(ContrastOptimisation, EdgesOfTheSettings) {
     // A flat area moves a tenth of the way to the middle of its range of 20 levels.
     const std::vector<uint8_t> flat(3, 100);
