@@ -53,11 +53,10 @@ cmsBool TakePipeline(_cmsTransform2Fn* convert, void**, _cmsFreeUserDataFn*, cms
     return TRUE;
 }
 
-// Packed samples of 16 bits, in which the library wants to think.
-cmsUInt32Number DescribeFormat(cmsHPROFILE profile) {
+cmsUInt32Number DescribeFormat(cmsHPROFILE profile, int sampleBytes) {
     const cmsColorSpaceSignature space = cmsGetColorSpace(profile);
     return COLORSPACE_SH(_cmsLCMScolorSpace(space)) | CHANNELS_SH(cmsChannelsOf(space)) |
-           BYTES_SH(2);
+           BYTES_SH(sampleBytes);
 }
 
 // The sample that stands for 1. Lab in 16 bits is coded as in profiles of version 2.
@@ -155,9 +154,11 @@ std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& sourc
     const OpenProfile from = OpenForTransform(context.get(), source);
     const OpenProfile to = OpenForTransform(context.get(), destination);
     if (!from || !to) return nullptr;
+    // The chain doesn't depend on the format of the samples. But for 16 bits from a linear RGB
+    // space the library would run it itself and never call us.
     const cmsHTRANSFORM transform =
-        cmsCreateTransformTHR(context.get(), from.get(), DescribeFormat(from.get()), to.get(),
-                              DescribeFormat(to.get()), static_cast<cmsUInt32Number>(intent), 0);
+        cmsCreateTransformTHR(context.get(), from.get(), DescribeFormat(from.get(), 1), to.get(),
+                              DescribeFormat(to.get(), 1), static_cast<cmsUInt32Number>(intent), 0);
     if (transform != nullptr) cmsDeleteTransform(transform);
     if (!pipeline) return nullptr;
 
@@ -190,7 +191,7 @@ bool CheckIcmBitmapBits(const ColorProfile& source, const ColorProfile& destinat
         cmsSetAlarmCodesTHR(context.get(), codes.data());
         const auto libraryIntent = static_cast<cmsUInt32Number>(intent);
         const cmsHTRANSFORM transform = cmsCreateProofingTransformTHR(
-            context.get(), from.get(), DescribeFormat(from.get()), screen.get(), TYPE_RGB_16,
+            context.get(), from.get(), DescribeFormat(from.get(), 2), screen.get(), TYPE_RGB_16,
             proof.get(), libraryIntent, libraryIntent, cmsFLAGS_GAMUTCHECK | cmsFLAGS_SOFTPROOFING);
         if (transform == nullptr) return false;
         std::vector<uint16_t> pixels(count * in.planes);

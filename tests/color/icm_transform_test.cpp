@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 
 #include "color/bitmap_color_converter.h"
@@ -97,6 +98,25 @@ TEST(IcmTransform, KeepsTheGreyAxis) {
         if (level == 0 || level == 65535) {
             EXPECT_NEAR(pixel[1], level, 4);
         }
+    }
+}
+
+// Scanners and raw developers deliver linear pictures.
+TEST(IcmTransform, ConvertsFromAnyGamma) {
+    const auto makeProfile = [](float gamma) {
+        const WorkingSpace space{.gamma = gamma};
+        return ColorProfile(std::make_shared<const std::vector<uint8_t>>(
+            BuildRgbProfile("RGB", space).Serialize()));
+    };
+    for (const float gamma : {1.0f, 1.5f, 1.75f}) {
+        const auto transform = CreateIcmTransform(makeProfile(gamma), makeProfile(2), kPerceptual);
+        ASSERT_TRUE(transform) << gamma;
+        std::array<uint16_t, 9> pixels{0, 0, 0, 1000, 1000, 1000, 30000, 40000, 50000};
+        const std::array<uint16_t, 9> source = pixels;
+        const Rows<uint16_t> row = InterleavedRows(pixels.data(), 3, 1, 3);
+        ASSERT_TRUE((transform->TranslateIcmBits<uint16_t, uint16_t>(row, row)));
+        for (size_t i = 0; i < pixels.size(); ++i)
+            EXPECT_NEAR(pixels[i], std::pow(source[i] / 65535.0, gamma / 2) * 65535, 8) << gamma;
     }
 }
 
