@@ -86,7 +86,8 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (frame.bitsPerChannel >= 8) {
         if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
         if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
-        if (frame.descreenAutomatic != 0 || MeasuresScreen(SharpenMode(frame.sharpenMode)))
+        // The frame's descreening switches may be left over from an earlier filter.
+        if (MeasuresScreen(SharpenMode(frame.sharpenMode)))
             return LoadString(kDescreeningNotAvailable);
         if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
     }

@@ -226,6 +226,11 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     }
     EXPECT_EQ(texts.size(), 8u);
     EXPECT_FALSE(texts.contains(""));
+
+    // Copied corrections bring a filter without the switches that follow from it.
+    ImageJob formerlyPrinted = good;
+    formerlyPrinted.frame.descreenAutomatic = formerlyPrinted.frame.descreenAfterScan = 1;
+    EXPECT_EQ(FinalImage(formerlyPrinted).Start(), "");
 }
 
 TEST_F(FinalImageTest, ReportsAPictureThatIsCutOff) {
