@@ -168,10 +168,9 @@ void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to) {
 std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
                                        const RECT& imageRect) {
     auto mask = ReadMask(type, name);
-    if (!mask) return {};
+    if (!mask || mask->region.IsEmpty()) return {};
     ScaleRegionToRect(mask->region, mask->imageRect, imageRect);
     mask->region.Offset(-imageRect.left, -imageRect.top);
-    if (mask->region.IsEmpty()) return {};
     return std::move(mask->region);
 }
 

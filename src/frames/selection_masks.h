@@ -70,7 +70,8 @@ void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation,
                       bool inverse = false);
 void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to);
 // The named mask in the pixels of another rectangle for the whole image, counted from its corner.
-// Nothing when there is no mask, also when it is empty.
+// Nothing when there is no mask, also when it selects nothing. One that is too small to be seen at
+// this size is an empty region.
 std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
                                        const RECT& imageRect);
 

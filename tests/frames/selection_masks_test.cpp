@@ -93,6 +93,8 @@ TEST_F(SelectionMaskTest, ScalesToTheImage) {
     EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {100, 50, 900, 650}),
               Region(RECT{20, 40, 60, 80}));
     EXPECT_FALSE(LoadMaskForImage(kMaskType, "Sea", kImage));
+    // No mask would mean that a correction acts everywhere.
+    EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {0, 0, 4, 3}), Region());
     // Turned by a quarter the image of 400 x 300 is shown 600 wide and 800 high.
     EXPECT_EQ(LoadMaskForPreview(kMaskType, "Sky", {5, 5, 605, 805}, {false, false, true}),
               Region(RECT{520, 20, 560, 60}));
