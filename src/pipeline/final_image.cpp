@@ -187,22 +187,24 @@ std::string FinalImage::Start() {
 }
 
 int FinalImage::RunPasses() {
-    m_spooled = SpooledRows::Create(m_source.Width(), m_source.Height(), m_source.Planes(),
-                                    m_source.SampleBytes(), m_job.temporaryFolder);
-    if (!m_spooled) return kOutOfMemoryError;
+    std::optional<SpooledRows> image =
+        SpooledRows::Create(m_source.Width(), m_source.Height(), m_source.Planes(),
+                            m_source.SampleBytes(), m_job.temporaryFolder);
+    if (!image) return kOutOfMemoryError;
     RowBlock rows;
     for (int32_t row = 0; row < m_source.Height(); row += rows.Count()) {
-        if (const int error = m_source.Read(kRowsTogether, rows); error != kNoImageError)
+        if (const int error = ReadCorrected(kRowsTogether, rows); error != kNoImageError)
             return error;
         if (StepProgress(row, m_source.Height())) return kImageCancelled;
-        std::memcpy(m_spooled->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
+        CorrectColors(row, rows);
+        std::memcpy(image->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
     }
-    ApplyContrastOptimisation(*m_spooled, GetContrastSettings(m_job.frame));
+    ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
+    m_spooled = std::move(image);
     return kNoImageError;
 }
 
-int FinalImage::ReadSource(int32_t count, RowBlock& rows) {
-    if (!m_spooled) return m_source.Read(count, rows);
+int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
     count = std::min(count, m_spooled->Count() - m_spooledRowsRead);
     rows.Reset(m_spooled->Width(), count, m_spooled->Planes(), m_spooled->BytesPerSample());
     std::memcpy(rows.Data(), m_spooled->RowData(m_spooledRowsRead), rows.RowBytes() * count);
@@ -211,7 +213,9 @@ int FinalImage::ReadSource(int32_t count, RowBlock& rows) {
 }
 
 std::string FinalImage::Read(int32_t count, RowBlock& rows) {
-    const auto read = [&](RowBlock& block) { return ReadCorrected(count, block); };
+    const auto read = [&](RowBlock& block) {
+        return m_spooled ? ReadSpooled(count, block) : ReadCorrected(count, block);
+    };
     // Lab images are sharpened when they are finished, all others before the selective corrections.
     const int error =
         m_format.kind == PixelKind::Lab
@@ -233,7 +237,7 @@ std::string FinalImage::Read(int32_t count, RowBlock& rows) {
 }
 
 int FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
-    if (const int error = ReadSource(count, rows); error != kNoImageError) return error;
+    if (const int error = m_source.Read(count, rows); error != kNoImageError) return error;
     const bool isDone = ForParts(rows, [this](const auto& part, int32_t) {
         return m_corrections->ApplyBeforeSharpening(part);
     });
@@ -260,13 +264,17 @@ int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(R
     return kNoImageError;
 }
 
-int FinalImage::Finish(RowBlock& rows) {
-    const int32_t firstRow = m_rowsFinished;
+void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
     ForParts(rows, [&](const auto& part, int32_t top) {
         m_corrections->ApplyAfterSharpening(
             part, PixelPlace{m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
         return true;
     });
+}
+
+int FinalImage::Finish(RowBlock& rows) {
+    const int32_t firstRow = m_rowsFinished;
+    if (!m_spooled) CorrectColors(firstRow, rows);
     m_pictures.AddRows(firstRow, rows);
     m_rowsFinished += rows.Count();
     if (!m_outputColors->Converts()) return kNoImageError;

@@ -38,8 +38,6 @@ class FinalImage : public FinishedRows {
  private:
     class OutputColors;
 
-    int RunPasses();
-    int ReadSource(int32_t count, RowBlock& rows);
     // These answer an ImageError. Rows pass them in this order, Lab images `Finish` before
     // `Sharpen`.
     int ReadCorrected(int32_t count, RowBlock& rows);
@@ -47,10 +45,16 @@ class FinalImage : public FinishedRows {
     int Finish(RowBlock& rows);
     void PackLines(RowBlock& rows) const;
 
+    // The selective corrections, a part of `Finish`.
+    void CorrectColors(int32_t firstRow, RowBlock& rows) const;
+    // Corrections that need the whole image see it with all colours corrected, not yet sharpened.
+    int RunPasses();
+    int ReadSpooled(int32_t count, RowBlock& rows);
+
     const ImageJob& m_job;
     FinalImageFormat m_format;
     DescreenedRows m_source;
-    // The whole image, when a correction needs all of it before the first row is finished.
+    // What `RunPasses` has made, when there was something to do for it.
     std::optional<SpooledRows> m_spooled;
     int32_t m_spooledRowsRead = 0;
     ProgressImage m_pictures;

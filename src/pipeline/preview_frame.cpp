@@ -43,9 +43,7 @@ FrameSettings MakePlainFrame(const PreviewPicture& picture, const FrameSettings*
 // preview it would look much too strong.
 SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
     constexpr double kSlack = 0.99;
-    const double pixelsPerInch =
-        job.frame.frameRect.width > 0 ? job.outputWidth / job.frame.frameRect.width : 0;
-    const bool isFullSize = pixelsPerInch >= kSlack * GetOutputScale(frame).x;
+    const bool isFullSize = job.wholeSize.cx >= kSlack * GetOutputScale(frame).x * job.wholeInches;
     if (!isFullSize || frame.bitsPerChannel == 1) return SharpenStage({});
     return SharpenStage(SharpenSettings::FromJob(job));
 }
@@ -116,32 +114,43 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
     const auto begin = [&](int32_t row, int32_t count) {
         return m_corrections->ApplyBeforeSharpening(work.As<Work>().Part(row, count));
     };
+    const auto correct = [&](int32_t row, int32_t count) {
+        m_corrections->ApplyAfterSharpening(
+            work.As<Work>().Part(row, count),
+            PixelPlace{m_job.frameArea.left + area.left, m_job.frameArea.top + area.top + row});
+        return true;
+    };
     const auto finish = [&](int32_t row, int32_t count) {
-        const Rows<Work> rows = work.As<Work>().Part(row, count);
-        m_corrections->ApplyAfterSharpening(rows, PixelPlace{m_job.frameArea.left + area.left,
-                                                             m_job.frameArea.top + area.top + row});
         const Rows<uint8_t> finished = pixels.As<uint8_t>().Part(row, count);
-        ToBytes<Work>(rows, finished);
-        return rows.planes == 3 || FinishGrey(finished);
+        ToBytes<Work>(work.As<Work>().Part(row, count), finished);
+        return finished.planes == 3 || FinishGrey(finished);
     };
 
+    // The order of the final image: sharpening comes before the selective corrections, but contrast
+    // is optimised when all colours are corrected, and sharpened then.
     const bool needsContrast =
         m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
     if (!needsContrast && m_sharpen.IsNeutral()) {
         return ForRows(in.count, [&](int32_t row, int32_t count) {
-            return tone(row, count) && begin(row, count) && finish(row, count);
+            return tone(row, count) && begin(row, count) && correct(row, count) &&
+                   finish(row, count);
         });
     }
-    if (!ForRows(in.count, tone)) return false;
+    if (!ForRows(in.count, [&](int32_t row, int32_t count) {
+            return tone(row, count) && begin(row, count) && (!needsContrast || correct(row, count));
+        })) {
+        return false;
+    }
     if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
-    if (!ForRows(in.count, begin)) return false;
     if (!m_sharpen.IsNeutral()) {
         RowBlock sharp;
         sharp.Reset(in.width, in.count, work.Planes(), sizeof(Work));
         m_sharpen.Apply<Work>(work.As<Work>(), 0, sharp.As<Work>());
         std::swap(work, sharp);
     }
-    return ForRows(in.count, finish);
+    return ForRows(in.count, [&](int32_t row, int32_t count) {
+        return (needsContrast || correct(row, count)) && finish(row, count);
+    });
 }
 
 // Line art has two tones; grey is seen through its profile.

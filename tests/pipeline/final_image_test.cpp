@@ -199,6 +199,47 @@ TEST_F(FinalImageTest, OptimisesTheContrastOfTheWholeImage) {
     EXPECT_EQ(Produce(job, 11), whole);
 }
 
+// All at once gives what a person would get who delivers the picture after each single correction
+// and opens it again.
+TEST_F(FinalImageTest, CorrectionsFollowEachOtherInOrder) {
+    using Correction = void (*)(FrameSettings&);
+    const Correction saturation = [](FrameSettings& frame) { frame.pictureSaturation = 30; };
+    const Correction sharpening = [](FrameSettings& frame) {
+        frame.sharpenMode = 1;
+        frame.usmIntensity = 150;
+    };
+    const Correction hues = [](FrameSettings& frame) {
+        frame.globalColorValues = {40, -20, 30, 0, 90, 50};
+    };
+    const Correction layer = [](FrameSettings& frame) {
+        frame.colorLayerCount = 1;
+        frame.colorLayers[0].enabled = 1;
+        frame.colorLayers[0].form = kTwelveColors;
+        for (int i = 0; i < 72; i += 5) frame.colorLayers[0].twelveColorTable[i] = 40;
+    };
+    const Correction contrast = [](FrameSettings& frame) {
+        frame.contrastOptimisationOn = 1;
+        frame.contrastStrength = 60;
+        frame.contrastShadowWidth = 60;
+    };
+    for (const std::vector<Correction>& corrections :
+         {std::vector{saturation, sharpening, hues, layer},
+          std::vector{saturation, hues, layer, contrast, sharpening}}) {
+        for (const int bits : {8, 16}) {
+            TestPicture picture = MakePattern(90, 70, 3, bits);
+            ImageJob job = Job(picture);
+            for (const Correction correct : corrections) correct(job.frame);
+            const auto together = Produce(job, 17);
+            for (const Correction correct : corrections) {
+                job = Job(picture);
+                correct(job.frame);
+                picture.samples = Produce(job, 70);
+            }
+            EXPECT_EQ(together, picture.samples) << bits << " bits, " << corrections.size();
+        }
+    }
+}
+
 TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     const TestPicture picture = MakePattern(8, 8, 3, 8);
     const ImageJob good = Job(picture);
