@@ -58,6 +58,7 @@ struct ImageJob {
     // selection masks are placed by them.
     RECT frameArea;
     SIZE wholeSize;
+    double wholeInches = 0;  // the width of the whole picture as frames count it
 
     // Regions by the name of their mask, for the whole picture at output resolution.
     std::map<std::string, std::shared_ptr<const Region>> masks;

@@ -77,6 +77,7 @@ void PlaceOutput(ImageJob& job, const OutputScale& scale) {
         return std::min(static_cast<int32_t>(first), std::max(whole - size, 0));
     };
     job.wholeSize = scale.WholeImage();
+    job.wholeInches = gCurrentImage.width;
     job.frameArea.left = place(rect.x, scale.x, job.outputWidth, job.wholeSize.cx);
     job.frameArea.top = place(rect.y, scale.y, job.outputHeight, job.wholeSize.cy);
     job.frameArea.right = job.frameArea.left + job.outputWidth;

@@ -18,12 +18,11 @@ LayerMask FindMask(const ImageJob& job, const std::string& name) {
         GetErrorLog().WriteErrorLog("Selective colour: reading the mask \"" + name + "\" failed");
         return {};
     }
-    // The width of the soft edge is set in the units of the frame.
-    const double pixelsPerUnit =
-        job.frame.frameRect.width > 0
-            ? (job.frameArea.right - job.frameArea.left) / job.frame.frameRect.width
-            : 0;
-    return {found->second, static_cast<int32_t>(job.settings.generalSizeSoftMask * pixelsPerUnit)};
+    // The width of the soft edge is set in inches.
+    const double feather =
+        job.wholeInches > 0 ? job.wholeSize.cx * job.settings.generalSizeSoftMask / job.wholeInches
+                            : 0;
+    return {found->second, static_cast<int32_t>(feather)};
 }
 
 }  // namespace

@@ -95,6 +95,7 @@ TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
         EXPECT_EQ(job.outputHeight, c.output.bottom - c.output.top) << c.name;
         EXPECT_EQ(job.wholeSize.cx, c.whole.cx) << c.name;
         EXPECT_EQ(job.wholeSize.cy, c.whole.cy) << c.name;
+        EXPECT_EQ(job.wholeInches, 2) << c.name;
         EXPECT_EQ(job.frame.outputWidth, job.outputWidth) << c.name;
     }
 }

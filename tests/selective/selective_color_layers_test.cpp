@@ -122,8 +122,8 @@ TEST(SelectiveColorStage, AppliesEnabledLayersInOrder) {
     const test::DataHome home;  // the missing mask is logged
     ImageJob job;
     job.frame = MakeFrame(3, 1);
-    job.frame.frameRect = {0, 0, 1, 1};
-    job.frameArea = {0, 0, 100, 100};
+    job.wholeSize = {100, 100};
+    job.wholeInches = 1;
     job.settings.generalSizeSoftMask = 0.04;  // 4 of 100 pixels
     auto& layers = job.frame.colorLayers;
     layers[0].sixColorTable[kCyan] = 50;
