@@ -5,6 +5,7 @@
 #endif
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 #include "tone/gamma_tables.h"
@@ -14,8 +15,25 @@ namespace {
 
 template <class In, class Out>
 void LookUpRow(const Out* table, const In* from, Out* to, int64_t count) {
+    // Parts of a big table come from outer caches. If the levels had to be waited for as well, the
+    // processor would do one after the other.
+    constexpr int64_t kLine = 64 / sizeof(In);
+    constexpr int64_t kAhead = 32 * kLine;
+    // Eight results are stored at once, which leaves the ways to memory to the look-ups.
+    using Group [[gnu::vector_size(8 * sizeof(Out))]] = Out;
+    int64_t i = 0;
+    for (; i + kLine <= count; i += kLine) {
+        __builtin_prefetch(from + std::min(i + kAhead, count));
 #pragma GCC unroll 8
-    for (int64_t i = 0; i < count; ++i) to[i] = table[from[i]];
+        for (int64_t k = i; k < i + kLine; k += 8) {
+            const In* const levels = from + k;
+            const Group group = {table[levels[0]], table[levels[1]], table[levels[2]],
+                                 table[levels[3]], table[levels[4]], table[levels[5]],
+                                 table[levels[6]], table[levels[7]]};
+            std::memcpy(to + k, &group, sizeof(group));
+        }
+    }
+    for (; i < count; ++i) to[i] = table[from[i]];
 }
 
 #ifdef __x86_64__
