@@ -1,11 +1,11 @@
 #include "pipeline/input_tones.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/parallel.h"
 #include "tone/channel_tables.h"
 #include "tone/final_tone.h"
+#include "tone/gamma_tables.h"
 #include "tone/gradation_tables.h"
 #include "tone/table_math.h"
 
@@ -14,15 +14,28 @@ namespace {
 
 enum ColorFilter { kWhiteFilter = 0, kRedFilter = 1, kGreenFilter = 2, kBlueFilter = 3 };
 
-// Encoded pictures are taken to have this gamma; a frame's tables change it to the one in force.
-constexpr double kEncodedGamma = 2.2;
+constexpr int32_t kLevels = 65536;
 
-std::vector<uint8_t> BuildEncodedGammaTable(size_t length) {
-    std::vector<uint8_t> table(length);
-    for (size_t i = 0; i < length; ++i) {
-        const double level = static_cast<double>(i) / static_cast<double>(length - 1);
-        table[i] = static_cast<uint8_t>(std::lround(255 * std::pow(level, 1 / kEncodedGamma)));
-    }
+// Pictures of 8 bits are taken to have this gamma; a frame's tables change it to the one in force.
+const std::vector<uint16_t>& EncodedGammaTable() {
+    constexpr double kEncodedGamma = 2.2;
+    static const std::vector<uint16_t> kTable = [] {
+        std::vector<uint16_t> table(kLevels);
+        BuildGammaTable(table, kLevels, kEncodedGamma, false);
+        return table;
+    }();
+    return kTable;
+}
+
+// Tone tables count in steps of light. The lowest 21 levels of an encoded picture lie within one
+// step of 256, so only a long table knows what becomes of them.
+std::vector<uint8_t> BuildEncodedToneTable(const std::vector<uint16_t>& tones) {
+    std::vector<uint16_t> levels(256);
+    ComposeWithInverse16(levels, tones, EncodedGammaTable(), kLevels);
+    std::vector<uint8_t> table(levels.size());
+    std::ranges::transform(levels, table.begin(), [](uint16_t level) {
+        return static_cast<uint8_t>((level + 128) / 257);
+    });
     return table;
 }
 
@@ -97,13 +110,11 @@ void InputTones::BuildTables(const ImageJob& job) {
         const ToneChannelBlock& block = frame.toneBlocks[channel];
         std::vector<uint8_t>& table = m_tables[plane];
         if (job.source.isDeep) {
-            table = BuildByteToneTable(block, frame, channel, 65536, context.negative,
-                                       job.settings.generalGamma48Bit, context);
+            table = BuildByteToneTable(block, frame, channel, kLevels, context.negative,
+                                       GetSourceGamma(job), context);
         } else {
-            const std::vector<uint8_t> tones =
-                BuildByteToneTable(block, frame, channel, 256, context.negative, 1.0, context);
-            table.resize(256);
-            ComposeWithInverse(table, tones, BuildEncodedGammaTable(256));
+            table = BuildEncodedToneTable(BuildToneTable16(block, frame, channel, kLevels, kLevels,
+                                                           context.negative, 1.0, context));
         }
         if (frame.invert) InvertTones(table, frame.bitsPerChannel);
         m_isNeutral[plane] = IsIdentity(table);

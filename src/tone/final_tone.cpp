@@ -51,7 +51,7 @@ class ChainBuilder {
     ChainBuilder(const ImageJob& job, const FinalToneInput& input, ToneChain& chain)
         : m_job(job),
           m_context(MakeToneContext(job.settings, input.picture)),
-          m_baseGamma(job.IsColor() ? GetSourceGamma(job) : 1.0),
+          m_baseGamma(GetSourceGamma(job)),
           m_isWide(job.frame.bitsPerChannel == 16),
           m_keepsTones(m_isWide &&
                        (job.frame.hdrOutput != 0 || job.purpose == ImagePurpose::Preview)),

@@ -79,10 +79,6 @@ double InverseLookup(std::span<const uint8_t> rising, int32_t value) {
     return Inverse(rising, value);
 }
 
-void ComposeWithInverse(std::span<uint8_t> output, std::span<const uint8_t> p,
-                        std::span<const uint8_t> q) {
-    ComposeInverse(output, p, q, 256);
-}
 void ComposeWithInverse16(std::span<uint16_t> output, std::span<const uint16_t> p,
                           std::span<const uint16_t> q, int32_t levels) {
     ComposeInverse(output, p, q, levels);

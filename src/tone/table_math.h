@@ -17,8 +17,6 @@ double InverseLookup(std::span<const uint8_t> rising, int32_t value);
 
 // Evaluates `p` where the rising table `q` reaches each level. All tables have one length, except
 // that the byte table of `ComposeByteWithInverse16` may be shorter or longer than `q`.
-void ComposeWithInverse(std::span<uint8_t> output, std::span<const uint8_t> p,
-                        std::span<const uint8_t> q);
 void ComposeWithInverse16(std::span<uint16_t> output, std::span<const uint16_t> p,
                           std::span<const uint16_t> q, int32_t levels);
 void ComposeByteWithInverse16(std::span<uint8_t> output, std::span<const uint8_t> p,

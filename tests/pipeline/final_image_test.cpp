@@ -150,6 +150,40 @@ TEST_F(FinalImageTest, ReducesDeepPicturesToEightBits) {
     EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0, 128, 255, 1, 2, 50, 255, 156, 4}));
 }
 
+// The gamma that the samples carry is neither missed nor applied twice, whichever way they take.
+TEST_F(FinalImageTest, DeepPicturesKeepTheirTonesThroughColourFilters) {
+    TestPicture picture(8, 1, 3, 16);
+    for (int x = 0; x < 8; ++x) {
+        for (int c = 0; c < 3; ++c) picture.At(x, 0, c) = static_cast<uint16_t>(x * 36 * 257);
+    }
+    for (const double gamma : {1.8, 2.2}) {
+        ImageJob job = Job(picture);
+        job.source.gamma = job.settings.generalGammaR = gamma;
+        job.frame.imageKind = 0;
+        for (const uint8_t filter : {0, 1, 2, 3}) {
+            job.settings.specialColourFilter = filter;
+            job.frame.bitsPerChannel = 16;
+            std::vector<uint16_t> expected{0, 9252, 18504, 27756, 37008, 46260, 55512, 64764};
+            EXPECT_EQ(Produce(job, 1), expected) << gamma << ", " << int{filter};
+            job.frame.bitsPerChannel = 8;
+            expected = {0, 36, 72, 108, 144, 180, 216, 252};
+            EXPECT_EQ(Produce(job, 1), expected) << gamma << ", " << int{filter};
+            job.frame.bitsPerChannel = 1;
+            EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0b11110000}));
+        }
+    }
+}
+
+TEST_F(FinalImageTest, WhatLiesBelowTheShadowPointIsBlack) {
+    TestPicture picture(8, 1, 1, 8);
+    picture.samples = {0, 3, 7, 10, 13, 20, 100, 255};
+    ImageJob job = Job(picture);
+    job.frame.toneBlocks[kMasterTone].shadowPoint = 10;
+    job.frame.toneBlocks[kMasterTone].highlightPoint = 250;
+    // (level - 10) * 255 / 240
+    EXPECT_EQ(Produce(job, 1), (std::vector<uint16_t>{0, 0, 0, 0, 3, 11, 96, 255}));
+}
+
 TEST_F(FinalImageTest, QuietensCameraRawPicturesAlikeInAllBands) {
     TestPicture picture = MakePattern(60, 90, 3, 16);
     for (size_t i = 0; i < picture.samples.size(); i += 7) picture.samples[i] ^= 0x0C00;

@@ -79,11 +79,11 @@ TEST(FinalTone, RawDataAndPreviewsKeepTheirTones) {
 TEST(FinalTone, GreyFramesUseTheMasterBlock) {
     ImageJob job = MakeJob(8);
     job.frame.imageKind = 0;
-    job.source.gamma = 2.0;  // counts only for colour
+    job.source.gamma = 2.0;
     job.frame.toneBlocks[kMasterTone].outputs = {255, 223, 191, 127, 63, 31, 0};
     job.frame.toneBlocks[kMasterTone].minimumOutput = 0;
     const Bytes result = Pass<uint8_t>(PrepareFinalTone(job, {}), {0, 16384, 65535}, 1);
-    EXPECT_EQ(result, (Bytes{255, 127, 0}));
+    EXPECT_EQ(result, (Bytes{255, 191, 0}));  // 255 - 63.75
 }
 
 TEST(FinalTone, MissingProfilesAreNamed) {
