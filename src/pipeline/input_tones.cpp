@@ -65,15 +65,17 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     m_greyFromColor = m_isGrey && bits >= 8 &&
                       (filter == kWhiteFilter || isNegative ||
                        (job.source.isCameraRaw && job.purpose != ImagePurpose::Preview));
+    if (m_isGrey) {
+        m_greyConversion =
+            job.greyConversion
+                ? job.greyConversion
+                : std::make_shared<GreyConversion>(GreyConversionSettings{.mode = 0});
+    }
     if (m_greyFromColor) {
         for (int channel = kRedTone; channel <= kBlueTone; ++channel) {
             job.frame.toneBlocks[channel] = job.frame.toneBlocks[kMasterTone];
         }
         job.frame.imageKind = kColorImageKind;
-        m_greyConversion =
-            job.greyConversion
-                ? job.greyConversion
-                : std::make_shared<GreyConversion>(GreyConversionSettings{.mode = 0});
         if (!m_greyConversion->IsActive()) m_greySource = static_cast<GreySource>(filter);
     }
     // A negative's colours are turned by its film curves, which know no input profile.
@@ -81,10 +83,10 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
 
     if (job.IsColor()) {
         m_channels = {0, 1, 2};
-    } else if (filter == kWhiteFilter) {
-        m_channels = {1};  // line art: green holds most of the lightness
     } else {
-        m_channels = {filter - 1};
+        // Line art without a filter: green holds most of the lightness.
+        m_greySource = filter == kWhiteFilter ? GreySource::Green : static_cast<GreySource>(filter);
+        m_channels = {static_cast<int>(m_greySource) - 1};
     }
 
     const int mode = job.settings.cmsInputToInternal;
@@ -157,13 +159,13 @@ bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
 
 template <class In, class Out>
 bool InputTones::ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const {
-    if (m_deepTones) return Convert(in, out);
+    Rows<const In> channels = in;
+    channels.data += m_channels.front() * in.planeStep;
+    channels.planes = static_cast<int32_t>(m_channels.size());
+    if (m_deepTones) return Convert(channels, out);
     if constexpr (sizeof(Out) == 2) {
         return false;
     } else {
-        Rows<const In> channels = in;
-        channels.data += m_channels.front() * in.planeStep;
-        channels.planes = static_cast<int32_t>(m_channels.size());
         if (!m_greyFromColor) return ApplyChannelTables<In, uint8_t>(m_tables, channels, out);
 
         std::vector<uint8_t> samples(size_t{3} * in.width * in.count);

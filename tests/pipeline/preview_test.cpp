@@ -255,10 +255,11 @@ TEST_F(PreviewTest, ShowsNegativesFiltersAndRawDataAsTheyAreWritten) {
              gGeneralSettings.internalNegative = 1;
              frame.imageKind = 0;
          }},
-        {"grey through a red filter",
+        {"grey through a green filter",
          [](FrameSettings& frame) {
-             gGeneralSettings.specialColourFilter = 1;
+             gGeneralSettings.specialColourFilter = 2;
              frame.imageKind = 0;
+             frame.bitsPerChannel = 16;
          }},
         {"line art through a blue filter",
          [](FrameSettings& frame) {
