@@ -39,15 +39,6 @@ std::vector<uint8_t> BuildEncodedToneTable(const std::vector<uint16_t>& tones) {
     return table;
 }
 
-// Images with half-tones are inverted before their tones are made, line art at the end.
-void InvertTones(std::vector<uint8_t>& table, int bits) {
-    if (bits != 1) {
-        std::ranges::reverse(table);
-    } else {
-        for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
-    }
-}
-
 bool IsIdentity(const std::vector<uint8_t>& table) {
     for (size_t i = 0; i < table.size(); ++i) {
         if (table[i] != i) return false;
@@ -56,6 +47,14 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
 }
 
 }  // namespace
+
+void InvertTones(std::vector<uint8_t>& table, int bits) {
+    if (bits != 1) {
+        std::ranges::reverse(table);
+    } else {
+        for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
+    }
+}
 
 InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor()) {
     ImageJob job = imageJob;

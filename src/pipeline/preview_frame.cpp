@@ -200,6 +200,7 @@ void PreviewFrame::BuildGradation() {
         const int channel = m_job.IsColor() ? plane + 1 : 0;
         m_gradation[plane] = BuildFrameGradationTables(m_job.frame.toneBlocks[channel], m_job.frame,
                                                        channel, 256, context);
+        if (m_job.frame.invert) InvertTones(m_gradation[plane], m_job.frame.bitsPerChannel);
     }
 }
 

@@ -537,6 +537,35 @@ TEST_F(PreviewTest, MeasuresWhatLiesUnderThePointer) {
     }
 }
 
+TEST_F(PreviewTest, MeasuresInvertedFramesOfEachKind) {
+    const struct {
+        const char* name;
+        int32_t kind;
+        uint8_t bits;
+        uint8_t filter;
+    } cases[] = {{"colour", kColorImageKind, 8, 0},
+                 {"grey", 0, 8, 0},
+                 {"grey through a blue filter", 0, 16, 3},
+                 {"line art", 0, 1, 0}};
+    for (const int bits : {8, 16}) {
+        for (const auto& c : cases) {
+            gGeneralSettings = {};
+            gGeneralSettings.specialColourFilter = c.filter;
+            Open(MakePatches(bits), {200, 200});
+            CurrentFrame().imageKind = c.kind;
+            CurrentFrame().bitsPerChannel = c.bits;
+            CurrentFrame().invert = 1;
+            ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+            for (int patch = 0; patch < kPatches * kPatches; ++patch) {
+                const POINT place{patch % kPatches * 25 + 12, patch / kPatches * 25 + 12};
+                const COLORREF expected = EvaluateFramePipeline(*MeasurePreviewBase(place, 1));
+                EXPECT_NEAR(GetGValue(*MeasurePreviewDisplay(place, 1)), GetGValue(expected), 1)
+                    << bits << " bits, " << c.name << ", patch " << patch;
+            }
+        }
+    }
+}
+
 TEST_F(PreviewTest, ZoomsToAnAreaInItsProportions) {
     Open(MakePatches(8), {200, 100});
     // The picture is 384 pixels or 1.28 inches a side; the preview is twice as wide as high.
