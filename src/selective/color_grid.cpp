@@ -9,8 +9,9 @@
 
 #include "base/vector_code.h"
 #include "color/pixel_layout.h"
-#include "pipeline/fetch_ahead.h"
 #include "selective/apply_corrections.h"
+#include "selective/grid_in_registers.h"
+#include "tone/pixel_groups.h"
 
 namespace qm {
 namespace {
@@ -25,28 +26,9 @@ Sample NodeValue(int index) {
     }
 }
 
-constexpr int32_t kPart = 256;  // pixels that are worked on at a time
-
 constexpr int32_t kBlueStep = 3;
 constexpr int32_t kGreenStep = kGridNodes * kBlueStep;
 constexpr int32_t kRedStep = kGridNodes * kGreenStep;
-
-// A cell of the grid is divided into five tetrahedra: one at each of four corners, the last in the
-// middle. These are the places of their nodes.
-constexpr int32_t kNodes[5][4] = {
-    {0, kRedStep, kGreenStep, kBlueStep},
-    {kGreenStep + kBlueStep, kRedStep + kGreenStep + kBlueStep, kBlueStep, kGreenStep},
-    {kRedStep + kBlueStep, kBlueStep, kRedStep + kGreenStep + kBlueStep, kRedStep},
-    {kRedStep + kGreenStep, kGreenStep, kRedStep, kRedStep + kGreenStep + kBlueStep},
-    {kRedStep + kGreenStep + kBlueStep, kRedStep, kGreenStep, kBlueStep},
-};
-
-// The four nodes between which each colour of a part of a row lies, and their shares in it.
-template <class Number>
-struct Places {
-    std::array<std::array<int32_t, kPart>, 4> nodes;
-    std::array<std::array<Number, kPart>, 4> shares;
-};
 
 // Splits a sample into the number of a node and the way to the next. For whole numbers the full way
 // is so long that every share of a node is a whole number too.
@@ -71,93 +53,82 @@ struct Split<double> {
     static double Way(double value) { return Position(value) - Node(value); }
 };
 
-template <class Sample, class Number>
-QM_WIDE_VECTORS void FindPlaces(const Rows<const Sample>& in, Places<Number>& places) {
-    using Sides = Split<Sample>;
-    constexpr Number kFull = Sides::kFullWay;
-    const int32_t count = in.width;
-    const ptrdiff_t step = in.pixelStep;
-    std::array<std::array<Sample, kPart>, 3> pixels;
-    for (int i = 0; i < 3; ++i) {
-        const Sample* source = in.Row(0, i);
-        for (int32_t x = 0; x < count; ++x) pixels[i][x] = source[x * step];
-    }
-    for (int32_t x = 0; x < count; ++x) {
-        const int32_t cell = Sides::Node(pixels[0][x]) * kRedStep +
-                             Sides::Node(pixels[1][x]) * kGreenStep +
-                             Sides::Node(pixels[2][x]) * kBlueStep;
-        const Number red = Sides::Way(pixels[0][x]);
-        const Number green = Sides::Way(pixels[1][x]);
-        const Number blue = Sides::Way(pixels[2][x]);
+// The four nodes between which each colour of a group lies, and their shares in it.
+template <class Sample>
+struct Places {
+    using Number = typename Split<Sample>::Number;
+    std::array<PixelPlane<int32_t>, 4> nodes;
+    std::array<PixelPlane<Number>, 4> shares;
+};
 
-        // Which tetrahedron it is, and the ways from its corner. Written without branches, so that
-        // many pixels are done at once.
-        std::array<int32_t, 4> nodes{kNodes[4][0], kNodes[4][1], kNodes[4][2], kNodes[4][3]};
-        Number first = (red - green - blue + kFull) / 2;
-        Number second = (green - red - blue + kFull) / 2;
-        Number third = (blue - red - green + kFull) / 2;
-        const auto choose = [&](bool isInside, int32_t index, Number fromRed, Number fromGreen,
-                                Number fromBlue) {
-            for (int i = 0; i < 4; ++i) nodes[i] = isInside ? kNodes[index][i] : nodes[i];
-            first = isInside ? fromRed : first;
-            second = isInside ? fromGreen : second;
-            third = isInside ? fromBlue : third;
-        };
-        choose(red + green - blue >= kFull, 3, kFull - red, kFull - green, blue);
-        choose(red + blue - green >= kFull, 2, kFull - red, green, kFull - blue);
-        choose(green + blue - red >= kFull, 1, red, kFull - green, kFull - blue);
-        choose(red + green + blue <= kFull, 0, red, green, blue);
-        for (int i = 0; i < 4; ++i) places.nodes[i][x] = cell + nodes[i];
-        places.shares[0][x] = kFull - first - second - third;
-        places.shares[1][x] = first;
-        places.shares[2][x] = second;
-        places.shares[3][x] = third;
+// A cell of the grid is divided into five tetrahedra: one in the middle and one at each of the four
+// corners that it leaves out. The shares are first worked out for the middle one. If a colour lies
+// outside, the share of one node is negative; then the corner opposite of that node takes its
+// place.
+template <class Sample>
+QM_WIDE_VECTORS void FindPlaces(const PixelGroup<Sample>& source, Places<Sample>& places) {
+    using Sides = Split<Sample>;
+    using Number = typename Sides::Number;
+    constexpr int32_t kLastNode = kRedStep + kGreenStep + kBlueStep;
+    constexpr int32_t kNodes[4] = {kLastNode, kRedStep, kGreenStep, kBlueStep};
+    for (int x = 0; x < kGroupPixels; ++x) {
+        const int32_t cell = Sides::Node(source[0][x]) * kRedStep +
+                             Sides::Node(source[1][x]) * kGreenStep +
+                             Sides::Node(source[2][x]) * kBlueStep;
+        const Number red = Sides::Way(source[0][x]);
+        const Number green = Sides::Way(source[1][x]);
+        const Number blue = Sides::Way(source[2][x]);
+        const Number last = (red + green + blue - Sides::kFullWay) / 2;
+        const Number shares[4] = {last, red - last, green - last, blue - last};
+        const Number outside = std::min(std::min(std::min(shares[0], shares[1]), Number{0}),
+                                        std::min(shares[2], shares[3]));
+        for (int i = 0; i < 4; ++i) {
+            places.nodes[i][x] = cell + (shares[i] < 0 ? kLastNode - kNodes[i] : kNodes[i]);
+            places.shares[i][x] = std::abs(shares[i] + outside);
+        }
     }
 }
 
 // Mixes the colours of the nodes, 8 or 16 bits. The samples of a node are read as one number, with
 // one more that doesn't count.
 template <class Sample>
-QM_WIDE_VECTORS void MixNodes(const ColorGrid<Sample>& grid, const Places<int32_t>& places,
-                              const Rows<Sample>& out) {
+QM_WIDE_VECTORS void MixNodes(const ColorGrid<Sample>& grid, const Places<Sample>& places,
+                              PixelGroup<Sample>& result) {
     using Color = std::conditional_t<sizeof(Sample) == 1, uint32_t, uint64_t>;
     static_assert(std::endian::native == std::endian::little);
     constexpr int kBits = 8 * sizeof(Sample);
     constexpr uint32_t kFullWay = Split<Sample>::kFullWay;
-    const int32_t count = out.width;
-    const ptrdiff_t step = out.pixelStep;
     const Sample* samples = grid.samples.data();
-    std::array<std::array<Color, kPart>, 4> colors;
+    std::array<PixelPlane<Color>, 4> colors;
     for (int i = 0; i < 4; ++i) {
 #pragma GCC unroll 8
-        for (int32_t x = 0; x < count; ++x) {
+        for (int x = 0; x < kGroupPixels; ++x) {
             std::memcpy(&colors[i][x], samples + places.nodes[i][x], sizeof(Color));
         }
     }
     for (int plane = 0; plane < 3; ++plane) {
-        Sample* __restrict destination = out.Row(0, plane);
-        for (int32_t x = 0; x < count; ++x) {
+        for (int x = 0; x < kGroupPixels; ++x) {
             uint32_t sum = 0;
             for (int i = 0; i < 4; ++i) {
                 sum += static_cast<Sample>(colors[i][x] >> plane * kBits) *
                        static_cast<uint32_t>(places.shares[i][x]);
             }
-            destination[x * step] = static_cast<Sample>(sum / kFullWay);
+            result[plane][x] = static_cast<Sample>(sum / kFullWay);
         }
     }
 }
 
 QM_WIDE_VECTORS void MixNodes(const ColorGridDouble& grid, const Places<double>& places,
-                              const Rows<double>& out) {
+                              PixelGroup<double>& result) {
     using Four [[gnu::vector_size(32)]] = double;
-    for (int32_t x = 0; x < out.width; ++x) {
+    for (int x = 0; x < kGroupPixels; ++x) {
         Four sums{};
         for (int i = 0; i < 4; ++i) {
             Four color;
             std::memcpy(&color, grid.samples.data() + places.nodes[i][x], sizeof(color));
             sums += color * places.shares[i][x];
         }
-        for (int i = 0; i < 3; ++i) out.At(x, 0, i) = std::min(std::max(0.0, sums[i]), 1.0);
+        for (int i = 0; i < 3; ++i) result[i][x] = std::min(std::max(0.0, sums[i]), 1.0);
     }
 }
 
@@ -192,14 +163,25 @@ template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out) {
     const int32_t width = std::min(in.width, out.width);
-    Places<typename Split<Sample>::Number> places;
+    const bool isPlanar = in.pixelStep == 1 && out.pixelStep == 1;
+    PixelGroup<Sample> source{};
+    PixelGroup<Sample> result;
+    Places<Sample> places;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        for (int32_t left = 0; left < width; left += kPart) {
-            const int32_t count = std::min(kPart, width - left);
-            FetchAhead(in, row, left + 2 * kPart, kPart);
-            FetchAhead(out, row, left + 2 * kPart, kPart);
-            FindPlaces(CutRow(in, row, left, count), places);
-            MixNodes(grid, places, CutRow(out, row, left, count));
+        for (int32_t x = 0; x < width; x += kGroupPixels) {
+            if constexpr (std::is_integral_v<Sample>) {
+                if (isPlanar) {
+                    x += LookUpInRegisters<Sample>(
+                        grid, {in.Row(row, 0) + x, in.Row(row, 1) + x, in.Row(row, 2) + x},
+                        {out.Row(row, 0) + x, out.Row(row, 1) + x, out.Row(row, 2) + x}, width - x);
+                    if (x >= width) break;
+                }
+            }
+            const int32_t count = std::min(kGroupPixels, width - x);
+            LoadGroup(in, row, x, count, source);
+            FindPlaces(source, places);
+            MixNodes(grid, places, result);
+            StoreGroup(result, out, row, x, count);
         }
     }
 }

@@ -18,8 +18,8 @@ constexpr int kGridColors = kGridNodes * kGridNodes * kGridNodes;
 // largest sample, the others are 8 (8 bits) or 2048 (16 bits) apart; doubles run from 0 to 1.
 template <class Sample>
 struct ColorGrid {
-    // One more than the nodes need, so that loops may read four samples of each node.
-    std::vector<Sample> samples = std::vector<Sample>(size_t{kGridColors} * 3 + 1);
+    // Four more than the nodes need, so that loops may read a little further than they have to.
+    std::vector<Sample> samples = std::vector<Sample>(size_t{kGridColors} * 3 + 4);
 
     // All nodes as one row of pixels, for running the grid through a correction.
     Rows<Sample> AsRow() { return InterleavedRows(samples.data(), kGridColors, 1, 3); }

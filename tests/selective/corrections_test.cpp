@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <memory>
+#include <random>
 
+#include "color/pixel_layout.h"
 #include "platform/base/region.h"
 #include "selective/apply_corrections.h"
 #include "selective/color_grid.h"
@@ -225,6 +228,39 @@ TEST(ColorGrid, InterpolatesInFiveParts) {
         ApplyColorGrid<uint16_t>(grid, row, row);
         EXPECT_EQ(pixel[0], red);
     }
+}
+
+// Planes and single pixels take different ways: many pixels at once, or one after the other.
+template <class Sample>
+void ExpectSameColorsFromPlanes() {
+    std::minstd_rand random(1);
+    ColorGrid<Sample> grid;
+    for (Sample& sample : grid.samples) sample = static_cast<Sample>(random());
+    constexpr int kHighest = std::numeric_limits<Sample>::max();
+    // From smooth tones to colours that have nothing to do with each other, all the way to white.
+    for (const int grain : {kHighest / 100, kHighest / 10, kHighest}) {
+        for (const int32_t width : {1, 63, 64, 700}) {
+            std::vector<Sample> planes(size_t{3} * width);
+            for (size_t i = 0; i < planes.size(); ++i) {
+                const size_t tone = i * kHighest / planes.size() + random() % (grain + 1);
+                planes[i] = static_cast<Sample>(std::min<size_t>(tone, kHighest));
+            }
+            std::vector<Sample> pixels(planes.size());
+            const Rows<Sample> planar = PlanarRows(planes.data(), width, 1, 3);
+            const Rows<Sample> interleaved = InterleavedRows(pixels.data(), width, 1, 3);
+            CopyChannels<Sample>(planar, interleaved);
+            ApplyColorGrid<Sample>(grid, planar, planar);
+            ApplyColorGrid<Sample>(grid, interleaved, interleaved);
+            std::vector<Sample> expected(planes.size());
+            CopyChannels<Sample>(interleaved, PlanarRows(expected.data(), width, 1, 3));
+            EXPECT_EQ(planes, expected) << width << " pixels, grain " << grain;
+        }
+    }
+}
+
+TEST(ColorGrid, SameColorsFromPlanes) {
+    ExpectSameColorsFromPlanes<uint8_t>();
+    ExpectSameColorsFromPlanes<uint16_t>();
 }
 
 TEST(ColorGrid, StandsForACorrection) {
