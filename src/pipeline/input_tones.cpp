@@ -48,14 +48,6 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
 
 }  // namespace
 
-void InvertTones(std::vector<uint8_t>& table, int bits) {
-    if (bits != 1) {
-        std::ranges::reverse(table);
-    } else {
-        for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
-    }
-}
-
 InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor()) {
     ImageJob job = imageJob;
     const int bits = job.frame.bitsPerChannel;
@@ -104,6 +96,7 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
 void InputTones::BuildTables(const ImageJob& job) {
     const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
     const FrameSettings& frame = job.frame;
+    const bool useFilm = !context.negativeFromNikon;
     m_tables.resize(m_channels.size());
     m_isNeutral.resize(m_channels.size());
     const auto build = [&](size_t plane) {
@@ -111,13 +104,13 @@ void InputTones::BuildTables(const ImageJob& job) {
         const ToneChannelBlock& block = frame.toneBlocks[channel];
         std::vector<uint8_t>& table = m_tables[plane];
         if (job.source.isDeep) {
-            table = BuildByteToneTable(block, frame, channel, kLevels, context.negative,
-                                       GetSourceGamma(job), context);
+            table = BuildByteToneTable(block, frame, channel, kLevels, useFilm, GetSourceGamma(job),
+                                       context);
         } else {
-            table = BuildEncodedToneTable(BuildToneTable16(block, frame, channel, kLevels, kLevels,
-                                                           context.negative, 1.0, context));
+            table = BuildEncodedToneTable(
+                BuildToneTable16(block, frame, channel, kLevels, kLevels, useFilm, 1.0, context));
         }
-        if (frame.invert) InvertTones(table, frame.bitsPerChannel);
+        if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(table);
         m_isNeutral[plane] = IsIdentity(table);
     };
     ParallelRows(static_cast<int64_t>(m_tables.size()), [&](int64_t first, int64_t last) {

@@ -15,10 +15,6 @@
 
 namespace qm {
 
-// Turns the tone table of an inverted frame round. Images with half-tones are inverted before their
-// tones are made, line art (`bits` 1) at the end.
-void InvertTones(std::vector<uint8_t>& table, int bits);
-
 class InputTones {
  public:
     explicit InputTones(const ImageJob& job);

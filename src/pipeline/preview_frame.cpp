@@ -7,9 +7,11 @@
 #include "color/color_transform_set.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/session_job.h"
+#include "tone/channel_tables.h"
 #include "tone/contrast_optimisation.h"
 #include "tone/final_tone.h"
 #include "tone/gradation_tables.h"
+#include "tone/table_math.h"
 
 namespace qm {
 namespace {
@@ -177,12 +179,9 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
     const Rows<uint8_t> pixel = PlanarRows(samples.data(), 1, 1, 3);
     Rows<uint8_t> result = pixel;
     result.planes = m_tones->Planes();
-    if (m_picture.IsDeep()) {
-        if (m_gradation[0].empty()) BuildGradation();
-        ApplyGradation(samples);
-    } else {
-        m_tones->ApplyAll<uint8_t, uint8_t>(pixel, result);
-    }
+    if (m_gradation.empty()) BuildGradation();
+    ApplyChannelTables<uint8_t, uint8_t>(m_gradation, pixel, pixel);
+    if (!m_job.IsColor()) m_tones->MakeGrey<uint8_t>(pixel, result);
     std::optional<PixelPlace> at;
     if (place) at = {m_job.frameArea.left + place->x, m_job.frameArea.top + place->y};
     m_corrections->ApplyBeforeSharpening(result);
@@ -195,42 +194,31 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
 }
 
 void PreviewFrame::BuildGradation() {
-    const ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
+    ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
+    // The base has the gamma in force already, and a negative is turned there.
+    context.inputProfileInEffect = true;
     for (int plane = 0; plane < 3; ++plane) {
         const int channel = m_job.IsColor() ? plane + 1 : 0;
-        m_gradation[plane] = BuildFrameGradationTables(m_job.frame.toneBlocks[channel], m_job.frame,
-                                                       channel, 256, context);
-        if (m_job.frame.invert) InvertTones(m_gradation[plane], m_job.frame.bitsPerChannel);
+        m_gradation.push_back(BuildByteToneTable(m_job.frame.toneBlocks[channel], m_job.frame,
+                                                 channel, 256, false, context.gamma, context));
+        if (m_job.frame.invert && m_job.frame.bitsPerChannel == 1) InvertBytes(m_gradation.back());
     }
-}
-
-void PreviewFrame::ApplyGradation(std::array<uint8_t, 3>& samples) const {
-    for (size_t plane = 0; plane < 3; ++plane) {
-        samples[plane] = m_gradation[plane][samples[plane]];
-    }
-    if (m_job.IsColor()) return;
-    m_tones->MakeGrey<uint8_t>(PlanarRows<const uint8_t>(samples.data(), 1, 1, 3),
-                               PlanarRows(samples.data(), 1, 1, 1));
 }
 
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
                        const Rows<uint8_t>& pixels, int32_t firstRow) {
-    if (!picture.IsDeep()) {
-        const Rows<const uint8_t> rows = picture.rows.As<uint8_t>().Part(firstRow, pixels.count);
-        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
-            PackPreviewRows(rows.Part(row, count), pixels.Part(row, count));
-            return true;
-        });
-    }
     const InputTones tones(MakeFrameJob(picture, MakePlainFrame(picture, film)));
-    const Rows<const uint16_t> rows = picture.rows.As<uint16_t>().Part(firstRow, pixels.count);
-    return ForRows(pixels.count, [&](int32_t row, int32_t count) {
-        std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
-        const Rows<uint8_t> work = PlanarRows(samples.data(), picture.Width(), count, 3);
-        const bool isDone = tones.ApplyAll(rows.Part(row, count), work);
-        PackPreviewRows(work, pixels.Part(row, count));
-        return isDone;
-    });
+    const auto render = [&]<class Sample>(const Rows<const Sample>& rows) {
+        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
+            std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
+            const Rows<uint8_t> work = PlanarRows(samples.data(), picture.Width(), count, 3);
+            const bool isDone = tones.ApplyAll(rows.Part(firstRow + row, count), work);
+            PackPreviewRows(work, pixels.Part(row, count));
+            return isDone;
+        });
+    };
+    return picture.IsDeep() ? render(picture.rows.As<uint16_t>())
+                            : render(picture.rows.As<uint8_t>());
 }
 
 bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,

@@ -37,7 +37,6 @@ class PreviewFrame {
     template <class Work, class Sample>
     bool RenderRows(const Rows<const Sample>& picture, const RECT& area, RowBlock& pixels) const;
     bool FinishGrey(const Rows<uint8_t>& rows) const;
-    void ApplyGradation(std::array<uint8_t, 3>& samples) const;
     void BuildGradation();
 
     const PreviewPicture& m_picture;
@@ -45,8 +44,8 @@ class PreviewFrame {
     std::optional<InputTones> m_tones;
     std::optional<PixelCorrections> m_corrections;
     SharpenStage m_sharpen;
-    // For colours that already have the tones that a neutral frame gives deep pictures.
-    std::array<std::vector<uint8_t>, 3> m_gradation;
+    // For colours that already have the tones of a neutral frame, as those of the base.
+    std::vector<std::vector<uint8_t>> m_gradation;
 };
 
 // The pixels as the gradation of frames gets them, from `firstRow` on as many rows as `pixels` has.

@@ -36,6 +36,12 @@ bool AdjustLevels(const PackedDib& base, const PreviewGeometry& geometry,
                   const AutoAdjustOptions& options, FrameSettings& frame) {
     const GeneralSettings& settings = gGeneralSettings;
     const FramePixels place(frame, geometry, settings.autoAutoFrameInset);
+    PackedDib inverted;
+    if (frame.invert) {
+        inverted = DuplicateDib(base);
+        InvertDib(inverted);
+    }
+    const PackedDib& pixels = frame.invert ? inverted : base;
     AutoLevelsInput input;
     input.levelsOnly = options.levelsOnly;
     input.fromCamera = gCurrentImage.isCameraRaw;
@@ -45,10 +51,10 @@ bool AdjustLevels(const PackedDib& base, const PreviewGeometry& geometry,
     input.cast = GetImageTypeFlags(gPreferenceFile, frame.imageType, keepsCast);
     if (options.followsColors) {
         input.measureColor = [&](int low, int high, bool byGreyValue) {
-            return AverageDibColorInRange(base, place, low, high, byGreyValue);
+            return AverageDibColorInRange(pixels, place, low, high, byGreyValue);
         };
     }
-    return ComputeAutoLevels(CountDibHistograms(base, place), input, settings, gPreferenceFile,
+    return ComputeAutoLevels(CountDibHistograms(pixels, place), input, settings, gPreferenceFile,
                              frame);
 }
 

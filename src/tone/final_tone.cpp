@@ -88,14 +88,12 @@ class ChainBuilder {
             table = BuildToneTable16(block, m_job.frame, channel, kLevels, kLevels, useFilm,
                                      m_baseGamma, context);
             if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
-            if (m_job.frame.invert) std::ranges::reverse(table);
         }
         if (!m_chain.tones8.empty()) {
             auto& table = m_chain.tones8[index];
             table = BuildByteToneTable(block, m_job.frame, channel, kLevels, useFilm, m_baseGamma,
                                        context);
             if (m_chain.transform) ApplyInverseInPlace8(table, m_chain.input[index], kLevels);
-            if (m_job.frame.invert) std::ranges::reverse(table);
         }
     }
 

@@ -176,6 +176,7 @@ std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const Fram
     const std::vector<uint16_t> input =
         BuildInputCurve(frame, channel, levels, useFilm, gamma, context);
 
+    const bool inverts = frame.invert != 0 && frame.bitsPerChannel != 1;
     std::vector<uint16_t> table(length);
     for (int32_t i = 0; i < length; ++i) {
         const double position = length > 1 ? static_cast<double>(i) * top / (length - 1) : 0;
@@ -185,7 +186,8 @@ std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const Fram
             const double fraction = position - index;
             value = static_cast<int32_t>(value * (1 - fraction) + input[index + 1] * fraction);
         }
-        table[i] = curve[std::min(value, top)];
+        value = std::min(value, top);
+        table[i] = curve[inverts ? top - value : value];
     }
     return table;
 }

@@ -28,7 +28,8 @@ std::vector<uint8_t> BuildCurveDisplayTable(const ToneChannelBlock& block, int32
 
 // The tone table composed with the gamma curve: `length` entries of `levels` levels.
 // `gammaDivisor` is the gamma that the samples already carry; 0 or less counts as 1. `useFilm`
-// false leaves a negative unturned.
+// false leaves a negative unturned. Where the frame asks for an inverted picture, the curve gets
+// it so; line art is inverted by the caller when it is finished.
 std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const FrameSettings& frame,
                                        int channel, int32_t length, int32_t levels, bool useFilm,
                                        double gammaDivisor, const ToneContext& context);

@@ -23,6 +23,7 @@
 #include "pipeline/session_view.h"
 #include "pipeline/stored_preview.h"
 #include "platform/base/files.h"
+#include "settings/general_preferences.h"
 #include "settings/session_stores.h"
 #include "sharpen/sharpen_patch.h"
 #include "support/data_home.h"
@@ -537,30 +538,49 @@ TEST_F(PreviewTest, MeasuresWhatLiesUnderThePointer) {
     }
 }
 
-TEST_F(PreviewTest, MeasuresInvertedFramesOfEachKind) {
-    const struct {
-        const char* name;
-        int32_t kind;
-        uint8_t bits;
-        uint8_t filter;
-    } cases[] = {{"colour", kColorImageKind, 8, 0},
-                 {"grey", 0, 8, 0},
-                 {"grey through a blue filter", 0, 16, 3},
-                 {"line art", 0, 1, 0}};
+// The base is what the gradation gets, whatever the picture went through before.
+TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
+    const std::vector<Correction> cases{
+        {"inverted", [](FrameSettings& frame) { frame.invert = 1; }},
+        {"negative", [](FrameSettings&) { gGeneralSettings.internalNegative = 1; }},
+        {"inverted negative",
+         [](FrameSettings& frame) { frame.invert = gGeneralSettings.internalNegative = 1; }},
+        {"other gamma", [](FrameSettings&) { gGeneralSettings.generalGammaR = 1.8; }},
+        {"grey", [](FrameSettings& frame) { frame.imageKind = 0; }},
+        {"through a red filter",
+         [](FrameSettings& frame) {
+             frame.imageKind = 0;
+             gGeneralSettings.specialColourFilter = 1;
+         }},
+        {"inverted, through a blue filter",
+         [](FrameSettings& frame) {
+             frame.imageKind = 0;
+             frame.invert = 1;
+             gGeneralSettings.specialColourFilter = 3;
+         }},
+        {"inverted line art",
+         [](FrameSettings& frame) {
+             frame.imageKind = 0;
+             frame.bitsPerChannel = frame.invert = 1;
+         }},
+    };
+    LoadGeneralPreferences({});
+    const GeneralSettings preferences = gGeneralSettings;
     for (const int bits : {8, 16}) {
-        for (const auto& c : cases) {
-            gGeneralSettings = {};
-            gGeneralSettings.specialColourFilter = c.filter;
+        for (const Correction& test : cases) {
+            gGeneralSettings = preferences;
             Open(MakePatches(bits), {200, 200});
-            CurrentFrame().imageKind = c.kind;
-            CurrentFrame().bitsPerChannel = c.bits;
-            CurrentFrame().invert = 1;
+            CurrentFrame().toneBlocks[kRedTone].shadowPoint = 12;
+            test.change(CurrentFrame());
             ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+            ExpectSameLook(test.name);
             for (int patch = 0; patch < kPatches * kPatches; ++patch) {
-                const POINT place{patch % kPatches * 25 + 12, patch / kPatches * 25 + 12};
-                const COLORREF expected = EvaluateFramePipeline(*MeasurePreviewBase(place, 1));
-                EXPECT_NEAR(GetGValue(*MeasurePreviewDisplay(place, 1)), GetGValue(expected), 1)
-                    << bits << " bits, " << c.name << ", patch " << patch;
+                const POINT shown{patch % kPatches * 25 + 12, patch / kPatches * 25 + 12};
+                const COLORREF after = MeasurePreviewDisplay(shown, 3).value();
+                const COLORREF found =
+                    EvaluateFramePipeline(MeasurePreviewBase(shown, 3).value(), shown);
+                EXPECT_NEAR(GetRValue(after), GetRValue(found), 2) << bits << ", " << test.name;
+                EXPECT_NEAR(GetBValue(after), GetBValue(found), 2) << bits << ", " << test.name;
             }
         }
     }

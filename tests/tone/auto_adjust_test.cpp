@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
 #include "pipeline/current_image.h"
@@ -11,6 +13,7 @@
 #include "support/data_home.h"
 #include "support/tiff_fixture.h"
 #include "tone/master_tone_record.h"
+#include "tone/tone_context.h"
 
 namespace qm {
 namespace {
@@ -75,6 +78,24 @@ TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
                     CurrentFrame().toneBlocks[channel].highlightPoint, 2);
     }
     EXPECT_NE(unseen.globalColorValues, (std::array<int16_t, 6>{}));
+}
+
+TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
+    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
+    for (const bool isNegative : {false, true}) {
+        for (const bool isInverted : {false, true}) {
+            gGeneralSettings.internalNegative = isNegative;
+            CurrentFrame().invert = isInverted;
+            ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+            ASSERT_TRUE(ComputeAutoLevels({}));
+            const auto shown = [](int x, int y) { return GetDibRows(PreviewDisplay()).At(x, y); };
+            const bool isTurned = isNegative != isInverted;
+            const ToneChannelBlock& block = CurrentFrame().toneBlocks[kRedTone];
+            // The frame is darkest at its top, in the file.
+            EXPECT_NEAR(shown(60, isTurned ? 127 : 0), block.minimumOutput, 3);
+            EXPECT_NEAR(shown(60, isTurned ? 0 : 127), block.maximumOutput, 3);
+        }
+    }
 }
 
 TEST_F(AutoAdjustTest, GoesBack) {
