@@ -139,8 +139,9 @@ bool ComputeAutoLevels(const AutoAdjustOptions& options) {
 void ComputeAutoSaturation(FrameSettings& frame, bool measure) {
     frame.globalColorValues = {};
     if (!measure || !HasPreview()) return;
-    UpdatePreview(frame);
-    AdjustSaturation(PreviewDisplay(), GetPreviewGeometry(), frame);
+    // The display may show single channels, or the colours of the output.
+    AdjustSaturation(RenderPreviewPicture(CurrentPreviewPicture(), frame), GetPreviewGeometry(),
+                     frame);
 }
 
 void ResetAutoValues() {

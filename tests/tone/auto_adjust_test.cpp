@@ -98,6 +98,18 @@ TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
     }
 }
 
+TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
+    gGeneralSettings.internalAutoSatStrength = 50;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ComputeAutoSaturation(CurrentFrame(), true);
+    const std::array<int16_t, 6> expected = CurrentFrame().globalColorValues;
+    EXPECT_NE(expected, (std::array<int16_t, 6>{}));
+    SetPreviewColors({.plates = {.rgb = 1}});
+    ComputeAutoSaturation(CurrentFrame(), true);
+    SetPreviewColors({});
+    EXPECT_EQ(CurrentFrame().globalColorValues, expected);
+}
+
 TEST_F(AutoAdjustTest, GoesBack) {
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     gGeneralSettings.autoContrast = 1;
