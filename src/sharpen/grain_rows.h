@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "pipeline/rows.h"
-#include "sharpen/sharpen_settings.h"
 
 namespace qm {
 

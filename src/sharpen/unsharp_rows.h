@@ -28,7 +28,6 @@ class UnsharpMask {
                    int32_t outRow, Scratch& scratch) const;
 
  private:
-    void FindChanges(int32_t width, Scratch& scratch) const;
     void SoftenProtected(const Rows<const Sample>& in, int32_t row, const Rows<Sample>& out,
                          int32_t outRow, const Scratch& scratch) const;
     int LimitOvershoot(int value, int lowest, int highest) const;
