@@ -1,6 +1,8 @@
 #include "selective/selective_color_stage.h"
 
 #include <algorithm>
+#include <mutex>
+#include <set>
 #include <span>
 
 #include "base/text_cut.h"
@@ -12,10 +14,19 @@
 namespace qm {
 namespace {
 
+// Previews come here with every move of a slider, so each mask is reported once.
+void ReportMissingMask(const std::string& name) {
+    static std::mutex mutex;
+    static std::set<std::string> reported;
+    const std::lock_guard lock(mutex);
+    if (!reported.insert(name).second) return;
+    GetErrorLog().WriteErrorLog("Selective colour: reading the mask \"" + name + "\" failed");
+}
+
 LayerMask FindMask(const ImageJob& job, const std::string& name) {
     const auto found = job.masks.find(name);
     if (found == job.masks.end()) {
-        GetErrorLog().WriteErrorLog("Selective colour: reading the mask \"" + name + "\" failed");
+        ReportMissingMask(name);
         return {};
     }
     // The width of the soft edge is set in inches.
