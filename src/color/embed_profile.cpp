@@ -1,6 +1,5 @@
 #include "color/embed_profile.h"
 
-#include "base/byte_fields.h"
 #include "base/file_names.h"
 #include "base/text_cut.h"
 #include "color/color_transform_set.h"
@@ -107,11 +106,7 @@ std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
     const ColorProfile profile = AssignEmbedProfile(settings, context, useImageProfile);
     std::vector<uint8_t> bytes = profile.GetProfileBytes();
     if (!IccProfile::Parse(bytes)) return {};
-    // Other programs know camera profiles only as ordinary input profiles.
-    constexpr size_t kClassOffset = 12;
-    if (ReadField<uint32_t>(bytes, kClassOffset, std::endian::big) == kCameraClass) {
-        WriteField(std::span(bytes), kClassOffset, kInputClass, std::endian::big);
-    }
+    ReplaceCameraClass(bytes);
     return bytes;
 }
 

@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t kHeaderSize = 128;
 constexpr size_t kTagSize = 12;
+constexpr uint32_t kMostElements = 100;  // real profiles have 20; the library takes no more either
 constexpr uint32_t kProfileMark = IccSignature("acsp");
 
 // Text in 16-bit units, as newer profiles keep it.
@@ -62,33 +63,35 @@ std::shared_ptr<const IccProfile> IccProfile::Parse(std::span<const uint8_t> byt
 
     reader.Seek(kHeaderSize);
     const uint32_t count = reader.Read<uint32_t>();
-    if (reader.Failed() || count > reader.Left() / kTagSize) return nullptr;
+    if (reader.Failed() || count > kMostElements) return nullptr;
+    const auto block = std::make_shared<const std::vector<uint8_t>>(bytes.begin(), bytes.end());
     for (uint32_t i = 0; i < count; ++i) {
         const uint32_t signature = reader.Read<uint32_t>();
         const uint32_t offset = reader.Read<uint32_t>();
         const uint32_t size = reader.Read<uint32_t>();
         if (offset > bytes.size() || size > bytes.size() - offset) return nullptr;
-        const auto element = bytes.subspan(offset, size);
-        profile->SetElement(signature, {element.begin(), element.end()});
+        profile->SetElement({signature, std::span(*block).subspan(offset, size), block});
     }
-    return profile;
+    return reader.Failed() ? nullptr : profile;
 }
 
 std::span<const uint8_t> IccProfile::GetElement(uint32_t signature) const {
-    for (const auto& [key, bytes] : m_elements) {
-        if (key == signature) return bytes;
-    }
-    return {};
+    const auto element = std::ranges::find(m_elements, signature, &Element::signature);
+    return element != m_elements.end() ? element->bytes : std::span<const uint8_t>();
 }
 
 void IccProfile::SetElement(uint32_t signature, std::vector<uint8_t> bytes) {
-    for (auto& [key, old] : m_elements) {
-        if (key == signature) {
-            old = std::move(bytes);
-            return;
-        }
+    const auto block = std::make_shared<const std::vector<uint8_t>>(std::move(bytes));
+    SetElement({signature, *block, block});
+}
+
+void IccProfile::SetElement(Element element) {
+    const auto old = std::ranges::find(m_elements, element.signature, &Element::signature);
+    if (old != m_elements.end()) {
+        *old = std::move(element);
+    } else {
+        m_elements.push_back(std::move(element));
     }
-    m_elements.emplace_back(signature, std::move(bytes));
 }
 
 std::string IccProfile::GetDescription() const {
@@ -134,16 +137,22 @@ std::vector<uint8_t> IccProfile::Serialize() const {
     AppendField(bytes, static_cast<uint32_t>(m_elements.size()), kBig);
     size_t tag = bytes.size();
     bytes.resize(tag + m_elements.size() * kTagSize);
-    for (const auto& [signature, element] : m_elements) {
-        WriteField(std::span(bytes), tag, signature, kBig);
+    for (const Element& element : m_elements) {
+        WriteField(std::span(bytes), tag, element.signature, kBig);
         WriteField(std::span(bytes), tag + 4, static_cast<uint32_t>(bytes.size()), kBig);
-        WriteField(std::span(bytes), tag + 8, static_cast<uint32_t>(element.size()), kBig);
+        WriteField(std::span(bytes), tag + 8, static_cast<uint32_t>(element.bytes.size()), kBig);
         tag += kTagSize;
-        AppendBytes(bytes, element);
+        AppendBytes(bytes, element.bytes);
         bytes.resize((bytes.size() + 3) / 4 * 4);
     }
     WriteField(std::span(bytes), 0, static_cast<uint32_t>(bytes.size()), kBig);
     return bytes;
+}
+
+void ReplaceCameraClass(std::span<uint8_t> profile) {
+    constexpr size_t kClassOffset = 12;
+    if (ReadField<uint32_t>(profile, kClassOffset, std::endian::big) == kCameraClass)
+        WriteField(profile, kClassOffset, kInputClass, std::endian::big);
 }
 
 }  // namespace qm

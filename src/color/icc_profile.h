@@ -63,7 +63,19 @@ class IccProfile {
     std::vector<uint8_t> Serialize() const;
 
  private:
-    std::vector<std::pair<uint32_t, std::vector<uint8_t>>> m_elements;
+    struct Element {
+        uint32_t signature;
+        std::span<const uint8_t> bytes;  // in `block`
+        // Elements of a file share one block: they may lie over each other there.
+        std::shared_ptr<const std::vector<uint8_t>> block;
+    };
+    void SetElement(Element element);
+
+    std::vector<Element> m_elements;
 };
+
+// Makes an ordinary input profile of a camera profile: other programs know only those. The bytes
+// are those of a whole profile.
+void ReplaceCameraClass(std::span<uint8_t> profile);
 
 }  // namespace qm

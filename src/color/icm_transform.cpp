@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <string_view>
 #include <vector>
 
+#include "base/byte_fields.h"
 #include "base/vector_code.h"
 #include "color/color_pipeline.h"
 #include "color/pixel_layout.h"
@@ -23,19 +25,25 @@ struct ProfileCloser {
 };
 using OpenProfile = std::unique_ptr<void, ProfileCloser>;
 
+// Profiles may bring chains of floating-point steps beside their usual tables. Hardly any does, and
+// the library would work for hours on a forged one. By another name it doesn't find them.
+void HideFloatChains(std::span<uint8_t> profile) {
+    constexpr size_t kFirstTag = 132;
+    constexpr size_t kTagSize = 12;
+    const uint32_t count = ReadField<uint32_t>(profile, 128, std::endian::big).value_or(0);
+    for (size_t i = 0; i < count; ++i) {
+        const std::span<uint8_t> tag = profile.subspan(kFirstTag + i * kTagSize, kTagSize);
+        const std::string_view name(reinterpret_cast<const char*>(tag.data()), 3);
+        if (name == "D2B" || name == "B2D") tag[0] = 'x';
+    }
+}
+
 // Null when the bytes aren't a usable profile.
 OpenProfile OpenForTransform(cmsContext context, const ColorProfile& location) {
-    const auto profile = location.Open();
-    if (!profile) return nullptr;
-    std::vector<uint8_t> bytes;
-    if (profile->header.deviceClass == kCameraClass) {
-        // The library knows camera profiles only as ordinary input profiles.
-        IccProfile copy = *profile;
-        copy.header.deviceClass = kInputClass;
-        bytes = copy.Serialize();
-    } else {
-        bytes = location.GetProfileBytes();
-    }
+    std::vector<uint8_t> bytes = location.GetProfileBytes();
+    if (!IccProfile::Parse(bytes)) return nullptr;
+    ReplaceCameraClass(bytes);
+    HideFloatChains(bytes);
     return OpenProfile(cmsOpenProfileFromMemTHR(context, bytes.data(),
                                                 static_cast<cmsUInt32Number>(bytes.size())));
 }

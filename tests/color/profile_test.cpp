@@ -218,6 +218,42 @@ TEST(IccProfile, SurvivesDamage) {
     }
 }
 
+// Many elements over the same bytes would fill the memory, many steps in one would never end.
+TEST(IccProfile, SurvivesForgedCounts) {
+    constexpr auto kBig = std::endian::big;
+    constexpr uint32_t kSize = 1 << 20;
+    std::vector<uint8_t> crowded = BuildRgbProfile("crowded", {}).Serialize();
+    crowded.resize(kSize);
+    constexpr uint32_t kElements = (kSize - 132) / 12;
+    WriteField(std::span(crowded), 128, kElements, kBig);
+    for (uint32_t i = 0; i < kElements; ++i) {
+        const size_t tag = 132 + size_t{12} * i;
+        WriteField(std::span(crowded), tag, i, kBig);
+        WriteField(std::span(crowded), tag + 4, uint32_t{0}, kBig);
+        WriteField(std::span(crowded), tag + 8, kSize, kBig);
+    }
+    EXPECT_FALSE(IccProfile::Parse(crowded));
+
+    // A chain of floating-point steps that are all the same set of three curves.
+    constexpr uint32_t kSteps = 100000;
+    std::vector<uint8_t> chain;
+    const auto append = [&](std::string_view type, std::initializer_list<uint32_t> fields) {
+        chain.insert(chain.end(), type.begin(), type.end());
+        for (const uint32_t field : fields) AppendField(chain, field, kBig);
+    };
+    append("mpet", {0, 0x30003, kSteps});
+    for (uint32_t i = 0; i < kSteps; ++i) append("", {16 + 8 * kSteps, 76});
+    append("cvst", {0, 0x30003, 36, 40, 36, 40, 36, 40});
+    append("curf", {0, 0x10000});
+    append("parf", {0, 0, 0x3F800000, 0x3F800000, 0, 0});  // (1 x + 0) ^ 1 + 0
+    IccProfile profile = BuildRgbProfile("long", {});
+    profile.header.version = 0x04300000;
+    profile.SetElement(IccSignature("D2B0"), chain);
+    const ColorProfile endless(std::make_shared<const std::vector<uint8_t>>(profile.Serialize()));
+    EXPECT_TRUE(CreateIcmTransform(endless, GetStandardProfile(StandardSpace::kSrgb), kPerceptual))
+        << "its curves and colorants serve as well";
+}
+
 // A curve of a negative base gives values that are no numbers.
 TEST(IccProfile, SurvivesCurvesWithoutValues) {
     IccProfile profile = BuildRgbProfile("odd", {});
