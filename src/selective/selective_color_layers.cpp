@@ -90,6 +90,10 @@ bool SelectiveColorLayerList::SwapNeedsRefresh(int a, int b, const RECT& imageRe
 
 void SelectiveColorLayerList::SaveLayers() {
     PackCurrent();
+    StoreLayers();
+}
+
+void SelectiveColorLayerList::StoreLayers() {
     m_frame.colorLayerCount = static_cast<int16_t>(GetCount());
     m_frame.colorLayerCurrent = static_cast<int16_t>(m_current);
     std::ranges::copy(m_layers, m_frame.colorLayers.begin());
@@ -99,7 +103,7 @@ void SelectiveColorLayerList::RestoreLayers() {
     m_layers = m_backup;
     m_current = m_backupCurrent;
     UnpackCurrent();
-    SaveLayers();
+    StoreLayers();
 }
 
 void SelectiveColorLayerList::PackCurrent() {

@@ -45,6 +45,7 @@ class SelectiveColorLayerList {
     bool MoveCurrent(int step);
     void PackCurrent();
     void UnpackCurrent();
+    void StoreLayers();
 
     FrameSettings& m_frame;
     std::vector<SelectiveColorLayer> m_layers;

@@ -51,6 +51,7 @@ TEST(SelectiveColorLayerList, RepairsStoredCounts) {
 
 TEST(SelectiveColorLayerList, EditsThroughTheWorkingFields) {
     FrameSettings frame = MakeFrame(3, 2);
+    frame.colorLayers[1].enabled = 0;  // editing a layer switches it on
     const FrameSettings before = frame;
     SelectiveColorLayerList list(frame);
     EXPECT_EQ(frame.sixColorTable[3], 2);
