@@ -1,6 +1,6 @@
 // `PixelCorrections` runs rows in the tones of their frame through all corrections that look at one
 // pixel at a time: input colours, saturation, the global saturation of hues, selective layers. The
-// final image and the preview use it, with sharpening in between.
+// final image and the preview use it. Sharpening comes in between, unless contrast is optimised.
 #pragma once
 
 #include <cstdint>
