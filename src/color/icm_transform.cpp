@@ -150,6 +150,27 @@ template bool IcmTransform::TranslateIcmBits(const Rows<const uint16_t>&,
 template bool IcmTransform::TranslateIcmBits(const Rows<const uint16_t>&,
                                              const Rows<uint16_t>&) const;
 
+template <class Sample>
+bool ConvertColors(const IcmTransform& transform, const Rows<Sample>& rows) {
+    Rows<Sample> from = rows;
+    Rows<Sample> to = rows;
+    from.planes = transform.SourcePlanes();
+    to.planes = transform.DestinationPlanes();
+    if (from.planes > rows.planes || to.planes > rows.planes ||
+        !transform.TranslateIcmBits<Sample, Sample>(from, to)) {
+        return false;
+    }
+    if (to.planes > 1 || rows.planes == 1) return true;
+    Rows<Sample> others = rows;
+    others.data += rows.planeStep;
+    to.planes = others.planes = rows.planes - 1;
+    to.planeStep = 0;
+    CopyChannels<Sample>(to, others);
+    return true;
+}
+template bool ConvertColors(const IcmTransform&, const Rows<uint8_t>&);
+template bool ConvertColors(const IcmTransform&, const Rows<uint16_t>&);
+
 std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& source,
                                                        const ColorProfile& destination,
                                                        int32_t intent) {

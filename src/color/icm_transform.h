@@ -56,6 +56,11 @@ class IcmTransform {
     std::unique_ptr<State> m_state;
 };
 
+// Converts rows of three planes in place. Grey is read from the first plane, and fills all three.
+// False as above.
+template <class Sample>
+bool ConvertColors(const IcmTransform& transform, const Rows<Sample>& rows);
+
 // Null when a profile can't be read or there is no way between the two. `intent` is a
 // RenderingIntent.
 std::shared_ptr<const IcmTransform> CreateIcmTransform(const ColorProfile& source,

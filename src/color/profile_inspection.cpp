@@ -29,6 +29,19 @@ double FitGamma(std::span<const uint8_t> entries) {
 
 }  // namespace
 
+bool DescribesPicture(const IccProfile& profile, int channels) {
+    switch (profile.header.colorSpace) {
+        case kRgbSpace:
+            return channels == 1 || channels == 3;
+        case kGraySpace:
+            return channels == 1;
+        case kCmykSpace:
+            return channels == 4;
+        default:
+            return false;
+    }
+}
+
 std::optional<float> GetProfileGamma(const IccProfile& profile) {
     if (profile.GetDescription().starts_with("sRGB")) return 2.2f;
     FieldReader reader(profile.GetElement(IccSignature("gTRC")), std::endian::big);

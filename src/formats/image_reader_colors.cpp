@@ -1,5 +1,6 @@
 // The colour profile of a picture, and matching its rows to the working colours.
 #include "color/color_profile.h"
+#include "color/profile_inspection.h"
 #include "color/standard_profiles.h"
 #include "formats/image_reader.h"
 #include "formats/reader_colors.h"
@@ -31,12 +32,15 @@ template void ImageReader::ApplyInputColorMatching(const Rows<uint16_t>&);
 std::shared_ptr<const IcmTransform> ImageReader::BuildProfileTransform() {
     const ReaderColors& colors = Colors();
     if (colors.inputMode != kEmbeddedInput) return nullptr;
-    const std::vector<uint8_t> profile = CopyEmbeddedProfile();
+    std::vector<uint8_t> profile = CopyEmbeddedProfile();
     if (profile.empty() || colors.workingProfile.empty()) return nullptr;
+    const auto parsed = IccProfile::Parse(profile);
+    if (!parsed || !DescribesPicture(*parsed, 3)) return nullptr;
     const ColorProfile working(colors.workingProfile);
     if (working.GetProfileBytes() == profile) return nullptr;  // nothing to do
-    return CreateIcmTransform(ColorProfile(std::make_shared<const std::vector<uint8_t>>(profile)),
-                              working, colors.renderingIntent);
+    return CreateIcmTransform(
+        ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile))), working,
+        colors.renderingIntent);
 }
 
 std::vector<uint8_t> ImageReader::CopyEmbeddedProfile() {

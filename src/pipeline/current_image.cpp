@@ -8,6 +8,7 @@
 
 #include "base/alerts.h"
 #include "base/file_names.h"
+#include "color/profile_inspection.h"
 #include "formats/image_reader.h"
 #include "frames/device_file_names.h"
 #include "frames/frame_source.h"
@@ -20,6 +21,7 @@
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "settings/general_settings.h"
+#include "support/error_log.h"
 
 namespace qm {
 namespace {
@@ -58,6 +60,19 @@ std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInf
     return info.info;
 }
 
+// Not valid when the picture has none. One that is damaged or belongs to other colours counts as
+// missing.
+ColorProfile ReadProfile(ImageReader& reader, int channels) {
+    std::vector<uint8_t> bytes = reader.CopyEmbeddedProfile();
+    if (bytes.empty()) return {};
+    const auto profile = IccProfile::Parse(bytes);
+    if (!profile || !DescribesPicture(*profile, channels)) {
+        GetErrorLog().WriteErrorLog("CurrentImage ReadProfile failed: " + reader.Path());
+        return {};
+    }
+    return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+}
+
 }  // namespace
 
 CurrentImage gCurrentImage;
@@ -80,10 +95,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     found.isCameraRaw = reader->IsCameraRaw();
     found.infraredChannelCode = reader->GetStoredScan().companionMarker;
     found.hasInfrared = found.infraredChannelCode != 0;
-    if (std::vector<uint8_t> profile = reader->CopyEmbeddedProfile(); !profile.empty()) {
-        found.profile.embedded.SetMemory(
-            std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
-    }
+    found.profile.embedded = ReadProfile(*reader, info.channels);
     if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {
         if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())
             found.transferFunction = std::make_shared<const std::vector<uint16_t>>(values);

@@ -68,6 +68,9 @@ struct ImageJob {
     // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
     // to be used.
     std::shared_ptr<const IcmTransform> assignedTransform;
+    // From the working space to that of grey images, when `assignedTransform` doesn't lead there:
+    // the person's mixture of grey is made of working colours.
+    std::shared_ptr<const IcmTransform> greyTransform;
     std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
     // For large work files; private to this session.
     std::string temporaryFolder;

@@ -16,16 +16,19 @@ namespace {
 
 void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
                    const GeneralSettings& settings) {
-    const auto transformTo = [&](const auto& destination) {
+    const auto makeTransform = [&](const ColorProfile& source, const ColorProfile& destination) {
         auto transform = std::make_shared<ProfileTransform>();
-        transform->SetSource(profile);
-        transform->SetDestination(ColorProfile(LoadText(destination)));
+        transform->SetSource(source);
+        transform->SetDestination(destination);
         transform->SetIntent(settings.cmsRenderingIntent);
         return transform;
     };
+    const ColorProfile working(LoadText(settings.cmsProfileInternal));
+    const ColorProfile grey(LoadText(settings.cmsProfileGrey));
     gCurrentImage.profile.kind = kind;
-    gCurrentImage.profile.transform = transformTo(settings.cmsProfileInternal);
-    gCurrentImage.profile.greyTransform = transformTo(settings.cmsProfileGrey);
+    gCurrentImage.profile.transform = makeTransform(profile, working);
+    gCurrentImage.profile.greyTransform = makeTransform(profile, grey);
+    gCurrentImage.profile.workingToGrey = makeTransform(working, grey);
 }
 
 ColorProfile GetInputProfile() { return ColorProfile(LoadText(gGeneralSettings.cmsProfileScanR)); }
@@ -69,6 +72,14 @@ std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {
     const auto& transform = gCurrentImage.profile.greyTransform;
     if (!transform || !transform->IsValid()) return GetAssignedProfileTransform();
     return transform->GetForwardTransform();
+}
+
+std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    if (!profile.greyTransform || !profile.greyTransform->IsValid()) return nullptr;
+    const auto transform = profile.workingToGrey->GetForwardTransform();
+    const bool isGrey = transform && transform->DestinationPlanes() == 1;
+    return isGrey ? transform : nullptr;
 }
 
 bool WriteCurrentImageXml() {

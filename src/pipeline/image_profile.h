@@ -22,8 +22,9 @@ struct ImageProfileAssignment {
     ImageProfileKind kind = ImageProfileKind::kNone;
     // From the assigned profile to the working space; null before an image is open.
     std::shared_ptr<const ProfileTransform> transform;
-    // To the profile of grey images.
+    // To the profile of grey images, from the assigned profile and from the working space.
     std::shared_ptr<const ProfileTransform> greyTransform;
+    std::shared_ptr<const ProfileTransform> workingToGrey;
 };
 
 // Assigns what the preferences ask for to the current image.
@@ -34,6 +35,9 @@ void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind)
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
+// From working colours to that profile; null for pictures without a profile of their own, whose
+// grey is taken as it is.
+std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();
 
 // "CurrentImage.xml" in the preferences folder. Reading answers whether it told about the current
 // image.

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/parallel.h"
+#include "color/pixel_layout.h"
+#include "pipeline/pixel_corrections.h"
 #include "tone/channel_tables.h"
 #include "tone/final_tone.h"
 #include "tone/gamma_tables.h"
@@ -68,6 +70,7 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
         }
         job.frame.imageKind = kColorImageKind;
         if (!m_greyConversion->IsActive()) m_greySource = static_cast<GreySource>(filter);
+        ChooseGreyColors(job);
     }
     // A negative's colours are turned by its film curves, which know no input profile.
     if (isNegative) job.settings.cmsInputToInternal = 1;
@@ -91,6 +94,16 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     } else if (!job.source.isDeep || bits != 16) {
         BuildTables(job);
     }
+}
+
+// Grey that gets a profile must have its tones.
+void InputTones::ChooseGreyColors(const ImageJob& job) {
+    if (job.settings.internalNegative || job.purpose == ImagePurpose::Print || IsUnprocessed(job))
+        return;
+    m_greyTransform = job.greyTransform;
+    const bool leadsToGrey = m_greyTransform || (job.assignedTransform &&
+                                                 job.assignedTransform->DestinationPlanes() == 1);
+    if (!job.source.isDeep && leadsToGrey) m_colorTransform = job.assignedTransform;
 }
 
 void InputTones::BuildTables(const ImageJob& job) {
@@ -128,6 +141,16 @@ void InputTones::ApplyTables(const Rows<uint8_t>& rows) const {
     }
 }
 
+template <class Sample>
+void InputTones::MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const {
+    ConvertRgbLinesToGray(color, m_greySource, *m_greyConversion, grey);
+    if (!m_greyTransform) return;
+    Rows<Sample> equalColors = grey;
+    equalColors.planes = 3;
+    equalColors.planeStep = 0;
+    m_greyTransform->TranslateIcmBits<Sample, Sample>(equalColors, grey);
+}
+
 template <class In, class Out>
 bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
     std::vector<Out> samples;
@@ -143,6 +166,13 @@ bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
     }
     if constexpr (sizeof(In) == sizeof(Out)) {
         if (samples.empty()) toned = in;
+        if (m_colorTransform) {
+            samples.resize(size_t{3} * in.width * in.count);
+            const Rows<Out> work = PlanarRows(samples.data(), in.width, in.count, 3);
+            CopyChannels<Out>(in, work);
+            if (!ConvertColors(*m_colorTransform, work)) return false;
+            toned = work;
+        }
     }
     if (!toned.data) return false;
     MakeGrey(toned, out);
@@ -163,8 +193,7 @@ bool InputTones::ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const 
         std::vector<uint8_t> samples(size_t{3} * in.width * in.count);
         const Rows<uint8_t> toned = PlanarRows(samples.data(), in.width, in.count, 3);
         if (!ApplyChannelTables<In, uint8_t>(m_tables, channels, toned)) return false;
-        MakeGrey<uint8_t>(toned, out);
-        return true;
+        return Convert<uint8_t, uint8_t>(toned, out);
     }
 }
 

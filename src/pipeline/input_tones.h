@@ -32,7 +32,8 @@ class InputTones {
     const std::vector<std::vector<uint8_t>>& Tables() const { return m_tables; }
     void ApplyTables(const Rows<uint8_t>& rows) const;
 
-    // Rows are independent of each other. False when the conversion fails.
+    // Rows are independent of each other. False when the conversion fails. Makes grey also of 8-bit
+    // colours of a deep picture that have the tones of the frame.
     template <class In, class Out>
     bool Convert(const Rows<const In>& in, const Rows<Out>& out) const;
 
@@ -41,19 +42,19 @@ class InputTones {
     template <class In, class Out>
     bool ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const;
 
-    // Of three planes; the only step that a grey frame needs for colours that have its tones.
-    template <class Sample>
-    void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const {
-        ConvertRgbLinesToGray(color, m_greySource, *m_greyConversion, grey);
-    }
-
  private:
+    void ChooseGreyColors(const ImageJob& job);
     void BuildTables(const ImageJob& job);
+    template <class Sample>
+    void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const;
 
     const bool m_isGrey;
     bool m_greyFromColor = false;
     GreySource m_greySource = GreySource::AllColors;
     std::shared_ptr<const GreyConversion> m_greyConversion;
+    // For 8-bit pictures before grey is made of them; deep ones are matched with their tones.
+    std::shared_ptr<const IcmTransform> m_colorTransform;
+    std::shared_ptr<const IcmTransform> m_greyTransform;  // for grey that was made
     std::vector<int> m_channels;
     std::optional<ToneChain> m_deepTones;
     std::vector<std::vector<uint8_t>> m_tables;

@@ -51,9 +51,7 @@ bool PixelCorrections::ApplyBeforeSharpening(const Rows<Sample>& rows) const {
     if constexpr (sizeof(Sample) == 2) {
         if (!m_gammaTable.empty()) ApplyGammaTable16(m_gammaTable, rows, rows);
     }
-    if (m_inputTransform && !m_inputTransform->TranslateIcmBits<Sample, Sample>(rows, rows)) {
-        return false;
-    }
+    if (m_inputTransform && !ConvertColors(*m_inputTransform, rows)) return false;
     if (m_saturation) ApplyColorMatrix<Sample>(*m_saturation, rows, rows);
     return true;
 }

@@ -181,7 +181,7 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
     result.planes = m_tones->Planes();
     if (m_gradation.empty()) BuildGradation();
     ApplyChannelTables<uint8_t, uint8_t>(m_gradation, pixel, pixel);
-    if (!m_job.IsColor()) m_tones->MakeGrey<uint8_t>(pixel, result);
+    if (!m_job.IsColor()) m_tones->Convert<uint8_t, uint8_t>(pixel, result);
     std::optional<PixelPlace> at;
     if (place) at = {m_job.frameArea.left + place->x, m_job.frameArea.top + place->y};
     m_corrections->ApplyBeforeSharpening(result);

@@ -88,8 +88,12 @@ void AssignColors(ImageJob& job) {
     SetupColorTransforms();
     job.transforms = CurrentColorTransforms();
     job.greyConversion = CurrentGreyConversion();
+    const bool mixesGrey = !job.IsColor() && job.source.info.info.channels > 1 &&
+                           (job.settings.specialColourFilter != 0 ||
+                            (job.greyConversion != nullptr && job.greyConversion->IsActive()));
     job.assignedTransform =
-        job.IsColor() ? GetAssignedProfileTransform() : GetAssignedGreyTransform();
+        job.IsColor() || mixesGrey ? GetAssignedProfileTransform() : GetAssignedGreyTransform();
+    if (mixesGrey) job.greyTransform = GetWorkingToGreyTransform();
 
     // The image keeps its colours when the person wants that, and when its profile changes nothing.
     // Without this the input profile of the preferences would step in.

@@ -49,20 +49,7 @@ bool ToneChain::Convert(const Rows<uint16_t>& rows) const {
         ApplyGrid(rows);
         return true;
     }
-    Rows<uint16_t> from = rows;
-    Rows<uint16_t> to = rows;
-    from.planes = transform->SourcePlanes();
-    to.planes = transform->DestinationPlanes();
-    if (from.planes > 3 || to.planes > 3 ||
-        !transform->TranslateIcmBits<uint16_t, uint16_t>(from, to)) {
-        return false;
-    }
-    for (int plane = 1; to.planes == 1 && plane < 3; ++plane) {
-        for (int32_t y = 0; y < rows.count; ++y) {
-            std::copy_n(rows.Row(y), rows.width, rows.Row(y, plane));
-        }
-    }
-    return true;
+    return ConvertColors(*transform, rows);
 }
 
 template <class Out>

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "base/text_cut.h"
+#include "color/icc_elements.h"
+#include "color/profile_writer.h"
 #include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
 #include "frames/selection_masks.h"
@@ -11,6 +15,7 @@
 #include "pipeline/resolution_steps.h"
 #include "pipeline/tagged_picture.h"
 #include "platform/base/region.h"
+#include "selective/grey_conversion.h"
 #include "settings/general_preferences.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
@@ -43,6 +48,19 @@ class SessionJobTest : public testing::Test {
         InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         frame.scaleX = frame.scaleY = percent;
         return frame;
+    }
+
+    // The whole picture that is open.
+    static RowBlock MakeImage(int imageKind, int bits) {
+        FrameSettings frame = WholeFrame();
+        frame.imageKind = static_cast<uint8_t>(imageKind);
+        frame.bitsPerChannel = static_cast<uint8_t>(bits);
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        FinalImage image(job);
+        RowBlock rows;
+        EXPECT_EQ(image.Start(), "");
+        EXPECT_EQ(image.Read(job.outputHeight, rows), "");
+        return rows;
     }
 
     test::DataHome m_home;
@@ -215,6 +233,79 @@ TEST_F(SessionJobTest, TakesTheTransferFunctionOfScansAlone) {
     }
 }
 
+TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
+    const auto makeRgb = [](float gamma) {
+        return BuildRgbProfile("RGB", {.gamma = gamma}).Serialize();
+    };
+    const auto makeGrey = [](double gamma) {
+        IccProfile profile;
+        profile.header.deviceClass = kDisplayClass;
+        profile.header.colorSpace = kGraySpace;
+        profile.header.connectionSpace = kXyzSpace;
+        profile.SetElement(IccSignature("wtpt"), BuildXyzElement(kD50White));
+        profile.SetElement(IccSignature("kTRC"), BuildGammaElement(gamma));
+        return profile.Serialize();
+    };
+    const auto save = [&](const char* name, const std::vector<uint8_t>& profile) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, profile);
+        return path;
+    };
+    const std::vector<uint8_t> rgb = makeRgb(1.5f);
+    const std::vector<uint8_t> grey = makeGrey(1.5);
+    std::vector<uint8_t> damaged = rgb;
+    damaged.resize(200);
+    StoreText(gGeneralSettings.cmsProfileInternal, save("working.icc", makeRgb(2)));
+    StoreText(gGeneralSettings.cmsProfileGrey, save("grey.icc", makeGrey(1)));
+
+    constexpr int kGreyKind = 0;
+    const struct {
+        const char* name;
+        int channels;
+        const std::vector<uint8_t>& profile;
+        int imageKind;
+        double gamma;  // between the levels of the picture and those of the image
+        bool isRedAlone = false;
+    } cases[] = {
+        {"colour", 3, rgb, kColorImageKind, 1.5 / 2},
+        {"colour of a grey picture", 1, grey, kColorImageKind, 1.5 / 2},
+        {"colour with a profile for grey", 3, grey, kColorImageKind, 1},
+        {"colour with a profile for Lab", 3, *GetLabProfile().GetMemory(), kColorImageKind, 1},
+        {"colour with a damaged profile", 3, damaged, kColorImageKind, 1},
+        {"grey", 1, grey, kGreyKind, 1.5},
+        {"grey of a colour picture", 3, rgb, kGreyKind, 1.5},
+        {"grey of its red", 3, rgb, kGreyKind, 1.5, true},
+    };
+    for (const auto& c : cases) {
+        gGreyConversionSettings = {};
+        if (c.isRedAlone) {
+            gGreyConversionSettings.mode = kWeightedGrey;
+            gGreyConversionSettings.weights = {1, 0, 0};
+        }
+        PrepareGreyConversion();
+        for (const int bits : {8, 16}) {
+            test::TestPicture picture(4, 4, c.channels, bits);
+            const int full = bits == 8 ? 255 : 65535;
+            std::ranges::fill(picture.samples, full / 2);
+            for (size_t i = 0; c.isRedAlone && i < picture.samples.size(); ++i) {
+                if (i % 3 != 0) picture.samples[i] = 0;
+            }
+            picture.profile = c.profile;
+            const std::string path = m_home.Folder().File("tagged.tif");
+            test::WriteTiff(path, picture);
+            ASSERT_TRUE(SourceOpenImage(path, false));
+            const RowBlock rows = MakeImage(c.imageKind, bits);
+            ASSERT_EQ(rows.Count(), 4) << c.name;
+            const int level =
+                bits == 8 ? rows.As<uint8_t>().At(0, 0) : rows.As<uint16_t>().At(0, 0);
+            const double expected = std::pow(double(full / 2) / full, c.gamma);
+            EXPECT_NEAR(level / double(full), expected, 0.003) << c.name << ", " << bits << " bits";
+        }
+    }
+    gGreyConversionSettings = {};
+    PrepareGreyConversion();
+}
+
 // From a file to finished rows with the preferences of a new user.
 TEST_F(SessionJobTest, LeavesUntaggedPicturesAsTheyAre) {
     LoadGeneralPreferences({});
@@ -230,14 +321,7 @@ TEST_F(SessionJobTest, LeavesUntaggedPicturesAsTheyAre) {
         const std::string path = m_home.Folder().File("untagged.tif");
         test::WriteTiff(path, picture);
         ASSERT_TRUE(SourceOpenImage(path, false));
-        FrameSettings frame = WholeFrame();
-        frame.imageKind = channels == 3 ? kColorImageKind : 0;
-        frame.bitsPerChannel = static_cast<uint8_t>(bits);
-        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
-        FinalImage image(job);
-        ASSERT_EQ(image.Start(), "");
-        RowBlock rows;
-        ASSERT_EQ(image.Read(picture.height, rows), "");
+        const RowBlock rows = MakeImage(channels == 3 ? kColorImageKind : 0, bits);
         ASSERT_EQ(rows.Count(), picture.height);
         int different = 0;
         for (int32_t y = 0; y < picture.height; ++y) {

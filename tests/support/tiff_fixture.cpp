@@ -18,7 +18,7 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     constexpr int kShort = 3;
     constexpr int kLong = 4;
     constexpr int kRational = 5;
-    const uint32_t entries = picture.orientation ? 13 : 12;
+    const uint32_t entries = 12 + (picture.orientation ? 1 : 0) + (picture.profile.empty() ? 0 : 1);
     const uint32_t bitsPlace = 8 + 2 + entries * 12 + 4;
     const uint32_t resolutionPlace = bitsPlace + 8;
     const uint32_t pixelPlace = resolutionPlace + 8;
@@ -45,11 +45,16 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     entry(282, kRational, 1, resolutionPlace);
     entry(283, kRational, 1, resolutionPlace);
     entry(296, kShort, 1, 2);  // resolution in inches
+    if (!picture.profile.empty()) {
+        constexpr int kUndefined = 7;
+        entry(34675, kUndefined, static_cast<uint32_t>(picture.profile.size()), pixelPlace + bytes);
+    }
     put(0, 4);
     for (int i = 0; i < 4; ++i) put(picture.bits, 2);
     put(resolution, 4);
     put(1, 4);
     for (const uint16_t sample : picture.samples) put(sample, picture.bits / 8);
+    file.append(picture.profile.begin(), picture.profile.end());
     std::ofstream(path, std::ios::binary) << file;
 }
 

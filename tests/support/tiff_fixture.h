@@ -14,6 +14,7 @@ struct TestPicture {
     int bits = 8;                   // 8 or 16
     int orientation = 0;            // of the tag, 1 to 8; 0 for none
     std::vector<uint16_t> samples;  // pixel by pixel
+    std::vector<uint8_t> profile;   // of its colours; empty for none
 
     TestPicture(int32_t width, int32_t height, int channels, int bits)
         : width(width),
