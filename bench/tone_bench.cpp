@@ -31,10 +31,24 @@ void RgbToLab(benchmark::State& state) {
     });
 }
 
+// In half of the picture highlights fade.
+const CameraColor kCamera{.matrix = {1.5, -0.3, -0.2, -0.25, 1.4, -0.15, 0.05, -0.45, 1.4}};
+
 void CameraMatrix(benchmark::State& state) {
-    const CameraColor color{.matrix = {1.5, -0.3, -0.2, -0.25, 1.4, -0.15, 0.05, -0.45, 1.4}};
     Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
-        ApplyCameraMatrixLine16(color, in, out);
+        ApplyCameraMatrixLine16(kCamera, in, out);
+    });
+}
+
+void CameraMatrixByGreen(benchmark::State& state) {
+    Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
+        ApplyCameraMatrix16(kCamera, in, out);
+    });
+}
+
+void CameraRowsToBytes(benchmark::State& state) {
+    Run<uint16_t, uint8_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint8_t>& out) {
+        DevelopRowsToBytes(kCamera, in, out, true);
     });
 }
 
@@ -91,6 +105,8 @@ QM_BENCH(FinalTone<uint8_t>);
 QM_BENCH(FinalTone<uint16_t>);
 QM_BENCH(PrepareTables);
 QM_BENCH(CameraMatrix);
+QM_BENCH(CameraMatrixByGreen);
+QM_BENCH(CameraRowsToBytes);
 QM_BENCH(AdaptiveContrast<uint8_t>);
 QM_BENCH(AdaptiveContrast<uint16_t>);
 

@@ -4,7 +4,7 @@
 
 #include "base/vector_code.h"
 #include "tone/gamma_tables.h"
-#include "tone/pixel_groups.h"
+#include "tone/matrix_groups.h"
 #include "tone/table_math.h"
 
 namespace qm {
@@ -13,8 +13,12 @@ namespace {
 constexpr int32_t kTop = 65535;
 
 using Words = PixelGroup<uint16_t>;
-using Levels = PixelGroup<int32_t>;
 using Weights = PixelPlane<double>;
+
+template <class Out>
+void LookUpPlane(const Out* table, const PixelPlane<uint16_t>& levels, PixelPlane<Out>& result) {
+    for (int i = 0; i < kGroupPixels; ++i) result[i] = table[levels[i]];
+}
 
 class NeutralTables {
  public:
@@ -27,11 +31,11 @@ class NeutralTables {
     uint16_t LookUp(int plane, uint16_t level) const {
         return m_tables.empty() ? level : m_tables[plane][level];
     }
-    void LookUp(const Words& source, Words& result) const {
-        result = source;
-        for (int plane = 0; plane < 3 && !m_tables.empty(); ++plane) {
-            for (uint16_t& level : result[plane]) level = m_tables[plane][level];
-        }
+    // The answer may be either of the two.
+    const Words& LookUp(const Words& source, Words& result) const {
+        if (m_tables.empty()) return source;
+        for (int k = 0; k < 3; ++k) LookUpPlane(m_tables[k].data(), source[k], result[k]);
+        return result;
     }
 
  private:
@@ -76,56 +80,76 @@ QM_WIDE_VECTORS void WeighByGreen(FadeRange range, const Words& source, const Wo
     }
 }
 
-QM_WIDE_VECTORS void Multiply(Matrix3x3 m, const Words& source, Levels& result) {
-    constexpr double kFarOff = 1e8;  // a damaged matrix may give anything
-    const auto& [a, b, c] = source;
-    for (int k = 0; k < 3; ++k) {
-        for (int i = 0; i < kGroupPixels; ++i) {
-            const double sum = m[3 * k] * a[i] + m[3 * k + 1] * b[i] + m[3 * k + 2] * c[i] + 0.5;
-            result[k][i] = static_cast<int32_t>(std::min(std::max(-kFarOff, sum), kFarOff));
-        }
-    }
+QM_WIDE_VECTORS uint16_t FindBrightest(const PixelPlane<uint16_t>& plane) {
+    uint16_t brightest = 0;
+    for (const uint16_t sample : plane) brightest = sample > brightest ? sample : brightest;
+    return brightest;
 }
 
-QM_WIDE_VECTORS void Clamp(Levels& levels) {
-    for (auto& plane : levels) {
-        for (int32_t& level : plane) level = std::min(std::max(level, 0), kTop);
-    }
-}
-
-QM_WIDE_VECTORS void FadeToGrey(const Weights& weights, Levels& levels) {
+// `Level` is int32_t or, for levels that are limited already, uint16_t.
+template <class Level>
+QM_WIDE_VECTORS void FadeToGrey(const Weights& weights, PixelGroup<Level>& levels) {
     auto& [a, b, c] = levels;
     for (int i = 0; i < kGroupPixels; ++i) {
         const double weight = weights[i];
-        const double grey = static_cast<int32_t>((a[i] + b[i] + c[i]) / 3.0) * weight;
-        a[i] = static_cast<int32_t>(a[i] * (1 - weight) + grey);
-        b[i] = static_cast<int32_t>(b[i] * (1 - weight) + grey);
-        c[i] = static_cast<int32_t>(c[i] * (1 - weight) + grey);
+        // For whole numbers of this size the whole part is that of the slower division by 3.
+        const double mean = (static_cast<double>(a[i]) + b[i] + c[i]) * (1 / 3.0);
+        const double grey = static_cast<int32_t>(mean) * weight;
+        a[i] = static_cast<Level>(static_cast<int32_t>(a[i] * (1 - weight) + grey));
+        b[i] = static_cast<Level>(static_cast<int32_t>(b[i] * (1 - weight) + grey));
+        c[i] = static_cast<Level>(static_cast<int32_t>(c[i] * (1 - weight) + grey));
     }
 }
 
-// Runs all rows through `develop(source, neutral, levels)`, which makes the result from the samples
-// as read and as the neutral tables give them.
+template <class Level>
+void FadeByBrightest(FadeRange range, const Words& neutral, PixelGroup<Level>& levels) {
+    const auto fades = [&](const auto& plane) { return FindBrightest(plane) > range.start; };
+    if (std::none_of(neutral.begin(), neutral.end(), fades)) return;
+    Weights weights;
+    WeighByBrightest(range, neutral, weights);
+    FadeToGrey(weights, levels);
+}
+
+void FadeByGreen(FadeRange range, const Words& source, const Words& neutral, LevelGroup& levels) {
+    if (FindBrightest(neutral[1]) <= range.start) return;
+    Weights weights;
+    WeighByGreen(range, source, neutral, weights);
+    FadeToGrey(weights, levels);
+}
+
+// Runs all rows through `develop(source, neutral, levels, result)`, which makes the result from the
+// samples as read, as the neutral tables give them, and behind the matrix.
 template <class Out, class Develop>
 bool DevelopPixels(const CameraColor& color, const Rows<const uint16_t>& in, const Rows<Out>& out,
                    const Develop& develop) {
     const NeutralTables tables(color.neutral);
     if (!tables.IsUsable() || in.planes < 3 || out.planes < 3) return false;
-    Words neutral;
-    Levels levels;
+    const Matrix3x3 matrix = LimitFactors(color.matrix);
+    Words lookedUp;
+    LevelGroup levels;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         ConvertGroups(in, out, row, [&](const Words& source, PixelGroup<Out>& result) {
-            tables.LookUp(source, neutral);
-            Multiply(color.matrix, neutral, levels);
-            develop(source, neutral, levels);
-            for (int plane = 0; plane < 3; ++plane) {
-                for (int i = 0; i < kGroupPixels; ++i) {
-                    result[plane][i] = static_cast<Out>(levels[plane][i]);
-                }
-            }
+            const Words& neutral = tables.LookUp(source, lookedUp);
+            MultiplyGroup(matrix, neutral, levels);
+            develop(source, neutral, levels, result);
         });
     }
     return true;
+}
+
+// A gamma of 2.2 and a contrast curve, for 16-bit levels.
+std::vector<uint8_t> BuildQuickCurve() {
+    std::vector<uint16_t> curve(kTop + 1);
+    BuildGammaTable(curve, 256, 2.2, false);
+    ApplyContrastSCurve(curve, 256);
+    return {curve.begin(), curve.end()};
+}
+
+QM_WIDE_VECTORS void KeepHighBytes(const Words& levels, PixelGroup<uint8_t>& __restrict bytes) {
+    for (int k = 0; k < 3; ++k) {
+        for (int i = 0; i < kGroupPixels; ++i)
+            bytes[k][i] = static_cast<uint8_t>(levels[k][i] >> 8);
+    }
 }
 
 }  // namespace
@@ -133,43 +157,39 @@ bool DevelopPixels(const CameraColor& color, const Rows<const uint16_t>& in, con
 bool ApplyCameraMatrixLine16(const CameraColor& color, const Rows<const uint16_t>& in,
                              const Rows<uint16_t>& out) {
     const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
-    return DevelopPixels(color, in, out, [&](const Words&, const Words& neutral, Levels& levels) {
-        Weights weights;
-        WeighByBrightest(range, neutral, weights);
-        FadeToGrey(weights, levels);
-        Clamp(levels);
-    });
+    return DevelopPixels(
+        color, in, out, [&](const Words&, const Words& neutral, LevelGroup& levels, Words& result) {
+            FadeByBrightest(range, neutral, levels);
+            LimitLevels<uint16_t>(levels, 0, kTop, result);
+        });
 }
 
 bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& in,
                          const Rows<uint16_t>& out) {
     const FadeRange range(color.whiteLevel);
-    return DevelopPixels(color, in, out,
-                         [&](const Words& source, const Words& neutral, Levels& levels) {
-                             Weights weights;
-                             WeighByGreen(range, source, neutral, weights);
-                             FadeToGrey(weights, levels);
-                             Clamp(levels);
-                         });
+    return DevelopPixels(
+        color, in, out,
+        [&](const Words& source, const Words& neutral, LevelGroup& levels, Words& result) {
+            FadeByGreen(range, source, neutral, levels);
+            LimitLevels<uint16_t>(levels, 0, kTop, result);
+        });
 }
 
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
                         const Rows<uint8_t>& out, bool useCurve) {
-    std::vector<uint16_t> curve(kTop + 1);
-    if (useCurve) {
-        BuildGammaTable(curve, 256, 2.2, false);
-        ApplyContrastSCurve(curve, 256);
-    }
+    static const std::vector<uint8_t> kCurve = BuildQuickCurve();
     const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
-    return DevelopPixels(color, in, out, [&](const Words&, const Words& neutral, Levels& levels) {
-        Weights weights;
-        WeighByBrightest(range, neutral, weights);
-        Clamp(levels);
-        FadeToGrey(weights, levels);
-        for (auto& plane : levels) {
-            for (int32_t& level : plane) level = useCurve ? curve[level] : level >> 8;
-        }
-    });
+    Words limited;
+    return DevelopPixels(color, in, out,
+                         [&](const Words&, const Words& neutral, const LevelGroup& levels,
+                             PixelGroup<uint8_t>& result) {
+                             LimitLevels<uint16_t>(levels, 0, kTop, limited);
+                             FadeByBrightest(range, neutral, limited);
+                             if (!useCurve) return KeepHighBytes(limited, result);
+                             for (int k = 0; k < 3; ++k) {
+                                 LookUpPlane(kCurve.data(), limited[k], result[k]);
+                             }
+                         });
 }
 
 ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,

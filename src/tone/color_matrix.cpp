@@ -4,7 +4,8 @@
 #include <bit>
 
 #include "base/vector_code.h"
-#include "tone/pixel_groups.h"
+#include "tone/matrix_groups.h"
+#include "tone/matrix_registers.h"
 
 namespace qm {
 namespace {
@@ -101,29 +102,21 @@ bool InvertMatrix3x3Float(const std::array<float, 9>& m, std::array<float, 9>& i
     return true;
 }
 
-template <class Sample>
-QM_WIDE_VECTORS void MultiplyRounded(Matrix3x3 m, double lowest, double highest,
-                                     const PixelGroup<Sample>& source,
-                                     PixelGroup<Sample>& __restrict result) {
-    const auto& [a, b, c] = source;
-    const auto round = [&](double sum) {
-        return static_cast<Sample>(static_cast<int32_t>(std::min(std::max(sum, lowest), highest)));
-    };
-    for (int i = 0; i < kGroupPixels; ++i) {
-        result[0][i] = round(m[0] * a[i] + m[1] * b[i] + m[2] * c[i] + 0.5);
-        result[1][i] = round(m[3] * a[i] + m[4] * b[i] + m[5] * c[i] + 0.5);
-        result[2][i] = round(m[6] * a[i] + m[7] * b[i] + m[8] * c[i] + 0.5);
-    }
-}
-
 }  // namespace
 
 template <class Sample>
 void ApplyColorMatrix(const Matrix3x3& matrix, const Rows<const Sample>& in,
                       const Rows<Sample>& out, Sample lowest, Sample highest) {
+    const Matrix3x3 limited = LimitFactors(matrix);
+    const auto isPlanar = [](const auto& rows) { return rows.pixelStep == 1 && rows.planes >= 3; };
+    if (isPlanar(in) && isPlanar(out) && MultiplyInRegisters(limited, in, out, lowest, highest)) {
+        return;
+    }
+    LevelGroup levels;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         ConvertGroups(in, out, row, [&](const auto& source, auto& result) {
-            MultiplyRounded(matrix, lowest, highest, source, result);
+            MultiplyGroup(limited, source, levels);
+            LimitLevels(levels, lowest, highest, result);
         });
     }
 }

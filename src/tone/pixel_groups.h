@@ -21,13 +21,16 @@ using PixelPlane = std::array<Value, kGroupPixels>;
 template <class Value>
 using PixelGroup = std::array<PixelPlane<Value>, 3>;
 
+// Planes are copied by the library, also whole ones: it moves as many bytes at once as the
+// processor can. The compiler's own copies are made of small pieces, for which wide instructions
+// have to wait.
 template <class Sample>
 void LoadGroup(const Rows<const Sample>& rows, int32_t row, int32_t x, int32_t count,
                PixelGroup<Sample>& group) {
     for (int32_t plane = 0; plane < std::min(rows.planes, 3); ++plane) {
         const Sample* from = &rows.At(x, row, plane);
-        if (count == kGroupPixels && rows.pixelStep == 1) {
-            std::memcpy(group[plane].data(), from, sizeof(group[plane]));
+        if (rows.pixelStep == 1) {
+            std::memcpy(group[plane].data(), from, count * sizeof(Sample));
         } else {
             for (int32_t i = 0; i < count; ++i) group[plane][i] = from[i * rows.pixelStep];
         }
@@ -39,8 +42,8 @@ void StoreGroup(const PixelGroup<Sample>& group, const Rows<Sample>& rows, int32
                 int32_t count) {
     for (int32_t plane = 0; plane < std::min(rows.planes, 3); ++plane) {
         Sample* to = &rows.At(x, row, plane);
-        if (count == kGroupPixels && rows.pixelStep == 1) {
-            std::memcpy(to, group[plane].data(), sizeof(group[plane]));
+        if (rows.pixelStep == 1) {
+            std::memcpy(to, group[plane].data(), count * sizeof(Sample));
         } else {
             for (int32_t i = 0; i < count; ++i) to[i * rows.pixelStep] = group[plane][i];
         }

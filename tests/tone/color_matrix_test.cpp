@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 #include <vector>
 
 namespace qm {
@@ -28,6 +29,39 @@ TEST(ColorMatrix, AppliesToBytesAndWords) {
     EXPECT_EQ(ApplyToPixel<uint16_t>(more, {50000, 30000, 100}), (std::array{61650, 31650, 0}));
     EXPECT_EQ(ApplyToPixel<uint16_t>(BuildSaturationMatrix(0), {1000, 2000, 3001}),
               (std::array{2000, 2000, 2000}));
+}
+
+// Planar rows take another way through newer processors than interleaved ones.
+template <class Sample>
+void ExpectSameInAllLayouts(const Matrix3x3& matrix, int32_t width, Sample lowest, Sample highest) {
+    std::vector<Sample> samples(size_t{3} * width);
+    std::mt19937 random(width);
+    for (Sample& sample : samples) sample = static_cast<Sample>(random());
+    std::vector<Sample> copy(samples.size());
+    const Rows<Sample> planar = PlanarRows(samples.data(), width, 1, 3);
+    const Rows<Sample> interleaved = InterleavedRows(copy.data(), width, 1, 3);
+    ApplyColorMatrix<Sample>(matrix, planar, interleaved, lowest, highest);
+    ApplyColorMatrix<Sample>(matrix, planar, planar, lowest, highest);
+    for (int32_t x = 0; x < width; ++x) {
+        for (int32_t k = 0; k < 3; ++k) {
+            ASSERT_EQ(planar.At(x, 0, k), interleaved.At(x, 0, k))
+                << "pixel " << x << " of " << width;
+        }
+    }
+}
+
+TEST(ColorMatrix, LayoutsGiveTheSameToTheLastLevel) {
+    // Sums of saturation matrices often end in one half, where the last bit of a double decides.
+    for (int position = -50; position <= 50; ++position) {
+        const Matrix3x3 matrix = BuildSaturationMatrix((position + 50) / 50.0);
+        ExpectSameInAllLayouts<uint8_t>(matrix, 500 + position, 0, 255);
+        ExpectSameInAllLayouts<uint16_t>(matrix, 500 + position, 0, 65535);
+        ExpectSameInAllLayouts<uint8_t>(matrix, 51 + position, 16, 235);
+        ExpectSameInAllLayouts<uint16_t>(matrix, 51 + position, 300, 60000);
+    }
+    const Matrix3x3 wild{1e9, -1e9, 3, -2e4, 0, 7, NAN, 1, 1e300};
+    ExpectSameInAllLayouts<uint8_t>(wild, 200, 0, 255);
+    ExpectSameInAllLayouts<uint16_t>(wild, 200, 0, 65535);
 }
 
 TEST(ColorMatrix, SaturationSliderRunsFromGreyToDouble) {
