@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/parallel.h"
+#include "base/text_cut.h"
 #include "color/color_transform_set.h"
 #include "color/lab_converter.h"
 #include "pipeline/grey_rows.h"
@@ -27,14 +28,23 @@ constexpr int kRedEyesNotAvailable = 60105;
 constexpr int kDescreeningNotAvailable = 60106;
 constexpr int kCloningNotAvailable = 60107;
 constexpr int kInfraredNotAvailable = 60108;
+constexpr int kColorProfileMissing = 60109;
 constexpr int32_t kRowsTogether = 100;
+
+// False when a profile is gone or damaged without which the image would have other colours than the
+// profile in its file says.
+bool HasOutputColors(const ImageJob& job) {
+    const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
+    if (working.IsValid() && !working.Open()) return false;
+    return job.settings.cmsInternalToOutput != kProfileOutput ||
+           (job.transforms && job.transforms->workingToOutput);
+}
 
 PixelKind FindPixelKind(const ImageJob& job) {
     if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
     if (IsUnprocessed(job)) return PixelKind::Rgb;
     switch (job.settings.cmsInternalToOutput) {
         case kProfileOutput:
-            // Without a usable profile the working colours are delivered.
             if (!job.transforms || !job.transforms->workingToOutput) return PixelKind::Rgb;
             switch (job.transforms->workingToOutput->DestinationPlanes()) {
                 case 1:
@@ -96,7 +106,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (colors == kSeparationOutput || colors == kProofOutput) {
         return LoadString(kSeparationNotAvailable);
     }
-    return {};
+    return HasOutputColors(job) ? std::string() : LoadString(kColorProfileMissing);
 }
 
 // From the working space to what is delivered. Constant once made, used by many threads.

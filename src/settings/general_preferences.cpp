@@ -12,6 +12,7 @@
 #include "base/temp_files.h"
 #include "base/text_cut.h"
 #include "color/embed_profile.h"
+#include "color/icm_transform.h"
 #include "color/itp_file.h"
 #include "color/proof_tables.h"
 #include "color/standard_profiles.h"
@@ -98,13 +99,20 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
             settings.cmsInternalToOutput = kRgbOutput;
         }
     }
+    // All colours pass the working profile: one that is gone gives way to the default.
+    if (const std::string working = LoadText(settings.cmsProfileInternal); !working.empty()) {
+        const auto profile = ColorProfile(working).Open();
+        if (!profile || profile->header.colorSpace != kRgbSpace)
+            StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    }
+    ReplaceOutside<int32_t>(settings.cmsRenderingIntent, kPerceptual, kAbsoluteColorimetric,
+                            kPerceptual);
     if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
 
     // A calibration lasts until the preferences are loaded again.
-    if (settings.cmsInputToInternal == kCalibratedInput || settings.cmsInputToInternal == 0) {
-        settings.cmsInputToInternal = kPlainInput;
-    }
-    if (settings.cmsInternalToOutput == 0) settings.cmsInternalToOutput = kRgbOutput;
+    if (settings.cmsInputToInternal == kCalibratedInput) settings.cmsInputToInternal = kPlainInput;
+    ReplaceOutside<uint16_t>(settings.cmsInputToInternal, kPlainInput, kEmbeddedInput, kPlainInput);
+    ReplaceOutside<uint16_t>(settings.cmsInternalToOutput, kRgbOutput, kProofOutput, kRgbOutput);
     if (settings.cmsInternalToOutput == kProofOutput) {
         settings.cmsInternalToOutput = kRgbOutput;
         settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
@@ -217,7 +225,9 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     GeneralSettings settings = MakeDefaultSettings(context);
     SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
     PrefDocument document;
-    loadNamedPrefDocument(gPreferenceFile, kDocumentName, document);
+    // Empty texts aren't read, but whoever chose no working profile keeps none.
+    if (loadNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done)
+        StoreText(settings.cmsProfileInternal, "");
     readPreferences(document, settings);
     // These two are kept for each kind of host apart.
     ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);

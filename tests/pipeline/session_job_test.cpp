@@ -50,6 +50,11 @@ class SessionJobTest : public testing::Test {
         return frame;
     }
 
+    std::string SaveProfile(const char* name, const std::vector<uint8_t>& profile) const {
+        const std::string path = m_home.Folder().File(name);
+        EXPECT_TRUE(SaveFileAtomically(path, profile));
+        return path;
+    }
     // The whole picture that is open.
     static RowBlock MakeImage(int imageKind, int bits) {
         FrameSettings frame = WholeFrame();
@@ -165,13 +170,10 @@ TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {
 }
 
 TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
-    const auto save = [&](const char* name, StandardSpace space) {
-        const std::string path = m_home.Folder().File(name);
-        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
-        return path;
-    };
-    const std::string working = save("working.icc", StandardSpace::kWideRgb);
-    const std::string input = save("input.icc", StandardSpace::kSrgb);
+    const std::string working =
+        SaveProfile("working.icc", GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    const std::string input =
+        SaveProfile("input.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     StoreText(gGeneralSettings.cmsProfileInternal, working);
     StoreText(gGeneralSettings.cmsProfileScanR, input);
     const ColorProfile inputProfile(input);
@@ -199,12 +201,42 @@ TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
     }
 }
 
+// Such an image would have other colours than the profile in its file says.
+TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
+    const std::string profile =
+        SaveProfile("some.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    const std::string gone = m_home.Folder().File("gone.icc");
+    const struct {
+        const std::string& working;
+        const std::string& input;
+        uint16_t output;
+        bool isPossible;
+    } cases[] = {
+        {profile, profile, kProfileOutput, true},
+        {profile, gone, kProfileOutput, false},
+        {gone, profile, kRgbOutput, false},
+        {profile, gone, kRgbOutput, true},
+    };
+    Open(40, 30);
+    for (const auto& c : cases) {
+        StoreText(gGeneralSettings.cmsProfileInternal, c.working);
+        StoreText(gGeneralSettings.cmsProfileScanR, c.input);
+        StoreText(gGeneralSettings.cmsProfilePrinter, profile);
+        gGeneralSettings.cmsInternalToOutput = c.output;
+        FrameSettings frame = WholeFrame();
+        frame.imageKind = kColorImageKind;
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        EXPECT_EQ(FindOutputObstacle(job).empty(), c.isPossible)
+            << c.working << ", " << c.input << ", " << c.output;
+    }
+}
+
 TEST_F(SessionJobTest, ConvertsToTheProfileOfGreyImages) {
-    const std::string path = m_home.Folder().File("grey.icc");
-    SaveFileAtomically(path, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    const std::string path =
+        SaveProfile("grey.icc", GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
     StoreText(gGeneralSettings.cmsProfileGrey, path);
-    const std::string working = m_home.Folder().File("working.icc");
-    SaveFileAtomically(working, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    const std::string working =
+        SaveProfile("working.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     StoreText(gGeneralSettings.cmsProfileInternal, working);
     gGeneralSettings.cmsInputToInternal = 2;
     Open(40, 30);
@@ -246,17 +278,12 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         profile.SetElement(IccSignature("kTRC"), BuildGammaElement(gamma));
         return profile.Serialize();
     };
-    const auto save = [&](const char* name, const std::vector<uint8_t>& profile) {
-        const std::string path = m_home.Folder().File(name);
-        SaveFileAtomically(path, profile);
-        return path;
-    };
     const std::vector<uint8_t> rgb = makeRgb(1.5f);
     const std::vector<uint8_t> grey = makeGrey(1.5);
     std::vector<uint8_t> damaged = rgb;
     damaged.resize(200);
-    StoreText(gGeneralSettings.cmsProfileInternal, save("working.icc", makeRgb(2)));
-    StoreText(gGeneralSettings.cmsProfileGrey, save("grey.icc", makeGrey(1)));
+    StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile("working.icc", makeRgb(2)));
+    StoreText(gGeneralSettings.cmsProfileGrey, SaveProfile("grey.icc", makeGrey(1)));
 
     constexpr int kGreyKind = 0;
     const struct {

@@ -88,7 +88,8 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
         CASE("Opt_CMS", "CMS_Input_to_Internal", "0", cmsInputToInternal, 1),
         CASE("Opt_CMS", "CMS_Internal_to_Output", "0", cmsInternalToOutput, 1),
         CASE("Opt_CMS", "CMS_Internal_to_Output", "2", cmsInternalToOutput, 1),
-        CASE("Opt_CMS", "CMS_Internal_to_Monitor", "2", cmsInternalToMonitor, 1),
+        CASE("Opt_CMS", "CMS_Internal_to_Monitor", "2", cmsInternalToMonitor, 0),
+        CASE("Opt_CMS", "CMS_Rendering_Intent", "4", cmsRenderingIntent, 0),
         CASE("Opt_CMS", "CMS_Hueshade", "TRUE", cmsHueshade, 0),
         CASE("Opt_Internal", "Internal_Kodachrome", "TRUE", internalKodachrome, 0),
         CASE("Opt_SaveFile", "SaveFile_Batch", "TRUE", saveFileBatch, 0),
@@ -101,6 +102,10 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
     }
     LoadWith("Opt_General", "General_Scratch_Disk", "/no/such/folder/");
     EXPECT_TRUE(std::filesystem::is_directory(LoadText(gGeneralSettings.generalScratchDisk)));
+    LoadWith("Opt_CMS", "CMS_Profile_Internal", "/no/such/profile.icc");
+    EXPECT_TRUE(std::filesystem::exists(LoadText(gGeneralSettings.cmsProfileInternal)));
+    LoadWith("Opt_CMS", "CMS_Profile_Internal", "");
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), "") << "none was chosen";
 }
 
 TEST_F(GeneralPreferences, KeepTheChoiceOfFilesForEachKindOfHost) {
