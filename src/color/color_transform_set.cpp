@@ -122,7 +122,7 @@ bool TranslateGrey8ToRgb8(const IcmTransform& transform, const Rows<const uint8_
             const auto column = static_cast<float>(int64_t{firstColumn} + x + 1);
             const float root = std::sqrt(column * static_cast<float>(level + 1) + 1.2345679f);
             grey[x] =
-                static_cast<uint16_t>(level * 256 + (static_cast<int64_t>(root * 1000) & 255));
+                static_cast<uint16_t>(level * 256 + (static_cast<int64_t>(root * 1000.0) & 255));
         }
         if (!transform.TranslateIcmBits(greyRow, colorRow)) return false;
         // One plane for all three, so that grey stays grey to the last bit.

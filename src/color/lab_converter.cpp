@@ -97,7 +97,13 @@ LabConverter::LabConverter(const WorkingSpace& space, double gamma)
     const Vector3 white{space.white.x, space.white.y, 1.0 - space.white.x - space.white.y};
     const Vector3 amounts =
         MultiplyMatrix3x3Vector(InvertMatrix3x3(primaries).value_or(Matrix3x3{}), white);
-    for (int i = 0; i < 9; ++i) m_matrix[i] = Round(primaries[i] * amounts[i % 3] * 65536);
+    Matrix3x3 matrix;
+    for (int i = 0; i < 9; ++i) {
+        matrix[i] = primaries[i] * amounts[i % 3];
+        m_matrix[i] = Round(matrix[i] * 65536);
+    }
+    const Matrix3x3 inverse = InvertMatrix3x3(matrix).value_or(Matrix3x3{});
+    for (int i = 0; i < 9; ++i) m_inverse[i] = Round(inverse[i] * 4096);
 
     for (int row = 0; row < 3; ++row) {
         const int32_t sum = m_matrix[row * 3] + m_matrix[row * 3 + 1] + m_matrix[row * 3 + 2];
@@ -107,11 +113,6 @@ LabConverter::LabConverter(const WorkingSpace& space, double gamma)
         }
     }
     m_toRgb = InvertMatrix3x3(m_toXyz).value_or(Matrix3x3{});
-    for (int i = 0; i < 9; ++i) {
-        // Of XYZ that isn't relative to the white.
-        m_inverse[i] =
-            m_white[i % 3] == 0 ? 0 : Round(m_toRgb[i] * 4096 * 65536 / (m_white[i % 3] / 4095.0));
-    }
 
     for (size_t i = 0; i < m_decode.size(); ++i) {
         m_decode[i] = static_cast<uint16_t>(Round(std::pow(i / 255.0, gamma) * 4095));
@@ -231,7 +232,6 @@ void LabConverter::ConvertLab16ToRgb8(const Rows<const uint16_t>& in,
 
 void LabConverter::ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
                                        bool isSigned) const {
-    constexpr double kStep = 65535.0 / 254;
     const double lowest = isSigned ? 0 : 127;
     ConvertPixels(in, out, [&](uint16_t red, uint16_t green, uint16_t blue) {
         const Vector3 lab = XyzToLab(MultiplyMatrix3x3Vector(
@@ -240,7 +240,7 @@ void LabConverter::ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Row
         pixel[0] = static_cast<uint16_t>(std::clamp(lab[0], 0.0, 100.0) * 655.35);
         for (int i = 1; i < 3; ++i) {
             const double value = std::clamp(lab[i], -127.0, 127.0) + lowest;
-            pixel[i] = static_cast<uint16_t>(static_cast<int32_t>(value * kStep));
+            pixel[i] = static_cast<uint16_t>(static_cast<int32_t>(value * kDeepLabStep));
         }
         return pixel;
     });

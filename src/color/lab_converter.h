@@ -13,6 +13,9 @@
 
 namespace qm {
 
+// What 1 of a or b is in the samples of `LabConverter::ConvertRgb16ToLab16`.
+constexpr double kDeepLabStep = 65534.0 / 254;
+
 // Constant once it is made, for many threads at once.
 class LabConverter {
  public:
@@ -40,7 +43,7 @@ class LabConverter {
     void ConvertLab16ToRgb8(const Rows<const uint16_t>& in, const Rows<uint8_t>& out) const;
 
     // Rows, in doubles. Attention, another coding: L 100 is 65535, a and b run from -127 at 0 to
-    // 127 at 65535; with `isSigned` their 0 is at 0.
+    // 127 at 65534; with `isSigned` their 0 is at 0.
     void ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
                              bool isSigned) const;
 

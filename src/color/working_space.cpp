@@ -1,8 +1,10 @@
 #include "color/working_space.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "base/fixed_point.h"
+#include "base/matrix.h"
 #include "base/text_cut.h"
 #include "color/color_profile.h"
 #include "color/profile_inspection.h"
@@ -21,6 +23,24 @@ void StoreWorkingSpace(const WorkingSpace& space, GeneralSettings& settings) {
 Chromaticity ToChromaticity(const std::array<float, 3>& xyz) {
     const float sum = xyz[0] + xyz[1] + xyz[2];
     return {xyz[0] / sum, xyz[1] / sum};
+}
+
+// Damaged profiles describe spaces whose primaries can't be mixed to their white.
+bool IsPossible(const WorkingSpace& space) {
+    constexpr double kLargestAmount = 100;
+    Matrix3x3 primaries;
+    for (int i = 0; i < 3; ++i) {
+        const auto [x, y] = space.primaries[i];
+        primaries[i] = x;
+        primaries[3 + i] = y;
+        primaries[6 + i] = 1.0 - x - y;
+    }
+    const auto inverse = InvertMatrix3x3(primaries);
+    if (!inverse || !(space.gamma > 0)) return false;
+    const Vector3 amounts = MultiplyMatrix3x3Vector(
+        *inverse, {space.white.x, space.white.y, 1.0 - space.white.x - space.white.y});
+    return std::ranges::all_of(amounts,
+                               [](double amount) { return amount > 0 && amount < kLargestAmount; });
 }
 
 std::optional<WorkingSpace> ReadWorkingSpace(const IccProfile& profile) {
@@ -42,6 +62,7 @@ std::optional<WorkingSpace> ReadWorkingSpace(const IccProfile& profile) {
         }
         space.primaries[i] = ToChromaticity(xyz);
     }
+    if (!IsPossible(space)) return std::nullopt;
     return space;
 }
 
@@ -64,7 +85,7 @@ void SetWorkingWhitePoint(WorkingSpace& space, int set) {
 WorkingSpace GetWorkingSpace(const GeneralSettings& settings) {
     WorkingSpace space;
     std::memcpy(&space, settings.workingSpace, sizeof(space));
-    return space.gamma > 0 && space.white.y > 0 ? space : WorkingSpace{};
+    return IsPossible(space) ? space : WorkingSpace{};
 }
 
 bool LoadWorkingSpaceFromProfile(GeneralSettings& settings,

@@ -6,6 +6,7 @@
 
 #include "base/byte_fields.h"
 #include "base/parallel.h"
+#include "color/lab_converter.h"
 #include "formats/output_file.h"
 #include "formats/output_resources.h"
 #include "platform/base/files.h"
@@ -48,7 +49,7 @@ void SignLabSamples(const PackedRows& rows, int bits) {
             }
             auto* samples = reinterpret_cast<uint16_t*>(rows.bytes.data());
             const auto sign = [](uint16_t sample) {
-                return static_cast<uint16_t>(std::lround((sample * (254 / 65535.0) - 127) * 256));
+                return static_cast<uint16_t>(std::lround((sample / kDeepLabStep - 127) * 256));
             };
             for (int64_t i = first * 3; i < last * 3; i += 3) {
                 samples[i + 1] = sign(samples[i + 1]);

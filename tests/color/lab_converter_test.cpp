@@ -4,6 +4,7 @@
 
 #include "base/atomic_file.h"
 #include "base/text_cut.h"
+#include "color/icc_elements.h"
 #include "color/profile_inspection.h"
 #include "color/profile_writer.h"
 #include "settings/general_settings.h"
@@ -74,6 +75,35 @@ TEST(LabConverter, WorkedColors) {
     }
 }
 
+// Worked out by a script with the same steps in whole numbers.
+TEST(LabConverter, ExactLevels) {
+    const LabConverter converter(kSrgb, 2.2);
+    const std::vector<uint8_t> shallow{60, 83, 204, 200, 40, 40, 12, 10, 14, 250, 220, 30};
+    const std::vector<uint16_t> deep{32566, 19960, 46322, 1000, 60000, 30000, 65282, 32768, 32768};
+    std::vector<uint8_t> bytes(shallow.size());
+    std::vector<uint16_t> words(shallow.size());
+    const auto in8 = InterleavedRows(shallow.data(), 4, 1, 3);
+    const auto in16 = InterleavedRows(deep.data(), 3, 1, 3);
+    const auto out8 = InterleavedRows(bytes.data(), 4, 1, 3);
+    const auto out16 = InterleavedRows(words.data(), 4, 1, 3);
+
+    converter.ConvertRgb8ToLab8(in8, out8, false);
+    EXPECT_EQ(bytes,
+              (std::vector<uint8_t>{102, 161, 62, 112, 190, 171, 2, 129, 127, 224, 121, 213}));
+    converter.ConvertRgb8ToLab16(in8, out16);
+    EXPECT_EQ(words, (std::vector<uint16_t>{26216, 41131, 15767, 28694, 48717, 43836, 518, 32997,
+                                            32495, 57443, 31043, 54602}));
+    converter.ConvertLab8ToRgb8(in8, out8);
+    EXPECT_EQ(bytes, (std::vector<uint8_t>{6, 70, 0, 0, 233, 255, 0, 67, 183, 255, 244, 255}));
+    bytes.resize(9);
+    converter.ConvertLab16ToRgb8(in16, out8);
+    EXPECT_EQ(bytes, (std::vector<uint8_t>{42, 136, 6, 105, 0, 34, 255, 255, 255}));
+    words.resize(9);
+    converter.ConvertRgb16ToLab16(in16, out16, false);
+    EXPECT_EQ(words, (std::vector<uint16_t>{28183, 43725, 20413, 53701, 14227, 43978, 44683, 45062,
+                                            38535}));
+}
+
 TEST(LabConverter, SaysWhatTheSpaceDoesNotHave) {
     const LabConverter converter(kSrgb, 2.2);
     bool isOutside = true;
@@ -106,6 +136,12 @@ TEST(WorkingSpace, FollowsTheWorkingProfile) {
     EXPECT_EQ(GetWorkingSpace(settings), WorkingSpace{});
 
     const test::TempFolder folder;
+    IccProfile black = BuildRgbProfile("black", kSrgb);
+    black.SetElement(IccSignature("gXYZ"), BuildXyzElement({0, 0, 0}));
+    ASSERT_TRUE(SaveFileAtomically(folder.File("black.icc"), black.Serialize()));
+    StoreText(settings.cmsProfileInternal, folder.File("black.icc"));
+    EXPECT_FALSE(LoadWorkingSpaceFromProfile(settings)) << "a space without green";
+
     const std::vector<uint8_t> bytes = BuildRgbProfile("wide", kSrgb).Serialize();
     ASSERT_TRUE(SaveFileAtomically(folder.File("a.icc"), bytes));
     StoreText(settings.cmsProfileInternal, folder.File("a.icc"));
