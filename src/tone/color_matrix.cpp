@@ -5,7 +5,7 @@
 
 #include "base/vector_code.h"
 #include "tone/matrix_groups.h"
-#include "tone/matrix_registers.h"
+#include "tone/matrix_in_registers.h"
 
 namespace qm {
 namespace {

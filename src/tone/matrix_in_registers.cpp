@@ -1,4 +1,4 @@
-#include "tone/matrix_registers.h"
+#include "tone/matrix_in_registers.h"
 
 #include <algorithm>
 
