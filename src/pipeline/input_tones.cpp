@@ -18,22 +18,19 @@ enum ColorFilter { kWhiteFilter = 0, kRedFilter = 1, kGreenFilter = 2, kBlueFilt
 
 constexpr int32_t kLevels = 65536;
 
-// Pictures of 8 bits are taken to have this gamma; a frame's tables change it to the one in force.
-const std::vector<uint16_t>& EncodedGammaTable() {
-    constexpr double kEncodedGamma = 2.2;
-    static const std::vector<uint16_t> kTable = [] {
+// What pictures of 8 bits are taken to carry.
+constexpr double kEncodedGamma = 2.2;
+
+// The curves of negatives start from light, so the picture's gamma is taken out before them. That
+// needs a long table: the lowest 21 levels of the picture lie within one of 256 steps of light.
+std::vector<uint8_t> BuildEncodedNegativeTable(const std::vector<uint16_t>& tones) {
+    static const std::vector<uint16_t> kGammaTable = [] {
         std::vector<uint16_t> table(kLevels);
         BuildGammaTable(table, kLevels, kEncodedGamma, false);
         return table;
     }();
-    return kTable;
-}
-
-// Tone tables count in steps of light. The lowest 21 levels of an encoded picture lie within one
-// step of 256, so only a long table knows what becomes of them.
-std::vector<uint8_t> BuildEncodedToneTable(const std::vector<uint16_t>& tones) {
     std::vector<uint16_t> levels(256);
-    ComposeWithInverse16(levels, tones, EncodedGammaTable(), kLevels);
+    ComposeWithInverse16(levels, tones, kGammaTable, kLevels);
     std::vector<uint8_t> table(levels.size());
     std::ranges::transform(levels, table.begin(), [](uint16_t level) {
         return static_cast<uint8_t>((level + 128) / 257);
@@ -109,6 +106,7 @@ void InputTones::ChooseGreyColors(const ImageJob& job) {
 void InputTones::BuildTables(const ImageJob& job) {
     const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
     const FrameSettings& frame = job.frame;
+    const bool isDeep = job.source.isDeep;
     const bool useFilm = !context.negativeFromNikon;
     m_tables.resize(m_channels.size());
     m_isNeutral.resize(m_channels.size());
@@ -116,12 +114,13 @@ void InputTones::BuildTables(const ImageJob& job) {
         const int channel = job.IsColor() ? static_cast<int>(plane) + 1 : 0;
         const ToneChannelBlock& block = frame.toneBlocks[channel];
         std::vector<uint8_t>& table = m_tables[plane];
-        if (job.source.isDeep) {
-            table = BuildByteToneTable(block, frame, channel, kLevels, useFilm, GetSourceGamma(job),
-                                       context);
+        if (!isDeep && context.negative && useFilm) {
+            table = BuildEncodedNegativeTable(
+                BuildToneTable16(block, frame, channel, kLevels, kLevels, true, 1.0, context));
         } else {
-            table = BuildEncodedToneTable(
-                BuildToneTable16(block, frame, channel, kLevels, kLevels, useFilm, 1.0, context));
+            const double gamma = isDeep ? GetSourceGamma(job) : kEncodedGamma;
+            table = BuildByteToneTable(block, frame, channel, isDeep ? kLevels : 256, useFilm,
+                                       gamma, context);
         }
         if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(table);
         m_isNeutral[plane] = IsIdentity(table);

@@ -88,7 +88,10 @@ TEST_F(FinalImageTest, AnUncorrectedPictureKeepsItsValues) {
     for (const int channels : {1, 3}) {
         for (const int bits : {8, 16}) {
             const TestPicture picture = MakePattern(97, 61, channels, bits);
-            EXPECT_EQ(Produce(Job(picture), 10), picture.samples) << channels << " x " << bits;
+            ImageJob job = Job(picture);
+            EXPECT_EQ(Produce(job, 10), picture.samples) << channels << " x " << bits;
+            job.settings.specialLimitGammaslope = 1;  // there is no gamma to apply
+            EXPECT_EQ(Produce(job, 10), picture.samples) << channels << " x " << bits;
         }
     }
 }
