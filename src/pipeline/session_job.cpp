@@ -1,6 +1,7 @@
 #include "pipeline/session_job.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/temp_files.h"
 #include "color/color_transform_set.h"
@@ -44,6 +45,20 @@ void CropLineArt(RECT& area, SIZE output, SIZE uncut) {
     };
     crop(area.left, area.right, output.cx, uncut.cx);
     crop(area.top, area.bottom, output.cy, uncut.cy);
+}
+
+// Where pixels are kept as they are, the area is as long as the image: halves of a pixel may have
+// been rounded in different ways, and scaling by one pixel would blur all others.
+void KeepPixels(RECT& area, SIZE output, SIZE wholeOutput) {
+    const auto keep = [](int32_t& first, int32_t& end, int32_t side, int32_t wholeSide,
+                         int32_t pixels) {
+        if (wholeSide != pixels || side < 1 || std::abs(end - first - side) != 1) return;
+        first = std::min(first, std::max(pixels - side, 0));
+        end = std::min(first + side, pixels);
+    };
+    const ImageInfo& info = gCurrentImage.info.info;
+    keep(area.left, area.right, output.cx, wholeOutput.cx, info.width);
+    keep(area.top, area.bottom, output.cy, wholeOutput.cy, info.height);
 }
 
 // The same area of the reduced picture, when that has pixels enough for a preview of this size.
@@ -149,6 +164,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.area = FindSourceArea(frame.frameRect);
     if (job.frame.bitsPerChannel == 1 && !outputSize)
         CropLineArt(job.source.area, size, scale.SizeOf(frame.frameRect));
+    KeepPixels(job.source.area, size, job.wholeSize);
     if (purpose == ImagePurpose::Preview) {
         if (const std::optional<RECT> reduced = FindReducedArea(job.source.area, size)) {
             job.source.area = *reduced;
