@@ -14,10 +14,10 @@ bool IsGrey(const EmbedProfileContext& context) {
     return context.frame != nullptr && context.frame->imageKind != kColorImageKind;
 }
 
-// Several exposures of 16 bits each are delivered as the device saw them.
-bool IsMultiExposure16(const EmbedProfileContext& context) {
+// Unprocessed data keep the colours of their source.
+bool KeepsSourceColors(const EmbedProfileContext& context) {
     return context.frame != nullptr && context.frame->bitsPerChannel == 16 &&
-           context.frame->multiExposure != 0;
+           context.frame->hdrOutput != 0;
 }
 
 std::string GetInputPath(const GeneralSettings& settings, const EmbedProfileContext& context) {
@@ -54,7 +54,7 @@ EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
     const bool useAssignment = useImageProfile && context.hasAssignment;
 
     if (IsGrey(context)) return ifAny(settings.cmsProfileGrey[0] != 0, kWorking);
-    if (IsMultiExposure16(context)) {
+    if (KeepsSourceColors(context)) {
         if (useAssignment) return ifAny(context.assignedSource.IsValid(), kAssigned);
         switch (settings.cmsInputToInternal) {
             case kPlainInput:
@@ -95,7 +95,7 @@ ColorProfile AssignEmbedProfile(const GeneralSettings& settings, const EmbedProf
     const EmbedProfileKind kind = GetEmbedProfileKind(settings, context, useImageProfile);
     if (kind == EmbedProfileKind::kEmbedded) return context.embedded;
     if (kind == EmbedProfileKind::kAssigned) {
-        return IsMultiExposure16(context) ? context.assignedSource : context.assignedDestination;
+        return KeepsSourceColors(context) ? context.assignedSource : context.assignedDestination;
     }
     return ColorProfile(GetPath(settings, context, kind));
 }

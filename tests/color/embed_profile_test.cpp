@@ -26,9 +26,9 @@ TEST(EmbedProfile, Kinds) {
     color.imageKind = kColorImageKind;
     color.bitsPerChannel = 8;
     FrameSettings grey;
-    FrameSettings exposures = color;
-    exposures.bitsPerChannel = 16;
-    exposures.multiExposure = 1;
+    FrameSettings unprocessed = color;
+    unprocessed.bitsPerChannel = 16;
+    unprocessed.hdrOutput = 1;
     const ColorProfile some("/some.icc");
 
     struct Case {
@@ -58,9 +58,9 @@ TEST(EmbedProfile, Kinds) {
         {"negative without a working profile", 1, 1, kNone, &color, "r", true},
         {"assigned", 1, 1, kAssigned, &color, "r", false, false, true},
         {"assigned, but a batch decides", 1, 1, kInput, &color, "r", false, false, true, false},
-        {"exposures", 2, 2, kInput, &exposures, "r"},
-        {"exposures with the file's profile", 4, 2, kEmbedded, &exposures, "r"},
-        {"exposures, assigned", 4, 2, kAssigned, &exposures, "r", false, false, true},
+        {"unprocessed", 2, 2, kInput, &unprocessed, "r"},
+        {"unprocessed, with the file's profile", 4, 2, kEmbedded, &unprocessed, "r"},
+        {"unprocessed, assigned", 4, 2, kAssigned, &unprocessed, "r", false, false, true},
     };
     for (const Case& test : cases) {
         GeneralSettings settings;
