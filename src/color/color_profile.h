@@ -30,8 +30,10 @@ class ColorProfile {
     const std::string& GetPath() const { return m_path; }
     const ProfileBlock& GetMemory() const { return m_block; }
 
-    // Paths are compared without regard to case, blocks by identity.
+    // For people: paths are compared without regard to case, blocks by identity.
     bool Equals(const ColorProfile& other) const;
+    // Whether both are the same file or block.
+    bool operator==(const ColorProfile& other) const = default;
 
     // All bytes of the profile; empty when they can't be read.
     std::vector<uint8_t> GetProfileBytes() const;

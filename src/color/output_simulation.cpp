@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "color/color_transform_set.h"
+#include "color/pixel_layout.h"
 #include "selective/grey_conversion.h"
 #include "settings/general_settings.h"
 
@@ -12,15 +13,6 @@ namespace qm {
 namespace {
 
 constexpr int kCmykPlanes = 4;
-
-void ClearHiddenPlanes(const Rows<uint8_t>& rows, uint8_t shown) {
-    for (int32_t plane = 0; plane < rows.planes; ++plane) {
-        if (shown >> plane & 1) continue;
-        for (int32_t y = 0; y < rows.count; ++y) {
-            for (int32_t x = 0; x < rows.width; ++x) rows.At(x, y, plane) = 0;
-        }
-    }
-}
 
 // `from` has the plate; inks are dark where there is much of them.
 void ShowSinglePlate(const Rows<const uint8_t>& from, uint8_t shown, bool isInk,
@@ -61,7 +53,7 @@ std::optional<ColorGrid8> BuildOutputSimulationGrid(const GeneralSettings& setti
         ShowSinglePlate(output, shown, isCmyk, grid.AsRow());
         return grid;
     }
-    if (shown != 0) ClearHiddenPlanes(output, shown);
+    if (shown != 0) MaskChannels(output, shown);
     const bool isDone =
         transforms.outputToWorking->TranslateIcmBits<uint8_t, uint8_t>(output, grid.AsRow());
     return isDone ? std::optional(std::move(grid)) : std::nullopt;
@@ -71,7 +63,10 @@ void ShowRgbChannels(const Rows<uint8_t>& rows, uint8_t channels) {
     constexpr uint8_t kAll = 7;
     channels &= kAll;
     if (std::has_single_bit(channels)) return ShowSinglePlate(rows, channels, false, rows);
-    if (channels != 0 && channels != kAll) return ClearHiddenPlanes(rows, channels);
+    if (channels != 0 && channels != kAll) {
+        MaskChannels(rows, channels);
+        return;
+    }
     static const GreyConversion kMeanOfChannels(GreyConversionSettings{.mode = 0});
     const auto current = CurrentGreyConversion();
     Rows<uint8_t> grey = rows;

@@ -105,6 +105,10 @@ ColorProfile GetMonitorProfile() {
     return gMonitorProfile.IsValid() ? gMonitorProfile : GetStandardProfile(StandardSpace::kSrgb);
 }
 
-void SetMonitorProfile(const ColorProfile& profile) { gMonitorProfile = profile; }
+void SetMonitorProfile(const ColorProfile& profile) {
+    const auto opened = profile.Open();
+    const bool isUsable = opened && opened->header.colorSpace == kRgbSpace;
+    gMonitorProfile = isUsable ? profile : ColorProfile();
+}
 
 }  // namespace qm

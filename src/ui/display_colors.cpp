@@ -26,8 +26,7 @@ const IcmTransform* GetDisplayTransform() {
     const ColorProfile working(LoadText(gGeneralSettings.cmsProfileInternal));
     const ColorProfile monitor = GetMonitorProfile();
     const int32_t intent = gGeneralSettings.cmsRenderingIntent;
-    if (!cache.working.Equals(working) || !cache.monitor.Equals(monitor) ||
-        cache.intent != intent) {
+    if (cache.working != working || cache.monitor != monitor || cache.intent != intent) {
         cache = {working, monitor, intent, CreateIcmTransform(working, monitor, intent)};
     }
     return cache.transform.get();
