@@ -1,6 +1,6 @@
 // `ColorGrid` is a cube of 33 x 33 x 33 colours that stands for a whole correction: a pixel is
-// looked up between its neighbouring nodes. Previews bake selective layers into such grids, the
-// final image its input profile or the calibration.
+// looked up between its neighbouring nodes. The preview simulates the output with such a grid, the
+// final image bakes input profiles of devices into one, and a selective correction can become one.
 #pragma once
 
 #include <cstdint>
