@@ -54,8 +54,11 @@ bool AdjustLevels(const PackedDib& base, const PreviewGeometry& geometry,
             return AverageDibColorInRange(pixels, place, low, high, byGreyValue);
         };
     }
-    return ComputeAutoLevels(CountDibHistograms(pixels, place), input, settings, gPreferenceFile,
-                             frame);
+    LevelHistograms histograms = CountDibHistograms(pixels, place);
+    // Through a filter, grey is one of the colours.
+    if (const int filter = settings.specialColourFilter; filter != 0 && !settings.internalNegative)
+        histograms.counts[LevelHistograms::kGrey] = histograms.counts[filter];
+    return ComputeAutoLevels(histograms, input, settings, gPreferenceFile, frame);
 }
 
 // `corrected` is the preview with the frame's corrections.

@@ -98,6 +98,15 @@ TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
     }
 }
 
+TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
+    CurrentFrame().imageKind = 0;
+    gGeneralSettings.specialColourFilter = 3;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].shadowPoint, 60 * 3 / 4, 1);
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].highlightPoint, 187 * 3 / 4, 1);
+}
+
 TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
     gGeneralSettings.internalAutoSatStrength = 50;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
