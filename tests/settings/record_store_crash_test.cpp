@@ -58,17 +58,24 @@ TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
         if (writer == 0) {
             ResourceFile file;
             if (!file.Open(path)) _exit(1);
+            // The first report says that it is at work.
+            if (write(reports[1], &done, sizeof(done)) != sizeof(done)) _exit(1);
             for (uint32_t n = done + 1;; ++n) {
                 if (!WriteStep(file, n) || write(reports[1], &n, sizeof(n)) != sizeof(n)) _exit(1);
             }
         }
         close(reports[1]);
+        // On a busy machine the writer would mostly be killed before it has begun. Every other one
+        // also gets through a step, so that the store goes on changing.
+        uint32_t reported = done;
+        for (int k = 0; k <= i % 2; ++k) {
+            if (read(reports[0], &reported, sizeof(reported)) == sizeof(reported)) done = reported;
+        }
         std::this_thread::sleep_for(longest * (random() % 1000 / 1000.0));
         kill(writer, SIGKILL);
         int status = 0;
         waitpid(writer, &status, 0);
         ASSERT_TRUE(WIFSIGNALED(status)) << "the writer failed by itself";
-        uint32_t reported = done;
         while (read(reports[0], &reported, sizeof(reported)) == sizeof(reported)) done = reported;
         close(reports[0]);
 
@@ -83,7 +90,7 @@ TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
     }
     std::printf("%d kills, %u steps written, %d killed between writing and reporting\n", kKills,
                 done, interrupted);
-    EXPECT_GT(done, 20u);  // a busy machine writes few
+    EXPECT_GT(done, kKills / 2u);
     EXPECT_FALSE(std::filesystem::exists(path + ".damaged"));
 }
 
