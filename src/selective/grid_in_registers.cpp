@@ -6,8 +6,9 @@
 #include <cstdint>
 #include <type_traits>
 
-#ifdef __x86_64__
-#include <immintrin.h>
+#include "base/wide_registers.h"
+
+#ifdef QM_WIDE_REGISTERS
 
 // Stands behind the headers, since what they define is shared with code for all processors.
 #pragma GCC push_options
@@ -285,8 +286,7 @@ class BoxedLookUp {
 template <class Sample>
 int32_t LookUpInRegisters(const ColorGrid<Sample>& grid, const std::array<const Sample*, 3>& source,
                           const std::array<Sample*, 3>& result, int32_t count) {
-    static const bool kIsSupported = __builtin_cpu_supports("avx512vbmi") != 0;
-    return kIsSupported ? BoxedLookUp<Sample>(grid, source).Run(result, count) : 0;
+    return HasWideRegisters() ? BoxedLookUp<Sample>(grid, source).Run(result, count) : 0;
 }
 
 #else

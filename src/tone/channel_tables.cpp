@@ -1,13 +1,10 @@
 #include "tone/channel_tables.h"
 
-#ifdef __x86_64__
-#include <immintrin.h>
-#endif
-
 #include <algorithm>
 #include <cstring>
 #include <limits>
 
+#include "base/wide_registers.h"
 #include "tone/gamma_tables.h"
 
 namespace qm {
@@ -36,10 +33,10 @@ void LookUpRow(const Out* table, const In* from, Out* to, int64_t count) {
     for (; i < count; ++i) to[i] = table[from[i]];
 }
 
-#ifdef __x86_64__
+#ifdef QM_WIDE_REGISTERS
 // Newer processors hold a table of 256 bytes in four registers, which is six times as fast.
-__attribute__((target("avx512f,avx512bw,avx512vbmi"))) void LookUpBytesInRegisters(
-    const uint8_t* table, const uint8_t* from, uint8_t* to, int64_t count) {
+QM_WIDE_REGISTERS void LookUpBytesInRegisters(const uint8_t* table, const uint8_t* from,
+                                              uint8_t* to, int64_t count) {
     const __m512i first = _mm512_loadu_si512(table);
     const __m512i second = _mm512_loadu_si512(table + 64);
     const __m512i third = _mm512_loadu_si512(table + 128);
@@ -56,8 +53,7 @@ __attribute__((target("avx512f,avx512bw,avx512vbmi"))) void LookUpBytesInRegiste
 }
 
 void LookUpRow(const uint8_t* table, const uint8_t* from, uint8_t* to, int64_t count) {
-    static const bool kHasRegisters = __builtin_cpu_supports("avx512vbmi") != 0;
-    if (kHasRegisters) {
+    if (HasWideRegisters()) {
         LookUpBytesInRegisters(table, from, to, count);
     } else {
         LookUpRow<uint8_t, uint8_t>(table, from, to, count);

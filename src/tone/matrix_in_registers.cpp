@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
-#ifdef __x86_64__
-#include <immintrin.h>
-#endif
+#include "base/wide_registers.h"
 
 namespace qm {
 
-#ifdef __x86_64__
-#define QM_REGISTERS __attribute__((target("avx512f,avx512bw,avx512dq")))
+#ifdef QM_WIDE_REGISTERS
 namespace {
 
 // A register of samples is taken for eight fields of 64 bits, each with the samples of neighbouring
@@ -24,18 +21,18 @@ template <class Sample>
 constexpr int kRegisterPixels = 8 * kFieldPixels<Sample>;
 
 // Only the samples whose bits are set in the mask.
-QM_REGISTERS inline __m512i LoadPart(const uint8_t* from, uint64_t mask) {
+QM_WIDE_REGISTERS inline __m512i LoadPart(const uint8_t* from, uint64_t mask) {
     return _mm512_maskz_loadu_epi8(mask, from);
 }
-QM_REGISTERS inline __m512i LoadPart(const uint16_t* from, uint64_t mask) {
+QM_WIDE_REGISTERS inline __m512i LoadPart(const uint16_t* from, uint64_t mask) {
     return _mm512_maskz_loadu_epi16(static_cast<__mmask32>(mask), from);
 }
 
 // `pairs` hold the results of pixels 0 and 1, 2 and 3, .. of each field as numbers of 32 bits. The
 // packing instructions limit them to the range of samples, but put two pairs of the one field
 // before two of the other; the shuffle mends that.
-QM_REGISTERS inline void Store(const __m512i (&pairs)[4], uint8_t lowest, uint8_t highest,
-                               uint8_t* to, uint64_t mask) {
+QM_WIDE_REGISTERS inline void Store(const __m512i (&pairs)[4], uint8_t lowest, uint8_t highest,
+                                    uint8_t* to, uint64_t mask) {
     const __m512i order = _mm512_set4_epi32(0x0F0E0B0A, 0x07060302, 0x0D0C0908, 0x05040100);
     const __m512i packed = _mm512_packus_epi16(_mm512_packs_epi32(pairs[0], pairs[1]),
                                                _mm512_packs_epi32(pairs[2], pairs[3]));
@@ -44,8 +41,8 @@ QM_REGISTERS inline void Store(const __m512i (&pairs)[4], uint8_t lowest, uint8_
                                             _mm512_set1_epi8(highest));
     _mm512_mask_storeu_epi8(to, mask, limited);
 }
-QM_REGISTERS inline void Store(const __m512i (&pairs)[2], uint16_t lowest, uint16_t highest,
-                               uint16_t* to, uint64_t mask) {
+QM_WIDE_REGISTERS inline void Store(const __m512i (&pairs)[2], uint16_t lowest, uint16_t highest,
+                                    uint16_t* to, uint64_t mask) {
     const __m512i order = _mm512_set4_epi32(0x0F0E0D0C, 0x07060504, 0x0B0A0908, 0x03020100);
     const __m512i samples = _mm512_shuffle_epi8(_mm512_packus_epi32(pairs[0], pairs[1]), order);
     const __m512i limited = _mm512_min_epu16(_mm512_max_epu16(samples, _mm512_set1_epi16(lowest)),
@@ -54,8 +51,9 @@ QM_REGISTERS inline void Store(const __m512i (&pairs)[2], uint16_t lowest, uint1
 }
 
 template <class Sample>
-QM_REGISTERS void MultiplyRow(const Matrix3x3& matrix, const Rows<const Sample>& in,
-                              const Rows<Sample>& out, int32_t row, Sample lowest, Sample highest) {
+QM_WIDE_REGISTERS void MultiplyRow(const Matrix3x3& matrix, const Rows<const Sample>& in,
+                                   const Rows<Sample>& out, int32_t row, Sample lowest,
+                                   Sample highest) {
     constexpr int kPixels = kFieldPixels<Sample>;
     constexpr int kAhead = 512 / sizeof(Sample);  // see pipeline/fetch_ahead.h
     const __m512i sampleBits = _mm512_set1_epi64((1 << kBits<Sample>)-1);
@@ -105,7 +103,7 @@ QM_REGISTERS void MultiplyRow(const Matrix3x3& matrix, const Rows<const Sample>&
 template <class Sample>
 bool MultiplyInRegisters(const Matrix3x3& matrix, const Rows<const Sample>& in,
                          const Rows<Sample>& out, Sample lowest, Sample highest) {
-    if (!__builtin_cpu_supports("avx512bw") || !__builtin_cpu_supports("avx512dq")) return false;
+    if (!HasWideRegisters()) return false;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         MultiplyRow(matrix, in, out, row, lowest, highest);
     }

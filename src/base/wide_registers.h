@@ -1,0 +1,33 @@
+// A few stages have a second, quicker form that is written by hand for the 512-bit registers of
+// newer x86 processors (files named `*_in_registers.cpp`). It gives the results of the portable
+// form to the last bit. Such code stands within `#ifdef QM_WIDE_REGISTERS`, its functions carry
+// that mark, and it is called only where `HasWideRegisters` says so.
+#pragma once
+
+#ifdef __x86_64__
+// GCC 12 warns of its own intrinsics.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wuninitialized"
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#include <immintrin.h>
+#pragma GCC diagnostic pop
+
+#define QM_WIDE_REGISTERS \
+    __attribute__((target("avx512f,avx512bw,avx512dq,avx512vl,avx512vbmi,fma")))
+#endif
+
+namespace qm {
+
+bool HasWideRegisters();
+
+// While it lives, all stages of the process take their portable forms. Meant for tests, which
+// compare both forms, and for benchmarks.
+class PortableFormsOnly {
+ public:
+    PortableFormsOnly();
+    ~PortableFormsOnly();
+    PortableFormsOnly(const PortableFormsOnly&) = delete;
+    PortableFormsOnly& operator=(const PortableFormsOnly&) = delete;
+};
+
+}  // namespace qm
