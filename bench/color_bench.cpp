@@ -67,8 +67,6 @@ void Interleave(benchmark::State& state) {
     });
 }
 
-QM_BENCH(CopyRows<uint8_t>);
-QM_BENCH(CopyRows<uint16_t>);
 QM_BENCH(Interleave<uint8_t>);
 QM_BENCH(Interleave<uint16_t>);
 QM_BENCH(RgbToRgb<uint8_t>);

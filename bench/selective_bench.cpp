@@ -50,8 +50,6 @@ void Grey(benchmark::State& state) {
     });
 }
 
-QM_BENCH(CopyRows<uint8_t>);
-QM_BENCH(CopyRows<uint16_t>);
 QM_BENCH(SixColors<uint8_t>);
 QM_BENCH(SixColors<uint16_t>);
 QM_BENCH(TwelveRanges<uint8_t>);

@@ -94,8 +94,6 @@ void AdaptiveContrast(benchmark::State& state) {
     CountPixels(state);
 }
 
-QM_BENCH(CopyRows<uint8_t>);
-QM_BENCH(CopyRows<uint16_t>);
 QM_BENCH(SaturationMatrix<uint8_t>);
 QM_BENCH(SaturationMatrix<uint16_t>);
 QM_BENCH(RgbToLab);
