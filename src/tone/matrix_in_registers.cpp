@@ -3,98 +3,54 @@
 #include <algorithm>
 
 #include "base/wide_registers.h"
+#include "tone/matrix_registers.h"
 
 namespace qm {
 
 #ifdef QM_WIDE_REGISTERS
 namespace {
 
-// A register of samples is taken for eight fields of 64 bits, each with the samples of neighbouring
-// pixels: eight bytes or four words, the first in the lowest bits. Shifting and masking leaves the
-// n-th sample of every field as a whole number of 64 bits, which turns into a double where it
-// stands. The results return to the same fields, so no sample has to move across the register.
-template <class Sample>
-constexpr int kBits = 8 * sizeof(Sample);
-template <class Sample>
-constexpr int kFieldPixels = 64 / kBits<Sample>;
-template <class Sample>
-constexpr int kRegisterPixels = 8 * kFieldPixels<Sample>;
-
-// Only the samples whose bits are set in the mask.
-QM_WIDE_REGISTERS inline __m512i LoadPart(const uint8_t* from, uint64_t mask) {
-    return _mm512_maskz_loadu_epi8(mask, from);
+QM_WIDE_REGISTERS inline __m512i Limit(__m512i samples, uint8_t lowest, uint8_t highest) {
+    return _mm512_min_epu8(_mm512_max_epu8(samples, _mm512_set1_epi8(lowest)),
+                           _mm512_set1_epi8(highest));
 }
-QM_WIDE_REGISTERS inline __m512i LoadPart(const uint16_t* from, uint64_t mask) {
-    return _mm512_maskz_loadu_epi16(static_cast<__mmask32>(mask), from);
+QM_WIDE_REGISTERS inline __m512i Limit(__m512i samples, uint16_t lowest, uint16_t highest) {
+    return _mm512_min_epu16(_mm512_max_epu16(samples, _mm512_set1_epi16(lowest)),
+                            _mm512_set1_epi16(highest));
 }
 
-// `pairs` hold the results of pixels 0 and 1, 2 and 3, .. of each field as numbers of 32 bits. The
-// packing instructions limit them to the range of samples, but put two pairs of the one field
-// before two of the other; the shuffle mends that.
-QM_WIDE_REGISTERS inline void Store(const __m512i (&pairs)[4], uint8_t lowest, uint8_t highest,
-                                    uint8_t* to, uint64_t mask) {
-    const __m512i order = _mm512_set4_epi32(0x0F0E0B0A, 0x07060302, 0x0D0C0908, 0x05040100);
-    const __m512i packed = _mm512_packus_epi16(_mm512_packs_epi32(pairs[0], pairs[1]),
-                                               _mm512_packs_epi32(pairs[2], pairs[3]));
-    const __m512i samples = _mm512_shuffle_epi8(packed, order);
-    const __m512i limited = _mm512_min_epu8(_mm512_max_epu8(samples, _mm512_set1_epi8(lowest)),
-                                            _mm512_set1_epi8(highest));
-    _mm512_mask_storeu_epi8(to, mask, limited);
-}
-QM_WIDE_REGISTERS inline void Store(const __m512i (&pairs)[2], uint16_t lowest, uint16_t highest,
-                                    uint16_t* to, uint64_t mask) {
-    const __m512i order = _mm512_set4_epi32(0x0F0E0D0C, 0x07060504, 0x0B0A0908, 0x03020100);
-    const __m512i samples = _mm512_shuffle_epi8(_mm512_packus_epi32(pairs[0], pairs[1]), order);
-    const __m512i limited = _mm512_min_epu16(_mm512_max_epu16(samples, _mm512_set1_epi16(lowest)),
-                                             _mm512_set1_epi16(highest));
-    _mm512_mask_storeu_epi16(to, static_cast<__mmask32>(mask), limited);
+// A saturation matrix has one factor on the diagonal and another everywhere else.
+Matrix3x3 RepeatTwoFactors(const Matrix3x3& m) {
+    return {m[0], m[1], m[1], m[1], m[0], m[1], m[1], m[1], m[0]};
 }
 
-template <class Sample>
-QM_WIDE_REGISTERS void MultiplyRow(const Matrix3x3& matrix, const Rows<const Sample>& in,
-                                   const Rows<Sample>& out, int32_t row, Sample lowest,
-                                   Sample highest) {
-    constexpr int kPixels = kFieldPixels<Sample>;
-    constexpr int kAhead = 512 / sizeof(Sample);  // see pipeline/fetch_ahead.h
-    const __m512i sampleBits = _mm512_set1_epi64((1 << kBits<Sample>)-1);
-    const __m512d half = _mm512_set1_pd(0.5);
-    __m512d factors[9];
-    for (int i = 0; i < 9; ++i) factors[i] = _mm512_set1_pd(matrix[i]);
-
+// With `kHasTwoFactors` the compiler sees that six products serve for nine.
+template <bool kHasTwoFactors, class Sample>
+QM_WIDE_REGISTERS void MultiplyRows(const Matrix3x3& matrix, Rows<const Sample> in,
+                                    Rows<Sample> out, Sample lowest, Sample highest) {
+    const Matrix3x3 m = kHasTwoFactors ? RepeatTwoFactors(matrix) : matrix;
+    const wide::Factor factors[9]{m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]};
     const int32_t width = std::min(in.width, out.width);
-    for (int32_t x = 0; x < width; x += kRegisterPixels<Sample>) {
-        // Masks make reading slow, but not writing.
-        const bool isWhole = width - x >= kRegisterPixels<Sample>;
-        const uint64_t mask = isWhole ? ~uint64_t{0} : (uint64_t{1} << (width - x)) - 1;
-        __m512i samples[3];
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        for (int32_t x = 0; x < width; x += wide::kPixels<Sample>) {
+            wide::FetchNextRow(in, out, row, x);
+            __m512i samples[3];
 #pragma GCC unroll 3
-        for (int k = 0; k < 3; ++k) {
-            const Sample* from = in.Row(row, k) + x;
-            samples[k] = isWhole ? _mm512_loadu_si512(from) : LoadPart(from, mask);
-            __builtin_prefetch(from + kAhead, 0);
-            __builtin_prefetch(out.Row(row, k) + x + kAhead, 1);
-        }
-        __m512i pairs[3][kPixels / 2];
+            for (int k = 0; k < 3; ++k) samples[k] = wide::Load(in.Row(row, k) + x, width - x);
+            wide::Packer<Sample> results[3];
 #pragma GCC unroll 8
-        for (int n = 0; n < kPixels; ++n) {
-            __m512d pixels[3];
+            for (int part = 0; part < wide::kParts<Sample>; ++part) {
+                __m512d levels[3];
+                wide::Multiply<Sample>(factors, samples, part, levels);
 #pragma GCC unroll 3
-            for (int k = 0; k < 3; ++k) {
-                pixels[k] = _mm512_cvtepi64_pd((samples[k] >> n * kBits<Sample>)&sampleBits);
+                for (int k = 0; k < 3; ++k) results[k].Add(part, levels[k]);
             }
 #pragma GCC unroll 3
             for (int k = 0; k < 3; ++k) {
-                const __m512d sum = factors[3 * k] * pixels[0] + factors[3 * k + 1] * pixels[1] +
-                                    factors[3 * k + 2] * pixels[2] + half;
-                const __m512i result = _mm512_cvttpd_epi64(sum);
-                // The second of a pair goes into the upper half of the field.
-                __m512i& pair = pairs[k][n / 2];
-                pair = n % 2 == 0 ? result
-                                  : _mm512_mask_shuffle_epi32(pair, 0xAAAA, result, _MM_PERM_CCAA);
+                wide::Store(Limit(results[k].Pack(), lowest, highest), out.Row(row, k) + x,
+                            width - x);
             }
         }
-#pragma GCC unroll 3
-        for (int k = 0; k < 3; ++k) Store(pairs[k], lowest, highest, out.Row(row, k) + x, mask);
     }
 }
 
@@ -104,8 +60,10 @@ template <class Sample>
 bool MultiplyInRegisters(const Matrix3x3& matrix, const Rows<const Sample>& in,
                          const Rows<Sample>& out, Sample lowest, Sample highest) {
     if (!HasWideRegisters()) return false;
-    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        MultiplyRow(matrix, in, out, row, lowest, highest);
+    if (matrix == RepeatTwoFactors(matrix)) {
+        MultiplyRows<true>(matrix, in, out, lowest, highest);
+    } else {
+        MultiplyRows<false>(matrix, in, out, lowest, highest);
     }
     return true;
 }
