@@ -40,15 +40,26 @@ void CameraMatrix(benchmark::State& state) {
     });
 }
 
+void CameraMatrixWithTables(benchmark::State& state) {
+    CameraColor color = kCamera;
+    for (const double gamma : {0.95, 1.0, 1.05}) {
+        color.neutral.push_back(NewGammaTable(16, 16, gamma, false));
+    }
+    Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
+        ApplyCameraMatrixLine16(color, in, out);
+    });
+}
+
 void CameraMatrixByGreen(benchmark::State& state) {
     Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
         ApplyCameraMatrix16(kCamera, in, out);
     });
 }
 
+template <bool kUsesCurve>
 void CameraRowsToBytes(benchmark::State& state) {
     Run<uint16_t, uint8_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint8_t>& out) {
-        DevelopRowsToBytes(kCamera, in, out, true);
+        DevelopRowsToBytes(kCamera, in, out, kUsesCurve);
     });
 }
 
@@ -103,8 +114,10 @@ QM_BENCH(FinalTone<uint8_t>);
 QM_BENCH(FinalTone<uint16_t>);
 QM_BENCH(PrepareTables);
 QM_BENCH(CameraMatrix);
+QM_BENCH(CameraMatrixWithTables);
 QM_BENCH(CameraMatrixByGreen);
-QM_BENCH(CameraRowsToBytes);
+QM_BENCH(CameraRowsToBytes<true>);
+QM_BENCH(CameraRowsToBytes<false>);
 QM_BENCH(AdaptiveContrast<uint8_t>);
 QM_BENCH(AdaptiveContrast<uint16_t>);
 

@@ -1,8 +1,11 @@
 #include "raw/camera_color.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/vector_code.h"
+#include "raw/camera_in_registers.h"
+#include "tone/channel_tables.h"
 #include "tone/gamma_tables.h"
 #include "tone/matrix_groups.h"
 #include "tone/table_math.h"
@@ -15,14 +18,14 @@ constexpr int32_t kTop = 65535;
 using Words = PixelGroup<uint16_t>;
 using Weights = PixelPlane<double>;
 
-template <class Out>
-void LookUpPlane(const Out* table, const PixelPlane<uint16_t>& levels, PixelPlane<Out>& result) {
+void LookUpPlane(const uint16_t* table, const PixelPlane<uint16_t>& levels,
+                 PixelPlane<uint16_t>& result) {
     for (int i = 0; i < kGroupPixels; ++i) result[i] = table[levels[i]];
 }
 
 class NeutralTables {
  public:
-    explicit NeutralTables(const std::vector<std::vector<uint16_t>>& tables) : m_tables(tables) {}
+    explicit NeutralTables(std::span<const std::vector<uint16_t>> tables) : m_tables(tables) {}
     bool IsUsable() const {
         return m_tables.empty() || (m_tables.size() == 3 &&
                                     std::all_of(m_tables.begin(), m_tables.end(),
@@ -39,21 +42,15 @@ class NeutralTables {
     }
 
  private:
-    const std::vector<std::vector<uint16_t>>& m_tables;
+    std::span<const std::vector<uint16_t>> m_tables;
 };
 
-// The levels between which highlights turn grey. Without a white level nothing reaches them.
-struct FadeRange {
-    double start = kTop + 1;
-    double end = kTop + 2;
-
-    explicit FadeRange(double whiteLevel) {
-        const auto white = static_cast<int32_t>(std::min(whiteLevel, 1.0) * kTop);
-        if (white <= 0) return;
-        end = white;
-        start = static_cast<int32_t>(0.75 * white);
-    }
-};
+// Without a white level nothing fades.
+FadeRange FindFadeRange(double whiteLevel) {
+    const auto white = static_cast<int32_t>(std::min(whiteLevel, 1.0) * kTop);
+    if (white <= 0) return {};
+    return {.start = std::trunc(0.75 * white), .end = static_cast<double>(white)};
+}
 
 // How far each pixel has faded, 0 .. 1, by its brightest sample.
 QM_WIDE_VECTORS void WeighByBrightest(FadeRange range, const Words& neutral, Weights& weights) {
@@ -117,24 +114,33 @@ void FadeByGreen(FadeRange range, const Words& source, const Words& neutral, Lev
     FadeToGrey(weights, levels);
 }
 
-// Runs all rows through `develop(source, neutral, levels, result)`, which makes the result from the
-// samples as read, as the neutral tables give them, and behind the matrix.
-template <class Out, class Develop>
-bool DevelopPixels(const CameraColor& color, const Rows<const uint16_t>& in, const Rows<Out>& out,
-                   const Develop& develop) {
-    const NeutralTables tables(color.neutral);
-    if (!tables.IsUsable() || in.planes < 3 || out.planes < 3) return false;
-    const Matrix3x3 matrix = LimitFactors(color.matrix);
+template <class Out>
+bool CanDevelop(const CameraColor& color, const Rows<const uint16_t>& in, const Rows<Out>& out) {
+    return NeutralTables(color.neutral).IsUsable() && in.planes >= 3 && out.planes >= 3;
+}
+
+CameraSteps PrepareSteps(const CameraColor& color, bool fades) {
+    return {color.neutral, LimitFactors(color.matrix), FindFadeRange(fades ? color.whiteLevel : 0)};
+}
+
+template <Fading kFading>
+void DevelopRows(const CameraSteps& steps, const Rows<const uint16_t>& in,
+                 const Rows<uint16_t>& out) {
+    if (DevelopInRegisters<kFading>(steps, in, out)) return;
+    const NeutralTables tables(steps.neutral);
     Words lookedUp;
     LevelGroup levels;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        ConvertGroups(in, out, row, [&](const Words& source, PixelGroup<Out>& result) {
+        ConvertGroups(in, out, row, [&](const Words& source, Words& result) {
             const Words& neutral = tables.LookUp(source, lookedUp);
-            MultiplyGroup(matrix, neutral, levels);
-            develop(source, neutral, levels, result);
+            MultiplyGroup(steps.matrix, neutral, levels);
+            if (kFading == Fading::kByBrightest) FadeByBrightest(steps.range, neutral, levels);
+            if (kFading == Fading::kByGreen) FadeByGreen(steps.range, source, neutral, levels);
+            LimitLevels<uint16_t>(levels, 0, kTop, result);
+            if (kFading == Fading::kLimitedByBrightest)
+                FadeByBrightest(steps.range, neutral, result);
         });
     }
-    return true;
 }
 
 // A gamma of 2.2 and a contrast curve, for 16-bit levels.
@@ -156,40 +162,36 @@ QM_WIDE_VECTORS void KeepHighBytes(const Words& levels, PixelGroup<uint8_t>& __r
 
 bool ApplyCameraMatrixLine16(const CameraColor& color, const Rows<const uint16_t>& in,
                              const Rows<uint16_t>& out) {
-    const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
-    return DevelopPixels(
-        color, in, out, [&](const Words&, const Words& neutral, LevelGroup& levels, Words& result) {
-            FadeByBrightest(range, neutral, levels);
-            LimitLevels<uint16_t>(levels, 0, kTop, result);
-        });
+    if (!CanDevelop(color, in, out)) return false;
+    DevelopRows<Fading::kByBrightest>(PrepareSteps(color, color.fadesHighlights), in, out);
+    return true;
 }
 
 bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& in,
                          const Rows<uint16_t>& out) {
-    const FadeRange range(color.whiteLevel);
-    return DevelopPixels(
-        color, in, out,
-        [&](const Words& source, const Words& neutral, LevelGroup& levels, Words& result) {
-            FadeByGreen(range, source, neutral, levels);
-            LimitLevels<uint16_t>(levels, 0, kTop, result);
-        });
+    if (!CanDevelop(color, in, out)) return false;
+    DevelopRows<Fading::kByGreen>(PrepareSteps(color, true), in, out);
+    return true;
 }
 
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
                         const Rows<uint8_t>& out, bool useCurve) {
     static const std::vector<uint8_t> kCurve = BuildQuickCurve();
-    const FadeRange range(color.fadesHighlights ? color.whiteLevel : 0);
-    Words limited;
-    return DevelopPixels(color, in, out,
-                         [&](const Words&, const Words& neutral, const LevelGroup& levels,
-                             PixelGroup<uint8_t>& result) {
-                             LimitLevels<uint16_t>(levels, 0, kTop, limited);
-                             FadeByBrightest(range, neutral, limited);
-                             if (!useCurve) return KeepHighBytes(limited, result);
-                             for (int k = 0; k < 3; ++k) {
-                                 LookUpPlane(kCurve.data(), limited[k], result[k]);
-                             }
-                         });
+    if (!CanDevelop(color, in, out)) return false;
+    const CameraSteps steps = PrepareSteps(color, color.fadesHighlights);
+    if (!useCurve && DevelopInRegisters<Fading::kLimitedByBrightest>(steps, in, out)) return true;
+    std::vector<uint16_t> memory(size_t{3} * in.width);
+    Rows<uint16_t> words = PlanarRows(memory.data(), in.width, 1, 3);
+    words.rowStep = 0;  // it is its own next row, for those who fetch ahead
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        DevelopRows<Fading::kLimitedByBrightest>(steps, in.Part(row, 1), words);
+        if (useCurve) {
+            ApplyChannelTables<uint16_t, uint8_t>({&kCurve, 1}, words, out.Part(row, 1));
+        } else {
+            ConvertGroups<uint16_t>(words, out.Part(row, 1), 0, KeepHighBytes);
+        }
+    }
+    return true;
 }
 
 ChannelAverages MeasureChannelAverages(const Rows<const uint16_t>& rows,
