@@ -13,7 +13,7 @@
 #pragma GCC diagnostic pop
 
 #define QM_WIDE_REGISTERS \
-    __attribute__((target("avx512f,avx512bw,avx512dq,avx512vl,avx512vbmi,fma")))
+    __attribute__((target("avx512f,avx512bw,avx512dq,avx512vl,avx512vbmi,avx512vbmi2,fma")))
 #endif
 
 namespace qm {

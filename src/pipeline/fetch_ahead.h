@@ -28,4 +28,13 @@ template <class Sample>
     }
 }
 
+// For loops that run straight through their samples and call this for every 64 bytes. It looks
+// beyond the end of a row too, where the next one usually lies; a fetch can't fail.
+template <class Sample>
+[[gnu::always_inline]] inline void FetchAhead(Sample* current) {
+    constexpr uintptr_t kDistance = 1024 * sizeof(Sample);
+    __builtin_prefetch(reinterpret_cast<void*>(reinterpret_cast<uintptr_t>(current) + kDistance),
+                       std::is_const_v<Sample> ? 0 : 1);
+}
+
 }  // namespace qm

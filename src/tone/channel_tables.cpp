@@ -1,26 +1,31 @@
 #include "tone/channel_tables.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <limits>
+#include <utility>
 
-#include "base/wide_registers.h"
+#include "pipeline/fetch_ahead.h"
 #include "tone/gamma_tables.h"
+#include "tone/tables_in_registers.h"
 
 namespace qm {
 namespace {
 
+constexpr size_t kDeepLevels = 65536;
+
 template <class In, class Out>
 void LookUpRow(const Out* table, const In* from, Out* to, int64_t count) {
-    // Parts of a big table come from outer caches. If the levels had to be waited for as well, the
-    // processor would do one after the other.
     constexpr int64_t kLine = 64 / sizeof(In);
-    constexpr int64_t kAhead = 32 * kLine;
     // Eight results are stored at once, which leaves the ways to memory to the look-ups.
     using Group [[gnu::vector_size(8 * sizeof(Out))]] = Out;
     int64_t i = 0;
     for (; i + kLine <= count; i += kLine) {
-        __builtin_prefetch(from + std::min(i + kAhead, count));
+        // Parts of a big table come from outer caches. If the rows had to be waited for as well,
+        // the processor would do one after the other.
+        FetchAhead(from + i);
+        FetchAhead(to + i);
 #pragma GCC unroll 8
         for (int64_t k = i; k < i + kLine; k += 8) {
             const In* const levels = from + k;
@@ -33,59 +38,83 @@ void LookUpRow(const Out* table, const In* from, Out* to, int64_t count) {
     for (; i < count; ++i) to[i] = table[from[i]];
 }
 
-#ifdef QM_WIDE_REGISTERS
-// Newer processors hold a table of 256 bytes in four registers, which is six times as fast.
-QM_WIDE_REGISTERS void LookUpBytesInRegisters(const uint8_t* table, const uint8_t* from,
-                                              uint8_t* to, int64_t count) {
-    const __m512i first = _mm512_loadu_si512(table);
-    const __m512i second = _mm512_loadu_si512(table + 64);
-    const __m512i third = _mm512_loadu_si512(table + 128);
-    const __m512i fourth = _mm512_loadu_si512(table + 192);
-    int64_t i = 0;
-    for (; i + 64 <= count; i += 64) {
-        const __m512i levels = _mm512_loadu_si512(from + i);
-        const __m512i dark = _mm512_permutex2var_epi8(first, levels, second);
-        const __m512i bright = _mm512_permutex2var_epi8(third, levels, fourth);
-        const __mmask64 isBright = _mm512_movepi8_mask(levels);
-        _mm512_storeu_si512(to + i, _mm512_mask_blend_epi8(isBright, dark, bright));
-    }
-    for (; i < count; ++i) to[i] = table[from[i]];
+// What differs between the kinds of tables: where their entries are, and their quick form.
+template <class Out>
+const std::vector<Out>& GetEntries(const std::vector<Out>& table) {
+    return table;
 }
-
-void LookUpRow(const uint8_t* table, const uint8_t* from, uint8_t* to, int64_t count) {
-    if (HasWideRegisters()) {
-        LookUpBytesInRegisters(table, from, to, count);
-    } else {
-        LookUpRow<uint8_t, uint8_t>(table, from, to, count);
-    }
-}
-#endif
-
-}  // namespace
+const std::vector<uint8_t>& GetEntries(const NarrowingTable& table) { return table.Entries(); }
 
 template <class In, class Out>
-bool ApplyChannelTables(std::span<const std::vector<Out>> tables, const Rows<const In>& in,
-                        const Rows<Out>& out) {
-    const auto isShort = [](const auto& table) {
-        return table.size() <= std::numeric_limits<In>::max();
+bool LookUpQuickly(const std::vector<Out>& table, const In* from, Out* to, int32_t count) {
+    if constexpr (sizeof(In) == sizeof(Out))
+        return LookUpInRegisters(table.data(), from, to, count);
+    return false;
+}
+bool LookUpQuickly(const NarrowingTable& table, const uint16_t* from, uint8_t* to, int32_t count) {
+    return table.GetRuns() && LookUpInRegisters(*table.GetRuns(), from, to, count);
+}
+
+template <class Table, class In, class Out>
+bool LookUpRows(std::span<const Table> tables, const Rows<const In>& in, const Rows<Out>& out) {
+    const auto isShort = [](const Table& table) {
+        return GetEntries(table).size() <= std::numeric_limits<In>::max();
     };
     if (tables.empty() || std::any_of(tables.begin(), tables.end(), isShort)) return false;
     const int32_t width = std::min(in.width, out.width);
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t plane = 0; plane < std::min(in.planes, out.planes); ++plane) {
-            const Out* table = tables[std::min<size_t>(plane, tables.size() - 1)].data();
+            const Table& table = tables[std::min<size_t>(plane, tables.size() - 1)];
+            const Out* entries = GetEntries(table).data();
             const In* from = in.Row(row, plane);
             Out* to = out.Row(row, plane);
-            if (in.pixelStep == 1 && out.pixelStep == 1) {
-                LookUpRow(table, from, to, width);
-            } else {
+            if (in.pixelStep != 1 || out.pixelStep != 1) {
                 for (int32_t x = 0; x < width; ++x) {
-                    to[x * out.pixelStep] = table[from[x * in.pixelStep]];
+                    to[x * out.pixelStep] = entries[from[x * in.pixelStep]];
                 }
+            } else if (!LookUpQuickly(table, from, to, width)) {
+                LookUpRow(entries, from, to, width);
             }
         }
     }
     return true;
+}
+
+std::optional<NarrowingTable::Runs> FindRuns(std::span<const uint8_t, kDeepLevels> entries) {
+    // Runs that aren't needed repeat the last level.
+    NarrowingTable::Runs runs;
+    runs.starts.fill(kDeepLevels - 1);
+    runs.values.fill(entries.back());
+    runs.values[0] = entries[0];
+    unsigned run = 0;
+    for (size_t level = 1; level < kDeepLevels; ++level) {
+        if (entries[level] == entries[level - 1]) continue;
+        if (++run == runs.values.size()) return std::nullopt;
+        // The ways to this run and to the one before part where its own last turns to the right.
+        const unsigned node = (256 + run) >> (std::countr_zero(run) + 1);
+        runs.starts[node] = static_cast<uint16_t>(level);
+        runs.values[run] = entries[level];
+    }
+    return runs;
+}
+
+}  // namespace
+
+NarrowingTable::NarrowingTable(std::vector<uint8_t> entries) : m_entries(std::move(entries)) {
+    if (m_entries.size() >= kDeepLevels) {
+        m_runs = FindRuns(std::span(m_entries).first<kDeepLevels>());
+    }
+}
+
+bool ApplyChannelTables(std::span<const NarrowingTable> tables, const Rows<const uint16_t>& in,
+                        const Rows<uint8_t>& out) {
+    return LookUpRows(tables, in, out);
+}
+
+template <class In, class Out>
+bool ApplyChannelTables(std::span<const std::vector<Out>> tables, const Rows<const In>& in,
+                        const Rows<Out>& out) {
+    return LookUpRows(tables, in, out);
 }
 
 template bool ApplyChannelTables(std::span<const std::vector<uint8_t>>, const Rows<const uint8_t>&,
@@ -100,7 +129,7 @@ std::vector<uint16_t> NewGammaTable(int inputBits, int outputBits, double gamma,
     outputBits = std::clamp(outputBits, 1, 16);
     std::vector<uint16_t> curve(size_t{1} << inputBits);
     BuildGammaTable(curve, 1 << outputBits, gamma, limitSlope);
-    std::vector<uint16_t> table(65536);
+    std::vector<uint16_t> table(kDeepLevels);
     for (size_t i = 0; i < table.size(); ++i) {
         table[i] = static_cast<uint16_t>(curve[i >> (16 - inputBits)] << (16 - outputBits));
     }

@@ -90,10 +90,10 @@ class ChainBuilder {
             if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
         }
         if (!m_chain.tones8.empty()) {
-            auto& table = m_chain.tones8[index];
-            table = BuildByteToneTable(block, m_job.frame, channel, kLevels, useFilm, m_baseGamma,
-                                       context);
+            std::vector<uint8_t> table = BuildByteToneTable(block, m_job.frame, channel, kLevels,
+                                                            useFilm, m_baseGamma, context);
             if (m_chain.transform) ApplyInverseInPlace8(table, m_chain.input[index], kLevels);
+            m_chain.tones8[index] = NarrowingTable(std::move(table));
         }
     }
 

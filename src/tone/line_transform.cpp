@@ -42,12 +42,14 @@ std::optional<ToneChain> SetupLineTransform(const LineTransformSettings& setting
                 BuildToneTable16(block, frame, channel, kLevels, kLevels, true, divisor, context));
             if (undoesInput) ApplyInverseInPlace16(chain.tones16[i], chain.input[0], kLevels);
         } else if (isRawData) {
-            chain.tones8.emplace_back(kLevels);
-            FillLinearBytes(chain.tones8[i]);
+            std::vector<uint8_t> table(kLevels);
+            FillLinearBytes(table);
+            chain.tones8.emplace_back(std::move(table));
         } else {
-            chain.tones8.push_back(
-                BuildByteToneTable(block, frame, channel, kLevels, true, divisor, context));
-            if (undoesInput) ApplyInverseInPlace8(chain.tones8[i], chain.input[0], kLevels);
+            std::vector<uint8_t> table =
+                BuildByteToneTable(block, frame, channel, kLevels, true, divisor, context);
+            if (undoesInput) ApplyInverseInPlace8(table, chain.input[0], kLevels);
+            chain.tones8.emplace_back(std::move(table));
         }
     }
     return chain;

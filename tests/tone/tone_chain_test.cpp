@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <numeric>
+#include <random>
+
 #include "color/standard_profiles.h"
 #include "pipeline/image_job.h"
 #include "support/row_stages.h"
@@ -44,6 +48,66 @@ TEST(ChannelTables, EveryPlaneHasItsOwn) {
     EXPECT_EQ(samples, (Bytes{1, 2, 2, 1, 2, 2}));
     const std::vector<Bytes> shortTables{Bytes(255)};
     EXPECT_FALSE((ApplyChannelTables<uint8_t, uint8_t>(shortTables, rows, rows)));
+}
+
+TEST(ChannelTables, RowsOfAnyLengthInPlace) {
+    const auto check = []<class Sample>(Sample) {
+        std::mt19937 random(1);
+        const auto next = [&] { return static_cast<Sample>(random()); };
+        std::vector<Sample> table(size_t{1} << 8 * sizeof(Sample));
+        std::ranges::generate(table, next);
+        for (int32_t width = 0; width < 200; ++width) {
+            std::vector<Sample> samples(width + 64);
+            std::ranges::generate(samples, next);
+            std::vector<Sample> expected = samples;
+            for (int32_t x = 0; x < width; ++x) expected[x] = table[samples[x]];
+            const auto row = PlanarRows(samples.data(), width, 1, 1);
+            ASSERT_TRUE((ApplyChannelTables<Sample, Sample>({&table, 1}, row, row)));
+            ASSERT_EQ(samples, expected) << "width " << width;
+        }
+    };
+    check(uint8_t{});
+    check(uint16_t{});
+}
+
+TEST(NarrowingTable, GivesItsEntriesWhateverItsRunsAre) {
+    const struct {
+        const char* name;
+        int (*entry)(int level);
+        bool hasRuns;
+    } kCases[] = {
+        {"flat", [](int) { return 7; }, true},
+        {"straight", [](int level) { return (level + 128) / 257; }, true},
+        {"falling", [](int level) { return 255 - level / 256; }, true},
+        {"all steps at the start", [](int level) { return std::min(level, 255); }, true},
+        {"all steps at the end", [](int level) { return std::max(level - 65280, 0); }, true},
+        {"only the last differs", [](int level) { return level == 65535 ? 200 : 3; }, true},
+        {"up and down", [](int level) { return level / 700 * 37 % 256; }, true},
+        {"one run too many", [](int level) { return level == 65535 ? 0 : level / 256; }, false},
+    };
+    Words levels(65536);
+    std::iota(levels.begin(), levels.end(), 0);
+    std::ranges::shuffle(levels, std::mt19937(1));
+    for (const auto& [name, entry, hasRuns] : kCases) {
+        Bytes entries(65536);
+        for (int level = 0; level < 65536; ++level) entries[level] = entry(level);
+        const NarrowingTable table(entries);
+        EXPECT_EQ(table.GetRuns().has_value(), hasRuns) << name;
+        for (const int32_t width : {1, 191, 192, 193, 383, 384, 65536}) {
+            const Words samples(levels.begin(), levels.begin() + width);
+            Bytes expected(width + 64, 99);
+            Bytes result = expected;
+            for (int32_t x = 0; x < width; ++x) expected[x] = entries[samples[x]];
+            ASSERT_TRUE(ApplyChannelTables({&table, 1}, PlanarRows(samples.data(), width, 1, 1),
+                                           PlanarRows(result.data(), width, 1, 1)));
+            ASSERT_TRUE(result == expected) << name << ", width " << width;
+        }
+    }
+
+    const NarrowingTable tooShort(Bytes(65535));
+    uint8_t result = 0;
+    EXPECT_FALSE(ApplyChannelTables({&tooShort, 1}, PlanarRows(levels.data(), 1, 1, 1),
+                                    PlanarRows(&result, 1, 1, 1)));
 }
 
 TEST(ChannelTables, GammaTableKeepsTheBitsOfTheSource) {
