@@ -1,9 +1,13 @@
 #include "color/lab_converter.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "base/fixed_point.h"
+#include "base/vector_code.h"
+#include "color/pixel_layout.h"
+#include "pipeline/fetch_ahead.h"
 
 namespace qm {
 namespace {
@@ -40,24 +44,23 @@ class StepTable {
     std::array<int32_t, 4097> m_entries;
 };
 
-const StepTable& CubeRoots() {
-    static const StepTable table(1.0 / 3);
-    return table;
-}
 const StepTable& Cubes() {
     static const StepTable table(3);
     return table;
 }
 
-// XYZ to what L, a and b are differences of.
-std::array<int32_t, 3> Compress(const std::array<int32_t, 3>& xyz) {
-    const StepTable& roots = CubeRoots();
-    std::array<int32_t, 3> result;
-    for (int i = 0; i < 3; ++i) {
-        result[i] = xyz[i] <= kLinearLimit ? kLinearOffset + (xyz[i] * kLinearSlope >> 8)
-                                           : roots.Get(xyz[i]);
-    }
-    return result;
+// X, Y or Z from 0 to 1 to what L, a and b are differences of, less `kLinearOffset`.
+const std::vector<uint16_t>& CompressedLevels() {
+    static const std::vector<uint16_t> table = [] {
+        const StepTable roots(1.0 / 3);
+        std::vector<uint16_t> levels(65537);
+        for (int32_t i = 0; i <= 65536; ++i) {
+            levels[i] = static_cast<uint16_t>(i <= kLinearLimit ? i * kLinearSlope >> 8
+                                                                : roots.Get(i) - kLinearOffset);
+        }
+        return levels;
+    }();
+    return table;
 }
 
 int32_t Expand(int32_t value) {
@@ -79,6 +82,142 @@ void ConvertPixels(const Rows<const In>& in, const Rows<Out>& out, Convert conve
             source += in.pixelStep;
             destination += out.pixelStep;
         }
+    }
+}
+
+// Rows become Lab in parts of this many pixels, plane by plane.
+constexpr int32_t kPartPixels = 256;
+template <class Number>
+using Part = std::array<std::array<Number, kPartPixels>, 3>;
+
+// `convert(linear, count, lab)` gets what the table `decode` has for the samples.
+template <class In, class Linear, class Out, class Convert>
+void ConvertParts(const Rows<const In>& in, const Linear* decode, const Rows<Out>& out,
+                  Convert convert) {
+    const int32_t width = std::min(in.width, out.width);
+    Part<Linear> linear;
+    Part<Out> lab;
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        for (int32_t left = 0; left < width; left += kPartPixels) {
+            const int32_t count = std::min(kPartPixels, width - left);
+            FetchAhead(in, row, left + 2 * count, count);
+            FetchAhead(out, row, left + 2 * count, count);
+            for (int plane = 0; plane < 3; ++plane) {
+                const In* const from = &in.At(left, row, plane);
+#pragma GCC unroll 4
+                for (int32_t x = 0; x < count; ++x)
+                    linear[plane][x] = decode[from[x * in.pixelStep]];
+            }
+            convert(linear, count, lab);
+            CopyChannels<Out>(PlanarRows(lab[0].data(), kPartPixels, 1, 3),
+                              CutRow(out, row, left, count));
+        }
+    }
+}
+
+// Linear RGB of 12 bits to what L, a and b are differences of.
+QM_WIDE_VECTORS void Compress(const std::array<int32_t, 9>& matrix,
+                              const std::array<int32_t, 3>& white, const Part<uint16_t>& linear,
+                              int32_t count, Part<int32_t>& __restrict compressed) {
+    const uint16_t* const table = CompressedLevels().data();
+    for (int i = 0; i < 3; ++i) {
+        std::array<int32_t, kPartPixels> indices;
+        std::array<uint16_t, kPartPixels> levels;
+        for (int32_t x = 0; x < count; ++x) {
+            const int32_t relative =
+                MakeFixedRatio(matrix[i * 3] * linear[0][x] + matrix[i * 3 + 1] * linear[1][x] +
+                                   matrix[i * 3 + 2] * linear[2][x],
+                               white[i]);
+            indices[x] = std::clamp(relative, 0, 65536);
+            // Below 0 the line goes on.
+            compressed[i][x] = kLinearOffset + (std::min(relative, 0) * kLinearSlope >> 8);
+        }
+#pragma GCC unroll 4
+        for (int32_t x = 0; x < count; ++x) levels[x] = table[indices[x]];
+        for (int32_t x = 0; x < count; ++x) compressed[i][x] += levels[x];
+    }
+}
+
+QM_WIDE_VECTORS void EncodeLab8(const Part<int32_t>& compressed, int32_t count, bool isSigned,
+                                Part<uint8_t>& __restrict lab) {
+    const int32_t lowest = isSigned ? -127 : -128;
+    const int32_t zero = isSigned ? 0 : 128;
+    const auto& [x, y, z] = compressed;
+    for (int32_t i = 0; i < count; ++i) {
+        const int32_t lightness = ((y[i] >> 4) * kLightnessFactor - kLightnessOffset) >> 16;
+        const int32_t a = ((x[i] - y[i]) * kAFactor + 32767) >> 16;
+        const int32_t b = ((y[i] - z[i]) * kBFactor + 32767) >> 16;
+        lab[0][i] = static_cast<uint8_t>(std::clamp(lightness, 0, 255));
+        lab[1][i] = static_cast<uint8_t>(std::clamp(a, lowest, 127) + zero);
+        lab[2][i] = static_cast<uint8_t>(std::clamp(b, lowest, 127) + zero);
+    }
+}
+
+QM_WIDE_VECTORS void EncodeLab16(const Part<int32_t>& compressed, int32_t count,
+                                 Part<uint16_t>& __restrict lab) {
+    constexpr int32_t kZero = 8388735;  // 32768 and a half, x 256
+    const auto encode = [](int32_t value) {
+        return static_cast<uint16_t>(std::clamp(value >> 8, 0, 65535));
+    };
+    const auto& [x, y, z] = compressed;
+    for (int32_t i = 0; i < count; ++i) {
+        lab[0][i] = encode((y[i] >> 4) * kLightnessFactor - kLightnessOffset);
+        lab[1][i] = encode((x[i] - y[i]) * kAFactor + kZero);
+        lab[2][i] = encode((y[i] - z[i]) * kBFactor + kZero);
+    }
+}
+
+template <class CubeRoot>
+[[gnu::always_inline]] inline Vector3 ComputeLab(const Vector3& xyz, CubeRoot cubeRoot) {
+    const auto compress = [&](double t) {
+        return t > 0.008856 ? cubeRoot(t) : 7.787 * t + 16.0 / 116;
+    };
+    const double y = compress(xyz[1]);
+    return {116 * y - 16, 500 * (compress(xyz[0]) - y), 200 * (y - compress(xyz[2]))};
+}
+
+// `zero` is added to a and b.
+inline int32_t EncodeDeepLab(int plane, double value, double zero) {
+    return static_cast<int32_t>(plane == 0
+                                    ? std::clamp(value, 0.0, 100.0) * 655.35
+                                    : (std::clamp(value, -127.0, 127.0) + zero) * kDeepLabStep);
+}
+
+// Within 1e-12 of the cube root for 0.008 ... 8, and unlike `std::cbrt` for many numbers at once.
+// The bits of a float are nearly its logarithm, which gives 1 / root within 4 %. Each of Newton's
+// steps takes an error e to 2 e^2, or to what the type can hold.
+inline double EstimateCubeRoot(double t) {
+    const auto improve = []<class Real>(Real inverse, Real cube) {
+        return inverse * (Real{4} / 3 - cube * (Real{1} / 3) * inverse * (inverse * inverse));
+    };
+    const auto rough = static_cast<float>(t);
+    float guess = std::bit_cast<float>(0x54A2FA8C - std::bit_cast<uint32_t>(rough) / 3);
+    guess = improve(improve(improve(guess, rough), rough), rough);
+    const double inverse = improve(double{guess}, t);
+    return t * inverse * inverse;
+}
+
+// Estimated roots move L, a and b by less than `kDoubt`. That changes no sample unless one lies as
+// near to the next level; those pixels, mostly pure greys, are marked in `isDoubtful`.
+QM_WIDE_VECTORS void EstimateDeepLab(const Matrix3x3& toXyz, const Part<double>& linear,
+                                     int32_t count, double zero, Part<uint16_t>& __restrict lab,
+                                     int32_t* __restrict isDoubtful) {
+    constexpr double kDoubt = 1e-8;
+    for (int32_t x = 0; x < count; ++x) {
+        int32_t doubts = 0;
+        Vector3 xyz;
+        for (int i = 0; i < 3; ++i) {
+            xyz[i] = toXyz[i * 3] * linear[0][x] + toXyz[i * 3 + 1] * linear[1][x] +
+                     toXyz[i * 3 + 2] * linear[2][x];
+            doubts |= !(xyz[i] < 8);
+        }
+        const Vector3 estimate = ComputeLab(xyz, [](double t) { return EstimateCubeRoot(t); });
+        for (int i = 0; i < 3; ++i) {
+            const int32_t level = EncodeDeepLab(i, estimate[i] - kDoubt, zero);
+            doubts |= level != EncodeDeepLab(i, estimate[i] + kDoubt, zero);
+            lab[i][x] = static_cast<uint16_t>(level);
+        }
+        isDoubtful[x] = doubts;
     }
 }
 
@@ -142,11 +281,7 @@ Vector3 LabConverter::XyzToRgb(const Vector3& xyz, bool* isOutOfGamut) const {
 }
 
 Vector3 LabConverter::XyzToLab(const Vector3& xyz) {
-    const auto compress = [](double t) {
-        return t > 0.008856 ? std::cbrt(t) : 7.787 * t + 16.0 / 116;
-    };
-    const double y = compress(xyz[1]);
-    return {116 * y - 16, 500 * (compress(xyz[0]) - y), 200 * (y - compress(xyz[2]))};
+    return ComputeLab(xyz, [](double t) { return std::cbrt(t); });
 }
 
 Vector3 LabConverter::LabToXyz(const Vector3& lab) {
@@ -157,43 +292,21 @@ Vector3 LabConverter::LabToXyz(const Vector3& lab) {
     return {expand(y + lab[1] / 500), expand(y), expand(y - lab[2] / 200)};
 }
 
-std::array<int32_t, 3> LabConverter::Rgb8ToXyz(uint8_t red, uint8_t green, uint8_t blue) const {
-    const int32_t linear[] = {m_decode[red], m_decode[green], m_decode[blue]};
-    std::array<int32_t, 3> xyz;
-    for (int i = 0; i < 3; ++i) {
-        xyz[i] = MakeFixedRatio(m_matrix[i * 3] * linear[0] + m_matrix[i * 3 + 1] * linear[1] +
-                                    m_matrix[i * 3 + 2] * linear[2],
-                                m_white[i]);
-    }
-    return xyz;
-}
-
 void LabConverter::ConvertRgb8ToLab8(const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
                                      bool isSigned) const {
-    const int32_t lowest = isSigned ? -127 : -128;
-    const int32_t zero = isSigned ? 0 : 128;
-    ConvertPixels(in, out, [&](uint8_t red, uint8_t green, uint8_t blue) {
-        const auto [x, y, z] = Compress(Rgb8ToXyz(red, green, blue));
-        const int32_t lightness = ((y >> 4) * kLightnessFactor - kLightnessOffset) >> 16;
-        const int32_t a = ((x - y) * kAFactor + 32767) >> 16;
-        const int32_t b = ((y - z) * kBFactor + 32767) >> 16;
-        return std::array{static_cast<uint8_t>(std::clamp(lightness, 0, 255)),
-                          static_cast<uint8_t>(std::clamp(a, lowest, 127) + zero),
-                          static_cast<uint8_t>(std::clamp(b, lowest, 127) + zero)};
+    ConvertParts(in, m_decode.data(), out, [&](const auto& linear, int32_t count, auto& lab) {
+        Part<int32_t> compressed;
+        Compress(m_matrix, m_white, linear, count, compressed);
+        EncodeLab8(compressed, count, isSigned, lab);
     });
 }
 
 void LabConverter::ConvertRgb8ToLab16(const Rows<const uint8_t>& in,
                                       const Rows<uint16_t>& out) const {
-    constexpr int32_t kZero = 8388735;  // 32768 and a half, x 256
-    ConvertPixels(in, out, [&](uint8_t red, uint8_t green, uint8_t blue) {
-        const auto [x, y, z] = Compress(Rgb8ToXyz(red, green, blue));
-        const int32_t lab[] = {((y >> 4) * kLightnessFactor - kLightnessOffset) >> 8,
-                               ((x - y) * kAFactor + kZero) >> 8,
-                               ((y - z) * kBFactor + kZero) >> 8};
-        std::array<uint16_t, 3> pixel;
-        for (int i = 0; i < 3; ++i) pixel[i] = static_cast<uint16_t>(std::clamp(lab[i], 0, 65535));
-        return pixel;
+    ConvertParts(in, m_decode.data(), out, [&](const auto& linear, int32_t count, auto& lab) {
+        Part<int32_t> compressed;
+        Compress(m_matrix, m_white, linear, count, compressed);
+        EncodeLab16(compressed, count, lab);
     });
 }
 
@@ -232,17 +345,18 @@ void LabConverter::ConvertLab16ToRgb8(const Rows<const uint16_t>& in,
 
 void LabConverter::ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
                                        bool isSigned) const {
-    const double lowest = isSigned ? 0 : 127;
-    ConvertPixels(in, out, [&](uint16_t red, uint16_t green, uint16_t blue) {
-        const Vector3 lab = XyzToLab(MultiplyMatrix3x3Vector(
-            m_toXyz, {m_decode16[red], m_decode16[green], m_decode16[blue]}));
-        std::array<uint16_t, 3> pixel;
-        pixel[0] = static_cast<uint16_t>(std::clamp(lab[0], 0.0, 100.0) * 655.35);
-        for (int i = 1; i < 3; ++i) {
-            const double value = std::clamp(lab[i], -127.0, 127.0) + lowest;
-            pixel[i] = static_cast<uint16_t>(static_cast<int32_t>(value * kDeepLabStep));
+    const double zero = isSigned ? 0 : 127;
+    ConvertParts(in, m_decode16.data(), out, [&](const auto& linear, int32_t count, auto& lab) {
+        std::array<int32_t, kPartPixels> isDoubtful;
+        EstimateDeepLab(m_toXyz, linear, count, zero, lab, isDoubtful.data());
+        for (int32_t x = 0; x < count; ++x) {
+            if (!isDoubtful[x]) continue;
+            const Vector3 exact = XyzToLab(
+                MultiplyMatrix3x3Vector(m_toXyz, {linear[0][x], linear[1][x], linear[2][x]}));
+            for (int i = 0; i < 3; ++i) {
+                lab[i][x] = static_cast<uint16_t>(EncodeDeepLab(i, exact[i], zero));
+            }
         }
-        return pixel;
     });
 }
 

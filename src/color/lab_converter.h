@@ -48,8 +48,6 @@ class LabConverter {
                              bool isSigned) const;
 
  private:
-    // XYZ relative to the white in 16.16.
-    std::array<int32_t, 3> Rgb8ToXyz(uint8_t red, uint8_t green, uint8_t blue) const;
     // L and the differences of a and b from 0, all in 16.16 of an 8-bit sample.
     std::array<uint8_t, 3> LabToRgb8(int32_t lightness, int32_t a, int32_t b) const;
     template <class Sample>

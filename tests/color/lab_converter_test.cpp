@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "base/atomic_file.h"
 #include "base/text_cut.h"
 #include "color/icc_elements.h"
@@ -102,6 +105,32 @@ TEST(LabConverter, ExactLevels) {
     converter.ConvertRgb16ToLab16(in16, out16, false);
     EXPECT_EQ(words, (std::vector<uint16_t>{28183, 43725, 20413, 53701, 14227, 43978, 44683, 45062,
                                             38535}));
+}
+
+// Rows estimate their cube roots. Pure greys show it first: their a and b lie at the edge of a
+// level.
+TEST(LabConverter, DeepRowsAreTheSingleColors) {
+    const LabConverter converter(kSrgb, 2.2);
+    constexpr int32_t kWidth = 300001;
+    std::vector<uint16_t> rgb(3 * kWidth);
+    std::mt19937 random(1);
+    for (size_t i = 0; i < rgb.size(); ++i) {
+        rgb[i] = static_cast<uint16_t>(i / 3 < 65536 ? i / 3 : random());
+    }
+    for (const bool isSigned : {false, true}) {
+        std::vector<uint16_t> samples = rgb;
+        const auto row = InterleavedRows(samples.data(), kWidth, 1, 3);
+        converter.ConvertRgb16ToLab16(row, row, isSigned);
+        for (size_t i = 0; i < rgb.size(); i += 3) {
+            const Vector3 lab =
+                converter.RgbToLab({rgb[i] / 65535.0, rgb[i + 1] / 65535.0, rgb[i + 2] / 65535.0});
+            ASSERT_EQ(samples[i], static_cast<int>(std::clamp(lab[0], 0.0, 100.0) * 655.35)) << i;
+            for (int k = 1; k < 3; ++k) {
+                const double level = (lab[k] + (isSigned ? 0 : 127)) * kDeepLabStep;
+                ASSERT_EQ(samples[i + k], static_cast<uint16_t>(static_cast<int>(level))) << i;
+            }
+        }
+    }
 }
 
 TEST(LabConverter, SaysWhatTheSpaceDoesNotHave) {
