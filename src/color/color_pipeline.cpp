@@ -78,47 +78,88 @@ double ExpandXyz(double t) {
 
 using GridColor = ColorPipeline::GridColor;
 
-// Where a colour lies in its cell along one axis.
+// The channels of a node, which are always worked on together.
+using ColorVector [[gnu::vector_size(sizeof(GridColor))]] = float;
+
+inline ColorVector ReadNode(const GridColor* node) { return std::bit_cast<ColorVector>(*node); }
+
+// Where the colours of a block lie in their cells along one axis.
 struct GridAxis {
-    float fraction;
-    int32_t stride;  // to the next node, in colours
+    std::array<float, ColorPipeline::kBlockPixels> fractions;
+    std::array<int32_t, ColorPipeline::kBlockPixels> strides;  // to the next node, in colours
 };
 
-template <int Count>
-void SortByFraction(GridAxis* axes) {
-    const auto order = [&](int a, int b) {
-        if (axes[a].fraction < axes[b].fraction) std::swap(axes[a], axes[b]);
-    };
-    if constexpr (Count == 3) {
-        order(0, 1);
-        order(1, 2);
+// Also moves `corners` along this axis to the cells.
+QM_WIDE_VECTORS void FindCells(const float* __restrict values, int32_t nodes, int32_t stride,
+                               int32_t count, int32_t* __restrict corners,
+                               GridAxis& __restrict axis) {
+    for (int32_t x = 0; x < count; ++x) {
+        const float position = LimitToUnit(values[x]) * static_cast<float>(nodes - 1);
+        const int32_t index = std::min(static_cast<int32_t>(position), nodes - 2);
+        corners[x] += index * stride;
+        axis.fractions[x] = position - static_cast<float>(index);
+        axis.strides[x] = stride;
     }
-    if constexpr (Count >= 2) order(0, 1);
 }
 
-// The colour between the nodes from `corner` on. The first axes are taken one by one. The others,
+// For each colour, the axis with the larger fraction becomes the first.
+QM_WIDE_VECTORS void OrderAxes(GridAxis& __restrict first, GridAxis& __restrict second,
+                               int32_t count) {
+    for (int32_t x = 0; x < count; ++x) {
+        const float a = first.fractions[x];
+        const float b = second.fractions[x];
+        const int32_t strideA = first.strides[x];
+        const int32_t strideB = second.strides[x];
+        first.fractions[x] = a < b ? b : a;
+        second.fractions[x] = a < b ? a : b;
+        first.strides[x] = a < b ? strideB : strideA;
+        second.strides[x] = a < b ? strideA : strideB;
+    }
+}
+
+template <int Count>
+void SortByFraction(GridAxis* axes, int32_t count) {
+    if constexpr (Count == 3) {
+        OrderAxes(axes[0], axes[1], count);
+        OrderAxes(axes[1], axes[2], count);
+    }
+    if constexpr (Count >= 2) OrderAxes(axes[0], axes[1], count);
+}
+
+// Colour `x` between the nodes from `corner` on. The first axes are taken one by one. The others,
 // sorted, lead from the first corner of the cell to the last along the axis with the largest
 // fraction first: the corners on this way are those of a tetrahedron around the colour.
 template <int Linear, int Sorted>
-GridColor Interpolate(const GridColor* corner, const GridAxis* axes) {
-    GridColor color;
+[[gnu::always_inline]] inline ColorVector Interpolate(const GridColor* corner, const GridAxis* axes,
+                                                      int32_t x) {
     if constexpr (Linear > 0) {
-        color = Interpolate<Linear - 1, Sorted>(corner, axes + 1);
-        const GridColor next = Interpolate<Linear - 1, Sorted>(corner + axes->stride, axes + 1);
-        for (size_t i = 0; i < color.size(); ++i) {
-            color[i] += axes->fraction * (next[i] - color[i]);
-        }
+        const ColorVector color = Interpolate<Linear - 1, Sorted>(corner, axes + 1, x);
+        const ColorVector next =
+            Interpolate<Linear - 1, Sorted>(corner + axes->strides[x], axes + 1, x);
+        return color + axes->fractions[x] * (next - color);
     } else {
-        color = *corner;
+        ColorVector color = ReadNode(corner);
         for (int axis = 0; axis < Sorted; ++axis) {
-            const GridColor& from = *corner;
-            corner += axes[axis].stride;
-            for (size_t i = 0; i < color.size(); ++i) {
-                color[i] += axes[axis].fraction * ((*corner)[i] - from[i]);
-            }
+            const ColorVector from = ReadNode(corner);
+            corner += axes[axis].strides[x];
+            color += axes[axis].fractions[x] * (ReadNode(corner) - from);
         }
+        return color;
     }
-    return color;
+}
+
+template <int Linear, int Sorted>
+QM_WIDE_VECTORS void InterpolateBlock(const GridColor* nodes, const int32_t* corners,
+                                      const GridAxis* axes, int32_t count,
+                                      ColorPipeline::Block& __restrict block) {
+    std::array<GridColor, ColorPipeline::kBlockPixels> colors;
+    for (int32_t x = 0; x < count; ++x) {
+        const ColorVector color = Interpolate<Linear, Sorted>(nodes + corners[x], axes, x);
+        std::memcpy(&colors[x], &color, sizeof(color));
+    }
+    for (int32_t x = 0; x < count; ++x) {
+        for (size_t i = 0; i < block.size(); ++i) block[i][x] = colors[x][i];
+    }
 }
 
 }  // namespace
@@ -412,19 +453,13 @@ void ColorPipeline::Apply(const Matrix& matrix, Block& block, int32_t count) {
 template <int Linear, int Sorted>
 void ColorPipeline::LookUpGrid(const Grid& grid, Block& block, int32_t count) {
     constexpr int kInputs = Linear + Sorted;
-    for (int32_t x = 0; x < count; ++x) {
-        int32_t corner = 0;
-        GridAxis axes[kInputs];
-        for (int i = 0; i < kInputs; ++i) {
-            const float position = LimitToUnit(block[i][x]) * static_cast<float>(grid.nodes[i] - 1);
-            const int32_t index = std::min(static_cast<int32_t>(position), grid.nodes[i] - 2);
-            corner += index * grid.strides[i];
-            axes[i] = {position - static_cast<float>(index), grid.strides[i]};
-        }
-        SortByFraction<Sorted>(axes + Linear);
-        const GridColor color = Interpolate<Linear, Sorted>(&grid.colors[corner], axes);
-        for (int i = 0; i < grid.outputs; ++i) block[i][x] = color[i];
+    std::array<int32_t, kBlockPixels> corners{};
+    GridAxis axes[kInputs];
+    for (int i = 0; i < kInputs; ++i) {
+        FindCells(block[i].data(), grid.nodes[i], grid.strides[i], count, corners.data(), axes[i]);
     }
+    SortByFraction<Sorted>(axes + Linear, count);
+    InterpolateBlock<Linear, Sorted>(grid.colors.data(), corners.data(), axes, count, block);
 }
 
 void ColorPipeline::Apply(const Grid& grid, Block& block, int32_t count) {
