@@ -18,11 +18,11 @@ void Convert(benchmark::State& state, const ColorProfile& source, const ColorPro
         return;
     }
     Run<Sample>(state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) {
-        // The picture has three planes; a fourth one goes to rows of its own.
-        std::vector<Sample> inks;
+        // The picture has three planes; four go to rows of their own, which are made only once.
+        thread_local std::vector<Sample> inks;
         Rows<Sample> target = out;
         if (transform->DestinationPlanes() == 4) {
-            inks.resize(size_t{4} * in.width * in.count);
+            inks.resize(std::max(inks.size(), size_t{4} * in.width * in.count));
             target = PlanarRows(inks.data(), in.width, in.count, 4);
         }
         transform->TranslateIcmBits(in, target);
