@@ -107,7 +107,7 @@ class AutoLevels {
         } else if (MeasuresColors()) {
             if (IsColor()) {
                 const int level = LevelFromBelow(Counts(LevelHistograms::kMean), outside);
-                const auto color = m_input.measureColor(0, level, false);
+                const auto color = MeasureColor(0, level, false);
                 std::copy(color.begin(), color.end(), m_shadow.begin() + 1);
             } else {
                 m_shadow[0] = MeasureGrey(LevelFromBelow(Counts(0), outside));
@@ -132,14 +132,18 @@ class AutoLevels {
             if (IsColor()) {
                 const int level =
                     LevelFromAbove(Counts(LevelHistograms::kMean), outside, kSmallestRange + 1);
-                const auto color = m_input.measureColor(level, 255, false);
+                const auto color = MeasureColor(level, 255, false);
                 std::copy(color.begin(), color.end(), m_highlight.begin() + 1);
             } else {
                 m_highlight[0] =
                     MeasureGrey(LevelFromAbove(Counts(0), outside, kSmallestRange + 1));
             }
             for (int c = m_first; c <= m_last; ++c) {
-                m_shadow[c] = std::min(m_shadow[c], m_highlight[c]);
+                if (m_settings.autoUseLevelThrBlack != 0) {
+                    m_highlight[c] = std::max(m_highlight[c], m_shadow[c] + kSmallestRange);
+                } else {
+                    m_shadow[c] = std::min(m_shadow[c], m_highlight[c]);
+                }
             }
         } else {
             for (int c = m_first; c <= m_last; ++c) {
@@ -149,8 +153,16 @@ class AutoLevels {
         }
     }
 
+    // Levels without pixels stand for themselves. Dark pictures have none where the search for the
+    // highlight ends, and the grey histogram spreads a colour over two levels.
+    std::array<uint8_t, 3> MeasureColor(int low, int high, bool byGreyValue) const {
+        std::array<uint8_t, 3> color = m_input.measureColor(low, high, byGreyValue);
+        if (color == std::array<uint8_t, 3>{}) color.fill(static_cast<uint8_t>(low));
+        return color;
+    }
+
     int MeasureGrey(int level) const {
-        const auto color = m_input.measureColor(level, level, true);
+        const auto color = MeasureColor(level, level, true);
         return (color[0] + color[1] + color[2]) / 3;
     }
 

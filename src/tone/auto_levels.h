@@ -32,8 +32,8 @@ struct AutoLevelsInput {
     float lightBaseFactor = -3;
     float shadowBaseFactor = 3;
     // Mean colour of the pixels whose level lies in low .. high; the level is the grey value or the
-    // mean of the three samples. Given only when the points shall follow the colours of the
-    // brightest and darkest places instead of each channel's own histogram.
+    // mean of the three samples. Black when there are none. Given only when the points shall follow
+    // the colours of the brightest and darkest places instead of each channel's own histogram.
     std::function<std::array<uint8_t, 3>(int low, int high, bool byGreyValue)> measureColor;
 };
 

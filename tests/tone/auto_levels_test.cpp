@@ -142,6 +142,34 @@ TEST(AutoLevels, GreyFramesAndMeasuredColours) {
     EXPECT_EQ(frame.toneBlocks[kGreenTone].shadowPoint, 15) << "never above the highlight";
     EXPECT_EQ(frame.toneBlocks[kGreenTone].highlightPoint, 15);
     EXPECT_EQ(frame.toneBlocks[kBlueTone].highlightPoint, 210);
+    // Green has no range and counts as 0. The darker half of red ends below 60, that of blue below
+    // 88: (20 * (60 - 105) / 85 + 0 + 20 * (88 - 127) / 83) / 3, each cut to a whole number.
+    EXPECT_EQ(frame.toneBlocks[kGreenTone].middle, -6);
+
+    GeneralSettings settings;
+    settings.autoUseLevelThrBlack = 1;
+    settings.autoThresholdBlack = 5;
+    EXPECT_TRUE(ComputeAutoLevels(MakeHistograms(), input, settings, {}, frame));
+    EXPECT_EQ(frame.toneBlocks[kGreenTone].shadowPoint, 34);
+    EXPECT_EQ(frame.toneBlocks[kGreenTone].highlightPoint, 54) << "a given level keeps its range";
+    ResetMasterTone();
+}
+
+// A highlight point of 0 would make the whole picture white.
+TEST(AutoLevels, LevelsWithoutPixelsStandForThemselves) {
+    AutoLevelsInput input;
+    input.measureColor = [](int, int, bool) { return std::array<uint8_t, 3>{}; };
+    FrameSettings frame;
+    EXPECT_TRUE(ComputeAutoLevels(MakeHistograms(), input, {}, {}, frame));
+    EXPECT_EQ(frame.toneBlocks[kMasterTone].shadowPoint, 30);
+    EXPECT_EQ(frame.toneBlocks[kMasterTone].highlightPoint, 200);
+
+    LevelHistograms night;
+    for (auto& counts : night.counts) counts[0] = counts[12] = 100;
+    frame.imageKind = kColorImageKind;
+    EXPECT_TRUE(ComputeAutoLevels(night, input, {}, {}, frame));
+    EXPECT_EQ(frame.toneBlocks[kRedTone].shadowPoint, 0);
+    EXPECT_EQ(frame.toneBlocks[kRedTone].highlightPoint, 21);
     ResetMasterTone();
 }
 
@@ -163,6 +191,14 @@ TEST(AutoLevels, ExtremePicturesStayInRange) {
         EXPECT_EQ(frame.toneBlocks[kRedTone].shadowPoint, byLevel ? 235 : 234);
         EXPECT_EQ(frame.toneBlocks[kRedTone].highlightPoint, 255);
     }
+
+    // Middle tones of 20 stand for level 255, where the highlight point is: no width, no contrast.
+    LevelHistograms white;
+    for (auto& counts : white.counts) counts[255] = 100;
+    frame.toneBlocks[kRedTone].contrast = 9;
+    EXPECT_TRUE(ComputeAutoLevels(white, {}, settings, {}, frame));
+    EXPECT_EQ(frame.toneBlocks[kRedTone].middle, 20);
+    EXPECT_EQ(frame.toneBlocks[kRedTone].contrast, 0);
     ResetMasterTone();
 }
 
