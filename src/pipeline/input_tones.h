@@ -22,6 +22,8 @@ class InputTones {
     // The channels of the file that are the planes of the rows taken here.
     const std::vector<int>& Channels() const { return m_channels; }
     int32_t Planes() const { return m_isGrey ? 1 : 3; }
+    // Grey that is one of the colours: behind a colour filter, and line art.
+    bool TakesOneColor() const { return m_greySource != GreySource::AllColors; }
     // Deep pictures: whether `Convert` wants the samples of the file as they are.
     bool ConvertsDeepSamples() const { return m_deepTones.has_value(); }
     // False when `Convert` would only copy.

@@ -84,6 +84,22 @@ bool ForRows(int32_t count, const Step& step) {
     return isDone;
 }
 
+bool RenderTones(const PreviewPicture& picture, const InputTones& tones,
+                 const Rows<uint8_t>& pixels, int32_t firstRow) {
+    const auto render = [&]<class Sample>(const Rows<const Sample>& rows) {
+        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
+            std::vector<uint8_t> samples(size_t{1} * picture.Width() * count * tones.Planes());
+            const Rows<uint8_t> work =
+                PlanarRows(samples.data(), picture.Width(), count, tones.Planes());
+            const bool isDone = tones.ApplyAll(rows.Part(firstRow + row, count), work);
+            PackPreviewRows(work, pixels.Part(row, count));
+            return isDone;
+        });
+    };
+    return picture.IsDeep() ? render(picture.rows.As<uint16_t>())
+                            : render(picture.rows.As<uint8_t>());
+}
+
 }  // namespace
 
 PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& frame)
@@ -208,17 +224,19 @@ void PreviewFrame::BuildGradation() {
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
                        const Rows<uint8_t>& pixels, int32_t firstRow) {
     const InputTones tones(MakeFrameJob(picture, MakePlainFrame(picture, film)));
-    const auto render = [&]<class Sample>(const Rows<const Sample>& rows) {
-        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
-            std::vector<uint8_t> samples(size_t{3} * picture.Width() * count);
-            const Rows<uint8_t> work = PlanarRows(samples.data(), picture.Width(), count, 3);
-            const bool isDone = tones.ApplyAll(rows.Part(firstRow + row, count), work);
-            PackPreviewRows(work, pixels.Part(row, count));
-            return isDone;
-        });
-    };
-    return picture.IsDeep() ? render(picture.rows.As<uint16_t>())
-                            : render(picture.rows.As<uint8_t>());
+    return RenderTones(picture, tones, pixels, firstRow);
+}
+
+PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings& frame) {
+    if (frame.imageKind == kColorImageKind) return {};
+    FrameSettings plain = MakePlainFrame(picture, &frame);
+    plain.imageKind = frame.imageKind;
+    if (frame.bitsPerChannel == 1) plain.bitsPerChannel = 1;
+    const InputTones tones(MakeFrameJob(picture, plain));
+    if (!tones.TakesOneColor()) return {};
+    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (!dib || !RenderTones(picture, tones, GetDibRows(dib), 0)) return {};
+    return dib;
 }
 
 bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,

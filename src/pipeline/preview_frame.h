@@ -53,7 +53,12 @@ class PreviewFrame {
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
                        const Rows<uint8_t>& pixels, int32_t firstRow = 0);
 
-// The same in the colours of the working space, as frames without corrections are shown.
+// What the gradation of a grey frame gets when that is one of the picture's colours, in all three
+// planes. The base would show it through profiles and film curves that it doesn't pass. Empty for
+// other frames.
+PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings& frame);
+
+// The base in the colours of the working space, as frames without corrections are shown.
 bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,
                         const Rows<uint8_t>& pixels, int32_t firstRow = 0);
 

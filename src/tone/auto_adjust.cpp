@@ -32,16 +32,20 @@ constexpr uint8_t kColorMask = 14;  // channels 1 to 3
 constexpr uint8_t kMasterMask = 1;
 constexpr SIZE kMeasuredSize{1000, 1000};  // without a remembered preview
 
-bool AdjustLevels(const PackedDib& base, const PreviewGeometry& geometry,
-                  const AutoAdjustOptions& options, FrameSettings& frame) {
+bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
+                  const PreviewGeometry& geometry, const AutoAdjustOptions& options,
+                  FrameSettings& frame) {
     const GeneralSettings& settings = gGeneralSettings;
     const FramePixels place(frame, geometry, settings.autoAutoFrameInset);
-    PackedDib inverted;
-    if (frame.invert) {
-        inverted = DuplicateDib(base);
-        InvertDib(inverted);
+    PackedDib own = RenderOneColorBase(picture, frame);
+    const bool isOneColor = static_cast<bool>(own);
+    // Line art is inverted behind its gradation.
+    const bool isInverted = frame.invert && frame.bitsPerChannel != 1;
+    if (isInverted) {
+        if (!isOneColor) own = DuplicateDib(base);
+        InvertDib(own);
     }
-    const PackedDib& pixels = frame.invert ? inverted : base;
+    const PackedDib& pixels = isOneColor || isInverted ? own : base;
     AutoLevelsInput input;
     input.levelsOnly = options.levelsOnly;
     input.fromCamera = gCurrentImage.isCameraRaw;
@@ -49,15 +53,15 @@ bool AdjustLevels(const PackedDib& base, const PreviewGeometry& geometry,
     input.fullToneRange = gCurrentImage.isDeep;
     const bool keepsCast = (settings.autoNoColourCaseRemove != 0) != options.invertsCast;
     input.cast = GetImageTypeFlags(gPreferenceFile, frame.imageType, keepsCast);
-    if (options.followsColors) {
+    if (options.followsColors && !isOneColor) {
         input.measureColor = [&](int low, int high, bool byGreyValue) {
             return AverageDibColorInRange(pixels, place, low, high, byGreyValue);
         };
     }
     LevelHistograms histograms = CountDibHistograms(pixels, place);
-    // Through a filter, grey is one of the colours.
-    if (const int filter = settings.specialColourFilter; filter != 0 && !settings.internalNegative)
-        histograms.counts[LevelHistograms::kGrey] = histograms.counts[filter];
+    // The person's way of mixing grey has no part in it.
+    if (isOneColor)
+        histograms.counts[LevelHistograms::kGrey] = histograms.counts[LevelHistograms::kMean];
     return ComputeAutoLevels(histograms, input, settings, gPreferenceFile, frame);
 }
 
@@ -133,7 +137,8 @@ void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) 
 bool ComputeAutoLevels(const AutoAdjustOptions& options) {
     if (!HasPreview() || gFrameList.empty()) return false;
     FrameSettings& frame = gFrameList.front();
-    if (!AdjustLevels(PreviewBase(), GetPreviewGeometry(), options, frame)) return false;
+    if (!AdjustLevels(CurrentPreviewPicture(), PreviewBase(), GetPreviewGeometry(), options, frame))
+        return false;
     if (gGeneralSettings.autoUseACR) ComputeAutoSaturation(frame, true);
     if (!options.levelsOnly) ShowAdjusted(frame);
     return true;
@@ -204,7 +209,7 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
     if (ReadPreviewPicture(geometry.VisiblePart(), size, picture) != kNoImageError) return false;
     PackedDib pixels = CreateDib(size.cy, size.cx, 32, true);
     if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return false;
-    AdjustLevels(pixels, geometry, {}, frame);
+    AdjustLevels(picture, pixels, geometry, {}, frame);
     if (!gGeneralSettings.autoUseACR) return true;
 
     frame.globalColorValues = {};

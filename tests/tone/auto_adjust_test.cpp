@@ -4,10 +4,13 @@
 
 #include <algorithm>
 
+#include "color/profile_writer.h"
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
 #include "pipeline/current_image.h"
 #include "pipeline/preview.h"
+#include "pipeline/preview_frame.h"
+#include "settings/general_preferences.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
 #include "support/data_home.h"
@@ -25,17 +28,24 @@ class AutoAdjustTest : public testing::Test {
         gGeneralSettings.autoAutoFrameInset = 0;
         gGeneralSettings.autoColourCaseRemove = 100;
         gGeneralSettings.autoNoColourCaseRemove = 0;
-        // Levels 60 to 187 in the left half, the whole range in the right one; blue is darker.
-        test::TestPicture picture(256, 128, 3, 8);
+        Open(8);
+    }
+    // Levels 60 to 187 in the left half, which is the frame, the whole range in the right one; blue
+    // is darker.
+    void Open(int bits, std::vector<uint8_t> profile = {}) {
+        test::TestPicture picture(256, 128, 3, bits);
+        picture.profile = std::move(profile);
+        const int scale = bits == 16 ? 257 : 1;
         for (int32_t y = 0; y < 128; ++y) {
             for (int32_t x = 0; x < 256; ++x) {
                 const int level = x < 128 ? 60 + y : 2 * y;
                 for (int c = 0; c < 3; ++c) {
-                    picture.At(x, y, c) = static_cast<uint16_t>(c == 2 ? level * 3 / 4 : level);
+                    picture.At(x, y, c) =
+                        static_cast<uint16_t>((c == 2 ? level * 3 / 4 : level) * scale);
                 }
             }
         }
-        const std::string path = m_home.Folder().File("picture.tif");
+        const std::string path = m_home.Folder().File(std::to_string(bits) + ".tif");
         test::WriteTiff(path, picture, 128);
         SourceOpenImage(path, true);
         SetPreviewSize({256, 128});
@@ -57,12 +67,13 @@ class AutoAdjustTest : public testing::Test {
 TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
     EXPECT_FALSE(ComputeAutoLevels({}));  // no preview yet
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gToneChannelMask = 1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone;
     ASSERT_TRUE(ComputeAutoLevels({}));
     const auto& blocks = CurrentFrame().toneBlocks;
     EXPECT_NEAR(blocks[kRedTone].shadowPoint, 60, 1);
     EXPECT_NEAR(blocks[kRedTone].highlightPoint, 187, 1);
     EXPECT_NEAR(blocks[kBlueTone].highlightPoint, 187 * 3 / 4, 1);
-    EXPECT_EQ(gMasterToneRecord.shadowPoint, 0);  // the mean of the channels comes to the master
+    EXPECT_NEAR(gMasterToneRecord.shadowPoint, (60 + 60 + 45) / 3, 1);
 }
 
 TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
@@ -99,12 +110,47 @@ TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
 }
 
 TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
-    CurrentFrame().imageKind = 0;
+    const struct {
+        const char* name;
+        bool followsColors = false;
+        bool isNegative = false;
+        bool hasProfile = false;  // which a single colour doesn't pass
+    } cases[] = {{"plain"},
+                 {"following colours", true},
+                 {"negative", false, true},
+                 {"with a profile", false, false, true}};
+    LoadGeneralPreferences({});
+    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
+    gGeneralSettings.autoAutoFrameInset = 0;
     gGeneralSettings.specialColourFilter = 3;
+    for (const auto& c : cases) {
+        gGeneralSettings.internalNegative = c.isNegative;
+        if (c.hasProfile) Open(16, BuildRgbProfile("Linear", {.gamma = 1}).Serialize());
+        CurrentFrame().imageKind = 0;
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+        ASSERT_TRUE(ComputeAutoLevels({.followsColors = c.followsColors}));
+        const PackedDib image = RenderPreviewPicture(CurrentPreviewPicture(), CurrentFrame());
+        const auto shown = [&](int y) {
+            return GetDibRows(image).At(60, c.isNegative ? 127 - y : y);
+        };
+        // The ends of the frame reach the outputs, and no more than the ends.
+        const ToneChannelBlock& block = CurrentFrame().toneBlocks[kMasterTone];
+        EXPECT_NEAR(shown(0), block.minimumOutput, 3) << c.name;
+        EXPECT_NEAR(shown(127), block.maximumOutput, 3) << c.name;
+        EXPECT_GT(shown(8), block.minimumOutput) << c.name;
+        EXPECT_LT(shown(119), block.maximumOutput) << c.name;
+    }
+}
+
+// Line art is inverted when it is finished, so its gradation gets the picture as it is.
+TEST_F(AutoAdjustTest, MeasuresInvertedLineArtUninverted) {
+    FrameSettings& frame = CurrentFrame();
+    frame.imageKind = 0;
+    frame.bitsPerChannel = frame.invert = 1;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     ASSERT_TRUE(ComputeAutoLevels({}));
-    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].shadowPoint, 60 * 3 / 4, 1);
-    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].highlightPoint, 187 * 3 / 4, 1);
+    EXPECT_NEAR(frame.toneBlocks[kMasterTone].shadowPoint, 60, 1);
+    EXPECT_NEAR(frame.toneBlocks[kMasterTone].highlightPoint, 187, 1);
 }
 
 TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
