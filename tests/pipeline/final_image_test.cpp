@@ -234,6 +234,14 @@ TEST_F(FinalImageTest, OptimisesTheContrastOfTheWholeImage) {
     const auto whole = Produce(job, 130);
     EXPECT_NE(whole, picture.samples);
     EXPECT_EQ(Produce(job, 11), whole);
+
+    // Too large for the memory, and no place on disk: no image, rather than one without contrast.
+    job.outputWidth = job.outputHeight = 20000;
+    job.wholeSize = {20000, 20000};
+    job.temporaryFolder = m_folder.File("missing");
+    EXPECT_NE(FinalImage(job).Start(), "");
+    job.frame.contrastOptimisationOn = 0;
+    EXPECT_EQ(FinalImage(job).Start(), "");
 }
 
 // All at once gives what a person would get who delivers the picture after each single correction

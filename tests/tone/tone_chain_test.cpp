@@ -186,6 +186,30 @@ TEST(LineTransform, RawDataOnlyChangesItsGamma) {
     EXPECT_FALSE(SetupLineTransform(settings));
 }
 
+// A conversion needs the gamma first. Positives then have it once, negatives not at all: their
+// curve, a straight line here, starts from the samples as they came.
+TEST(LineTransform, ConversionsDontApplyTheGammaTwice) {
+    const ColorProfile profile = GetStandardProfile(StandardSpace::kSrgb);
+    LineTransformSettings settings;
+    settings.frame.imageKind = kColorImageKind;
+    settings.context.picture.fullToneRange = true;
+    settings.inputGamma = 1;
+    settings.transform = CreateIcmTransform(profile, profile, kPerceptual);
+    const Words samples{0, 16384, 49151, 0, 16384, 49151, 0, 16384, 49151};
+    for (const bool negative : {false, true}) {
+        settings.negative = negative;
+        const Words expected = negative ? Words{65535, 49151, 16384} : Words{0, 32768, 56755};
+        settings.outputBits = 16;
+        const Words words = Pass<uint16_t>(*SetupLineTransform(settings), samples);
+        settings.outputBits = 8;
+        const Bytes bytes = Pass<uint8_t>(*SetupLineTransform(settings), samples);
+        for (size_t i = 0; i < samples.size(); ++i) {
+            EXPECT_NEAR(words[i], expected[i % 3], 8) << negative << ", " << i;
+            EXPECT_NEAR(bytes[i], expected[i % 3] / 257.0, 0.6) << negative << ", " << i;
+        }
+    }
+}
+
 // A transform that changes nothing must leave the tones as they are without one: what the input
 // tables do for it, the tone tables undo.
 TEST(FinalTone, ProfilesDontDisturbTheTones) {
