@@ -1,7 +1,6 @@
 #include "host/frame_output.h"
 
 #include "color/embed_profile.h"
-#include "host/image_types.h"
 #include "pipeline/image_error.h"
 #include "pipeline/image_profile.h"
 #include "pipeline/session_job.h"
@@ -28,7 +27,6 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
 
 FrameSettings FrameOutput::Prepare(FrameSettings frame) {
     m_isAdjusted = RunAutoAdjust(frame);
-    AdaptAutoSharpening(frame);
     return frame;
 }
 

@@ -6,7 +6,6 @@
 #include "frames/frame_geometry.h"
 #include "pipeline/current_image.h"
 #include "platform/base/string_table.h"
-#include "sharpen/descreen_resolution.h"
 
 namespace qm {
 namespace {
@@ -162,11 +161,6 @@ std::string GetSharpenModeName(SharpenMode mode) {
                               49, 43, 44, 45, 46, 43201, 43203, 43213};
     const auto code = static_cast<size_t>(mode);
     return code < std::size(kNames) ? LoadString(kNames[code]) : "";
-}
-
-void AdaptAutoSharpening(FrameSettings& frame) {
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
-    SetDescreenParamsFromScreen(frame, DefaultAutoSharpenTable(mode), {});
 }
 
 }  // namespace qm

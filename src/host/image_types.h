@@ -42,8 +42,5 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
 // Filters in the order of the list; `GrainUsm` stands there as `Grain`.
 std::vector<SharpenMode> GetOfferedSharpenModes(SharpenMode present);
 std::string GetSharpenModeName(SharpenMode mode);
-// Automatic sharpening depends on the number of pixels: brings its strength up to date before an
-// image is made of the frame.
-void AdaptAutoSharpening(FrameSettings& frame);
 
 }  // namespace qm

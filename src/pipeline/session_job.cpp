@@ -11,6 +11,7 @@
 #include "selective/grey_conversion.h"
 #include "settings/general_settings.h"
 #include "settings/original_kind.h"
+#include "sharpen/descreen_resolution.h"
 
 namespace qm {
 namespace {
@@ -142,6 +143,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
 
     // Settings of a deep picture may have been given to one that has only 8 bits.
     if (job.frame.bitsPerChannel == 16 && !job.source.isDeep) job.frame.bitsPerChannel = 8;
+    AdaptAutoSharpening(job.frame);
 
     OutputScale scale = GetOutputScale(frame);
     const bool isPossible = ChooseResolutionSteps(job.frame);

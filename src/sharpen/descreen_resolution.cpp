@@ -92,6 +92,11 @@ void SetDescreenParamsFromScreen(FrameSettings& frame, std::span<const AutoSharp
     frame.usmMatrix = score < 4 ? 0 : score < 6 ? 1 : 2;
 }
 
+void AdaptAutoSharpening(FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    SetDescreenParamsFromScreen(frame, DefaultAutoSharpenTable(mode), {});
+}
+
 int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
     const std::vector<int32_t>& steps = limits.resolutionSteps;
     if (steps.empty()) return ruling;

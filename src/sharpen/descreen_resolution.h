@@ -58,6 +58,8 @@ std::vector<AutoSharpenRow> DefaultAutoSharpenTable(SharpenMode mode);
 // Sets intensity and matrix of a frame with an automatic sharpening level; others stay as they are.
 void SetDescreenParamsFromScreen(FrameSettings& frame, std::span<const AutoSharpenRow> table,
                                  const ScanLimits& limits);
+// The same with the table of picture files. Every job does it to its copy of the frame.
+void AdaptAutoSharpening(FrameSettings& frame);
 
 // A screen ruling (lines per inch) that the source can resolve.
 int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits);

@@ -294,16 +294,26 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     for (size_t i = 0; i < picture.samples.size(); i += 5) picture.samples[i] /= 2;
     Open(picture, {picture.width, picture.height});
     FrameSettings& frame = CurrentFrame();
-    frame.sharpenMode = 1;
-    frame.usmIntensity = 150;
+    frame.sharpenMode = static_cast<uint8_t>(SharpenMode::Usm);
+    frame.usmIntensity = 40;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     const RowBlock image = MakeFinalImage();
     const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
-    for (int32_t y = 0; y < picture.height; ++y) {
-        for (int32_t x = 0; x < picture.width; ++x) {
-            ASSERT_EQ(ColorOf(shown, x, y), ColorOf(image.As<uint8_t>(), x, y)) << x << ", " << y;
+    const auto expectImage = [&](const char* name) {
+        for (int32_t y = 0; y < picture.height; ++y) {
+            for (int32_t x = 0; x < picture.width; ++x) {
+                ASSERT_EQ(ColorOf(shown, x, y), ColorOf(image.As<uint8_t>(), x, y))
+                    << name << ": " << x << ", " << y;
+            }
         }
-    }
+    };
+    expectImage("by hand");
+    // What new frames have. It means 40 and the small matrix, whatever values the frame holds.
+    frame.sharpenMode = static_cast<uint8_t>(SharpenMode::AutoSharpen);
+    frame.usmIntensity = 15;
+    frame.usmMatrix = 2;
+    UpdatePreview(frame);
+    expectImage("automatic");
     frame.scaleX = frame.scaleY = 200;  // now the preview is half as large as the output
     UpdatePreview(frame);
     EXPECT_EQ(ColorOf(shown, 5, 0)[0], picture.At(5, 0, 0));

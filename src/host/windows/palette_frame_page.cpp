@@ -30,6 +30,7 @@
 #include "settings/original_kind.h"
 #include "settings/session_stores.h"
 #include "settings/units.h"
+#include "sharpen/descreen_resolution.h"
 #include "support/preview_files.h"
 #include "tone/auto_adjust.h"
 #include "tone/motif_presets.h"
