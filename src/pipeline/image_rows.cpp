@@ -68,7 +68,10 @@ int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
     }
     RowBlock& all = m_noiseWindow->All();
     rows.Reset(all.Width(), count, all.Planes(), all.SampleBytes());
-    m_noiseReduction->Apply(all.As<uint16_t>(), m_noiseWindow->NextRow(), rows.As<uint16_t>());
+    if (!m_noiseReduction->Apply(all.As<uint16_t>(), m_noiseWindow->NextRow(),
+                                 rows.As<uint16_t>())) {
+        return kImageConversionFailed;
+    }
     m_noiseWindow->Advance(count);
     return kNoImageError;
 }

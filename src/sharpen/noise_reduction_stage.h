@@ -36,7 +36,8 @@ class NoiseReductionStage {
 
     // Writes the rows of `in` from `firstRow` on to `out`, which may be the same memory. `in` holds
     // `ContextRows()` more rows on both sides; where there are fewer, the last one counts for the
-    // missing ones. False, and `out` unchanged, when `cancel` (may be null) was set meanwhile.
+    // missing ones. False, and `out` unchanged, when `cancel` (may be null) was set meanwhile
+    // or the colorants lie in one plane.
     bool Apply(const Rows<const uint16_t>& in, int32_t firstRow, const Rows<uint16_t>& out,
                const std::atomic<bool>* cancel = nullptr) const;
 

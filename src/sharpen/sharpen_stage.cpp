@@ -47,8 +47,8 @@ void FilterRows(const Rows<const Sample>& in, int32_t firstRow, const Rows<Sampl
 SharpenStage::SharpenStage(const SharpenSettings& settings, bool isLab)
     : m_settings(settings), m_isLab(isLab), m_contextRows(0) {
     const SharpenMode mode = settings.mode;
-    const bool isUsm = mode == SharpenMode::Usm || IsAutoSharpenMode(mode) ||
-                       (mode == SharpenMode::UsmDescreen && !isLab);
+    const bool isUsm =
+        mode == SharpenMode::Usm || mode == SharpenMode::UsmDescreen || IsAutoSharpenMode(mode);
     if (isUsm) m_contextRows = settings.radius;
     if (IsGrainMode(mode) && !isLab && settings.grainThreshold > 0) m_contextRows = 3;
 }

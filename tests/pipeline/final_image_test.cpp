@@ -6,8 +6,12 @@
 #include <filesystem>
 #include <set>
 
+#include "base/atomic_file.h"
 #include "base/parallel.h"
+#include "base/text_cut.h"
+#include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
+#include "pipeline/image_error.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
 
@@ -198,6 +202,54 @@ TEST_F(FinalImageTest, QuietensCameraRawPicturesAlikeInAllBands) {
     const auto whole = Produce(job, 90);
     EXPECT_NE(whole, noisy);
     EXPECT_EQ(Produce(job, 7), whole);
+}
+
+TEST_F(FinalImageTest, ReportsNoiseThatCantBeReduced) {
+    // A working space whose green is its red has no way back from Lab.
+    auto profile = *GetStandardProfile(StandardSpace::kSrgb).Open();
+    const auto red = profile.GetElement(IccSignature("rXYZ"));
+    profile.SetElement(IccSignature("gXYZ"), std::vector<uint8_t>(red.begin(), red.end()));
+    const std::string path = m_folder.File("flat.icc");
+    ASSERT_TRUE(SaveFileAtomically(path, profile.Serialize()));
+
+    ImageJob job = Job(MakePattern(20, 40, 3, 16));
+    StoreText(job.settings.cmsProfileInternal, path);
+    job.source.isCameraRaw = true;
+    job.frame.colorNoiseReduction = 60;
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    RowBlock rows;
+    EXPECT_EQ(image.Read(10, rows), GetImageErrorText(job.source.path, kImageConversionFailed));
+}
+
+// Each plane is sharpened as a grey picture of its own would be.
+TEST_F(FinalImageTest, SharpensLabImagesWhenTheyAreFinished) {
+    using enum SharpenMode;
+    const auto sharpen = [](ImageJob job, SharpenMode mode, int32_t band) {
+        job.frame.sharpenMode = static_cast<uint8_t>(mode);
+        job.frame.usmIntensity = 200;
+        job.frame.usmMatrix = 2;
+        job.frame.usmSharpenUpTo = job.frame.usmLightContour = job.frame.usmDarkContour = 100;
+        return Produce(job, band);
+    };
+    for (const auto& [plain, sharp] : {std::pair{NoFilter, Usm}, {Descreen, UsmDescreen}}) {
+        for (const int bits : {8, 16}) {
+            ImageJob job = Job(MakePattern(50, 31, 3, bits));
+            job.settings.cmsInternalToOutput = kLabOutput;
+            const auto lab = sharpen(job, plain, 31);
+            const auto sharpened = sharpen(job, sharp, 2);  // bands lower than the filter
+            auto expected = lab;
+            for (size_t plane = 0; plane < 3; ++plane) {
+                TestPicture grey(50, 31, 1, bits);
+                for (size_t i = 0; i < grey.samples.size(); ++i)
+                    grey.samples[i] = lab[3 * i + plane];
+                const auto alone = sharpen(Job(grey), Usm, 31);
+                for (size_t i = 0; i < alone.size(); ++i) expected[3 * i + plane] = alone[i];
+            }
+            EXPECT_NE(expected, lab);
+            EXPECT_TRUE(sharpened == expected) << "mode " << int(sharp) << ", " << bits << " bits";
+        }
+    }
 }
 
 TEST_F(FinalImageTest, RemovesTheScreenOfPrints) {

@@ -254,7 +254,7 @@ TEST(SharpenStage, RunsOnlyWhereTheModeAsksForIt) {
         int contextRows;
         int contextRowsOfLab;
     } cases[] = {{SharpenMode::NoFilter, 0, 0},        {SharpenMode::Usm, 2, 2},
-                 {SharpenMode::Descreen, 0, 0},        {SharpenMode::UsmDescreen, 2, 0},
+                 {SharpenMode::Descreen, 0, 0},        {SharpenMode::UsmDescreen, 2, 2},
                  {SharpenMode::AutoSharpenMore, 2, 2}, {SharpenMode::Grain, 3, 0},
                  {SharpenMode::GrainUsm, 3, 0},        {SharpenMode::AutoSharpenMore2, 2, 2},
                  {SharpenMode::AutoDescreen, 0, 0}};
