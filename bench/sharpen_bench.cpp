@@ -83,16 +83,19 @@ void CorrectRedEyes(benchmark::State& state) {
                     [&](const auto& in, const auto& out) { filter.Apply<Sample>(in, 0, out, {}); });
 }
 BENCHMARK(CorrectRedEyes<uint8_t>)->Arg(1)->Arg(8)->UseRealTime();
+BENCHMARK(CorrectRedEyes<uint16_t>)->Arg(1)->Arg(8)->UseRealTime();
 
 // Arguments: threads and size of the window.
+template <class Sample>
 void Descreen(benchmark::State& state) {
     const int size = int(state.range(1));
     const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, size, KernelWindow::Hann)),
                                    size);
-    Measure<uint8_t>(state, 100,
-                     [&](const auto& in, const auto& out) { filter.Apply<uint8_t>(in, 0, out); });
+    Measure<Sample>(state, 100,
+                    [&](const auto& in, const auto& out) { filter.Apply<Sample>(in, 0, out); });
 }
-BENCHMARK(Descreen)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
+BENCHMARK(Descreen<uint8_t>)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
+BENCHMARK(Descreen<uint16_t>)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
 
 }  // namespace
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include "pipeline/progress.h"
 #include "sharpen/descreen_kernel.h"
 #include "sharpen/descreen_resolution.h"
+#include "sharpen/filter_checks.h"
 #include "sharpen/old_descreen_filter.h"
 #include "support/blocks.h"
 
@@ -94,6 +95,18 @@ TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
                                        filter.Apply(in, row, out);
                                    }),
               whole);
+}
+
+TEST(OldDescreenFilter, GivesTheSameBytesForAllBlocksThreadsAndWidths) {
+    const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, 17, KernelWindow::Hann)),
+                                   17);
+    const auto apply = [&](const auto& in, int32_t row, const auto& out) {
+        filter.Apply(in, row, out);
+    };
+    test::ExpectSameBytesForBlocksAndThreads<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectSameBytesForBlocksAndThreads<uint16_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint16_t>(filter.ContextRows(), apply);
 }
 
 TEST(OldDescreenFilter, SaysWhenItWasStopped) {

@@ -6,6 +6,7 @@
 
 #include "base/parallel.h"
 #include "pipeline/image_job.h"
+#include "sharpen/filter_checks.h"
 #include "sharpen/noise_reduction_stage.h"
 #include "support/blocks.h"
 
@@ -130,6 +131,14 @@ TEST(NoiseReductionStage, GivesTheSameBytesForAllBlocksAndThreads) {
     const auto rows = PlanarRows(own.data(), kWidth, kCount, 3);
     EXPECT_TRUE(stage.Apply(rows, 0, rows));
     EXPECT_EQ(own, whole);
+}
+
+TEST(NoiseReductionStage, QuietensVeryLongRows) {
+    const NoiseReductionStage stage({.colorAmount = 100, .luminanceAmount = 100});
+    test::ExpectLongRowsLikeShortOnes<uint16_t>(stage.ContextRows(),
+                                                [&](const auto& in, int32_t row, const auto& out) {
+                                                    EXPECT_TRUE(stage.Apply(in, row, out));
+                                                });
 }
 
 TEST(NoiseReductionStage, LeavesRowsAloneWhenOffOrStopped) {

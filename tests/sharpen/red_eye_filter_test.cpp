@@ -8,6 +8,7 @@
 
 #include "base/parallel.h"
 #include "platform/base/region.h"
+#include "sharpen/filter_checks.h"
 #include "support/blocks.h"
 
 namespace qm {
@@ -16,18 +17,19 @@ namespace {
 using Color = std::array<int, 3>;
 
 // The middle of 3x3 pixels of one colour, of which the first `count` are kept and the rest is grey.
-Color FilterMiddle(const RedEyeSettings& settings, const Color& color, int count, int scale = 1) {
-    std::vector<uint16_t> source(27);
-    std::vector<uint16_t> result(27);
+template <class Sample = uint16_t>
+Color FilterMiddle(const RedEyeSettings& settings, const Color& color, int count) {
+    std::vector<Sample> source(27);
+    std::vector<Sample> result(27);
     const auto in = PlanarRows(source.data(), 3, 3, 3);
     const auto out = PlanarRows(result.data(), 3, 3, 3);
     for (int i = 0; i < 9; ++i) {
         for (int plane = 0; plane < 3; ++plane) {
             const bool keep = i == 4 || (i < 4 ? i < count - 1 : i < count);
-            in.At(i % 3, i / 3, plane) = uint16_t((keep ? color[plane] : 100) * scale);
+            in.At(i % 3, i / 3, plane) = Sample(keep ? color[plane] : 100);
         }
     }
-    RedEyeFilter(settings, {}).Apply<uint16_t>(in, 0, out, {});
+    RedEyeFilter(settings, {}).Apply<Sample>(in, 0, out, {});
     return {out.At(1, 1, 0), out.At(1, 1, 1), out.At(1, 1, 2)};
 }
 
@@ -37,8 +39,10 @@ TEST(RedEyeFilter, PullsRedTowardsDarkGreen) {
     RedEyeSettings settings;
     settings.darkening = 0.5;
     EXPECT_EQ(FilterMiddle(settings, red, 9), (Color{5140, 5140, 5140}));
+    EXPECT_EQ(FilterMiddle<uint8_t>(settings, {200, 40, 30}, 9), (Color{20, 20, 20}));
     settings.darkening = 0.7;
     EXPECT_EQ(FilterMiddle(settings, red, 3), (Color{24877, 8429, 7401}));  // p = 0.6
+    EXPECT_EQ(FilterMiddle<uint8_t>(settings, {200, 40, 30}, 3), (Color{96, 32, 28}));
 }
 
 TEST(RedEyeFilter, FindsWhatIsRedEnough) {
@@ -51,6 +55,20 @@ TEST(RedEyeFilter, FindsWhatIsRedEnough) {
     EXPECT_FALSE(changes(255, 128));
     EXPECT_TRUE(changes(80, 0));
     EXPECT_FALSE(changes(79, 0));
+    // The ratio only has to be reached: 256 / 128.
+    EXPECT_EQ(FilterMiddle<uint8_t>(settings, {255, 127, 0}, 9), (Color{88, 88, 88}));
+    EXPECT_EQ(FilterMiddle<uint8_t>(settings, {79, 0, 0}, 9), (Color{79, 0, 0}));
+}
+
+TEST(RedEyeFilter, GivesTheSameBytesForAllBlocksThreadsAndWidths) {
+    const RedEyeFilter filter({}, {});
+    const auto apply = [&](const auto& in, int32_t row, const auto& out) {
+        filter.Apply(in, row, out, {});
+    };
+    test::ExpectSameBytesForBlocksAndThreads<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectSameBytesForBlocksAndThreads<uint16_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint16_t>(filter.ContextRows(), apply);
 }
 
 TEST(RedEyeFilter, ChangesOnlyTheSelection) {

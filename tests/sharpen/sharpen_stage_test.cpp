@@ -6,6 +6,7 @@
 
 #include "base/parallel.h"
 #include "pipeline/image_job.h"
+#include "sharpen/filter_checks.h"
 #include "support/blocks.h"
 
 namespace qm {
@@ -227,6 +228,15 @@ TEST(SharpenStage, FiltersVeryLongRowsAndVeryShortOnes) {
         const auto narrow = MakePicture<uint8_t>(width, 9, 3, 1);
         EXPECT_EQ(FilterInBlocks(stage, narrow, width, 9), narrow);
     }
+}
+
+TEST(SharpenStage, SmoothsTheGrainOfVeryLongRows) {
+    const SharpenStage stage(Grain(70, 80));
+    const auto apply = [&](const auto& in, int32_t row, const auto& out) {
+        stage.Apply(in, row, out);
+    };
+    test::ExpectLongRowsLikeShortOnes<uint8_t>(stage.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint16_t>(stage.ContextRows(), apply);
 }
 
 TEST(SharpenStage, TakesInterleavedPixels) {
