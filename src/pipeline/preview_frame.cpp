@@ -5,6 +5,7 @@
 
 #include "base/parallel.h"
 #include "color/color_transform_set.h"
+#include "pipeline/final_image.h"
 #include "pipeline/resolution_steps.h"
 #include "pipeline/session_job.h"
 #include "tone/channel_tables.h"
@@ -47,7 +48,10 @@ SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
     constexpr double kSlack = 0.99;
     const bool isFullSize = job.wholeSize.cx >= kSlack * GetOutputScale(frame).x * job.wholeInches;
     if (!isFullSize || frame.bitsPerChannel == 1) return SharpenStage({});
-    return SharpenStage(SharpenSettings::FromJob(job));
+    const SharpenSettings settings = SharpenSettings::FromJob(job);
+    // Lab images keep their grain.
+    const bool isLab = GetFinalImageFormat(job).kind == PixelKind::Lab;
+    return SharpenStage(isLab && IsGrainMode(settings.mode) ? SharpenSettings{} : settings);
 }
 
 template <class Sample>

@@ -319,6 +319,27 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     EXPECT_EQ(ColorOf(shown, 5, 0)[0], picture.At(5, 0, 0));
 }
 
+TEST_F(PreviewTest, ShowsTheGrainThatLabImagesKeep) {
+    TestPicture picture = MakePatches(8);
+    for (size_t i = 0; i < picture.samples.size(); i += 5) picture.samples[i] ^= 4;
+    Open(picture, {picture.width, picture.height});
+    FrameSettings& frame = CurrentFrame();
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const auto show = [&](SharpenMode mode) {
+        ChooseSharpenMode(frame, mode);
+        UpdatePreview(frame);
+        std::vector<decltype(ColorOf(GetDibRows(PreviewDisplay()), 0, 0))> colors;
+        for (int32_t x = 0; x < picture.width; ++x)
+            colors.push_back(ColorOf(GetDibRows(PreviewDisplay()), x, 5));
+        return colors;
+    };
+    frame.grainThreshold = 50;
+    frame.grainIntensity = 100;
+    EXPECT_NE(show(SharpenMode::Grain), show(SharpenMode::NoFilter));
+    gGeneralSettings.cmsInternalToOutput = kLabOutput;
+    EXPECT_EQ(show(SharpenMode::Grain), show(SharpenMode::NoFilter));
+}
+
 TEST_F(PreviewTest, JudgesSharpeningOnAPatchOfTheOutput) {
     TestPicture picture = MakePatches(8);
     for (size_t i = 0; i < picture.samples.size(); i += 5) picture.samples[i] /= 2;
