@@ -64,10 +64,13 @@ PixelKind FindPixelKind(const ImageJob& job) {
     }
 }
 
-// The ruling of a printed original is to be found in the image itself.
-bool MeasuresScreen(SharpenMode mode) {
-    return IsDescreenMode(mode) && mode != SharpenMode::Descreen &&
-           mode != SharpenMode::UsmDescreen;
+// The screen of a printed original is to be filtered out by its ruling, given or measured. The
+// plain smoothing of `DescreenedRows` would leave most of it. The frame's switch alone says
+// nothing: it may be left over from an earlier filter.
+bool RemovesScreenByRuling(const FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const bool hasRuling = mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
+    return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
 }
 
 bool NeedsWholeImage(const ImageJob& job) {
@@ -96,9 +99,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (frame.bitsPerChannel >= 8) {
         if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
         if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
-        // The frame's descreening switches may be left over from an earlier filter.
-        if (MeasuresScreen(SharpenMode(frame.sharpenMode)))
-            return LoadString(kDescreeningNotAvailable);
+        if (RemovesScreenByRuling(frame)) return LoadString(kDescreeningNotAvailable);
         if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
     }
     if (!job.IsColor()) return {};

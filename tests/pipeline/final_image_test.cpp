@@ -365,6 +365,10 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     EXPECT_EQ(texts.size(), 8u);
     EXPECT_FALSE(texts.contains(""));
 
+    ImageJob ruled = good;
+    ChooseSharpenMode(ruled.frame, SharpenMode::Descreen);
+    EXPECT_EQ(FinalImage(ruled).Start(), FinalImage(printed).Start());
+
     // Copied corrections bring a filter without the switches that follow from it.
     ImageJob formerlyPrinted = good;
     formerlyPrinted.frame.descreenAutomatic = formerlyPrinted.frame.descreenAfterScan = 1;
