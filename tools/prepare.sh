@@ -6,7 +6,8 @@ build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
 test_packages="libgtest-dev"
 # Other programs that tests compare with. A test whose program is missing is skipped.
 comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo
-    libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free fonts-droid-fallback"
+    libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free libgs-common
+    fonts-droid-fallback"
 
 # Answers the packages of the list that are not installed.
 missing_packages() {

@@ -298,10 +298,18 @@ class ColorPipeline::Compiler {
     }
 
     void AddXyzToLab() {
+        // Curves reach from 0 to 1, but the reds of some RGB spaces have a Z below 0, and the blues
+        // of Lab one above 3, above 5 on dull paper.
+        constexpr double kLowest = -0.125;
+        constexpr double kSpan = 6;
+        constexpr double kScale = kXyzRange / kSpan;
+        constexpr double kOffset = -kLowest / kSpan;
+        AddAffine(
+            {3, 3, {{kScale, 0, 0}, {0, kScale, 0}, {0, 0, kScale}}, {kOffset, kOffset, kOffset}});
         std::vector<Function> functions;
         for (const double white : kD50White) {
             functions.push_back(
-                [scale = kXyzRange / white](double value) { return CompressXyz(value * scale); });
+                [white](double value) { return CompressXyz((value * kSpan + kLowest) / white); });
         }
         AddFunctions(std::move(functions));
         AddAffine({3,
@@ -311,11 +319,13 @@ class ColorPipeline::Compiler {
     }
 
     void AddLabToXyz() {
-        // The compressed values reach from about -0.5 to 1.5, curves only from 0 to 1.
-        constexpr double kL = 100.0 / 116 / 2;
-        constexpr double kA = 255.0 / 500 / 2;
-        constexpr double kB = 255.0 / 200 / 2;
-        constexpr double kOffset = (16.0 / 116 + 0.5) / 2;
+        // The compressed values reach from about -0.5 to 1.64, curves only from 0 to 1.
+        constexpr double kLowest = -0.5;
+        constexpr double kSpan = 2.15;
+        constexpr double kL = 100.0 / 116 / kSpan;
+        constexpr double kA = 255.0 / 500 / kSpan;
+        constexpr double kB = 255.0 / 200 / kSpan;
+        constexpr double kOffset = (16.0 / 116 - kLowest) / kSpan;
         constexpr double kZero = 128.0 / 255;
         AddAffine({3,
                    3,
@@ -324,7 +334,7 @@ class ColorPipeline::Compiler {
         std::vector<Function> functions;
         for (const double white : kD50White) {
             functions.push_back([scale = white / kXyzRange](double value) {
-                return ExpandXyz(value * 2 - 0.5) * scale;
+                return ExpandXyz(value * kSpan + kLowest) * scale;
             });
         }
         AddFunctions(std::move(functions));

@@ -18,14 +18,36 @@ namespace {
 const std::string kProfiles = "/usr/share/color/icc/";
 
 // Colours with every mixture of eight levels.
-std::vector<double> MakeColors(int planes) {
-    std::vector<double> colors;
+std::vector<uint8_t> MakeColors(int planes) {
+    std::vector<uint8_t> colors;
     for (int i = 0; i < 1 << (3 * planes); i += planes == 4 ? 7 : 1) {
         for (int plane = 0; plane < planes; ++plane)
-            colors.push_back((i >> 3 * plane & 7) * 255 / 7);
+            colors.push_back(static_cast<uint8_t>((i >> 3 * plane & 7) * 255 / 7));
     }
     return colors;
 }
+
+// How the samples of a profile's colour space stand to levels of 8 bits.
+struct Coding {
+    explicit Coding(const std::string& path)
+        : space(ColorProfile(path).Open()->header.colorSpace) {}
+
+    int DeepStep() const { return space == kLabSpace ? 256 : 257; }
+    // The tool counts inks and lightness in percent, a and b from grey.
+    double ToTool(double level, size_t sample) const {
+        return (level - Zero(sample)) / Unit(sample);
+    }
+    double FromTool(double value, size_t sample) const {
+        return std::clamp(value * Unit(sample) + Zero(sample), 0.0, 255.0);
+    }
+
+ private:
+    double Zero(size_t sample) const { return space == kLabSpace && sample % 3 != 0 ? 128 : 0; }
+    double Unit(size_t sample) const {
+        return space == kCmykSpace || (space == kLabSpace && sample % 3 == 0) ? 2.55 : 1;
+    }
+    uint32_t space;
+};
 
 TEST(IcmTransform, AgreesWithTransicc) {
     if (!test::HasTransicc()) GTEST_SKIP() << "transicc isn't installed";
@@ -33,6 +55,7 @@ TEST(IcmTransform, AgreesWithTransicc) {
         std::string source;
         std::string destination;
         int intent;
+        double deepSlack = 0.25;  // in levels of 8 bits
     } cases[] = {
         {"colord/AdobeRGB1998.icc", "colord/sRGB.icc", kPerceptual},
         {"colord/sRGB.icc", "colord/ProPhotoRGB.icc", kAbsoluteColorimetric},
@@ -40,11 +63,19 @@ TEST(IcmTransform, AgreesWithTransicc) {
         {"ghostscript/default_cmyk.icc", "colord/sRGB.icc", kRelativeColorimetric},
         {"Gray.icc", "colord/AdobeRGB1998.icc", kPerceptual},
         {"colord/AdobeRGB1998.icc", "Gray.icc", kPerceptual},
+        // Lab has blues whose Z is more than three times that of white; these reds have a Z below
+        // 0.
+        {"ghostscript/lab.icc", "colord/ProPhotoRGB.icc", kRelativeColorimetric},
+        {"ghostscript/lab.icc", "ghostscript/default_cmyk.icc", kAbsoluteColorimetric, 0.5},
+        {"colord/NTSC-RGB.icc", "ghostscript/lab.icc", kRelativeColorimetric},
+        {"colord/CIE-RGB.icc", "ghostscript/default_cmyk.icc", kAbsoluteColorimetric},
     };
-    for (const auto& [source, destination, intent] : cases) {
+    std::string missing;
+    for (const auto& [source, destination, intent, deepSlack] : cases) {
         SCOPED_TRACE(source + " -> " + destination);
         if (!std::filesystem::exists(kProfiles + source) ||
             !std::filesystem::exists(kProfiles + destination)) {
+            missing += "\n" + source + " or " + destination;
             continue;
         }
         const auto transform = CreateIcmTransform(ColorProfile(kProfiles + source),
@@ -52,18 +83,17 @@ TEST(IcmTransform, AgreesWithTransicc) {
         ASSERT_TRUE(transform);
         const int in = transform->SourcePlanes();
         const int out = transform->DestinationPlanes();
-        std::vector<double> colors = MakeColors(in);
-        const std::vector<uint8_t> shallow(colors.begin(), colors.end());
+        const Coding from(kProfiles + source);
+        const Coding to(kProfiles + destination);
+        const std::vector<uint8_t> shallow = MakeColors(in);
         std::vector<uint16_t> deep(shallow.size());
-        for (size_t i = 0; i < deep.size(); ++i) deep[i] = shallow[i] * 257;
-        // The tool counts inks in percent.
-        if (in == 4) {
-            for (double& value : colors) value /= 2.55;
+        std::vector<double> colors(shallow.size());
+        for (size_t i = 0; i < shallow.size(); ++i) {
+            deep[i] = static_cast<uint16_t>(shallow[i] * from.DeepStep());
+            colors[i] = from.ToTool(shallow[i], i);
         }
-        std::vector<double> expected =
+        const std::vector<double> expected =
             test::RunTransicc(kProfiles + source, kProfiles + destination, intent, in, colors);
-        for (double& value : expected)
-            value = std::clamp(out == 4 ? value * 2.55 : value, 0.0, 255.0);
 
         const int32_t count = static_cast<int32_t>(shallow.size()) / in;
         std::vector<uint8_t> result(size_t{1} * count * out);
@@ -75,11 +105,18 @@ TEST(IcmTransform, AgreesWithTransicc) {
         ASSERT_TRUE(
             transform->TranslateIcmBits(InterleavedRows<const uint16_t>(deep.data(), count, 1, in),
                                         InterleavedRows(deepResult.data(), count, 1, out)));
+        double error = 0;
+        double deepError = 0;
         for (size_t i = 0; i < result.size(); ++i) {
-            ASSERT_NEAR(result[i], expected[i], 1) << "sample " << i;
-            ASSERT_NEAR(deepResult[i] / 257.0, expected[i], 0.25) << "sample " << i;
+            const double level = to.FromTool(expected[i], i);
+            error = std::max(error, std::abs(result[i] - level));
+            deepError =
+                std::max(deepError, std::abs(deepResult[i] / double(to.DeepStep()) - level));
         }
+        EXPECT_LE(error, 1);
+        EXPECT_LE(deepError, deepSlack);
     }
+    if (!missing.empty()) GTEST_SKIP() << "these profiles aren't installed:" << missing;
 }
 
 // Without any tool: grey stays grey between RGB spaces, and white and black keep their places.
