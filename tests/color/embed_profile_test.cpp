@@ -8,12 +8,12 @@
 #include "base/byte_fields.h"
 #include "base/text_cut.h"
 #include "color/color_transform_set.h"
-#include "color/icc_elements.h"
 #include "color/profile_writer.h"
 #include "color/standard_profiles.h"
 #include "frames/frame_settings.h"
 #include "platform/base/files.h"
 #include "settings/general_settings.h"
+#include "support/grey_profile.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -135,14 +135,8 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
 }
 
 TEST(ColorTransformSet, GreyBecomesThreeEqualChannels) {
-    IccProfile profile;
-    profile.header.deviceClass = kDisplayClass;
-    profile.header.colorSpace = kGraySpace;
-    profile.header.connectionSpace = kXyzSpace;
-    profile.SetElement(IccSignature("wtpt"), BuildXyzElement(kD50White));
-    profile.SetElement(IccSignature("kTRC"), BuildGammaElement(1.8));
     const auto transform = CreateIcmTransform(
-        ColorProfile(std::make_shared<const std::vector<uint8_t>>(profile.Serialize())),
+        ColorProfile(std::make_shared<const std::vector<uint8_t>>(test::MakeGreyProfile(1.8))),
         GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
     ASSERT_TRUE(transform);
     const std::array<uint8_t, 4> grey{0, 50, 128, 255};
@@ -158,6 +152,23 @@ TEST(ColorTransformSet, GreyBecomesThreeEqualChannels) {
         EXPECT_EQ(color[3 * i], color[3 * i + 1]);
         EXPECT_EQ(color[3 * i], color[3 * i + 2]);
     }
+}
+
+// Worked out by a script: what the pattern adds below the 8 bits decides about the rounding.
+TEST(ColorTransformSet, GreyGetsThePatternOfItsColumns) {
+    const auto inMemory = [](std::vector<uint8_t> bytes) {
+        return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+    };
+    const auto transform = CreateIcmTransform(
+        inMemory(test::MakeGreyProfile(1)),
+        inMemory(BuildRgbProfile("linear", {.gamma = 1}).Serialize()), kPerceptual);
+    ASSERT_TRUE(transform);
+    const std::vector<uint8_t> grey(12, 10);
+    std::vector<uint8_t> color(3 * grey.size());
+    ASSERT_TRUE(TranslateGrey8ToRgb8(*transform, PlanarRows(grey.data(), 12, 1, 1),
+                                     PlanarRows(color.data(), 12, 1, 3), 20));
+    color.resize(grey.size());
+    EXPECT_EQ(color, (std::vector<uint8_t>{10, 11, 10, 11, 11, 10, 10, 11, 11, 10, 10, 10}));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ namespace qm {
 namespace {
 
 TEST(PixelLayout, CopiesBetweenAllLayouts) {
-    constexpr int32_t kWidth = 5;
+    constexpr int32_t kWidth = 70001;
     constexpr int32_t kCount = 3;
     std::vector<uint8_t> planar(kWidth * kCount * 3);
     for (size_t i = 0; i < planar.size(); ++i) planar[i] = static_cast<uint8_t>(i * 7);
@@ -25,7 +25,7 @@ TEST(PixelLayout, CopiesBetweenAllLayouts) {
         CopyChannels(source, layout);
         std::vector<uint8_t> back(planar.size());
         CopyChannels<uint8_t>(layout, PlanarRows(back.data(), kWidth, kCount, 3));
-        EXPECT_EQ(back, planar);
+        EXPECT_TRUE(back == planar);
         EXPECT_EQ(layout.At(4, 2, 1), source.At(4, 2, 1));
     }
 }
