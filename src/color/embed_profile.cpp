@@ -53,9 +53,11 @@ EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
     const bool hasInput = !GetInputPath(settings, context).empty();
     const bool useAssignment = useImageProfile && context.hasAssignment;
 
+    if (KeepsSourceColors(context) && useAssignment && context.assignedSource.IsValid())
+        return kAssigned;
     if (IsGrey(context)) return ifAny(settings.cmsProfileGrey[0] != 0, kWorking);
     if (KeepsSourceColors(context)) {
-        if (useAssignment) return ifAny(context.assignedSource.IsValid(), kAssigned);
+        if (useAssignment) return kNone;
         switch (settings.cmsInputToInternal) {
             case kPlainInput:
                 return kInput;

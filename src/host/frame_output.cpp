@@ -41,7 +41,13 @@ std::string FrameOutput::Start() {
 
 std::vector<uint8_t> FrameOutput::LoadProfile() const {
     if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
-    return LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame), true);
+    std::vector<uint8_t> bytes =
+        LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame), true);
+    // The profile of a grey picture is none for its unprocessed RGB image, nor the other way round.
+    const auto profile = IccProfile::Parse(bytes);
+    const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;
+    if (!profile || (profile->header.colorSpace == kGraySpace) != isGrey) return {};
+    return bytes;
 }
 
 int GetColorModeStringId(const FinalImageFormat& format) {

@@ -20,6 +20,7 @@ namespace qm::test {
 struct DeliveredPicture {
     FinalImageFormat format;
     std::vector<uint16_t> samples;  // pixel by pixel; line art has 1 for black
+    std::vector<uint8_t> profile;
 
     int At(int32_t x, int32_t y, int32_t plane = 0) const {
         return samples[(size_t{1} * y * format.width + x) * format.Planes() + plane];
@@ -61,7 +62,7 @@ class DeliveryTest : public testing::Test {
             ADD_FAILURE() << "not started";
             return {};
         }
-        DeliveredPicture picture{image.Format(), {}};
+        DeliveredPicture picture{image.Format(), {}, image.Profile()};
         RowBlock rows;
         do {
             const std::string problem = image.Read(77, rows);

@@ -5,10 +5,12 @@
 #include <random>
 
 #include "base/text_cut.h"
+#include "color/profile_writer.h"
 #include "delivered_picture.h"
 #include "frames/frame_geometry.h"
 #include "settings/preferences_document.h"
 #include "support/finished_picture.h"
+#include "support/grey_profile.h"
 
 namespace qm {
 namespace {
@@ -210,6 +212,45 @@ TEST_F(HostDeliveryTest, SeparatesThroughTheOutputProfile) {
         cmsDeleteTransform(transform);
         cmsCloseProfile(from);
         cmsCloseProfile(to);
+    }
+}
+
+TEST_F(HostDeliveryTest, GivesUnprocessedImagesNoProfileButTheirOwn) {
+    const std::vector<uint8_t> rgb = BuildRgbProfile("RGB", {}).Serialize();
+    const std::vector<uint8_t> grey = test::MakeGreyProfile(1);
+    const std::vector<uint8_t> usualGrey = test::MakeGreyProfile(2.2);
+    const std::vector<uint8_t> none;
+    ASSERT_TRUE(SaveFileAtomically(File("grey.icc"), usualGrey));
+    ASSERT_TRUE(SaveFileAtomically(File("working.icc"), rgb));
+    GeneralSettings settings;
+    StoreText(settings.cmsProfileGrey, File("grey.icc"));
+    StoreText(settings.cmsProfileInternal, File("working.icc"));
+    PrefDocument document;
+    ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
+    ASSERT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
+
+    const struct {
+        const char* name;
+        int channels;
+        const std::vector<uint8_t>& ofPicture;
+        int imageKind;
+        const std::vector<uint8_t>& ofImage;
+    } cases[] = {
+        {"colour", 3, rgb, kColorImageKind, rgb},
+        {"grey", 1, grey, 0, grey},
+        {"untagged grey", 1, none, 0, usualGrey},
+        {"colour of a grey picture", 1, grey, kColorImageKind, none},
+        {"grey of a colour picture", 3, rgb, 0, none},
+    };
+    for (const auto& c : cases) {
+        TestPicture picture = MakeNoise(8, 8, c.channels, 16);
+        picture.profile = c.ofPicture;
+        FrameSettings frame = WholeFrame(picture);
+        frame.imageKind = c.imageKind;
+        frame.hdrOutput = 1;
+        DeliveryOrder order = MakeOrder(picture, frame);
+        order.preferencesFile = File("preferences.xml");
+        EXPECT_TRUE(Deliver(order).profile == c.ofImage) << c.name;
     }
 }
 
