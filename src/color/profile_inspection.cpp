@@ -12,6 +12,8 @@ namespace {
 
 double RoundToHundredths(double value) { return std::floor(value * 100 + 0.5) / 100; }
 
+bool IsSrgb(const IccProfile& profile) { return profile.GetDescription().starts_with("sRGB"); }
+
 // The exponent of the power that comes nearest to the curve; 1 for curves that are none.
 double FitGamma(std::span<const uint8_t> entries) {
     const size_t count = entries.size() / 2;
@@ -43,7 +45,7 @@ bool DescribesPicture(const IccProfile& profile, int channels) {
 }
 
 std::optional<float> GetProfileGamma(const IccProfile& profile) {
-    if (profile.GetDescription().starts_with("sRGB")) return 2.2f;
+    if (IsSrgb(profile)) return 2.2f;
     FieldReader reader(profile.GetElement(IccSignature("gTRC")), std::endian::big);
     const uint32_t type = reader.Read<uint32_t>();
     reader.Skip(4);
@@ -64,6 +66,15 @@ std::optional<float> GetProfileGamma(const IccProfile& profile) {
         return static_cast<float>(RoundToHundredths(gamma / 256.0));
     }
     return static_cast<float>(FitGamma(entries));
+}
+
+bool FollowsItsGamma(const IccProfile& profile) {
+    if (IsSrgb(profile)) return true;
+    FieldReader reader(profile.GetElement(IccSignature("gTRC")), std::endian::big);
+    const uint32_t type = reader.Read<uint32_t>();
+    reader.Skip(4);
+    if (type == IccSignature("para")) return reader.Read<uint16_t>() == 0;  // the kind of function
+    return type == IccSignature("curv") && reader.Read<uint32_t>() <= 1;    // the entries
 }
 
 std::optional<std::array<float, 3>> ReadXyzElement(const IccProfile& profile, uint32_t signature) {

@@ -9,6 +9,7 @@
 #include "base/text_cut.h"
 #include "color/color_transform_set.h"
 #include "color/lab_converter.h"
+#include "color/profile_inspection.h"
 #include "pipeline/grey_rows.h"
 #include "pipeline/progress.h"
 #include "pipeline/resolution_steps.h"
@@ -36,6 +37,12 @@ constexpr int32_t kRowsTogether = 100;
 bool HasOutputColors(const ImageJob& job) {
     const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
     if (working.IsValid() && !working.Open()) return false;
+    if (job.settings.cmsInputToInternal == kProfileInput && !job.assignedTransform &&
+        !job.settings.internalNegative) {
+        const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
+        const ColorProfile input(job.source.isTransparent ? choice.transparent : choice.reflective);
+        if (input.IsValid() && !input.Open()) return false;
+    }
     return job.settings.cmsInternalToOutput != kProfileOutput ||
            (job.transforms && job.transforms->workingToOutput);
 }
@@ -61,6 +68,22 @@ PixelKind FindPixelKind(const ImageJob& job) {
             return PixelKind::Lab;
         default:
             return PixelKind::Rgb;
+    }
+}
+
+// From the coding of `IcmTransform` to that of finished rows, which is the one of
+// `LabConverter::ConvertRgb16ToLab16`.
+void RecodeProfileLab(const Rows<uint16_t>& rows) {
+    for (int32_t y = 0; y < rows.count; ++y) {
+        for (int32_t x = 0; x < rows.width; ++x) {
+            uint16_t& lightness = rows.At(x, y, 0);
+            lightness = static_cast<uint16_t>(std::min(lightness * 257 / 256, 65535));
+            for (int32_t plane = 1; plane < 3; ++plane) {
+                uint16_t& sample = rows.At(x, y, plane);
+                const double value = std::clamp(sample / 256.0 - 128, -127.0, 127.0);
+                sample = static_cast<uint16_t>((value + 127) * kDeepLabStep);
+            }
+        }
     }
 }
 
@@ -115,10 +138,9 @@ class FinalImage::OutputColors {
  public:
     explicit OutputColors(const ImageJob& job) {
         if (!job.IsColor() || IsUnprocessed(job)) return;
-        if (FindPixelKind(job) == PixelKind::Lab) {
-            m_lab = std::make_unique<LabConverter>(
-                GetWorkingSpace(job.settings),
-                GetCurrentGamma(job.settings, DescribeTonePicture(job.source)));
+        m_isLab = FindPixelKind(job) == PixelKind::Lab;
+        if (m_isLab) {
+            PrepareLab(job.settings);
         } else if (job.settings.cmsInternalToOutput == kProfileOutput && job.transforms) {
             m_transform = job.transforms->workingToOutput;
         }
@@ -127,7 +149,13 @@ class FinalImage::OutputColors {
     bool Converts() const { return m_lab || m_transform; }
     template <class Sample>
     bool Convert(const Rows<const Sample>& in, const Rows<Sample>& out) const {
-        if (m_transform) return m_transform->TranslateIcmBits<Sample, Sample>(in, out);
+        if (m_transform) {
+            if (!m_transform->TranslateIcmBits<Sample, Sample>(in, out)) return false;
+            if constexpr (sizeof(Sample) == 2) {
+                if (m_isLab) RecodeProfileLab(out);
+            }
+            return true;
+        }
         if constexpr (sizeof(Sample) == 2) {
             m_lab->ConvertRgb16ToLab16(in, out, false);
         } else {
@@ -137,6 +165,17 @@ class FinalImage::OutputColors {
     }
 
  private:
+    // Lab says what colours the levels have in the working space, whatever gamma made them.
+    void PrepareLab(const GeneralSettings& settings) {
+        const std::string path = LoadText(settings.cmsProfileInternal);
+        if (const auto working = ColorProfile(path).Open(); working && !FollowsItsGamma(*working))
+            m_transform = CreateTransformToLab(path, kRelativeColorimetric);
+        if (m_transform) return;
+        const WorkingSpace space = GetWorkingSpace(settings);
+        m_lab = std::make_unique<LabConverter>(space, space.gamma);
+    }
+
+    bool m_isLab = false;
     std::unique_ptr<LabConverter> m_lab;
     std::shared_ptr<const IcmTransform> m_transform;
 };

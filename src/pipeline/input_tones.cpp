@@ -45,6 +45,14 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
     return table.size() == 256;
 }
 
+// Grey that gets a profile must have its tones.
+bool LeadsToGreyProfile(const ImageJob& job) {
+    if (job.settings.internalNegative || job.purpose == ImagePurpose::Print || IsUnprocessed(job))
+        return false;
+    return job.greyTransform ||
+           (job.assignedTransform && job.assignedTransform->DestinationPlanes() == 1);
+}
+
 }  // namespace
 
 InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor()) {
@@ -52,9 +60,11 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     const int bits = job.frame.bitsPerChannel;
     const bool isNegative = job.settings.internalNegative != 0;
     const int filter = job.settings.specialColourFilter;
-    m_greyFromColor = m_isGrey && bits >= 8 &&
-                      (filter == kWhiteFilter || isNegative ||
-                       (job.source.isCameraRaw && job.purpose != ImagePurpose::Preview));
+    const bool mayMix = filter == kWhiteFilter || isNegative ||
+                        (job.source.isCameraRaw && job.purpose != ImagePurpose::Preview);
+    // A filter needs only its own channel, but profiles need all three.
+    const bool matchesGrey = LeadsToGreyProfile(job);
+    m_greyFromColor = m_isGrey && bits >= 8 && (mayMix || matchesGrey);
     if (m_isGrey) {
         m_greyConversion =
             job.greyConversion
@@ -66,8 +76,12 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
             job.frame.toneBlocks[channel] = job.frame.toneBlocks[kMasterTone];
         }
         job.frame.imageKind = kColorImageKind;
-        if (!m_greyConversion->IsActive()) m_greySource = static_cast<GreySource>(filter);
-        ChooseGreyColors(job);
+        if (!mayMix || !m_greyConversion->IsActive())
+            m_greySource = static_cast<GreySource>(filter);
+        if (matchesGrey) {
+            m_greyTransform = job.greyTransform;
+            if (!job.source.isDeep) m_colorTransform = job.assignedTransform;
+        }
     }
     // A negative's colours are turned by its film curves, which know no input profile.
     if (isNegative) job.settings.cmsInputToInternal = 1;
@@ -91,16 +105,6 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     } else if (!job.source.isDeep || bits != 16) {
         BuildTables(job);
     }
-}
-
-// Grey that gets a profile must have its tones.
-void InputTones::ChooseGreyColors(const ImageJob& job) {
-    if (job.settings.internalNegative || job.purpose == ImagePurpose::Print || IsUnprocessed(job))
-        return;
-    m_greyTransform = job.greyTransform;
-    const bool leadsToGrey = m_greyTransform || (job.assignedTransform &&
-                                                 job.assignedTransform->DestinationPlanes() == 1);
-    if (!job.source.isDeep && leadsToGrey) m_colorTransform = job.assignedTransform;
 }
 
 void InputTones::BuildTables(const ImageJob& job) {

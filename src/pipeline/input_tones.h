@@ -45,7 +45,6 @@ class InputTones {
     bool ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const;
 
  private:
-    void ChooseGreyColors(const ImageJob& job);
     void BuildTables(const ImageJob& job);
     template <class Sample>
     void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const;

@@ -116,7 +116,7 @@ void AssignColors(ImageJob& job) {
     const ImageProfileAssignment& profile = gCurrentImage.profile;
     uint16_t& mode = job.settings.cmsInputToInternal;
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
-                                                 profile.transform->GetSource().IsValid());
+                                                 profile.transform->GetSource().Open());
     if ((mode == kProfileInput || mode == kEmbeddedInput) && isSettled && !job.assignedTransform) {
         mode = kPlainInput;
     }

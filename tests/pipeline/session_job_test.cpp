@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "base/text_cut.h"
-#include "color/icc_elements.h"
+#include "color/lab_converter.h"
 #include "color/profile_writer.h"
 #include "color/standard_profiles.h"
 #include "frames/frame_defaults.h"
@@ -20,6 +20,7 @@
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
 #include "support/data_home.h"
+#include "support/grey_profile.h"
 #include "support/tiff_fixture.h"
 #include "tone/final_tone.h"
 
@@ -213,16 +214,21 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
     const std::string profile =
         SaveProfile("some.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     const std::string gone = m_home.Folder().File("gone.icc");
+    const std::string none;
     const struct {
         const std::string& working;
         const std::string& input;
         uint16_t output;
         bool isPossible;
+        uint16_t inputMode = kEmbeddedInput;
     } cases[] = {
         {profile, profile, kProfileOutput, true},
         {profile, gone, kProfileOutput, false},
         {gone, profile, kRgbOutput, false},
         {profile, gone, kRgbOutput, true},
+        {profile, gone, kRgbOutput, false, kProfileInput},
+        {profile, profile, kRgbOutput, true, kProfileInput},
+        {profile, none, kRgbOutput, true, kProfileInput},
     };
     Open(40, 30);
     for (const auto& c : cases) {
@@ -230,11 +236,13 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         StoreText(gGeneralSettings.cmsProfileScanR, c.input);
         StoreText(gGeneralSettings.cmsProfilePrinter, profile);
         gGeneralSettings.cmsInternalToOutput = c.output;
+        gGeneralSettings.cmsInputToInternal = c.inputMode;
+        SetCurrentImageProfiles(gGeneralSettings);
         FrameSettings frame = WholeFrame();
         frame.imageKind = kColorImageKind;
         const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
         EXPECT_EQ(FindOutputObstacle(job).empty(), c.isPossible)
-            << c.working << ", " << c.input << ", " << c.output;
+            << c.working << ", " << c.input << ", " << c.output << ", " << c.inputMode;
     }
 }
 
@@ -276,21 +284,12 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
     const auto makeRgb = [](float gamma) {
         return BuildRgbProfile("RGB", {.gamma = gamma}).Serialize();
     };
-    const auto makeGrey = [](double gamma) {
-        IccProfile profile;
-        profile.header.deviceClass = kDisplayClass;
-        profile.header.colorSpace = kGraySpace;
-        profile.header.connectionSpace = kXyzSpace;
-        profile.SetElement(IccSignature("wtpt"), BuildXyzElement(kD50White));
-        profile.SetElement(IccSignature("kTRC"), BuildGammaElement(gamma));
-        return profile.Serialize();
-    };
     const std::vector<uint8_t> rgb = makeRgb(1.5f);
-    const std::vector<uint8_t> grey = makeGrey(1.5);
+    const std::vector<uint8_t> grey = test::MakeGreyProfile(1.5);
     std::vector<uint8_t> damaged = rgb;
     damaged.resize(200);
     StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile("working.icc", makeRgb(2)));
-    StoreText(gGeneralSettings.cmsProfileGrey, SaveProfile("grey.icc", makeGrey(1)));
+    StoreText(gGeneralSettings.cmsProfileGrey, SaveProfile("grey.icc", test::MakeGreyProfile(1)));
 
     constexpr int kGreyKind = 0;
     const struct {
@@ -300,6 +299,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         int imageKind;
         double gamma;  // between the levels of the picture and those of the image
         bool isRedAlone = false;
+        uint8_t filter = 0;
     } cases[] = {
         {"colour", 3, rgb, kColorImageKind, 1.5 / 2},
         {"colour of a grey picture", 1, grey, kColorImageKind, 1.5 / 2},
@@ -309,12 +309,17 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         {"grey", 1, grey, kGreyKind, 1.5},
         {"grey of a colour picture", 3, rgb, kGreyKind, 1.5},
         {"grey of its red", 3, rgb, kGreyKind, 1.5, true},
+        {"grey behind a red filter", 3, rgb, kGreyKind, 1.5, true, 1},
+        {"grey of a grey picture behind a filter", 1, grey, kGreyKind, 1.5, false, 2},
     };
     for (const auto& c : cases) {
         gGreyConversionSettings = {};
+        gGeneralSettings.specialColourFilter = c.filter;
         if (c.isRedAlone) {
             gGreyConversionSettings.mode = kWeightedGrey;
             gGreyConversionSettings.weights = {1, 0, 0};
+            // A filter counts before the mixture.
+            if (c.filter != 0) gGreyConversionSettings.weights = {0, 1, 0};
         }
         PrepareGreyConversion();
         for (const int bits : {8, 16}) {
@@ -338,6 +343,51 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
     }
     gGreyConversionSettings = {};
     PrepareGreyConversion();
+}
+
+TEST_F(SessionJobTest, MakesLabOfWhatTheWorkingProfileSays) {
+    // Levels that are proportional to lightness.
+    std::vector<uint16_t> even(1024);
+    for (size_t i = 0; i < even.size(); ++i) {
+        const double light = LabConverter::LabToXyz({i / 10.23, 0, 0})[1];
+        even[i] = static_cast<uint16_t>(std::lround(light * 65535));
+    }
+    const WorkingSpace space{.gamma = 1.8f, .white = {0.3457f, 0.3585f}};
+    const struct {
+        const char* name;
+        IccProfile working;
+        Vector3 lab;  // of the levels 153, 102, 51, worked out by a script
+    } cases[] = {
+        {"gamma 1.8", BuildRgbProfile("RGB", space), {56.38, 17.35, 35.08}},
+        {"no gamma", BuildRgbProfile("RGB", space, even), {46.41, 19.93, 32.65}},
+    };
+    gGeneralSettings.cmsInternalToOutput = kLabOutput;
+    for (const auto& [name, working, lab] : cases) {
+        StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile(name, working.Serialize()));
+        LoadWorkingSpaceFromProfile(gGeneralSettings);
+        for (const int bits : {8, 16}) {
+            test::TestPicture picture(4, 4, 3, bits);
+            for (size_t i = 0; i < picture.samples.size(); ++i)
+                picture.samples[i] =
+                    static_cast<uint16_t>((3 - i % 3) * 51 * (bits == 8 ? 1 : 257));
+            const std::string path = m_home.Folder().File("brown.tif");
+            test::WriteTiff(path, picture);
+            ASSERT_TRUE(SourceOpenImage(path, false));
+            const RowBlock rows = MakeImage(kColorImageKind, bits);
+            ASSERT_EQ(rows.Count(), 4) << name;
+            for (int plane = 0; plane < 3; ++plane) {
+                if (bits == 8) {
+                    const int level = rows.As<uint8_t>().At(3, 3, plane);
+                    EXPECT_NEAR(plane == 0 ? level / 2.55 : level - 128, lab[plane], 0.6) << name;
+                } else {
+                    const int level = rows.As<uint16_t>().At(3, 3, plane);
+                    EXPECT_NEAR(plane == 0 ? level / 655.35 : level / kDeepLabStep - 127,
+                                lab[plane], 0.05)
+                        << name;
+                }
+            }
+        }
+    }
 }
 
 // From a file to finished rows with the preferences of a new user.
