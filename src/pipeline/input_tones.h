@@ -24,6 +24,8 @@ class InputTones {
     int32_t Planes() const { return m_isGrey ? 1 : 3; }
     // Grey that is one of the colours: behind a colour filter, and line art.
     bool TakesOneColor() const { return m_greySource != GreySource::AllColors; }
+    // For measuring what the gradation gets: leaves out the profiles that grey passes behind it.
+    void SkipGreyMatching() { m_colorTransform = m_greyTransform = nullptr; }
     // Deep pictures: whether `Convert` wants the samples of the file as they are.
     bool ConvertsDeepSamples() const { return m_deepTones.has_value(); }
     // False when `Convert` would only copy.

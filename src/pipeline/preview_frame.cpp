@@ -236,8 +236,9 @@ PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings&
     FrameSettings plain = MakePlainFrame(picture, &frame);
     plain.imageKind = frame.imageKind;
     if (frame.bitsPerChannel == 1) plain.bitsPerChannel = 1;
-    const InputTones tones(MakeFrameJob(picture, plain));
+    InputTones tones(MakeFrameJob(picture, plain));
     if (!tones.TakesOneColor()) return {};
+    tones.SkipGreyMatching();
     PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
     if (!dib || !RenderTones(picture, tones, GetDibRows(dib), 0)) return {};
     return dib;

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "base/atomic_file.h"
+#include "base/text_cut.h"
 #include "color/profile_writer.h"
 #include "frames/frame_defaults.h"
 #include "frames/frame_list.h"
@@ -14,6 +16,7 @@
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
 #include "support/data_home.h"
+#include "support/grey_profile.h"
 #include "support/tiff_fixture.h"
 #include "tone/master_tone_record.h"
 #include "tone/tone_context.h"
@@ -45,7 +48,7 @@ class AutoAdjustTest : public testing::Test {
                 }
             }
         }
-        const std::string path = m_home.Folder().File(std::to_string(bits) + ".tif");
+        const std::string path = m_home.Folder().File(std::to_string(++m_pictures) + ".tif");
         test::WriteTiff(path, picture, 128);
         SourceOpenImage(path, true);
         SetPreviewSize({256, 128});
@@ -62,6 +65,7 @@ class AutoAdjustTest : public testing::Test {
         ResetMasterTone();
     }
     test::DataHome m_home;
+    int m_pictures = 0;
 };
 
 TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
@@ -140,6 +144,22 @@ TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
         EXPECT_GT(shown(8), block.minimumOutput) << c.name;
         EXPECT_LT(shown(119), block.maximumOutput) << c.name;
     }
+}
+
+// Pictures of 8 bits pass their profiles behind the gradation.
+TEST_F(AutoAdjustTest, MeasuresFilteredGreyBeforeItIsMatchedToItsProfile) {
+    LoadGeneralPreferences({});
+    const std::string grey = m_home.Folder().File("grey.icc");
+    ASSERT_TRUE(SaveFileAtomically(grey, test::MakeGreyProfile(1)));
+    StoreText(gGeneralSettings.cmsProfileGrey, grey);
+    gGeneralSettings.autoAutoFrameInset = 0;
+    gGeneralSettings.specialColourFilter = 3;
+    Open(8, BuildRgbProfile("Dark", {.gamma = 3}).Serialize());
+    CurrentFrame().imageKind = 0;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].shadowPoint, 60 * 3 / 4, 1);
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].highlightPoint, 187 * 3 / 4, 1);
 }
 
 // Line art is inverted when it is finished, so its gradation gets the picture as it is.
