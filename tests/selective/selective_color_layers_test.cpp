@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "base/text_cut.h"
 #include "frames/selection_masks.h"
 #include "pipeline/image_job.h"
@@ -119,42 +121,61 @@ TEST(SelectiveColorLayers, KnowWhetherTheyChangeAnything) {
     EXPECT_TRUE(HasSelectiveCorrection(MakeFrame(1, 1)));
 }
 
+// What the layers of the job make of a pure red.
+std::array<uint8_t, 3> CorrectRed(const ImageJob& job, PixelPlace place) {
+    std::array<uint8_t, 3> pixel{200, 0, 0};
+    const Rows<uint8_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
+    SelectiveColorStage(job).Apply<uint8_t>(row, row, place);
+    return pixel;
+}
+
 TEST(SelectiveColorStage, AppliesEnabledLayersInOrder) {
-    const test::DataHome home;  // the missing mask is logged
     ImageJob job;
     job.frame = MakeFrame(3, 1);
+    auto& layers = job.frame.colorLayers;
+    layers[0].sixColorTable[kCyan] = 50;
+    layers[1].enabled = 0;
+    layers[1].sixColorTable[kCyan] = 100;
+    layers[2].form = kNoSelectiveColors;  // counts as twelve colours
+    layers[2].twelveColorTable[kCyan] = 100;
+    // The first layer halves red, the last leaves the 15 levels that no range takes.
+    EXPECT_EQ(CorrectRed(job, {})[0], 15);
+    std::swap(layers[0], layers[2]);
+    EXPECT_EQ(CorrectRed(job, {})[0], 7);
+    job.frame.colorLayerCount = 0;
+    EXPECT_TRUE(SelectiveColorStage(job).IsNeutral());
+}
+
+TEST(SelectiveColorStage, KeepsLayersWithinTheirMasks) {
+    ImageJob job;
+    job.frame = MakeFrame(1, 1);
+    job.frame.colorLayers[0].sixColorTable[kCyan] = 50;
+    StoreText(job.frame.colorLayers[0].maskName, "left");
+    job.masks["left"] = std::make_shared<Region>(RECT{0, 0, 50, 100});
     job.wholeSize = {100, 100};
     job.wholeInches = 1;
     job.settings.generalSizeSoftMask = 0.04;  // 4 of 100 pixels
-    auto& layers = job.frame.colorLayers;
-    layers[0].sixColorTable[kCyan] = 50;
-    StoreText(layers[0].maskName, "left");
-    layers[1].enabled = 0;
-    layers[1].sixColorTable[kCyan] = 100;
-    layers[2].sixColorTable[kCyan] = 100;
-    StoreText(layers[2].maskName, "missing");
-    job.masks["left"] = std::make_shared<Region>(RECT{0, 0, 50, 100});
-
-    const SelectiveColorStage stage(job);
-    const auto redAfter = [&](PixelPlace place) {
-        std::array<uint8_t, 3> pixel{200, 0, 0};
-        const Rows<uint8_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
-        stage.Apply<uint8_t>(row, row, place);
-        return int{pixel[0]};
-    };
-    // The first layer halves red, the last takes all that is left.
-    EXPECT_EQ(redAfter({20, 20}), 0);
-    EXPECT_EQ(redAfter({70, 20}), 0);
-    layers[2].enabled = 0;
-    const SelectiveColorStage halved(job);
-    std::array<uint8_t, 6> pixels{200, 0, 0, 200, 0, 0};
-    const Rows<uint8_t> row = InterleavedRows(pixels.data(), 2, 1, 3);
-    halved.Apply<uint8_t>(row, row, PixelPlace{49, 20});
+    EXPECT_EQ(CorrectRed(job, {20, 20})[0], 100);
     // A quarter of the effect at the edge of the mask, nothing beyond.
-    EXPECT_EQ(pixels[0], 200 * 192 / 255 + 100 * 63 / 255);
-    EXPECT_EQ(pixels[3], 200);
-    job.frame.colorLayerCount = 0;
-    EXPECT_TRUE(SelectiveColorStage(job).IsNeutral());
+    EXPECT_EQ(CorrectRed(job, {49, 20})[0], 200 * 192 / 255 + 100 * 63 / 255);
+    EXPECT_EQ(CorrectRed(job, {50, 20})[0], 200);
+}
+
+TEST(SelectiveColorStage, ActsEverywhereWithoutItsMaskAndSaysSoOnce) {
+    const test::DataHome home;
+    // The process remembers what it has reported, also when this test is repeated.
+    const std::string name = home.Folder().Path();
+    ImageJob job;
+    job.frame = MakeFrame(1, 1);
+    job.frame.colorLayers[0].sixColorTable[kCyan] = 50;
+    StoreText(job.frame.colorLayers[0].maskName, name);
+    EXPECT_EQ(CorrectRed(job, {20, 20})[0], 100);
+    EXPECT_EQ(CorrectRed(job, {7000, 20})[0], 100);
+
+    std::ifstream log(home.Folder().File("Harrowdel Ravovev/QM_ErrorLog.txt"));
+    int entries = 0;
+    for (std::string line; std::getline(log, line);) entries += line.find(name) != line.npos;
+    EXPECT_EQ(entries, 1);
 }
 
 }  // namespace
