@@ -30,6 +30,8 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "selective/grey_conversion.h"
+#include "selective/selective_color_layers.h"
 #include "settings/device_names.h"
 #include "settings/general_settings.h"
 #include "settings/session_stores.h"
@@ -368,13 +370,16 @@ void ControlPalette::Refresh(bool withLists) {
 void ControlPalette::ShowTools() {
     FrameSettings& frame = CurrentFrame();
     UpdateFrameMarks(frame, gGeneralSettings);
+    // The frame's own mark knows only the layer that was edited last.
+    const bool isSelective = frame.imageKind == kColorImageKind ? HasSelectiveCorrection(frame)
+                                                                : IsGreyConversionActive();
     const struct {
         int tool;
         bool isMarked;
         int marked;
         int plain;
     } pictures[] = {{kGlobalColorTool, frame.globalColorChanged != 0, 248, 239},
-                    {kSelectiveTool, frame.selectiveColorChanged != 0, 251, 240},
+                    {kSelectiveTool, isSelective, 251, 240},
                     {kGradationTool, frame.curvesChanged != 0, 249, 241},
                     {kHistogramTool, frame.rangesChanged != 0, 250, 242}};
     for (const auto& picture : pictures) {

@@ -10,6 +10,7 @@
 #include "palette_session.h"
 #include "pipeline/orientation.h"
 #include "pipeline/session_view.h"
+#include "selective/grey_conversion.h"
 #include "ui/windows/main_window.h"
 
 namespace qm {
@@ -31,6 +32,7 @@ enum Item {
     kMotif = 1045,
     kMegabytes = 1050,
     kQFactor = 1054,
+    kSelectiveTool = 1062,
     kUnit = 1189,
     kRulingUnit = 1191,
     kResolutionUnit = 1192,
@@ -243,6 +245,31 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
     const FrameSettings before = frame;
     Choose(kMotif, 12);
     EXPECT_EQ(frame, before);
+}
+
+TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
+    const auto picture = [] {
+        TheSessionView().FrameChanged();
+        test::Pump();
+        return SendMessage(Item(kSelectiveTool), BM_GETIMAGE, IMAGE_BITMAP);
+    };
+    const auto plain = picture();
+    // Any layer counts, not only the one that was edited last.
+    FrameSettings& frame = CurrentFrame();
+    frame.colorLayerCount = 2;
+    frame.colorLayers[1] = frame.colorLayers[0];
+    frame.colorLayers[1].sixColorTable[3] = 20;
+    const auto marked = picture();
+    EXPECT_NE(marked, plain);
+
+    // For grey frames the tool is the conversion to grey.
+    frame.imageKind = 0;
+    EXPECT_EQ(picture(), plain);
+    gGreyConversionSettings.mode = kWeightedGrey;
+    PrepareGreyConversion();
+    EXPECT_NE(picture(), plain);
+    gGreyConversionSettings = {};
+    PrepareGreyConversion();
 }
 
 TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
