@@ -101,17 +101,13 @@ class EdgeDistance {
                 m_touched[static_cast<size_t>(block)] = true;
                 std::fill_n(distances, kBlock, static_cast<uint16_t>(m_feather));
             }
-            const int32_t from = std::max(first, start) - start;
-            const int32_t to = std::min(last - start, kBlock);
+            const auto from = static_cast<int16_t>(std::max(first, start) - start);
+            const auto to = static_cast<int16_t>(std::min(last - start, kBlock));
             const int32_t valueAtStart = value + (start - first) * step;
-            if (from == 0 && to == kBlock) {
-                for (int32_t i = 0; i < kBlock; ++i)
-                    distances[i] =
-                        std::min(distances[i], static_cast<uint16_t>(valueAtStart + i * step));
-            } else {
-                for (int32_t i = from; i < to; ++i)
-                    distances[i] =
-                        std::min(distances[i], static_cast<uint16_t>(valueAtStart + i * step));
+            for (int16_t i = 0; i < kBlock; ++i) {
+                const auto lower = static_cast<uint16_t>(valueAtStart + i * step);
+                const uint16_t outside = (i < from) | (i >= to) ? 0xFFFF : 0;
+                distances[i] = std::min<uint16_t>(distances[i], lower | outside);
             }
         }
     }
