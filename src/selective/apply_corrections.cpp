@@ -12,6 +12,8 @@
 #include "base/vector_code.h"
 #include "color/pixel_layout.h"
 #include "pipeline/fetch_ahead.h"
+#include "selective/color_classes.h"
+#include "selective/corrections_in_registers.h"
 
 namespace qm {
 namespace {
@@ -28,59 +30,7 @@ struct Part {
     std::array<std::array<int32_t, kPart>, 3> deltas;  // what the correction adds to the inks
 };
 
-// Says which classes belong to an order of the three inks: 1 for cyan <= magenta, 2 for magenta <=
-// yellow, 4 for yellow <= cyan. Where two inks are equal, the orders on both sides of the tie give
-// the same result. All three equal is 7, none true can't be.
-class ClassByOrder {
- public:
-    constexpr ClassByOrder(const std::array<uint32_t, 8>& classes) {
-        for (int i = 0; i < 8; ++i) m_classes |= classes[i] << 4 * i;
-    }
-    // Shifting takes the place of a table here, because vectors of numbers can be shifted.
-    int32_t operator[](int32_t order) const { return m_classes >> 4 * order & 15; }
-
- private:
-    uint32_t m_classes = 0;
-};
-
-// The smallest ink makes a pixel red, green or blue, the largest makes it cyan, magenta or yellow.
-struct SixColorClasses {
-    static constexpr ClassByOrder kByLowest{{0, kRed, kGreen, kRed, kBlue, kBlue, kGreen, 0}};
-    static constexpr ClassByOrder kByHighest{
-        {0, kMagenta, kYellow, kYellow, kCyan, kMagenta, kCyan, 0}};
-
-    template <class Sample>
-    [[gnu::always_inline]] static void Weigh(int32_t order, int32_t lowToMiddle,
-                                             int32_t middleToHigh, Part& part, int32_t x) {
-        part.classes[0][x] = kByLowest[order];
-        part.classes[1][x] = kByHighest[order];
-        part.weights[0][x] = lowToMiddle;
-        part.weights[1][x] = middleToHigh;
-    }
-};
-
-// The weight of a range is the pixel's chroma at the centre of the range and falls to 0 at the
-// centres beside it. So a hue between two of the six colours lies in the range between them and in
-// that of the nearer colour. Weak colours take no part.
-struct RangeClasses {
-    // For hues that are nearer to the colour of the smallest or of the largest ink.
-    static constexpr ClassByOrder kNearLowest{{0, 0, 4, 0, 8, 8, 4, 0}};
-    static constexpr ClassByOrder kNearHighest{{0, 10, 2, 2, 6, 10, 6, 0}};
-    static constexpr ClassByOrder kBetween{{0, 11, 3, 1, 7, 9, 5, 0}};
-
-    template <class Sample>
-    [[gnu::always_inline]] static void Weigh(int32_t order, int32_t lowToMiddle,
-                                             int32_t middleToHigh, Part& part, int32_t x) {
-        constexpr int32_t kWeakest = sizeof(Sample) == 1 ? 15 : 3840;
-        const int32_t difference = lowToMiddle - middleToHigh;
-        part.classes[0][x] = difference > 0 ? kNearLowest[order] : kNearHighest[order];
-        part.classes[1][x] = kBetween[order];
-        part.weights[0][x] = std::max(std::abs(difference) - kWeakest, 0);
-        part.weights[1][x] = std::max(2 * std::min(lowToMiddle, middleToHigh) - kWeakest, 0);
-    }
-};
-
-template <class Sample, class Classes>
+template <class Sample, int Classes>
 [[gnu::always_inline]] inline void Classify(Part& part, int32_t count) {
     for (int32_t x = 0; x < count; ++x) {
         const int32_t cyan = part.inks[0][x];
@@ -89,9 +39,24 @@ template <class Sample, class Classes>
         const int32_t low = std::min(std::min(cyan, magenta), yellow);
         const int32_t high = std::max(std::max(cyan, magenta), yellow);
         const int32_t middle = cyan + magenta + yellow - low - high;
+        const int32_t lowToMiddle = middle - low;
+        const int32_t middleToHigh = high - middle;
         const int32_t order =
             (cyan <= magenta ? 1 : 0) + (magenta <= yellow ? 2 : 0) + (yellow <= cyan ? 4 : 0);
-        Classes::template Weigh<Sample>(order, middle - low, high - middle, part, x);
+        if constexpr (Classes == kColorRanges) {
+            constexpr int32_t kWeakest = RangeClasses::kWeakest<Sample>;
+            const int32_t difference = lowToMiddle - middleToHigh;
+            part.classes[0][x] = difference > 0 ? RangeClasses::kNearLowest[order]
+                                                : RangeClasses::kNearHighest[order];
+            part.classes[1][x] = RangeClasses::kBetween[order];
+            part.weights[0][x] = std::max(std::abs(difference) - kWeakest, 0);
+            part.weights[1][x] = std::max(2 * std::min(lowToMiddle, middleToHigh) - kWeakest, 0);
+        } else {
+            part.classes[0][x] = SixColorClasses::kByLowest[order];
+            part.classes[1][x] = SixColorClasses::kByHighest[order];
+            part.weights[0][x] = lowToMiddle;
+            part.weights[1][x] = middleToHigh;
+        }
     }
 }
 
@@ -208,8 +173,7 @@ QM_WIDE_VECTORS void CorrectPart(const Deltas& deltas, const Rows<const Sample>&
     // Deltas are found for groups of pixels; those behind the last one are black.
     const int32_t whole = (count + kGroup - 1) / kGroup * kGroup;
     for (auto& ink : part.inks) std::fill(ink.begin() + count, ink.begin() + whole, 0);
-    Classify<Sample, std::conditional_t<Classes == kColorRanges, RangeClasses, SixColorClasses>>(
-        part, whole);
+    Classify<Sample, Classes>(part, whole);
     deltas.Fill(part, whole);
     for (int i = 0; i < 3; ++i) {
         Sample* __restrict destination = out.Row(0, i);
@@ -234,14 +198,27 @@ QM_WIDE_VECTORS void CorrectPart(const Deltas& deltas, const Rows<const Sample>&
 }
 
 template <int Classes, class Sample>
+void CorrectRow(const CorrectionRecord<Classes>& record, const Rows<const Sample>& in,
+                const Rows<Sample>& out, const uint8_t* coverage) {
+    if (CorrectInRegisters(record, in, out, coverage)) return;
+    const std::conditional_t<sizeof(Sample) == 1, DeltaSource8<Classes>, DeltaSource16<Classes>>
+        deltas(record);
+    for (int32_t left = 0; left < in.width; left += kPart) {
+        const int32_t count = std::min(kPart, in.width - left);
+        FetchAhead(in, 0, left + 2 * kPart, kPart);
+        FetchAhead(out, 0, left + 2 * kPart, kPart);
+        CorrectPart<Classes>(deltas, CutRow(in, 0, left, count), CutRow(out, 0, left, count),
+                             coverage != nullptr ? coverage + left : nullptr);
+    }
+}
+
+template <int Classes, class Sample>
 void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sample>& in,
                  const Rows<Sample>& out, std::optional<PixelPlace> place) {
     if (record.IsNeutral()) {
         CopyChannels(in, out);
         return;
     }
-    const std::conditional_t<sizeof(Sample) == 1, DeltaSource8<Classes>, DeltaSource16<Classes>>
-        deltas(record);
     const int32_t width = std::min(in.width, out.width);
     const bool isMasked = place && record.mask.region;
     std::vector<uint8_t> coverage(isMasked ? width : 0);
@@ -250,14 +227,8 @@ void ApplyRecord(const CorrectionRecord<Classes>& record, const Rows<const Sampl
             CopyChannels(in.Part(row, 1), out.Part(row, 1));
             continue;
         }
-        for (int32_t left = 0; left < width; left += kPart) {
-            const int32_t count = std::min(kPart, width - left);
-            FetchAhead(in, row, left + 2 * kPart, kPart);
-            FetchAhead(out, row, left + 2 * kPart, kPart);
-            CorrectPart<Classes>(deltas, CutRow(in, row, left, count),
-                                 CutRow(out, row, left, count),
-                                 isMasked ? coverage.data() + left : nullptr);
-        }
+        CorrectRow(record, CutRow(in, row, 0, width), CutRow(out, row, 0, width),
+                   isMasked ? coverage.data() : nullptr);
     }
 }
 

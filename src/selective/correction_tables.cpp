@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "selective/corrections_in_registers.h"
+
 namespace qm {
 namespace {
 
@@ -33,6 +35,7 @@ CorrectionRecord<Classes> BuildRecord(std::span<const int16_t> percentages) {
         record.tables.push_back(BuildClassTable(
             percentages.subspan(i * kColorComponents).template first<kColorComponents>()));
     }
+    record.registerTables = BuildRegisterTables(record);
     return record;
 }
 

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -29,10 +30,13 @@ struct ColorClassTable {
     bool isActive = false;  // any factor isn't 0
 };
 
+struct RegisterTables;
+
 // A correction in prepared form; without tables it changes nothing.
 template <int Classes>
 struct CorrectionRecord {
-    std::vector<ColorClassTable> tables;  // one for each of `Classes`, or none
+    std::vector<ColorClassTable> tables;                   // one for each of `Classes`, or none
+    std::shared_ptr<const RegisterTables> registerTables;  // the same for the quick kernels
     LayerMask mask;
 
     bool IsNeutral() const { return tables.empty(); }

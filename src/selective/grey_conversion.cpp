@@ -9,6 +9,7 @@
 #include "base/vector_code.h"
 #include "color/pixel_layout.h"
 #include "selective/apply_corrections.h"
+#include "selective/grey_in_registers.h"
 
 namespace qm {
 namespace {
@@ -106,10 +107,10 @@ void GreyConversion::Apply(const Rows<const Sample>& in, const Rows<Sample>& out
                 part = target;
             }
             const Rows<Sample> target = CutRow(out, row, left, part.width);
-            if (m_mode == kWeightedGrey) {
-                WeighChannels(m_weights, part, target);
-            } else {
+            if (m_mode != kWeightedGrey) {
                 AverageChannels(part, target);
+            } else if (!WeighInRegisters(m_weights, part, target)) {
+                WeighChannels(m_weights, part, target);
             }
         }
     }
