@@ -60,11 +60,26 @@ void BuildTables(benchmark::State& state) {
 }
 
 template <class Sample>
+ColorGrid<Sample> MakeGrid() {
+    auto grid = MakeIdentityGrid<Sample>();
+    ApplyRangeTables<Sample>(BuildSelectiveColorTables(MakeTable<72>()), grid.AsRow(),
+                             grid.AsRow());
+    return grid;
+}
+
+// The preview has planar rows of 8 bits.
+template <class Sample, Layout RowLayout = Layout::kPlanar>
 void Grid(benchmark::State& state) {
-    const ColorGrid<Sample> grid = MakeIdentityGrid<Sample>();
-    Run<Sample>(state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) {
-        ApplyColorGrid(grid, in, out);
-    });
+    const ColorGridStage<Sample> grid(MakeGrid<Sample>());
+    Run<Sample>(
+        state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) { grid.Apply(in, out); },
+        RowLayout);
+}
+
+// The preview does this at each refresh while it simulates the output.
+void PrepareGrid(benchmark::State& state) {
+    const ColorGrid8 grid = MakeGrid<uint8_t>();
+    for (auto _ : state) benchmark::DoNotOptimize(ColorGridStage<uint8_t>(grid));
 }
 
 template <class Sample>
@@ -88,6 +103,8 @@ BENCHMARK(MaskedRanges<uint16_t>)->ArgsProduct({{1, 8}, {0, 60}})->UseRealTime()
 BENCHMARK(BuildTables)->Unit(benchmark::kMicrosecond);
 QM_BENCH(Grid<uint8_t>);
 QM_BENCH(Grid<uint16_t>);
+QM_BENCH(Grid<uint8_t, Layout::kInterleaved>);
+BENCHMARK(PrepareGrid);
 const std::vector<int64_t> kGreyModes{0, kWeightedGrey, kSixColorGrey, kTwelveColorGrey};
 BENCHMARK(Grey<uint8_t>)->ArgsProduct({{1, 8}, kGreyModes})->UseRealTime();
 BENCHMARK(Grey<uint16_t>)->ArgsProduct({{1, 8}, kGreyModes})->UseRealTime();

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "color/color_transform_set.h"
+#include "color/standard_profiles.h"
 #include "pipeline/image_job.h"
 #include "pipeline/spooled_rows.h"
 #include "raw/camera_color.h"
@@ -89,6 +91,33 @@ void FinalTone(benchmark::State& state) {
         state, [&](const Rows<const uint16_t>& in, const Rows<Out>& out) { chain.Apply(in, out); });
 }
 
+// The same through the profile of a scanner, which is baked into a grid of doubles.
+ToneChain MakeChainWithGrid(int bits) {
+    ImageJob job = MakeJob(bits);
+    job.settings.cmsInputToInternal = kProfileInput;
+    return PrepareFinalTone(job, {.pictureTransform = CreateIcmTransform(
+                                      GetStandardProfile(StandardSpace::kSrgb),
+                                      GetStandardProfile(StandardSpace::kWideRgb), kPerceptual),
+                                  .usesModelProfiles = true});
+}
+
+template <class Out>
+void FinalToneWithGrid(benchmark::State& state) {
+    const ToneChain chain = MakeChainWithGrid(8 * sizeof(Out));
+    Run<uint16_t, Out>(
+        state, [&](const Rows<const uint16_t>& in, const Rows<Out>& out) { chain.Apply(in, out); });
+}
+
+// The grid with its table, without the tables before and behind.
+void GridOfDoubles(benchmark::State& state) {
+    ToneChain chain = MakeChainWithGrid(16);
+    chain.input.clear();
+    chain.tones16.clear();
+    Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
+        chain.Apply(in, out);
+    });
+}
+
 void PrepareTables(benchmark::State& state) {
     const ThreadLimit limit(static_cast<int>(state.range(0)));
     const ImageJob job = MakeJob(16);
@@ -112,6 +141,9 @@ QM_BENCH(ToneTables<uint8_t>);
 QM_BENCH(ToneTables<uint16_t>);
 QM_BENCH(FinalTone<uint8_t>);
 QM_BENCH(FinalTone<uint16_t>);
+QM_BENCH(FinalToneWithGrid<uint8_t>);
+QM_BENCH(FinalToneWithGrid<uint16_t>);
+QM_BENCH(GridOfDoubles);
 QM_BENCH(PrepareTables);
 QM_BENCH(CameraMatrix);
 QM_BENCH(CameraMatrixWithTables);

@@ -167,16 +167,17 @@ void ApplyPreviewColors(const Rows<uint8_t>& rows) {
     constexpr uint8_t kAllChannels = 7;
     if (rows.planes != 3 || gColors == PreviewColors()) return;
     const auto transforms = CurrentColorTransforms();
-    std::optional<ColorGrid8> grid;
+    std::optional<ColorGridStage<uint8_t>> grid;
     if (gColors.simulatesOutput && transforms) {
-        grid = BuildOutputSimulationGrid(gGeneralSettings, *transforms, gColors.plates);
+        auto nodes = BuildOutputSimulationGrid(gGeneralSettings, *transforms, gColors.plates);
+        if (nodes) grid.emplace(std::move(*nodes));
     }
     if (!grid && gColors.plates.rgb == kAllChannels) return;
     ParallelRows(rows.count, [&](int64_t first, int64_t last) {
         const Rows<uint8_t> part =
             rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
         if (grid) {
-            ApplyColorGrid<uint8_t>(*grid, part, part);
+            grid->Apply(part, part);
         } else {
             ShowRgbChannels(part, gColors.plates.rgb);
         }

@@ -6,11 +6,12 @@
 #include <cstring>
 #include <limits>
 #include <type_traits>
+#include <utility>
 
 #include "base/vector_code.h"
+#include "base/wide_registers.h"
 #include "color/pixel_layout.h"
 #include "selective/apply_corrections.h"
-#include "selective/grid_in_registers.h"
 #include "tone/pixel_groups.h"
 
 namespace qm {
@@ -163,20 +164,11 @@ template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out) {
     const int32_t width = std::min(in.width, out.width);
-    const bool isPlanar = in.pixelStep == 1 && out.pixelStep == 1;
     PixelGroup<Sample> source{};
     PixelGroup<Sample> result;
     Places<Sample> places;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         for (int32_t x = 0; x < width; x += kGroupPixels) {
-            if constexpr (std::is_integral_v<Sample>) {
-                if (isPlanar) {
-                    x += LookUpInRegisters<Sample>(
-                        grid, {in.Row(row, 0) + x, in.Row(row, 1) + x, in.Row(row, 2) + x},
-                        {out.Row(row, 0) + x, out.Row(row, 1) + x, out.Row(row, 2) + x}, width - x);
-                    if (x >= width) break;
-                }
-            }
             const int32_t count = std::min(kGroupPixels, width - x);
             LoadGroup(in, row, x, count, source);
             FindPlaces(source, places);
@@ -191,7 +183,41 @@ template void ApplyColorGrid(const ColorGrid16&, const Rows<const uint16_t>&,
 template void ApplyColorGrid(const ColorGridDouble&, const Rows<const double>&,
                              const Rows<double>&);
 
-void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
+template <class Sample>
+ColorGridStage<Sample>::ColorGridStage(ColorGrid<Sample> grid) : m_grid(std::move(grid)) {
+#ifdef QM_WIDE_REGISTERS
+    if (HasWideRegisters()) m_cells = ArrangeCells(m_grid);
+#endif
+}
+
+template <class Sample>
+void ColorGridStage<Sample>::Apply(const Rows<const Sample>& in, const Rows<Sample>& out) const {
+#ifdef QM_WIDE_REGISTERS
+    if (!m_cells.empty() && HasWideRegisters()) {
+        const int32_t width = std::min(in.width, out.width);
+        if (in.pixelStep == 1 && out.pixelStep == 1 && width >= kLeastQuickWidth) {
+            return LookUpInRegisters(m_cells, in, out);
+        }
+        // Other rows become planes first, with room to spare if they are short.
+        const int32_t room = std::max(width, kLeastQuickWidth);
+        std::vector<Sample> samples(size_t{3} * room);
+        const Rows<Sample> planes = PlanarRows(samples.data(), room, 1, 3);
+        Rows<Sample> used = planes;
+        used.width = width;
+        for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+            CopyChannels(in.Part(row, 1), used);
+            LookUpInRegisters<Sample>(m_cells, planes, planes);
+            CopyChannels<Sample>(used, out.Part(row, 1));
+        }
+        return;
+    }
+#endif
+    ApplyColorGrid(m_grid, in, out);
+}
+template class ColorGridStage<uint8_t>;
+template class ColorGridStage<uint16_t>;
+
+void ApplyMaskedColorGrid(const ColorGridStage<uint8_t>& grid, const LayerMask& mask,
                           const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
                           PixelPlace place) {
     const int32_t width = std::min(in.width, out.width);
@@ -204,7 +230,7 @@ void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
             continue;
         }
         const Rows<uint8_t> full = PlanarRows(corrected.data(), width, 1, 3);
-        ApplyColorGrid(grid, source, full);
+        grid.Apply(source, full);
         for (int plane = 0; plane < 3; ++plane) {
             for (int32_t x = 0; x < width; ++x) {
                 out.At(x, row, plane) =

@@ -8,6 +8,7 @@
 
 #include "pipeline/rows.h"
 #include "selective/correction_tables.h"
+#include "selective/grid_in_registers.h"
 
 namespace qm {
 
@@ -44,8 +45,21 @@ template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out);
 
-// The same for a grid that stands for a masked correction. `place` is where the first pixel lies.
-void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
+// `ApplyColorGrid` for whole pictures of 8 or 16 bits: the same colours, but several times as quick
+// where the processor has wide registers. Building it takes as long as some 100,000 pixels.
+template <class Sample>
+class ColorGridStage {
+ public:
+    explicit ColorGridStage(ColorGrid<Sample> grid);
+    void Apply(const Rows<const Sample>& in, const Rows<Sample>& out) const;
+
+ private:
+    ColorGrid<Sample> m_grid;
+    GridCells<Sample> m_cells;  // empty without wide registers
+};
+
+// For a grid that stands for a masked correction. `place` is where the first pixel lies.
+void ApplyMaskedColorGrid(const ColorGridStage<uint8_t>& grid, const LayerMask& mask,
                           const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
                           PixelPlace place);
 

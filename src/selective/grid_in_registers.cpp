@@ -1,30 +1,56 @@
+// Every pixel reads its whole cell with one load, whatever its neighbours look like, and
+// permutations pick the four corners that count. Shares and sums are the whole numbers of the
+// portable form and none overflows, so the results are the same.
+//
+// Loops are unrolled so that their arrays are registers.
 #include "selective/grid_in_registers.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
-#include <cstdint>
-#include <type_traits>
+#include <cstring>
 
 #include "base/wide_registers.h"
+#include "selective/color_grid.h"
 
 #ifdef QM_WIDE_REGISTERS
 
-// Stands behind the headers, since what they define is shared with code for all processors.
-#pragma GCC push_options
-// GCC 12 warns of its own intrinsics.
-#pragma GCC diagnostic ignored "-Wuninitialized"
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-#pragma GCC target("avx512f,avx512bw,avx512vbmi")
-#pragma GCC optimize("O3")
+#define QM_INLINE [[gnu::always_inline]] inline QM_WIDE_REGISTERS
 
 namespace qm {
 namespace {
 
-constexpr int kBoxNodes = 4;   // along each axis
-constexpr int kMostBoxes = 8;  // for one register of pixels; with more, the portable way is quicker
+constexpr int kCells = kGridNodes - 1;  // along each axis
+constexpr int kRunCells = 4;
+
+// A `CellRun` holds the five squares of nodes that cut through it along blue; a cell is a square
+// and the next one. These are the ways from a cell's first corner to others, in samples.
+constexpr int kGreenCorner = 3;
+constexpr int kRedCorner = 6;
+constexpr int kBlueCorner = 12;
+constexpr int kLastCorner = kRedCorner + kGreenCorner + kBlueCorner;
+constexpr int kCorners[4] = {kLastCorner, kRedCorner, kGreenCorner, kBlueCorner};
+
+// A cell is read as 32 samples from its "start", which is counted in units of 8 samples. So no load
+// leaves its run, and a start has 16 bits: from the highest down 5 for red, 3 for the run along
+// blue, 5 for green and 3 for the unit in the run. Odd cells lie 4 samples behind their start.
+constexpr int kLoadSamples = 32;
+constexpr int kUnit = 8;
+constexpr int UnitInRun(int blueCell) { return blueCell % kRunCells * kBlueCorner / kUnit; }
 
 using Register = __m512i;
+using Colors = Register[3];  // red, green and blue of as many pixels as a register has lanes
+
+template <class Sample>
+constexpr int kLanes = sizeof(Register) / sizeof(Sample);
+
+// A register's worth of constants: `rule(lane)`.
+template <class Sample, class Rule>
+constexpr auto MakePattern(Rule rule) {
+    std::array<Sample, kLanes<Sample>> pattern{};
+    for (int i = 0; i < kLanes<Sample>; ++i) pattern[i] = static_cast<Sample>(rule(i));
+    return pattern;
+}
+
+QM_INLINE Register Load(const void* from) { return _mm512_loadu_si512(from); }
 
 // What differs between registers of bytes and of words.
 template <class Sample>
@@ -32,278 +58,280 @@ struct Lanes;
 
 template <>
 struct Lanes<uint8_t> {
-    using Places [[gnu::vector_size(64)]] = uint8_t;
-    using Shares [[gnu::vector_size(64)]] = int8_t;
-    using Mask = __mmask64;
+    using Numbers [[gnu::vector_size(64)]] = int8_t;
     static constexpr int kWayBits = 3;
-    static constexpr int kTableParts = 1;  // registers that hold one channel of a box
+    static constexpr uint8_t kBias = 0;
 
-    static Mask IsAbove(Places lanes, uint8_t limit) {
-        return _mm512_cmpgt_epu8_mask(Register(lanes),
-                                      _mm512_set1_epi8(static_cast<int8_t>(limit)));
+    // The lanes of one half of each quarter of `a` and `b`, in turns.
+    QM_INLINE static Register Join(Register a, Register b, int half) {
+        return half == 0 ? _mm512_unpacklo_epi8(a, b) : _mm512_unpackhi_epi8(a, b);
     }
-    static Register Permute(Register kept, Mask mask, Places places, Register from) {
-        return _mm512_mask_permutexvar_epi8(kept, mask, Register(places), from);
+    QM_INLINE static void FindStarts(const Colors& colors, uint16_t* starts) {
+        static constexpr auto kUnits = MakePattern<uint8_t>([](int i) { return UnitInRun(i / 8); });
+        const Register cell = _mm512_set1_epi8(~7);
+        const Register low = (colors[1] & cell) | _mm512_permutexvar_epi8(colors[2], Load(&kUnits));
+        const Register high = (colors[0] & cell) | (_mm512_srli_epi16(colors[2], 5) & ~cell);
+        _mm512_storeu_si512(starts, Join(low, high, 0));
+        _mm512_storeu_si512(starts + 32, Join(low, high, 1));
     }
-    static Register FinishTable(Register part) { return part; }
-    static Register LookUp(const Register* table, Register places) {
-        return _mm512_permutexvar_epi8(places, table[0]);
+    // Two cells. Their starts are read at once, since loads are what the processor is short of.
+    QM_INLINE static Register LoadCells(const uint8_t* cells, const uint16_t* starts) {
+        uint32_t both;
+        std::memcpy(&both, starts, sizeof(both));
+        const __m256i first = _mm256_loadu_epi8(cells + size_t{both & 0xffff} * kUnit);
+        const __m256i second = _mm256_loadu_epi8(cells + size_t{both >> 16} * kUnit);
+        return _mm512_inserti64x4(_mm512_castsi256_si512(first), second, 1);
     }
-    static Register JoinLow(Register a, Register b) { return _mm512_unpacklo_epi8(a, b); }
-    static Register JoinHigh(Register a, Register b) { return _mm512_unpackhi_epi8(a, b); }
-    static Register SumProducts(Register a, Register sharesA, Register b, Register sharesB) {
-        return _mm512_srli_epi16(
-            _mm512_add_epi16(_mm512_maddubs_epi16(a, sharesA), _mm512_maddubs_epi16(b, sharesB)),
-            kWayBits + 1);
+    // Each half of `places` is looked up in two registers of its own.
+    QM_INLINE static Register Pick(const Register (&from)[4], Register places) {
+        places = _mm512_mask2_permutex2var_epi8(from[0], places, 0xffffffff, from[1]);
+        return _mm512_mask2_permutex2var_epi8(from[2], places, ~0xffffffffull, from[3]);
     }
-    static Register Pack(Register low, Register high) { return _mm512_packus_epi16(low, high); }
-    static Register Merge(Register kept, Mask mask, Register other) {
-        return _mm512_mask_mov_epi8(kept, mask, other);
+    QM_INLINE static Register SumProducts(const Register (&nodes)[2], const Register (&shares)[2]) {
+        return _mm512_add_epi16(_mm512_maddubs_epi16(nodes[0], shares[0]),
+                                _mm512_maddubs_epi16(nodes[1], shares[1]));
     }
-    static Register Load(const uint8_t* from, Mask mask) {
-        return _mm512_maskz_loadu_epi8(mask, from);
-    }
-    static void Store(uint8_t* to, Mask mask, Register samples) {
-        _mm512_mask_storeu_epi8(to, mask, samples);
+    QM_INLINE static Register DivideAndPack(Register a, Register b) {
+        return _mm512_packus_epi16(_mm512_srli_epi16(a, kWayBits + 1),
+                                   _mm512_srli_epi16(b, kWayBits + 1));
     }
 };
 
-// Words are multiplied as signed numbers, so tables hold samples less 32768. Since the shares of
+// Words are multiplied as signed numbers, so cells hold samples less 32768. Since the shares of
 // all pixels have the same sum, the result is less by as much.
 template <>
 struct Lanes<uint16_t> {
-    using Places [[gnu::vector_size(64)]] = uint16_t;
-    using Shares [[gnu::vector_size(64)]] = int16_t;
-    using Mask = __mmask32;
-    static constexpr int kWayBits = 11;
-    static constexpr int kTableParts = 2;
+    using Numbers [[gnu::vector_size(64)]] = int16_t;
+    static constexpr int kWayBits = kGridFractionBits - 1;
+    static constexpr uint16_t kBias = 32768;
 
-    static Mask IsAbove(Places lanes, uint16_t limit) {
-        return _mm512_cmpgt_epu16_mask(Register(lanes),
-                                       _mm512_set1_epi16(static_cast<int16_t>(limit)));
+    QM_INLINE static Register Join(Register a, Register b, int half) {
+        return half == 0 ? _mm512_unpacklo_epi16(a, b) : _mm512_unpackhi_epi16(a, b);
     }
-    static Register Permute(Register kept, Mask mask, Places places, Register from) {
-        return _mm512_mask_permutexvar_epi16(kept, mask, Register(places), from);
+    QM_INLINE static void FindStarts(const Colors& colors, uint16_t* starts) {
+        static constexpr auto kBlueBits =
+            MakePattern<uint16_t>([](int cell) { return cell / kRunCells << 8 | UnitInRun(cell); });
+        const Register red = colors[0] & _mm512_set1_epi16(~0x7ff);
+        const Register green = _mm512_srli_epi16(colors[1], 8) & _mm512_set1_epi16(~7);
+        const Register blue =
+            _mm512_permutexvar_epi16(_mm512_srli_epi16(colors[2], kWayBits), Load(&kBlueBits));
+        _mm512_storeu_si512(starts, red | green | blue);
     }
-    static Register FinishTable(Register part) {
-        return _mm512_xor_si512(part, _mm512_set1_epi16(INT16_MIN));
+    QM_INLINE static Register LoadCells(const uint16_t* cells, const uint16_t* starts) {
+        return Load(cells + size_t{*starts} * kUnit);
     }
-    static Register LookUp(const Register* table, Register places) {
-        return _mm512_permutex2var_epi16(table[0], places, table[1]);
+    QM_INLINE static Register Pick(const Register (&from)[4], Register places) {
+        places = _mm512_mask2_permutex2var_epi16(from[0], places, 0xffff, from[1]);
+        return _mm512_mask2_permutex2var_epi16(from[2], places, ~0xffffu, from[3]);
     }
-    static Register JoinLow(Register a, Register b) { return _mm512_unpacklo_epi16(a, b); }
-    static Register JoinHigh(Register a, Register b) { return _mm512_unpackhi_epi16(a, b); }
-    static Register SumProducts(Register a, Register sharesA, Register b, Register sharesB) {
-        return _mm512_srai_epi32(
-            _mm512_add_epi32(_mm512_madd_epi16(a, sharesA), _mm512_madd_epi16(b, sharesB)),
-            kWayBits + 1);
+    QM_INLINE static Register SumProducts(const Register (&nodes)[2], const Register (&shares)[2]) {
+        return _mm512_add_epi32(_mm512_madd_epi16(nodes[0], shares[0]),
+                                _mm512_madd_epi16(nodes[1], shares[1]));
     }
-    static Register Pack(Register low, Register high) {
-        return _mm512_xor_si512(_mm512_packs_epi32(low, high), _mm512_set1_epi16(INT16_MIN));
+    QM_INLINE static Register DivideAndPack(Register a, Register b) {
+        return _mm512_packs_epi32(_mm512_srai_epi32(a, kGridFractionBits),
+                                  _mm512_srai_epi32(b, kGridFractionBits)) ^
+               _mm512_set1_epi16(INT16_MIN);
     }
-    static Register Merge(Register kept, Mask mask, Register other) {
-        return _mm512_mask_mov_epi16(kept, mask, other);
-    }
-    static Register Load(const uint16_t* from, Mask mask) {
-        return _mm512_maskz_loadu_epi16(mask, from);
-    }
-    static void Store(uint16_t* to, Mask mask, Register samples) {
-        _mm512_mask_storeu_epi16(to, mask, samples);
+    QM_INLINE static Register PackFractions(Register a, Register b) {
+        const Register bits = _mm512_set1_epi32((1 << kGridFractionBits) - 1);
+        return _mm512_packs_epi32(a & bits, b & bits);
     }
 };
 
-// The places in a box of a cell's nodes, seen from its first: the last node of the cell, then those
-// next to the first along red, green and blue.
-constexpr uint8_t kLastCorner = 21;
-constexpr uint8_t kCorners[4] = {kLastCorner, 16, 4, 1};
+// The four corners between which each pixel lies, and their shares in it.
+struct Places {
+    Register corners[4];  // samples from the cell's start, less `kCorners`
+    Register shares[4];
+};
 
+// What `FindPlaces` of the portable form does, for all lanes.
 template <class Sample>
-class BoxedLookUp {
+QM_INLINE Places FindPlaces(const Colors& colors) {
+    using Numbers = typename Lanes<Sample>::Numbers;
+    constexpr int kWayBits = Lanes<Sample>::kWayBits;
+    Numbers shares[4] = {Numbers{} - (1 << kWayBits)};
+#pragma GCC unroll 3
+    for (int i = 0; i < 3; ++i) {
+        const Numbers way = Numbers(colors[i]) & ((1 << kWayBits) - 1);
+        shares[0] += way;
+        shares[i + 1] = way + way;
+    }
+    Numbers outside{};
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+        if (i > 0) shares[i] -= shares[0];
+        outside = shares[i] < outside ? shares[i] : outside;
+    }
+    const Numbers behindStart = Numbers(_mm512_srli_epi16(colors[2], kWayBits - 2)) & 4;
+    Places places;
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) {
+        const auto toOpposite = static_cast<int8_t>(kLastCorner - 2 * kCorners[i]);
+        places.corners[i] = Register(shares[i] < 0 ? behindStart + toOpposite : behindStart);
+        const Numbers share = shares[i] + outside;
+        places.shares[i] = Register(share < 0 ? -share : share);
+    }
+    return places;
+}
+
+// Pixels are mixed in eight steps. A step takes the next 16 bits from each quarter of the planes'
+// registers, two pixels or one, and fills that quarter of its own with their red, green and blue
+// and a fourth channel that doesn't count.
+constexpr int kSteps = 8;
+template <class Sample>
+constexpr int kStepPixels = 2 / sizeof(Sample);
+
+// What `two` holds for the pixels of a step, side by side as the multiplication takes it, and once
+// for every channel.
+template <class Sample, int Step>
+QM_INLINE Register Spread(const Register* two) {
+    constexpr auto kEverywhere = static_cast<_MM_PERM_ENUM>(Step % 4 * 0b01010101);
+    return _mm512_shuffle_epi32(Lanes<Sample>::Join(two[0], two[1], Step / 4), kEverywhere);
+}
+
+// What turns spread corners, `first` and the next, into places among the cells that are loaded.
+template <class Sample>
+constexpr auto MakeOffsets(int first) {
+    return MakePattern<Sample>([first](int lane) {
+        constexpr int kPixels = kStepPixels<Sample>;
+        const int pixel = lane / 2 % kPixels;
+        const int channel = lane / 2 / kPixels % 4;
+        const int quarter = lane / 2 / kPixels / 4;
+        return (quarter * kPixels + pixel) * kLoadSamples + kCorners[first + lane % 2] + channel;
+    });
+}
+
+template <class Sample, int Step = 0>
+QM_INLINE void Mix(const Sample* cells, const uint16_t* starts, const Places& places,
+                   Register (&sums)[kSteps]) {
     using L = Lanes<Sample>;
-    using Places = typename L::Places;
-    using Shares = typename L::Shares;
-    using Mask = typename L::Mask;
-    static constexpr int kLanes = 64 / sizeof(Sample);
-    static constexpr int kAhead = 8 * kLanes;
+    using Numbers = typename L::Numbers;
+    static constexpr std::array kOffsets = {MakeOffsets<Sample>(0), MakeOffsets<Sample>(2)};
+    // A register of starts has eight in each quarter.
+    constexpr int kFirst = Step * kStepPixels<Sample>;
+    Register loaded[4];
+#pragma GCC unroll 4
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        loaded[quarter] = L::LoadCells(cells, starts + kFirst / 8 * 32 + quarter * 8 + kFirst % 8);
+    }
+    Register nodes[2];
+    Register shares[2];
+#pragma GCC unroll 2
+    for (int i = 0; i < 2; ++i) {
+        const auto corners = Numbers(Spread<Sample, Step>(places.corners + 2 * i));
+        nodes[i] = L::Pick(loaded, Register(corners + Numbers(Load(&kOffsets[i]))));
+        shares[i] = Spread<Sample, Step>(places.shares + 2 * i);
+    }
+    sums[Step] = L::SumProducts(nodes, shares);
+    if constexpr (Step + 1 < kSteps) Mix<Sample, Step + 1>(cells, starts, places, sums);
+}
 
-    // A part of the grid that registers hold: 4 x 4 x 4 nodes, a table for each channel.
-    struct Box {
-        std::array<Sample, 3> start;
-        Register tables[3][L::kTableParts];
-    };
+// Turns the channels of the steps back into planes. `Pack` makes samples of two steps' sums.
+template <auto Pack, class Sample>
+QM_INLINE void StorePlanes(const Register (&sums)[kSteps], Sample* red, ptrdiff_t planeStep) {
+    Register packed[4];
+#pragma GCC unroll 4
+    for (int i = 0; i < 4; ++i) packed[i] = Pack(sums[i], sums[i + 4]);
+    Register redGreen[2];  // of the first four steps, and of the others
+    Register blue[2];
+#pragma GCC unroll 2
+    for (int half = 0; half < 2; ++half) {
+        const Register first = Lanes<uint16_t>::Join(packed[0], packed[1], half);
+        const Register second = Lanes<uint16_t>::Join(packed[2], packed[3], half);
+        redGreen[half] = _mm512_unpacklo_epi32(first, second);
+        blue[half] = _mm512_unpackhi_epi32(first, second);
+    }
+    _mm512_storeu_si512(red, _mm512_unpacklo_epi64(redGreen[0], redGreen[1]));
+    _mm512_storeu_si512(red + planeStep, _mm512_unpackhi_epi64(redGreen[0], redGreen[1]));
+    _mm512_storeu_si512(red + 2 * planeStep, _mm512_unpacklo_epi64(blue[0], blue[1]));
+}
 
-    // As many pixels as a register has lanes: the cells of the grid that they lie in, and the
-    // corners of these with their shares in the colour.
-    struct Pixels {
-        Places cells[3];
-        Places corners[4];
-        Shares shares[4];
-    };
-
- public:
-    BoxedLookUp(const ColorGrid<Sample>& grid, const std::array<const Sample*, 3>& source)
-        : m_grid(grid), m_source(source) {}
-
-    int32_t Run(const std::array<Sample*, 3>& result, int32_t count) const {
-        if (count <= 0) return 0;
-        Box box = LoadBox(0);
-        for (int32_t first = 0; first < count; first += kLanes) {
+// Pixels are read a register ahead of the work on them. So their starts have arrived in memory when
+// they are needed, and the last register of a row may overlap the one before it, also in place.
+template <class Sample, bool WithFractions>
+QM_WIDE_REGISTERS void LookUpRows(const GridCells<Sample>& runs, const Rows<const Sample> in,
+                                  const Rows<Sample> out, const Rows<Sample> fractions) {
+    using L = Lanes<Sample>;
+    const auto* cells = reinterpret_cast<const Sample*>(runs.data());
+    const int32_t count = std::min(in.count, out.count);
+    const ptrdiff_t width = std::min(in.width, out.width);
+    const ptrdiff_t last = width - kLanes<Sample>;
+    const ptrdiff_t lead = std::min<ptrdiff_t>(8 * kLanes<Sample>, width);
+    for (int32_t row = 0; row < count; ++row) {
+        const int32_t nextRow = std::min(row + 1, count - 1);
+        alignas(64) uint16_t starts[2][kLanes<Sample>];
+        Colors colors = {Load(in.Row(row, 0)), Load(in.Row(row, 1)), Load(in.Row(row, 2))};
+        L::FindStarts(colors, starts[0]);
+        for (ptrdiff_t x = 0, turn = 0;; turn ^= 1) {
+            const Places places = FindPlaces<Sample>(colors);
+            const ptrdiff_t next = std::min(x + kLanes<Sample>, last);
+            // Near the end of a row, memory is asked for the start of the next.
+            const bool isInRow = x + lead < width;
+            const ptrdiff_t ahead = isInRow ? x + lead : x + lead - width;
+            const Sample* inAhead = (isInRow ? in.Row(row) : in.Row(nextRow)) + ahead;
+            const Sample* outAhead = (isInRow ? out.Row(row) : out.Row(nextRow)) + ahead;
+#pragma GCC unroll 3
             for (int i = 0; i < 3; ++i) {
-                __builtin_prefetch(m_source[i] + first + kAhead);
-                __builtin_prefetch(result[i] + first + kAhead, 1);
+                colors[i] = Load(in.Row(row, i) + next);
+                __builtin_prefetch(inAhead + i * in.planeStep);
+                __builtin_prefetch(outAhead + i * out.planeStep, 1);
             }
-            const Mask all = ~Mask{0} >> (kLanes - std::min(kLanes, count - first));
-            const Pixels pixels = FindPlaces(first, all);
-            Register colors[3] = {};
-            Mask rest = all;
-            for (int boxes = 1;; ++boxes) {
-                const Mask inside = rest & FindInside(box, pixels);
-                Mix(box, pixels, inside, colors);
-                rest &= ~inside;
-                if (rest == 0) break;
-                if (std::popcount(rest) > kLanes - boxes * kLanes / kMostBoxes) return first;
-                box = LoadBox(first + std::countr_zero(rest));
+            L::FindStarts(colors, starts[turn ^ 1]);
+            Register sums[kSteps];
+            Mix(cells, starts[turn], places, sums);
+            StorePlanes<L::DivideAndPack>(sums, out.Row(row) + x, out.planeStep);
+            if constexpr (WithFractions) {
+                StorePlanes<L::PackFractions>(sums, fractions.Row(row) + x, fractions.planeStep);
             }
-            for (int i = 0; i < 3; ++i) L::Store(result[i] + first, all, colors[i]);
-        }
-        return count;
-    }
-
- private:
-    // The cell of the pixel is in the middle of the box, if the grid doesn't end there.
-    Box LoadBox(int32_t pixel) const {
-        Box box{};
-        for (int i = 0; i < 3; ++i) {
-            box.start[i] = static_cast<Sample>(
-                std::clamp((m_source[i][pixel] >> L::kWayBits) - 1, 0, kGridNodes - kBoxNodes));
-        }
-        const Sample* nodes =
-            m_grid.samples.data() +
-            3 * ((box.start[0] * kGridNodes + box.start[1]) * kGridNodes + box.start[2]);
-        // Nodes come in lines along blue, 12 samples long. A register takes a line in every 16.
-        constexpr int kLines = kLanes / 16;
-        constexpr int kQuarters = 4 / kLines;  // of a register, for one line
-        Places places;
-        for (int i = 0; i < kLanes; ++i) {
-            places[i] = static_cast<Sample>(i / kBoxNodes % kLines * 16 + i % kBoxNodes * 3);
-        }
-        for (int line = 0; line < kBoxNodes * kBoxNodes; line += kLines) {
-            Register lines{};
-            for (int i = 0; i < 4; ++i) {
-                const int index = line + i / kQuarters;
-                const Sample* from =
-                    nodes + 3 * kGridNodes * (index / kBoxNodes * kGridNodes + index % kBoxNodes) +
-                    i % kQuarters * 8;
-                const auto quarter = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from));
-                lines = _mm512_mask_broadcast_i32x4(lines, static_cast<__mmask16>(15 << 4 * i),
-                                                    quarter);
-            }
-            const int place = line * kBoxNodes;
-            const Mask mask = ((Mask{1} << kBoxNodes * kLines) - 1) << place % kLanes;
-            for (int i = 0; i < 3; ++i) {
-                Register& table = box.tables[i][place / kLanes];
-                table = L::Permute(table, mask, places + static_cast<Sample>(i), lines);
-            }
-        }
-        for (auto& table : box.tables) {
-            for (Register& part : table) part = L::FinishTable(part);
-        }
-        return box;
-    }
-
-    // What `FindPlaces` of the portable form does, for all lanes.
-    Pixels FindPlaces(int32_t first, Mask mask) const {
-        constexpr auto kWay = static_cast<Sample>((1 << L::kWayBits) - 1);
-        Pixels pixels;
-        Shares(&shares)[4] = pixels.shares;
-        shares[0] = Shares{} - (kWay + 1);
-        for (int i = 0; i < 3; ++i) {
-            const Register samples = L::Load(m_source[i] + first, mask);
-            pixels.cells[i] = Places(_mm512_srli_epi16(samples, L::kWayBits)) & 31;
-            const auto way = Shares(Places(samples) & kWay);
-            shares[0] += way;
-            shares[i + 1] = way + way;
-        }
-        for (int i = 1; i < 4; ++i) shares[i] -= shares[0];
-        Shares outside{};
-        for (int i = 0; i < 4; ++i) {
-            const auto opposite = static_cast<Sample>(kLastCorner - kCorners[i]);
-            const Places isNegative(shares[i] < 0);
-            pixels.corners[i] = (isNegative & opposite) | (~isNegative & kCorners[i]);
-            outside = shares[i] < outside ? shares[i] : outside;
-        }
-        for (Shares& share : shares) {
-            share += outside;
-            share = share < 0 ? -share : share;
-        }
-        return pixels;
-    }
-
-    static Mask FindInside(const Box& box, const Pixels& pixels) {
-        Mask outside = 0;
-        for (int i = 0; i < 3; ++i) {
-            outside |= L::IsAbove(pixels.cells[i] - box.start[i], kBoxNodes - 2);
-        }
-        return ~outside;
-    }
-
-    // Gives the pixels of `mask` their colours; what the others would get is wrong.
-    static void Mix(const Box& box, const Pixels& pixels, Mask mask, Register (&colors)[3]) {
-        Places cell{};
-        for (int i = 0; i < 3; ++i) cell = cell * kBoxNodes + (pixels.cells[i] - box.start[i]);
-        Register places[4];
-        Register shares[4];
-        for (int i = 0; i < 4; ++i) {
-            places[i] = Register(cell + pixels.corners[i]);
-            shares[i] = Register(pixels.shares[i]);
-        }
-        // The multiplication takes two corners side by side.
-        const Register lowPlaces[2] = {L::JoinLow(places[0], places[1]),
-                                       L::JoinLow(places[2], places[3])};
-        const Register highPlaces[2] = {L::JoinHigh(places[0], places[1]),
-                                        L::JoinHigh(places[2], places[3])};
-        const Register lowShares[2] = {L::JoinLow(shares[0], shares[1]),
-                                       L::JoinLow(shares[2], shares[3])};
-        const Register highShares[2] = {L::JoinHigh(shares[0], shares[1]),
-                                        L::JoinHigh(shares[2], shares[3])};
-        for (int i = 0; i < 3; ++i) {
-            const auto mix = [&](const Register* where, const Register* parts) {
-                return L::SumProducts(L::LookUp(box.tables[i], where[0]), parts[0],
-                                      L::LookUp(box.tables[i], where[1]), parts[1]);
-            };
-            colors[i] = L::Merge(colors[i], mask,
-                                 L::Pack(mix(lowPlaces, lowShares), mix(highPlaces, highShares)));
+            if (x == last) break;
+            x = next;
         }
     }
-
-    const ColorGrid<Sample>& m_grid;
-    const std::array<const Sample*, 3>& m_source;
-};
+}
 
 }  // namespace
-#pragma GCC pop_options
 
 template <class Sample>
-int32_t LookUpInRegisters(const ColorGrid<Sample>& grid, const std::array<const Sample*, 3>& source,
-                          const std::array<Sample*, 3>& result, int32_t count) {
-    return HasWideRegisters() ? BoxedLookUp<Sample>(grid, source).Run(result, count) : 0;
+GridCells<Sample> ArrangeCells(const ColorGrid<Sample>& grid) {
+    GridCells<Sample> runs(kCells * kCells * kCells / kRunCells);
+    auto run = runs.begin();
+    for (int red = 0; red < kCells; ++red) {
+        for (int blue = 0; blue < kCells; blue += kRunCells) {
+            for (int green = 0; green < kCells; ++green, ++run) {
+#pragma GCC unroll 20
+                for (int i = 0; i < 4 * (kRunCells + 1); ++i) {
+                    const int node = ((red + i / 2 % 2) * kGridNodes + green + i % 2) * kGridNodes +
+                                     blue + i / 4;
+                    // Four samples are quicker to copy than three.
+                    std::memcpy(&run->samples[3 * i], &grid.samples[3 * node], 4 * sizeof(Sample));
+                }
+            }
+        }
+    }
+    for (CellRun<Sample>& each : runs) {
+        for (Sample& sample : each.samples) sample ^= Lanes<Sample>::kBias;
+    }
+    return runs;
 }
-
-#else
-
-namespace qm {
+template GridCells<uint8_t> ArrangeCells(const ColorGrid8&);
+template GridCells<uint16_t> ArrangeCells(const ColorGrid16&);
 
 template <class Sample>
-int32_t LookUpInRegisters(const ColorGrid<Sample>&, const std::array<const Sample*, 3>&,
-                          const std::array<Sample*, 3>&, int32_t) {
-    return 0;
+void LookUpInRegisters(const GridCells<Sample>& cells, const Rows<const Sample>& in,
+                       const Rows<Sample>& out) {
+    LookUpRows<Sample, false>(cells, in, out, {});
 }
+template void LookUpInRegisters(const GridCells<uint8_t>&, const Rows<const uint8_t>&,
+                                const Rows<uint8_t>&);
+template void LookUpInRegisters(const GridCells<uint16_t>&, const Rows<const uint16_t>&,
+                                const Rows<uint16_t>&);
 
-#endif
-
-template int32_t LookUpInRegisters(const ColorGrid8&, const std::array<const uint8_t*, 3>&,
-                                   const std::array<uint8_t*, 3>&, int32_t);
-template int32_t LookUpInRegisters(const ColorGrid16&, const std::array<const uint16_t*, 3>&,
-                                   const std::array<uint16_t*, 3>&, int32_t);
+void LookUpInRegisters(const GridCells<uint16_t>& cells, const Rows<const uint16_t>& in,
+                       const Rows<uint16_t>& out, const Rows<uint16_t>& fractions) {
+    LookUpRows<uint16_t, true>(cells, in, out, fractions);
+}
 
 }  // namespace qm
+
+#endif

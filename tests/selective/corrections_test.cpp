@@ -230,37 +230,68 @@ TEST(ColorGrid, InterpolatesInFiveParts) {
     }
 }
 
-// Planes and single pixels take different ways: many pixels at once, or one after the other.
+// Nodes at random, many of them black or full, where sums would overflow.
 template <class Sample>
-void ExpectSameColorsFromPlanes() {
-    std::minstd_rand random(1);
+ColorGrid<Sample> MakeRoughGrid() {
+    std::mt19937 random(1);
     ColorGrid<Sample> grid;
-    for (Sample& sample : grid.samples) sample = static_cast<Sample>(random());
-    constexpr int kHighest = std::numeric_limits<Sample>::max();
-    // From smooth tones to colours that have nothing to do with each other, all the way to white.
-    for (const int grain : {kHighest / 100, kHighest / 10, kHighest}) {
-        for (const int32_t width : {1, 63, 64, 700}) {
-            std::vector<Sample> planes(size_t{3} * width);
-            for (size_t i = 0; i < planes.size(); ++i) {
-                const size_t tone = i * kHighest / planes.size() + random() % (grain + 1);
-                planes[i] = static_cast<Sample>(std::min<size_t>(tone, kHighest));
-            }
-            std::vector<Sample> pixels(planes.size());
-            const Rows<Sample> planar = PlanarRows(planes.data(), width, 1, 3);
-            const Rows<Sample> interleaved = InterleavedRows(pixels.data(), width, 1, 3);
-            CopyChannels<Sample>(planar, interleaved);
-            ApplyColorGrid<Sample>(grid, planar, planar);
-            ApplyColorGrid<Sample>(grid, interleaved, interleaved);
-            std::vector<Sample> expected(planes.size());
-            CopyChannels<Sample>(interleaved, PlanarRows(expected.data(), width, 1, 3));
-            EXPECT_EQ(planes, expected) << width << " pixels, grain " << grain;
+    for (Sample& sample : grid.samples) {
+        sample = static_cast<Sample>(random() % 2 == 0 ? random() : random() % 2 - 1);
+    }
+    return grid;
+}
+
+TEST(ColorGridStage, AllColorsOf8BitsAreThoseOfTheGrid) {
+    const ColorGrid8 grid = MakeRoughGrid<uint8_t>();
+    const ColorGridStage<uint8_t> stage(grid);
+    std::vector<uint8_t> result(3 * 65536);
+    std::vector<uint8_t> expected(result.size());
+    const Rows<uint8_t> row = PlanarRows(result.data(), 65536, 1, 3);
+    for (int turn = 0; turn < 256; ++turn) {
+        // Neighbours differ in all channels.
+        for (int32_t x = 0; x < row.width; ++x) {
+            row.At(x, 0, 0) = static_cast<uint8_t>(x * 37);
+            row.At(x, 0, 1) = static_cast<uint8_t>(x * 101 + x / 256);
+            row.At(x, 0, 2) = static_cast<uint8_t>(x * 59 + turn);
         }
+        ApplyColorGrid<uint8_t>(grid, row, PlanarRows(expected.data(), row.width, 1, 3));
+        stage.Apply(row, row);
+        ASSERT_TRUE(result == expected) << turn;
     }
 }
 
-TEST(ColorGrid, SameColorsFromPlanes) {
-    ExpectSameColorsFromPlanes<uint8_t>();
-    ExpectSameColorsFromPlanes<uint16_t>();
+// In place; the samples between rows and the fourth of a bitmap's pixels must stay.
+template <class Sample>
+void ExpectColorsOfTheGridInAnyRows() {
+    const ColorGrid<Sample> grid = MakeRoughGrid<Sample>();
+    const ColorGridStage<Sample> stage(grid);
+    std::mt19937 random(2);
+    constexpr int kCellWidth = (std::numeric_limits<Sample>::max() + 1) / 32;
+    for (int32_t width = 0; width <= 200; ++width) {
+        const Rows<Sample> planar{nullptr, width, 3, 3, 3 * width + 3, 1, width + 1};
+        const Rows<Sample> bitmap{nullptr, width, 3, 3, 4 * width, 4, -1};
+        for (Rows<Sample> rows : {planar, bitmap}) {
+            std::vector<Sample> expected(rows.count * rows.rowStep + 2);
+            for (Sample& sample : expected) {
+                // Half of them on the borders of cells and of their five parts, or just before.
+                const auto border = random() * (kCellWidth / 2) - random() % 2;
+                sample = static_cast<Sample>(random() % 2 == 0 ? border : random());
+            }
+            std::vector<Sample> result = expected;
+            rows.data = expected.data() + 2;
+            ApplyColorGrid<Sample>(grid, rows, rows);
+            rows.data = result.data() + 2;
+            stage.Apply(rows, rows);
+            ASSERT_EQ(result, expected) << width << " pixels, step " << rows.pixelStep;
+        }
+    }
+    test::ExpectIndependentRows<Sample>(
+        [&](const auto& in, const auto& out, int32_t) { stage.Apply(in, out); });
+}
+
+TEST(ColorGridStage, TakesRowsOfAnyLengthAndLayout) {
+    ExpectColorsOfTheGridInAnyRows<uint8_t>();
+    ExpectColorsOfTheGridInAnyRows<uint16_t>();
 }
 
 TEST(ColorGrid, StandsForACorrection) {
@@ -273,8 +304,9 @@ TEST(ColorGrid, StandsForACorrection) {
         ApplyColorGrid<uint8_t>(grid, row, row);
         EXPECT_EQ(pixel, Correct(record, color));
     }
+    const ColorGridStage<uint8_t> stage(grid);
     test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t row) {
-        ApplyMaskedColorGrid(grid, record.mask, in, out, {0, row});
+        ApplyMaskedColorGrid(stage, record.mask, in, out, {0, row});
     });
     const ColorGrid16 deep = MakeIdentityGrid<uint16_t>();
     test::ExpectIndependentRows<uint16_t>(
