@@ -6,9 +6,11 @@
 #include "selective/grid_in_registers.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "base/wide_registers.h"
+#include "color/pixel_layout.h"
 #include "selective/color_grid.h"
 
 #ifdef QM_WIDE_REGISTERS
@@ -20,6 +22,7 @@ namespace {
 
 constexpr int kCells = kGridNodes - 1;  // along each axis
 constexpr int kRunCells = 4;
+constexpr int kFractionBits = 12;  // that sums for 16 bits have beyond whole levels
 
 // A `CellRun` holds the five squares of nodes that cut through it along blue; a cell is a square
 // and the next one. These are the ways from a cell's first corner to others, in samples.
@@ -102,7 +105,7 @@ struct Lanes<uint8_t> {
 template <>
 struct Lanes<uint16_t> {
     using Numbers [[gnu::vector_size(64)]] = int16_t;
-    static constexpr int kWayBits = kGridFractionBits - 1;
+    static constexpr int kWayBits = kFractionBits - 1;
     static constexpr uint16_t kBias = 32768;
 
     QM_INLINE static Register Join(Register a, Register b, int half) {
@@ -129,12 +132,12 @@ struct Lanes<uint16_t> {
                                 _mm512_madd_epi16(nodes[1], shares[1]));
     }
     QM_INLINE static Register DivideAndPack(Register a, Register b) {
-        return _mm512_packs_epi32(_mm512_srai_epi32(a, kGridFractionBits),
-                                  _mm512_srai_epi32(b, kGridFractionBits)) ^
+        return _mm512_packs_epi32(_mm512_srai_epi32(a, kFractionBits),
+                                  _mm512_srai_epi32(b, kFractionBits)) ^
                _mm512_set1_epi16(INT16_MIN);
     }
     QM_INLINE static Register PackFractions(Register a, Register b) {
-        const Register bits = _mm512_set1_epi32((1 << kGridFractionBits) - 1);
+        const Register bits = _mm512_set1_epi32((1 << kFractionBits) - 1);
         return _mm512_packs_epi32(a & bits, b & bits);
     }
 };
@@ -290,6 +293,52 @@ QM_WIDE_REGISTERS void LookUpRows(const GridCells<Sample>& runs, const Rows<cons
     }
 }
 
+// What `table` has between its entries for 16 levels with their fractions, and half a level more.
+// The results have as many bits of fraction.
+QM_INLINE Register ReadBetweenEntries(const uint16_t* table, const uint16_t* levels,
+                                      const uint16_t* fractions) {
+    using Numbers [[gnu::vector_size(64)]] = uint32_t;
+    constexpr uint32_t kWhole = 1 << kFractionBits;
+    const auto level = Numbers(_mm512_cvtepu16_epi32(_mm256_loadu_epi16(levels)));
+    const auto fraction = Numbers(_mm512_cvtepu16_epi32(_mm256_loadu_epi16(fractions)));
+    // The last entry has none behind it, so it is reached from the one before.
+    const Numbers index = level < 65534 ? level : 65534;
+    const Numbers way = (level - index) * kWhole + fraction;
+    const auto pairs = Numbers(_mm512_i32gather_epi32(Register(index), table, sizeof(uint16_t)));
+    return Register((pairs & 65535) * (kWhole - way) + (pairs >> 16) * way + kWhole / 2);
+}
+
+constexpr int32_t kPartPixels = 512;  // so many stay in the nearest cache
+
+// Whole registers of pixels, up to `kPartPixels`. Those with a tie stay and are added to `ties`.
+QM_WIDE_REGISTERS void LookUpPart(const GridCells<uint16_t>& cells, const uint16_t* table,
+                                  const Rows<uint16_t>& row, int32_t first, int32_t count,
+                                  std::vector<int32_t>& ties) {
+    alignas(64) uint16_t samples[2][3 * kPartPixels];
+    const Rows<uint16_t> levels = PlanarRows(samples[0], count, 1, 3);
+    const Rows<uint16_t> fractions = PlanarRows(samples[1], count, 1, 3);
+    const Rows<uint16_t> part = CutRow(row, 0, first, count);
+    LookUpRows<uint16_t, true>(cells, part, levels, fractions);
+    for (int32_t x = 0; x < count; x += 16) {
+        Register results[3];
+        __mmask16 isSure = 0xffff;
+#pragma GCC unroll 3
+        for (int i = 0; i < 3; ++i) {
+            results[i] = ReadBetweenEntries(table, levels.Row(0, i) + x, fractions.Row(0, i) + x);
+            isSure &=
+                _mm512_test_epi32_mask(results[i], _mm512_set1_epi32((1 << kFractionBits) - 1));
+        }
+#pragma GCC unroll 3
+        for (int i = 0; i < 3; ++i) {
+            const Register rounded = _mm512_srli_epi32(results[i], kFractionBits);
+            _mm256_mask_storeu_epi16(part.Row(0, i) + x, isSure, _mm512_cvtepi32_epi16(rounded));
+        }
+        for (uint16_t rest = ~isSure; rest != 0; rest &= rest - 1) {
+            ties.push_back(first + x + std::countr_zero(rest));
+        }
+    }
+}
+
 }  // namespace
 
 template <class Sample>
@@ -327,9 +376,15 @@ template void LookUpInRegisters(const GridCells<uint8_t>&, const Rows<const uint
 template void LookUpInRegisters(const GridCells<uint16_t>&, const Rows<const uint16_t>&,
                                 const Rows<uint16_t>&);
 
-void LookUpInRegisters(const GridCells<uint16_t>& cells, const Rows<const uint16_t>& in,
-                       const Rows<uint16_t>& out, const Rows<uint16_t>& fractions) {
-    LookUpRows<uint16_t, true>(cells, in, out, fractions);
+std::vector<int32_t> LookUpThroughTable(const GridCells<uint16_t>& cells, const uint16_t* table,
+                                        const Rows<uint16_t>& row) {
+    std::vector<int32_t> left;
+    const int32_t end = row.width - row.width % kLanes<uint16_t>;
+    for (int32_t x = 0; x < end; x += kPartPixels) {
+        LookUpPart(cells, table, row, x, std::min(kPartPixels, end - x), left);
+    }
+    for (int32_t x = end; x < row.width; ++x) left.push_back(x);
+    return left;
 }
 
 }  // namespace qm

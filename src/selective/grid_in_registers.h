@@ -1,5 +1,5 @@
 // The quick form of looking colours up in a `ColorGrid` of 8 or 16 bits. It is called only where
-// `HasWideRegisters` says so, and gives the colours of `ApplyColorGrid`.
+// `HasWideRegisters` says so.
 #pragma once
 
 #include <array>
@@ -24,18 +24,18 @@ using GridCells = std::vector<CellRun<Sample>>;
 template <class Sample>
 GridCells<Sample> ArrangeCells(const ColorGrid<Sample>& grid);
 
-// Rows for the functions below are planar and at least this wide. `in` and `out` may be the same.
 constexpr int32_t kLeastQuickWidth = 64;
 
+// The rows are planar and at least `kLeastQuickWidth` wide; both may be the same. The colours are
+// those of `ApplyColorGrid`.
 template <class Sample>
 void LookUpInRegisters(const GridCells<Sample>& cells, const Rows<const Sample>& in,
                        const Rows<Sample>& out);
 
-// Colours of 16 bits are mixed with this many more, which are cut off in the end.
-constexpr int kGridFractionBits = 12;
-
-// Gives those bits too: the mixed colour is `out + fractions / 4096` without any rounding.
-void LookUpInRegisters(const GridCells<uint16_t>& cells, const Rows<const uint16_t>& in,
-                       const Rows<uint16_t>& out, const Rows<uint16_t>& fractions);
+// Looks one planar row of any width up in place, without cutting the colours to whole levels, reads
+// them between the entries of `table` (65536 of them) and rounds that. Answers the pixels that it
+// has left as they were: those with a result exactly between two levels, and a few at the end.
+std::vector<int32_t> LookUpThroughTable(const GridCells<uint16_t>& cells, const uint16_t* table,
+                                        const Rows<uint16_t>& row);
 
 }  // namespace qm

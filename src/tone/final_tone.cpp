@@ -35,14 +35,12 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job,
     return nullptr;
 }
 
-std::shared_ptr<const ColorGridDouble> BakeGrid(const IcmTransform& transform) {
+std::shared_ptr<const BakedGrid> BakeGrid(const IcmTransform& transform) {
     auto nodes = MakeIdentityGrid<uint16_t>();
     if (!transform.TranslateIcmBits<uint16_t, uint16_t>(nodes.AsRow(), nodes.AsRow())) {
         return nullptr;
     }
-    auto grid = std::make_shared<ColorGridDouble>();
-    for (size_t i = 0; i < nodes.samples.size(); ++i) grid->samples[i] = nodes.samples[i] / 65535.0;
-    return grid;
+    return std::make_shared<BakedGrid>(nodes);
 }
 
 // Builds the tables of all channels of one chain.

@@ -10,7 +10,7 @@
 
 #include "color/icm_transform.h"
 #include "pipeline/rows.h"
-#include "selective/color_grid.h"
+#include "tone/baked_grid.h"
 #include "tone/channel_tables.h"
 
 namespace qm {
@@ -21,7 +21,7 @@ struct ToneChain {
     // At most one of the two, and only for three planes. A transform from grey reads the first
     // plane; one to grey fills all three.
     std::shared_ptr<const IcmTransform> transform;
-    std::shared_ptr<const ColorGridDouble> grid;
+    std::shared_ptr<const BakedGrid> grid;
     // From the grid's space back to that of the tone tables.
     std::vector<uint16_t> afterGrid;
     // Finished tones; those for 16 bits may be empty, which leaves the samples as they are.
@@ -35,7 +35,6 @@ struct ToneChain {
 
  private:
     bool Convert(const Rows<uint16_t>& rows) const;
-    void ApplyGrid(const Rows<uint16_t>& rows) const;
 };
 
 }  // namespace qm

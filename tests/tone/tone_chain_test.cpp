@@ -238,6 +238,41 @@ TEST(FinalTone, ProfilesDontDisturbTheTones) {
     EXPECT_FALSE(PrepareFinalTone(job, input).transform) << "page layout converts by itself";
 }
 
+// The quick form computes in whole numbers and must find the results that lie exactly between two
+// levels, where the rounding errors of the doubles decide.
+TEST(BakedGrid, BothFormsGiveTheSameLevels) {
+    std::mt19937 random(1);
+    const auto makeRough = [&](Words words) {
+        for (uint16_t& word : words) {
+            word = static_cast<uint16_t>(random() % 2 == 0 ? random() : random() % 2 - 1);
+        }
+        return words;
+    };
+    ColorGrid16 rough;
+    rough.samples = makeRough(rough.samples);
+    Words ramp(65536);
+    std::iota(ramp.begin(), ramp.end(), 0);
+    for (const ColorGrid16& nodes : {rough, MakeIdentityGrid<uint16_t>()}) {
+        const BakedGrid grid(nodes);
+        for (const Words& table : {makeRough(ramp), ramp, Words{0, 9, 65535}}) {
+            for (const int32_t width : {1, 63, 64, 577, 65536}) {
+                // Coarse colours lie on the borders of cells and often give ties.
+                for (const int step : {1, 1024}) {
+                    Words expected(3 * width);
+                    for (size_t i = 0; i < expected.size(); ++i) {
+                        expected[i] = static_cast<uint16_t>((i < 65536 ? i * 77 : random()) * step);
+                    }
+                    Words result = expected;
+                    grid.Apply(PlanarRows(result.data(), width, 1, 3), table);
+                    const PortableFormsOnly portable;
+                    grid.Apply(PlanarRows(expected.data(), width, 1, 3), table);
+                    ASSERT_TRUE(result == expected) << width << " pixels, steps of " << step;
+                }
+            }
+        }
+    }
+}
+
 TEST(ToneStages, RowsAreIndependent) {
     const auto applyChain = [](const ToneChain& chain) {
         return [chain = &chain](const auto& in, const auto& out, int32_t) {
