@@ -14,6 +14,8 @@
 
 #define QM_WIDE_REGISTERS \
     __attribute__((target("avx512f,avx512bw,avx512dq,avx512vl,avx512vbmi,avx512vbmi2,fma")))
+// The same for the small parts of such code, whose values must not leave the registers.
+#define QM_IN_REGISTERS [[gnu::always_inline]] QM_WIDE_REGISTERS inline
 #endif
 
 namespace qm {

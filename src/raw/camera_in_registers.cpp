@@ -13,11 +13,11 @@ namespace qm {
 namespace {
 
 // The whole numbers of a part, as doubles.
-QM_WIDE_REGISTERS inline __m512d Widen(__m512i words, int part) {
+QM_IN_REGISTERS __m512d Widen(__m512i words, int part) {
     return wide::Raise<uint16_t>(words, part) - wide::kRaise;
 }
 
-QM_WIDE_REGISTERS inline __m512d Truncate(__m512d values) {
+QM_IN_REGISTERS __m512d Truncate(__m512d values) {
     return _mm512_roundscale_pd(values, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
 }
 
@@ -61,7 +61,7 @@ class Highlights {
 };
 
 template <Fading kFading>
-QM_WIDE_REGISTERS inline void FadeToGrey(__m512d weight, __m512d (&levels)[3]) {
+QM_IN_REGISTERS void FadeToGrey(__m512d weight, __m512d (&levels)[3]) {
 #pragma GCC unroll 3
     for (__m512d& level : levels) {
         if constexpr (kFading == Fading::kLimitedByBrightest) {
@@ -74,10 +74,10 @@ QM_WIDE_REGISTERS inline void FadeToGrey(__m512d weight, __m512d (&levels)[3]) {
     for (__m512d& level : levels) level = level * (1 - weight) + grey;
 }
 
-QM_WIDE_REGISTERS inline void StoreLevels(__m512i levels, uint16_t* to, int32_t count) {
-    wide::Store(levels, to, count);
+QM_IN_REGISTERS void StoreLevels(__m512i levels, uint16_t* to, int32_t count) {
+    wide::Store(wide::As<uint16_t>(levels), to, count);
 }
-QM_WIDE_REGISTERS inline void StoreLevels(__m512i levels, uint8_t* to, int32_t count) {
+QM_IN_REGISTERS void StoreLevels(__m512i levels, uint8_t* to, int32_t count) {
     const __m256i highBytes = _mm512_cvtepi16_epi8(_mm512_srli_epi16(levels, 8));
     _mm256_mask_storeu_epi8(to, static_cast<__mmask32>(wide::MaskBytes<uint8_t>(count)), highBytes);
 }
@@ -87,13 +87,14 @@ template <Fading kFading, class Out>
 QM_WIDE_REGISTERS void DevelopRow(const Matrix3x3& m, FadeRange range, Rows<const uint16_t> in,
                                   Rows<const uint16_t> neutral, Rows<Out> out, int32_t width) {
     const wide::Factor factors[9]{m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]};
-    for (int32_t x = 0; x < width; x += wide::kPixels<uint16_t>) {
+    for (int32_t x = 0; x < width; x += wide::kLanes<uint16_t>) {
         wide::FetchNextRow(in, out, 0, x);
         __m512i samples[3];
 #pragma GCC unroll 3
-        for (int k = 0; k < 3; ++k) samples[k] = wide::Load(neutral.Row(0, k) + x, width - x);
+        for (int k = 0; k < 3; ++k)
+            samples[k] = wide::Bits(wide::Load(neutral.Row(0, k) + x, width - x));
         const Highlights<kFading> highlights(range, samples,
-                                             wide::Load(in.Row(0, 1) + x, width - x));
+                                             wide::Bits(wide::Load(in.Row(0, 1) + x, width - x)));
         const bool fades = !highlights.IsEmpty();  // a weight of 0 changes nothing
         wide::Packer<uint16_t> results[3];
 #pragma GCC unroll 4

@@ -3,15 +3,15 @@
 #include <array>
 
 #include "pipeline/fetch_ahead.h"
+#include "pipeline/sample_registers.h"
 #include "selective/color_classes.h"
-#include "selective/sample_registers.h"
 
 namespace qm {
 
 #ifdef QM_WIDE_REGISTERS
 namespace {
 
-using namespace registers;
+using namespace wide;
 
 // Half of the classes can stand on each side of a pixel. There they are counted as slots.
 template <int Classes>

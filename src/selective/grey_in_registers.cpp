@@ -3,14 +3,14 @@
 #include <limits>
 
 #include "pipeline/fetch_ahead.h"
-#include "selective/sample_registers.h"
+#include "pipeline/sample_registers.h"
 
 namespace qm {
 
 #ifdef QM_WIDE_REGISTERS
 namespace {
 
-using namespace registers;
+using namespace wide;
 
 // The operations of the portable form, one for one. A register is taken for eight fields of 64
 // bits; the n-th samples of all fields become doubles where they stand, and their results return

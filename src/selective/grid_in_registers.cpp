@@ -11,11 +11,10 @@
 
 #include "base/wide_registers.h"
 #include "color/pixel_layout.h"
+#include "pipeline/sample_registers.h"
 #include "selective/color_grid.h"
 
 #ifdef QM_WIDE_REGISTERS
-
-#define QM_INLINE [[gnu::always_inline]] inline QM_WIDE_REGISTERS
 
 namespace qm {
 namespace {
@@ -42,8 +41,7 @@ constexpr int UnitInRun(int blueCell) { return blueCell % kRunCells * kBlueCorne
 using Register = __m512i;
 using Colors = Register[3];  // red, green and blue of as many pixels as a register has lanes
 
-template <class Sample>
-constexpr int kLanes = sizeof(Register) / sizeof(Sample);
+using wide::kLanes;
 
 // A register's worth of constants: `rule(lane)`.
 template <class Sample, class Rule>
@@ -53,7 +51,7 @@ constexpr auto MakePattern(Rule rule) {
     return pattern;
 }
 
-QM_INLINE Register Load(const void* from) { return _mm512_loadu_si512(from); }
+QM_IN_REGISTERS Register Load(const void* from) { return _mm512_loadu_si512(from); }
 
 // What differs between registers of bytes and of words.
 template <class Sample>
@@ -66,10 +64,10 @@ struct Lanes<uint8_t> {
     static constexpr uint8_t kBias = 0;
 
     // The lanes of one half of each quarter of `a` and `b`, in turns.
-    QM_INLINE static Register Join(Register a, Register b, int half) {
+    QM_IN_REGISTERS static Register Join(Register a, Register b, int half) {
         return half == 0 ? _mm512_unpacklo_epi8(a, b) : _mm512_unpackhi_epi8(a, b);
     }
-    QM_INLINE static void FindStarts(const Colors& colors, uint16_t* starts) {
+    QM_IN_REGISTERS static void FindStarts(const Colors& colors, uint16_t* starts) {
         static constexpr auto kUnits = MakePattern<uint8_t>([](int i) { return UnitInRun(i / 8); });
         const Register cell = _mm512_set1_epi8(~7);
         const Register low = (colors[1] & cell) | _mm512_permutexvar_epi8(colors[2], Load(&kUnits));
@@ -78,7 +76,7 @@ struct Lanes<uint8_t> {
         _mm512_storeu_si512(starts + 32, Join(low, high, 1));
     }
     // Two cells. Their starts are read at once, since loads are what the processor is short of.
-    QM_INLINE static Register LoadCells(const uint8_t* cells, const uint16_t* starts) {
+    QM_IN_REGISTERS static Register LoadCells(const uint8_t* cells, const uint16_t* starts) {
         uint32_t both;
         std::memcpy(&both, starts, sizeof(both));
         const __m256i first = _mm256_loadu_epi8(cells + size_t{both & 0xffff} * kUnit);
@@ -86,15 +84,16 @@ struct Lanes<uint8_t> {
         return _mm512_inserti64x4(_mm512_castsi256_si512(first), second, 1);
     }
     // Each half of `places` is looked up in two registers of its own.
-    QM_INLINE static Register Pick(const Register (&from)[4], Register places) {
+    QM_IN_REGISTERS static Register Pick(const Register (&from)[4], Register places) {
         places = _mm512_mask2_permutex2var_epi8(from[0], places, 0xffffffff, from[1]);
         return _mm512_mask2_permutex2var_epi8(from[2], places, ~0xffffffffull, from[3]);
     }
-    QM_INLINE static Register SumProducts(const Register (&nodes)[2], const Register (&shares)[2]) {
+    QM_IN_REGISTERS static Register SumProducts(const Register (&nodes)[2],
+                                                const Register (&shares)[2]) {
         return _mm512_add_epi16(_mm512_maddubs_epi16(nodes[0], shares[0]),
                                 _mm512_maddubs_epi16(nodes[1], shares[1]));
     }
-    QM_INLINE static Register DivideAndPack(Register a, Register b) {
+    QM_IN_REGISTERS static Register DivideAndPack(Register a, Register b) {
         return _mm512_packus_epi16(_mm512_srli_epi16(a, kWayBits + 1),
                                    _mm512_srli_epi16(b, kWayBits + 1));
     }
@@ -108,10 +107,10 @@ struct Lanes<uint16_t> {
     static constexpr int kWayBits = kFractionBits - 1;
     static constexpr uint16_t kBias = 32768;
 
-    QM_INLINE static Register Join(Register a, Register b, int half) {
+    QM_IN_REGISTERS static Register Join(Register a, Register b, int half) {
         return half == 0 ? _mm512_unpacklo_epi16(a, b) : _mm512_unpackhi_epi16(a, b);
     }
-    QM_INLINE static void FindStarts(const Colors& colors, uint16_t* starts) {
+    QM_IN_REGISTERS static void FindStarts(const Colors& colors, uint16_t* starts) {
         static constexpr auto kBlueBits =
             MakePattern<uint16_t>([](int cell) { return cell / kRunCells << 8 | UnitInRun(cell); });
         const Register red = colors[0] & _mm512_set1_epi16(~0x7ff);
@@ -120,23 +119,24 @@ struct Lanes<uint16_t> {
             _mm512_permutexvar_epi16(_mm512_srli_epi16(colors[2], kWayBits), Load(&kBlueBits));
         _mm512_storeu_si512(starts, red | green | blue);
     }
-    QM_INLINE static Register LoadCells(const uint16_t* cells, const uint16_t* starts) {
+    QM_IN_REGISTERS static Register LoadCells(const uint16_t* cells, const uint16_t* starts) {
         return Load(cells + size_t{*starts} * kUnit);
     }
-    QM_INLINE static Register Pick(const Register (&from)[4], Register places) {
+    QM_IN_REGISTERS static Register Pick(const Register (&from)[4], Register places) {
         places = _mm512_mask2_permutex2var_epi16(from[0], places, 0xffff, from[1]);
         return _mm512_mask2_permutex2var_epi16(from[2], places, ~0xffffu, from[3]);
     }
-    QM_INLINE static Register SumProducts(const Register (&nodes)[2], const Register (&shares)[2]) {
+    QM_IN_REGISTERS static Register SumProducts(const Register (&nodes)[2],
+                                                const Register (&shares)[2]) {
         return _mm512_add_epi32(_mm512_madd_epi16(nodes[0], shares[0]),
                                 _mm512_madd_epi16(nodes[1], shares[1]));
     }
-    QM_INLINE static Register DivideAndPack(Register a, Register b) {
+    QM_IN_REGISTERS static Register DivideAndPack(Register a, Register b) {
         return _mm512_packs_epi32(_mm512_srai_epi32(a, kFractionBits),
                                   _mm512_srai_epi32(b, kFractionBits)) ^
                _mm512_set1_epi16(INT16_MIN);
     }
-    QM_INLINE static Register PackFractions(Register a, Register b) {
+    QM_IN_REGISTERS static Register PackFractions(Register a, Register b) {
         const Register bits = _mm512_set1_epi32((1 << kFractionBits) - 1);
         return _mm512_packs_epi32(a & bits, b & bits);
     }
@@ -150,7 +150,7 @@ struct Places {
 
 // What `FindPlaces` of the portable form does, for all lanes.
 template <class Sample>
-QM_INLINE Places FindPlaces(const Colors& colors) {
+QM_IN_REGISTERS Places FindPlaces(const Colors& colors) {
     using Numbers = typename Lanes<Sample>::Numbers;
     constexpr int kWayBits = Lanes<Sample>::kWayBits;
     Numbers shares[4] = {Numbers{} - (1 << kWayBits)};
@@ -188,7 +188,7 @@ constexpr int kStepPixels = 2 / sizeof(Sample);
 // What `two` holds for the pixels of a step, side by side as the multiplication takes it, and once
 // for every channel.
 template <class Sample, int Step>
-QM_INLINE Register Spread(const Register* two) {
+QM_IN_REGISTERS Register Spread(const Register* two) {
     constexpr auto kEverywhere = static_cast<_MM_PERM_ENUM>(Step % 4 * 0b01010101);
     return _mm512_shuffle_epi32(Lanes<Sample>::Join(two[0], two[1], Step / 4), kEverywhere);
 }
@@ -206,8 +206,8 @@ constexpr auto MakeOffsets(int first) {
 }
 
 template <class Sample, int Step = 0>
-QM_INLINE void Mix(const Sample* cells, const uint16_t* starts, const Places& places,
-                   Register (&sums)[kSteps]) {
+QM_IN_REGISTERS void Mix(const Sample* cells, const uint16_t* starts, const Places& places,
+                         Register (&sums)[kSteps]) {
     using L = Lanes<Sample>;
     using Numbers = typename L::Numbers;
     static constexpr std::array kOffsets = {MakeOffsets<Sample>(0), MakeOffsets<Sample>(2)};
@@ -232,7 +232,7 @@ QM_INLINE void Mix(const Sample* cells, const uint16_t* starts, const Places& pl
 
 // Turns the channels of the steps back into planes. `Pack` makes samples of two steps' sums.
 template <auto Pack, class Sample>
-QM_INLINE void StorePlanes(const Register (&sums)[kSteps], Sample* red, ptrdiff_t planeStep) {
+QM_IN_REGISTERS void StorePlanes(const Register (&sums)[kSteps], Sample* red, ptrdiff_t planeStep) {
     Register packed[4];
 #pragma GCC unroll 4
     for (int i = 0; i < 4; ++i) packed[i] = Pack(sums[i], sums[i + 4]);
@@ -295,8 +295,8 @@ QM_WIDE_REGISTERS void LookUpRows(const GridCells<Sample>& runs, const Rows<cons
 
 // What `table` has between its entries for 16 levels with their fractions, and half a level more.
 // The results have as many bits of fraction.
-QM_INLINE Register ReadBetweenEntries(const uint16_t* table, const uint16_t* levels,
-                                      const uint16_t* fractions) {
+QM_IN_REGISTERS Register ReadBetweenEntries(const uint16_t* table, const uint16_t* levels,
+                                            const uint16_t* fractions) {
     using Numbers [[gnu::vector_size(64)]] = uint32_t;
     constexpr uint32_t kWhole = 1 << kFractionBits;
     const auto level = Numbers(_mm512_cvtepu16_epi32(_mm256_loadu_epi16(levels)));

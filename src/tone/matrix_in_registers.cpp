@@ -10,11 +10,11 @@ namespace qm {
 #ifdef QM_WIDE_REGISTERS
 namespace {
 
-QM_WIDE_REGISTERS inline __m512i Limit(__m512i samples, uint8_t lowest, uint8_t highest) {
+QM_IN_REGISTERS __m512i Limit(__m512i samples, uint8_t lowest, uint8_t highest) {
     return _mm512_min_epu8(_mm512_max_epu8(samples, _mm512_set1_epi8(lowest)),
                            _mm512_set1_epi8(highest));
 }
-QM_WIDE_REGISTERS inline __m512i Limit(__m512i samples, uint16_t lowest, uint16_t highest) {
+QM_IN_REGISTERS __m512i Limit(__m512i samples, uint16_t lowest, uint16_t highest) {
     return _mm512_min_epu16(_mm512_max_epu16(samples, _mm512_set1_epi16(lowest)),
                             _mm512_set1_epi16(highest));
 }
@@ -32,11 +32,12 @@ QM_WIDE_REGISTERS void MultiplyRows(const Matrix3x3& matrix, Rows<const Sample> 
     const wide::Factor factors[9]{m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8]};
     const int32_t width = std::min(in.width, out.width);
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-        for (int32_t x = 0; x < width; x += wide::kPixels<Sample>) {
+        for (int32_t x = 0; x < width; x += wide::kLanes<Sample>) {
             wide::FetchNextRow(in, out, row, x);
             __m512i samples[3];
 #pragma GCC unroll 3
-            for (int k = 0; k < 3; ++k) samples[k] = wide::Load(in.Row(row, k) + x, width - x);
+            for (int k = 0; k < 3; ++k)
+                samples[k] = wide::Bits(wide::Load(in.Row(row, k) + x, width - x));
             wide::Packer<Sample> results[3];
 #pragma GCC unroll 8
             for (int part = 0; part < wide::kParts<Sample>; ++part) {
@@ -47,8 +48,8 @@ QM_WIDE_REGISTERS void MultiplyRows(const Matrix3x3& matrix, Rows<const Sample> 
             }
 #pragma GCC unroll 3
             for (int k = 0; k < 3; ++k) {
-                wide::Store(Limit(results[k].Pack(), lowest, highest), out.Row(row, k) + x,
-                            width - x);
+                const __m512i limited = Limit(results[k].Pack(), lowest, highest);
+                wide::Store(wide::As<Sample>(limited), out.Row(row, k) + x, width - x);
             }
         }
     }

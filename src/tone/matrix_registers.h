@@ -8,32 +8,13 @@
 
 #include "base/matrix.h"
 #include "base/wide_registers.h"
-#include "pipeline/rows.h"
+#include "pipeline/sample_registers.h"
 
 #ifdef QM_WIDE_REGISTERS
 namespace qm::wide {
 
 template <class Sample>
-constexpr int kPixels = 64 / sizeof(Sample);
-template <class Sample>
-constexpr int kParts = kPixels<Sample> / 8;
-
-// A bit for each byte of the first `count` samples of a register.
-template <class Sample>
-uint64_t MaskBytes(int32_t count) {
-    return count >= kPixels<Sample> ? ~uint64_t{0} : (uint64_t{1} << count * sizeof(Sample)) - 1;
-}
-
-// A register of samples, of which the row has `count`; beyond them nothing is read or written.
-template <class Sample>
-QM_WIDE_REGISTERS inline __m512i Load(const Sample* from, int32_t count) {
-    if (count >= kPixels<Sample>) return _mm512_loadu_si512(from);  // masks make reading slow
-    return _mm512_maskz_loadu_epi8(MaskBytes<Sample>(count), from);
-}
-template <class Sample>
-QM_WIDE_REGISTERS inline void Store(__m512i samples, Sample* to, int32_t count) {
-    _mm512_mask_storeu_epi8(to, MaskBytes<Sample>(count), samples);
-}
+constexpr int kParts = kLanes<Sample> / 8;
 
 // As `FetchAhead` (pipeline/fetch_ahead.h), but a whole row ahead, so that no plane starts cold.
 template <class In, class Out>
@@ -53,7 +34,7 @@ constexpr double kRaise = 0x1p52;
 // `kRaise` plus the samples of a part. Part n has the n-th pair of pixels from each quarter of the
 // register: that is the order which `Packer` undoes for free.
 template <class Sample>
-QM_WIDE_REGISTERS inline __m512d Raise(__m512i samples, int part) {
+QM_IN_REGISTERS __m512d Raise(__m512i samples, int part) {
     constexpr int64_t kSize = sizeof(Sample);
     const int64_t first = 0x0100 + 0x0101 * kSize * 2 * part;  // the numbers of its bytes
     const int64_t second = first + 0x0101 * kSize;
@@ -82,8 +63,8 @@ class Factor {
 
 // The sums of a part, in the order of the portable form and with the half that rounds them.
 template <class Sample>
-QM_WIDE_REGISTERS inline void Multiply(const Factor (&m)[9], const __m512i (&samples)[3], int part,
-                                       __m512d (&levels)[3]) {
+QM_IN_REGISTERS void Multiply(const Factor (&m)[9], const __m512i (&samples)[3], int part,
+                              __m512d (&levels)[3]) {
     const __m512d a = Raise<Sample>(samples[0], part);
     const __m512d b = Raise<Sample>(samples[1], part);
     const __m512d c = Raise<Sample>(samples[2], part);

@@ -64,7 +64,7 @@ QM_WIDE_REGISTERS void LookUpWords(const uint16_t* entries, const uint16_t* from
 
 // The entries of 32 nodes that all lie `depth` steps below the root. A permutation looks only at as
 // many bits of a node's number as it needs for its one or two registers.
-QM_WIDE_REGISTERS inline __m512i ReadTree(const __m512i (&tree)[8], int depth, __m512i nodes) {
+QM_IN_REGISTERS __m512i ReadTree(const __m512i (&tree)[8], int depth, __m512i nodes) {
     if (depth < 5) return _mm512_permutexvar_epi16(nodes, tree[0]);
     if (depth == 5) return _mm512_permutexvar_epi16(nodes, tree[1]);
     if (depth == 6) return _mm512_permutex2var_epi16(tree[2], nodes, tree[3]);

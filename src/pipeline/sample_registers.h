@@ -1,5 +1,5 @@
-// Registers full of samples of one plane, for the quick forms of selective colour and of the
-// conversion to grey (see base/wide_registers.h). Operators work on them sample by sample.
+// Registers full of samples of one plane, for the quick forms of stages (see
+// base/wide_registers.h). Operators work on them sample by sample.
 #pragma once
 
 #include <cstdint>
@@ -8,9 +8,7 @@
 #include "pipeline/rows.h"
 
 #ifdef QM_WIDE_REGISTERS
-#define QM_IN_REGISTERS [[gnu::always_inline]] QM_WIDE_REGISTERS inline
-
-namespace qm::registers {
+namespace qm::wide {
 
 template <class Number>
 struct RegisterOf {
@@ -30,16 +28,23 @@ QM_IN_REGISTERS Register<Number> As(Vector vector) {
     return reinterpret_cast<Register<Number>>(vector);
 }
 
-// `left` samples are left in the row; nothing behind them is read or written.
+// A bit for each byte of a register that the `left` samples of a row reach.
+template <class Sample>
+uint64_t MaskBytes(int32_t left) {
+    return left >= kLanes<Sample> ? ~uint64_t{0} : (uint64_t{1} << left * sizeof(Sample)) - 1;
+}
+
+// `left` samples are left in the row; nothing behind them is read or written. Masks cost time, so
+// only the end of a row gets one.
 template <class Sample>
 QM_IN_REGISTERS Register<Sample> Load(const Sample* from, int32_t left) {
     if (left >= kLanes<Sample>) return As<Sample>(_mm512_loadu_si512(from));
-    return As<Sample>(_mm512_maskz_loadu_epi8((uint64_t{1} << left * sizeof(Sample)) - 1, from));
+    return As<Sample>(_mm512_maskz_loadu_epi8(MaskBytes<Sample>(left), from));
 }
 template <class Sample>
 QM_IN_REGISTERS void Store(Register<Sample> samples, Sample* to, int32_t left) {
     if (left >= kLanes<Sample>) return _mm512_storeu_si512(to, Bits(samples));
-    _mm512_mask_storeu_epi8(to, (uint64_t{1} << left * sizeof(Sample)) - 1, Bits(samples));
+    _mm512_mask_storeu_epi8(to, MaskBytes<Sample>(left), Bits(samples));
 }
 
 template <class Sample>
@@ -55,5 +60,5 @@ QM_IN_REGISTERS Pixels<Sample> LoadPixels(const Rows<const Sample>& rows, int32_
             Load(rows.Row(0, 2) + x, left)};
 }
 
-}  // namespace qm::registers
+}  // namespace qm::wide
 #endif
