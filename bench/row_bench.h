@@ -2,8 +2,8 @@
 // and the count in megapixels a second. "of copy" is the stage's rate as a share of memcpy over as
 // many bytes, the yardstick for tables, grids and matrices; both take turns in one run.
 //
-// QM_BENCH_PICTURE=FILE measures with a photograph, QM_BENCH_PORTABLE=1 without the forms that are
-// written for wide registers.
+// QM_BENCH_PICTURE=FILE measures with a photograph, QM_BENCH_ROWS=N with another height,
+// QM_BENCH_PORTABLE=1 without the forms that are written for wide registers.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -26,7 +26,13 @@
 namespace qm::bench {
 
 inline constexpr int32_t kWidth = 6000;
-inline constexpr int32_t kHeight = 2000;
+// 24 megapixels, as in the yardstick job. Of smaller pictures, server processors keep a changing
+// part in their caches: the copy then gets up to a third quicker from run to run, while stages that
+// compute stay as they are.
+inline const int32_t kHeight = [] {
+    const char* rows = std::getenv("QM_BENCH_ROWS");
+    return rows != nullptr ? std::max(std::atoi(rows), 1) : 4000;
+}();
 
 // Smooth tones with a little grain.
 inline std::vector<uint16_t> MakeRamps() {
