@@ -226,13 +226,7 @@ QM_WIDE_VECTORS void EstimateDeepLab(const Matrix3x3& toXyz, const Part<double>&
 LabConverter::LabConverter(const WorkingSpace& space, double gamma)
     : m_gamma(gamma), m_decode16(65536) {
     // Primaries in the amounts that make up the white.
-    Matrix3x3 primaries;
-    for (int i = 0; i < 3; ++i) {
-        const auto [x, y] = space.primaries[i];
-        primaries[i] = x;
-        primaries[3 + i] = y;
-        primaries[6 + i] = 1.0 - x - y;
-    }
+    const Matrix3x3 primaries = GetPrimariesMatrix(space);
     const Vector3 white{space.white.x, space.white.y, 1.0 - space.white.x - space.white.y};
     const Vector3 amounts =
         MultiplyMatrix3x3Vector(InvertMatrix3x3(primaries).value_or(Matrix3x3{}), white);

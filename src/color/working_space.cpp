@@ -28,14 +28,7 @@ Chromaticity ToChromaticity(const std::array<float, 3>& xyz) {
 // Damaged profiles describe spaces whose primaries can't be mixed to their white.
 bool IsPossible(const WorkingSpace& space) {
     constexpr double kLargestAmount = 100;
-    Matrix3x3 primaries;
-    for (int i = 0; i < 3; ++i) {
-        const auto [x, y] = space.primaries[i];
-        primaries[i] = x;
-        primaries[3 + i] = y;
-        primaries[6 + i] = 1.0 - x - y;
-    }
-    const auto inverse = InvertMatrix3x3(primaries);
+    const auto inverse = InvertMatrix3x3(GetPrimariesMatrix(space));
     if (!inverse || !(space.gamma > 0)) return false;
     const Vector3 amounts = MultiplyMatrix3x3Vector(
         *inverse, {space.white.x, space.white.y, 1.0 - space.white.x - space.white.y});
@@ -67,6 +60,17 @@ std::optional<WorkingSpace> ReadWorkingSpace(const IccProfile& profile) {
 }
 
 }  // namespace
+
+Matrix3x3 GetPrimariesMatrix(const WorkingSpace& space) {
+    Matrix3x3 primaries;
+    for (int i = 0; i < 3; ++i) {
+        const auto [x, y] = space.primaries[i];
+        primaries[i] = x;
+        primaries[3 + i] = y;
+        primaries[6 + i] = 1.0 - x - y;
+    }
+    return primaries;
+}
 
 void SetWorkingPrimaries(WorkingSpace& space, int set) {
     if (set == 2) space.primaries = {{{0.64f, 0.33f}, {0.29f, 0.71f}, {0.14f, 0.08f}}};

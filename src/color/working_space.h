@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "base/matrix.h"
+
 namespace qm {
 
 struct GeneralSettings;
@@ -23,6 +25,9 @@ struct WorkingSpace {
     Chromaticity white{0.3127f, 0.3290f};  // D65
     bool operator==(const WorkingSpace&) const = default;
 };
+
+// A column for each primary: its x, y and z.
+Matrix3x3 GetPrimariesMatrix(const WorkingSpace& space);
 
 // Built-in sets, by number: 2 and 3 for primaries; 2 D50, 3 D55, 4 D65, 5 D75 and 6 9300 K for the
 // white. Other numbers change nothing.
