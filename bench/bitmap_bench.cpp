@@ -1,8 +1,8 @@
 // Scaling packed bitmaps, in megapixels of the source a second.
 #include <benchmark/benchmark.h>
 
-#include "base/parallel.h"
-#include "ui/packed_bitmap.h"
+#include "engine/base/parallel.h"
+#include "engine/image/packed_bitmap.h"
 
 namespace qm {
 namespace {

@@ -1,10 +1,10 @@
 // Colour conversions in megapixels a second, on one thread and on all.
-#include "color/color_profile.h"
-#include "color/icm_transform.h"
-#include "color/lab_converter.h"
-#include "color/pixel_layout.h"
-#include "color/profile_writer.h"
-#include "color/standard_profiles.h"
+#include "engine/color/color_profile.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/lab_converter.h"
+#include "engine/color/pixel_layout.h"
+#include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
 #include "row_bench.h"
 
 namespace qm::bench {

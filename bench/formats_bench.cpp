@@ -9,10 +9,10 @@
 #include <string>
 #include <vector>
 
-#include "base/atomic_file.h"
-#include "formats/image_reader.h"
-#include "formats/jpeg_codec.h"
-#include "formats/reader_colors.h"
+#include "engine/base/atomic_file.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/jpeg_codec.h"
+#include "engine/formats/reader_colors.h"
 
 namespace qm {
 namespace {

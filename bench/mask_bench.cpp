@@ -5,8 +5,8 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/selective/layer_mask.h"
 #include "platform/base/region.h"
-#include "selective/layer_mask.h"
 
 namespace qm {
 namespace {

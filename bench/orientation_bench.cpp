@@ -3,9 +3,9 @@
 
 #include <vector>
 
-#include "base/parallel.h"
-#include "pipeline/oriented_rows.h"
-#include "pipeline/rotated_rows.h"
+#include "engine/base/parallel.h"
+#include "engine/image/oriented_rows.h"
+#include "engine/image/rotated_rows.h"
 
 namespace qm {
 namespace {

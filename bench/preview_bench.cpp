@@ -5,17 +5,18 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "base/atomic_file.h"
-#include "base/text_cut.h"
-#include "color/standard_profiles.h"
-#include "frames/frame_defaults.h"
-#include "frames/frame_list.h"
-#include "pipeline/current_image.h"
-#include "pipeline/image_profile.h"
-#include "pipeline/preview.h"
-#include "settings/general_settings.h"
-#include "settings/session_stores.h"
-#include "support/preview_files.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/preview_files.h"
 
 namespace qm {
 namespace {

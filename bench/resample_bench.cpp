@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "base/parallel.h"
-#include "pipeline/strip_resampler.h"
+#include "engine/base/parallel.h"
+#include "engine/pipeline/strip_resampler.h"
 
 namespace qm {
 namespace {

@@ -4,12 +4,12 @@
 
 #include <cstdlib>
 
-#include "base/temp_files.h"
-#include "color/color_transform_set.h"
-#include "color/standard_profiles.h"
-#include "formats/image_reader.h"
-#include "formats/image_writer.h"
-#include "pipeline/final_image.h"
+#include "engine/base/temp_files.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/image_writer.h"
+#include "engine/pipeline/final_image.h"
 
 namespace qm {
 namespace {

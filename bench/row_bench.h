@@ -17,11 +17,11 @@
 #include <random>
 #include <vector>
 
-#include "base/parallel.h"
-#include "base/wide_registers.h"
-#include "formats/image_reader.h"
-#include "formats/reader_colors.h"
-#include "pipeline/rows.h"
+#include "engine/base/parallel.h"
+#include "engine/base/wide_registers.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/image/rows.h"
 
 namespace qm::bench {
 

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/color/color_grid.h"
+#include "engine/selective/apply_corrections.h"
+#include "engine/selective/grey_conversion.h"
 #include "platform/base/region.h"
 #include "row_bench.h"
-#include "selective/apply_corrections.h"
-#include "selective/color_grid.h"
-#include "selective/grey_conversion.h"
 
 namespace qm::bench {
 namespace {

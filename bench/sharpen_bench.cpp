@@ -3,12 +3,12 @@
 
 #include <vector>
 
-#include "base/parallel.h"
-#include "sharpen/descreen_kernel.h"
-#include "sharpen/noise_reduction_stage.h"
-#include "sharpen/old_descreen_filter.h"
-#include "sharpen/red_eye_filter.h"
-#include "sharpen/sharpen_stage.h"
+#include "engine/base/parallel.h"
+#include "engine/sharpen/descreen_kernel.h"
+#include "engine/sharpen/noise_reduction_stage.h"
+#include "engine/sharpen/old_descreen_filter.h"
+#include "engine/sharpen/red_eye_filter.h"
+#include "engine/sharpen/sharpen_stage.h"
 
 namespace qm {
 namespace {

@@ -2,16 +2,16 @@
 #include <algorithm>
 #include <limits>
 
-#include "color/color_transform_set.h"
-#include "color/standard_profiles.h"
-#include "pipeline/image_job.h"
-#include "pipeline/spooled_rows.h"
-#include "raw/camera_color.h"
+#include "engine/color/color_matrix.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/frames/image_job.h"
+#include "engine/image/spooled_rows.h"
+#include "engine/raw/camera_color.h"
+#include "engine/tone/channel_tables.h"
+#include "engine/tone/contrast_optimisation.h"
+#include "engine/tone/final_tone.h"
 #include "row_bench.h"
-#include "tone/channel_tables.h"
-#include "tone/color_matrix.h"
-#include "tone/contrast_optimisation.h"
-#include "tone/final_tone.h"
 
 namespace qm::bench {
 namespace {

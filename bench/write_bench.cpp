@@ -4,8 +4,8 @@
 
 #include <cstring>
 
-#include "base/temp_files.h"
-#include "formats/image_writer.h"
+#include "engine/base/temp_files.h"
+#include "engine/formats/image_writer.h"
 
 namespace qm {
 namespace {

@@ -1,21 +1,52 @@
 #!/bin/sh
-# Fails when code of a lower layer includes a header of a higher one.
+# Fails when an include points up: to a higher floor, or from a room of the engine to one that stands
+# above it. Also when two rooms of windows use each other, and when Qt is used outside of its folder.
+# usage: tests/layers.sh FOLDER
 cd "$1" || exit 1
-failed=0
-check() {  # check TEXT FOUND
-    if [ -n "$2" ]; then
-        printf '%s:\n%s\n' "$1" "$2"
-        failed=1
-    fi
-}
-engine=$(find src -name '*.h' -o -name '*.cpp' | grep -vE '/windows/|^src/platform/|^src/hosts/')
-[ -n "$engine" ] || { echo "no engine files found below $1/src"; exit 1; }
-# shellcheck disable=SC2086
-check "Engine files that include headers of windows" \
-    "$(grep -nE '#include "([a-z]+/)*windows/' $engine)"
-# shellcheck disable=SC2086
-check "Engine files that include more of the platform than its base" \
-    "$(grep -nE '#include "platform/' $engine | grep -v '"platform/base/')"
-check "Files outside src/platform/qt that include Qt" \
-    "$(grep -rnE '#include <Q[A-Za-z]+' src | grep -v '^src/platform/qt/')"
-exit $failed
+
+floors="platform/base engine platform windows/kit windows windows/main programs"  # the lowest first
+
+# The rooms of the engine from the roof to the cellar. Each may use those behind it.
+rooms="host support print lighttable batch calibration session preview source pipeline proof formats
+    raw detect retouch sharpen tone selective film color frames settings image base"
+
+includes=$(grep -rE '^ *# *include' --include='*.h' --include='*.cpp' src)
+[ -n "$includes" ] || { echo "no includes found below $1/src"; exit 1; }
+echo "$includes" | sed -E 's/^src\/([^:]*): *# *include *(["<])([^">]*).*/\1 \2 \3/' |
+awk -v floors="$floors" -v rooms="$rooms" '
+    BEGIN {
+        floorCount = split(floors, floorNames, " ")
+        roomCount = split(rooms, roomNames, " ")
+        for (i = 1; i <= roomCount; ++i) place[roomNames[i]] = i
+    }
+    # The place among the floors of a path below src/, 0 for none. The longest name decides.
+    function floorOf(path,    i, best) {
+        best = 0
+        for (i = 1; i <= floorCount; ++i)
+            if (index(path, floorNames[i] "/") == 1 &&
+                (!best || length(floorNames[i]) > length(floorNames[best]))) best = i
+        return best
+    }
+    function roomOf(path,    parts) { split(path, parts, "/"); return parts[2] }
+    function complain(text) { print "src/" $1 " includes " $3 ": " text; failed = 1 }
+
+    $2 == "<" {
+        if ($3 ~ /^Q[A-Z]/ && $1 !~ /^platform\/qt\//) complain("only src/platform/qt/ knows Qt")
+        next
+    }
+    {
+        here = floorOf($1)
+        there = floorOf($3)
+        if (!here || !there) complain("write paths from src/, and put files on one of the floors")
+        else if (there > here) complain("that is a higher floor")
+        else if ($1 ~ /^platform\// && $3 !~ /^platform\//) complain("the platform knows no program")
+        else if (floorNames[here] == "engine" && there == here) {
+            if (!(roomOf($1) in place)) complain("the order of the rooms lacks " roomOf($1))
+            else if (!(roomOf($3) in place)) complain("the order of the rooms lacks " roomOf($3))
+            else if (place[roomOf($3)] < place[roomOf($1)]) complain("that room stands above")
+        } else if (floorNames[here] == "windows" && there == here && roomOf($1) != roomOf($3)) {
+            if ((roomOf($3), roomOf($1)) in uses) complain("the two rooms use each other")
+            uses[roomOf($1), roomOf($3)] = 1
+        }
+    }
+    END { exit failed }'

@@ -1,11 +1,11 @@
 // Writes what `quillomere --deliver` needs for the yardstick job: a frame that covers a picture of
 // 6000 x 4000 pixels at half its size, sharpened, and preferences with an output profile.
 // usage: make_order SETTINGS PREFERENCES PROFILE
-#include "base/atomic_file.h"
-#include "base/byte_fields.h"
-#include "base/text_cut.h"
-#include "frames/frame_defaults.h"
-#include "settings/preferences_document.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/settings/preferences_document.h"
 
 int main(int argumentCount, char** arguments) {
     using namespace qm;

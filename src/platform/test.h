@@ -1,5 +1,5 @@
 // Input and prepared answers for tests of windows, which run without a display, and what they need
-// to look at the result. tests/support/window_main.cpp starts such a test program.
+// to look at the result. tests/support/windows/window_main.cpp starts such a test program.
 #pragma once
 
 #include "platform/transfer.h"

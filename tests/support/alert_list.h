@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "base/alerts.h"
+#include "engine/base/alerts.h"
 
 namespace qm::test {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "pipeline/rows.h"
+#include "engine/image/rows.h"
 
 namespace qm::test {
 

@@ -4,7 +4,7 @@
 #include <climits>
 #include <string>
 
-#include "pipeline/progress.h"
+#include "engine/image/progress.h"
 
 namespace qm::test {
 

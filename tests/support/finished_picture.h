@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "pipeline/finished_rows.h"
-#include "pipeline/orientation.h"
+#include "engine/image/finished_rows.h"
+#include "engine/image/orientation.h"
 
 namespace qm::test {
 

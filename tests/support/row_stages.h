@@ -7,9 +7,9 @@
 #include <random>
 #include <vector>
 
-#include "base/parallel.h"
-#include "base/wide_registers.h"
-#include "pipeline/rows.h"
+#include "engine/base/parallel.h"
+#include "engine/base/wide_registers.h"
+#include "engine/image/rows.h"
 
 namespace qm::test {
 

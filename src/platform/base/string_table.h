@@ -14,8 +14,8 @@ const std::string& CurrentLanguage();
 
 // The text with this number, or an empty text.
 std::string LoadString(int id);
-// The text of a dialog's control ("367.1012"), else the common translation of `fallback`, the text of
-// the template ("=Cancel"), else `fallback` itself.
+// The text of a dialog's control ("367.1012"), else the common translation of `fallback`, the text
+// of the template ("=Cancel"), else `fallback` itself.
 std::string LoadItemText(int dialog, int control, std::string_view fallback);
 
 // Every key of a language's files in reading order, with repetitions: lets a test find double ids.

@@ -4,21 +4,22 @@
 
 #include <gtest/gtest.h>
 
-#include "frames/frame_defaults.h"
-#include "frames/frame_list.h"
-#include "frames/windows/preview_item.h"
-#include "pipeline/current_image.h"
-#include "pipeline/preview.h"
-#include "pipeline/session_view.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
-#include "settings/general_settings.h"
-#include "settings/session_stores.h"
 #include "support/data_home.h"
 #include "support/tiff_fixture.h"
-#include "tone/master_tone_record.h"
-#include "ui/windows/draw_dib.h"
-#include "ui/windows/main_window.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
 
 namespace qm::test {
 

@@ -1,7 +1,0 @@
-#include "color/grey_calibration.h"
-
-namespace qm {
-
-std::vector<GreyCalibrationPoint> GetGreyCalibrationPoints(double, double, int) { return {}; }
-
-}  // namespace qm

@@ -1,0 +1,78 @@
+#include "engine/base/alerts.h"
+
+#include <cstdio>
+
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+// Nobody is there to answer, so nothing is replaced, deleted or repeated.
+class StandardErrorSink : public AlertSink {
+ public:
+    int Show(const AlertRequest& request) override {
+        std::string line = request.caption.empty() ? "" : request.caption + ": ";
+        line += request.text;
+        if (!request.secondText.empty()) line += " " + request.secondText;
+        for (char& c : line) {
+            if (c == '\n') c = ' ';
+        }
+        std::fprintf(stderr, "%s\n", line.c_str());
+        switch (request.buttons) {
+            case AlertButtons::Ok:
+            case AlertButtons::CancelReplace:
+                return 1;
+            default:
+                return 2;
+        }
+    }
+};
+
+StandardErrorSink gStandardErrorSink;
+AlertSink* gSink = &gStandardErrorSink;
+int gSuppressCount = 0;
+
+std::string TextOf(int id) { return id == 0 ? std::string() : LoadString(id); }
+
+int Show(AlertRequest request, bool yesNo) {
+    if (gSuppressCount != 0) return 0;
+    request.icon = AlertIcon::Error;
+    request.buttons = yesNo ? AlertButtons::YesNo : AlertButtons::Ok;
+    const int button = gSink->Show(request);
+    if (button == 0) return 0;
+    if (!yesNo) return kAlertOk;
+    return button == 1 ? kAlertYes : kAlertNo;
+}
+
+}  // namespace
+
+AlertSink* InstallAlertSink(AlertSink* sink) {
+    AlertSink* const previous = gSink;
+    gSink = sink ? sink : &gStandardErrorSink;
+    return previous;
+}
+
+void SuppressAlerts(bool suppress) { gSuppressCount += suppress ? 1 : -1; }
+
+int ShowAlert(int captionId, int textId, bool yesNo, uintptr_t owner) {
+    AlertRequest request{.caption = TextOf(captionId), .text = TextOf(textId)};
+    request.owner = owner;
+    return Show(std::move(request), yesNo);
+}
+
+int ShowAlertWithText(int captionId, const std::string& text, bool yesNo) {
+    return Show({.caption = TextOf(captionId), .text = text}, yesNo);
+}
+
+int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int text4) {
+    return Show({.caption = TextOf(captionId),
+                 .text = TextOf(text1) + TextOf(text2) + TextOf(text3) + TextOf(text4)},
+                false);
+}
+
+int RunCustomAlert(uintptr_t owner, AlertIcon icon, const std::string& text,
+                   const std::string& secondText, AlertButtons buttons) {
+    return gSink->Show({"Quillomere", text, secondText, icon, buttons, owner, true});
+}
+
+}  // namespace qm

@@ -1,0 +1,53 @@
+#include "engine/base/app_folders.h"
+
+#include "engine/base/folder_look.h"
+#include "engine/base/folders.h"
+#include "engine/base/system_folders.h"
+
+namespace qm {
+namespace {
+
+std::optional<std::string> CreateInProductFolder(const std::string& name) {
+    return CreateFolderBelow(GetProductDataFolder(), name);
+}
+
+struct Look {
+    int iconGroupId;
+    const char* iconName;
+    int infoTipId;
+};
+
+std::optional<std::string> CreateWithLook(const std::string& name, const Look& look) {
+    const std::optional<std::string> product = GetProductDataFolder();
+    const bool isNew = product && !IsFolder(*product + name);
+    const std::optional<std::string> folder = CreateFolderBelow(product, name);
+    if (folder && isNew) {
+        CustomizeFolder(*folder, look.iconGroupId, look.iconName, look.infoTipId);
+    }
+    return folder;
+}
+
+}  // namespace
+
+std::optional<std::string> GetMakerDataFolder() {
+    return CreateFolderBelow(GetUserDataFolder(), "Harrowdel Ravovev");
+}
+
+std::optional<std::string> GetProductDataFolder() {
+    return CreateFolderBelow(GetMakerDataFolder(), "Quillomere");
+}
+
+std::optional<std::string> CreatePrefsFolder() {
+    return CreateWithLook("Prefs", {4, "PrefsFolder", 525});
+}
+std::optional<std::string> CreatePreviewsFolder() {
+    return CreateWithLook("Previews", {5, "PreviewFolder", 526});
+}
+std::optional<std::string> CreateCameraRawFolder() { return CreateInProductFolder("CameraRAW"); }
+std::optional<std::string> CreateLightTableFolder() { return CreateInProductFolder("LightTable"); }
+std::optional<std::string> CreateTemplatesFolder() { return CreateInProductFolder("Templates"); }
+std::optional<std::string> CreateColvaneFolder() { return CreateInProductFolder("Colvane"); }
+std::optional<std::string> CreateProfilesFolder() { return CreateInProductFolder("Profiles"); }
+std::optional<std::string> CreateProoftorchFolder() { return CreateInProductFolder("Prooftorch"); }
+
+}  // namespace qm

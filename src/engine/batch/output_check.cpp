@@ -1,0 +1,83 @@
+#include "engine/batch/output_check.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/batch/output_names.h"
+#include "engine/frames/frame_list.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/resolution_steps.h"
+#include "engine/source/session_view.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kWarningCaption = 500;
+constexpr int kReplacesSource = 148;
+constexpr int kReplacesFile = 187;
+constexpr int kReplacesSeveral = 188;
+constexpr int kImageTooLarge = 248;
+
+// What image files can hold, with room for their tags.
+constexpr int64_t kLargestFile = 3'990'000'000;
+
+bool FitsOutput(FrameSettings frame) {
+    if (!ChooseResolutionSteps(frame)) return false;
+    const int channels = frame.imageKind == kColorImageKind ? 3 : 1;
+    const int64_t bytes = int64_t{frame.outputWidth} * frame.outputHeight * channels *
+                          (frame.bitsPerChannel == 16 ? 2 : 1);
+    return !gGeneralSettings.saveFileToFile || bytes <= kLargestFile;
+}
+
+bool AskToReplace(const std::string& path) {
+    std::string text =
+        LoadString(gGeneralSettings.saveFileBatch ? kReplacesSeveral : kReplacesFile);
+    if (const size_t place = text.find("%s"); place != std::string::npos)
+        text.replace(place, 2, ExtractPathFileName(path));
+    constexpr int kReplace = 2;
+    return RunCustomAlert(0, AlertIcon::Question, text, "", AlertButtons::CancelReplace) ==
+           kReplace;
+}
+
+}  // namespace
+
+bool CheckOutputBeforeBatch() {
+    const std::optional<std::string> place =
+        gGeneralSettings.saveFileToFile ? ReadOutputLocation() : std::nullopt;
+    const WriterKind writer =
+        GetWriterKind(static_cast<OutputType>(gGeneralSettings.saveFileFileFormat));
+    const FrameList frames =
+        gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
+    int index = 0;
+    for (const FrameSettings& frame : frames) {
+        ++index;
+        if (FitsOutput(frame)) continue;
+        MoveFrameToFront(gFrameList, index);
+        TheSessionView().FrameListChanged();
+        ShowAlert(kErrorCaption, kImageTooLarge);
+        return false;
+    }
+    if (!place) return true;
+
+    std::string existing;
+    bool replacesSource = false;
+    for (const std::string& path : MakeBatchFileNames(*place, writer, frames, gGeneralSettings)) {
+        if (!GetFileStatus(path)) continue;
+        existing = path;
+        replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
+    }
+    if (replacesSource) {
+        ShowAlert(kWarningCaption, kReplacesSource);
+        return false;
+    }
+    return existing.empty() || AskToReplace(existing);
+}
+
+}  // namespace qm

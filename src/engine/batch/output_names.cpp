@@ -1,0 +1,188 @@
+#include "engine/batch/output_names.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <span>
+
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/file_name_template.h"
+#include "engine/frames/frame_source.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kLocationType = MakeFourCharCode("TIFL");
+constexpr FourCharCode kBaseNameType = MakeFourCharCode("BaSN");
+constexpr FourCharCode kBatchCounterType = MakeFourCharCode("NBat");
+constexpr int32_t kLocationId = 16000;
+constexpr int32_t kBaseNameId = 128;
+constexpr int32_t kBatchCounterId = 1;
+
+constexpr int kFirstUnnamedSave = 1;
+int gUnnamedSaveCounter = kFirstUnnamedSave;
+
+// A frame has room for the beginning of a long name only. `whole` may be the name that it was made
+// from.
+std::string CompleteName(const std::string& name, const std::string& whole) {
+    decltype(FrameSettings::outputName) stored{};
+    StoreText(stored, whole);
+    return LoadText(stored) == name ? whole : name;
+}
+
+std::string LoadFrameName(const FrameSettings& frame) {
+    return CompleteName(LoadText(frame.outputName), SplitPath(gFrameSource.displayName).name);
+}
+
+// The frame's own name for its file, if it has one that can be a file's name.
+std::optional<std::string> OwnName(const FrameSettings& frame) {
+    const std::string name = LoadFrameName(frame);
+    if (!frame.hasOwnName || !IsPlainFileName(name)) return std::nullopt;
+    const PathPieces pieces = SplitPath(name);
+    return ExtensionToOutputType(pieces.extension) ? pieces.name : name;
+}
+
+int FinalIndex(const OutputNameRequest& request, const GeneralSettings& settings) {
+    int index = request.index;
+    if (settings.generalAppendImageNoBatch && request.sourceNumbersImages && request.imageNumber) {
+        index = *request.imageNumber + 1;
+    }
+    const int offset = static_cast<int16_t>(settings.saveFileSaveFileExtID);
+    return settings.saveFileResetFileExtID ? index : index + offset;
+}
+
+std::string OutputName(const std::string& baseName, const OutputNameRequest& request,
+                       const FrameSettings& frame, const GeneralSettings& settings) {
+    if (request.index == 0) return "~QMTemp";
+    const bool isBatch = settings.saveFileBatch != 0;
+    const bool ignoresFrameName =
+        isBatch && (settings.saveFileIgnoreFrameNames || request.sourceNumbersImages);
+    if (const auto own = OwnName(frame); own && !ignoresFrameName) {
+        return isBatch ? *own : CompleteName(*own, baseName);
+    }
+    if (!isBatch) return baseName;
+    BatchNamingOptions options = GetBatchNamingOptions(settings);
+    options.name = baseName;
+    return BuildNameFromTemplate(FinalIndex(request, settings), options);
+}
+
+template <class... Values>
+std::string Format(const char* format, Values... values) {
+    char text[32];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+
+std::span<const uint8_t> TextWithEnd(const std::string& text) {
+    return {reinterpret_cast<const uint8_t*>(text.c_str()), text.size() + 1};
+}
+
+std::string TextOf(std::span<const uint8_t> bytes) {
+    return LoadText({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+}  // namespace
+
+std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
+                               const FrameSettings& frame, const GeneralSettings& settings) {
+    std::string name = OutputName(SplitPath(path).name, request, frame, settings);
+    std::string extension;
+    switch (request.writer) {
+        case WriterKind::Tiff:
+            extension = ".tif";
+            break;
+        case WriterKind::Jpeg:
+            extension = ".jpg";
+            break;
+        case WriterKind::Raw:
+            extension = ".raw";
+            break;
+        case WriterKind::Pdf:
+            extension = request.part < 1 ? ".pdf" : Format(".p%02d", request.part);
+            break;
+        case WriterKind::Eps:
+            if (request.index == 0) {
+                extension = Format(".tm%d", request.part);
+            } else {
+                extension = ".eps";
+                if (request.part >= 1 && request.part <= 4) name += "CMYK"[request.part - 1];
+            }
+            break;
+        default:
+            return path;  // a number from a job file that names no writer
+    }
+    return ReplacePathFileName(path, name, extension);
+}
+
+std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
+                                            const FrameList& frames,
+                                            const GeneralSettings& settings) {
+    std::vector<std::string> paths;
+    // Many disks and servers don't tell capitals from small letters.
+    const auto isTaken = [&](const std::string& name) {
+        return std::ranges::any_of(
+            paths, [&](const std::string& earlier) { return EqualsIgnoringCase(earlier, name); });
+    };
+    for (const FrameSettings& frame : frames) {
+        const OutputNameRequest request{.writer = writer,
+                                        .index = static_cast<int>(paths.size()) + 1};
+        std::string name = MakeOutputFileName(path, request, frame, settings);
+        while (isTaken(name)) name = MakeUniqueFileName(name);
+        paths.push_back(std::move(name));
+    }
+    return paths;
+}
+
+std::optional<std::string> ReadOutputLocation() {
+    const std::optional<int32_t> id = GetResourceIdByIndex(gPreferenceFile, kLocationType, 1);
+    const auto data = id ? ViewResource(gPreferenceFile, kLocationType, *id) : std::nullopt;
+    if (!data) return std::nullopt;
+    std::string path = TextOf(*data);
+    if (!path.starts_with('/')) return std::nullopt;
+    return path;
+}
+
+bool WriteOutputLocation(const std::string& path) {
+    std::array<char, 256> record{};
+    if (path.size() >= record.size()) return false;
+    StoreText(record, path);
+    return AddResource(gPreferenceFile, kLocationType, kLocationId, RecordBytes(record),
+                       "RororUze Location");
+}
+
+std::string ReadBatchBaseName() {
+    const auto data = ViewResource(gPreferenceFile, kBaseNameType, kBaseNameId);
+    const std::string name = data ? TextOf(*data) : std::string();
+    return name.empty() ? LoadString(488) : name;
+}
+
+bool WriteBatchBaseName(const std::string& name) {
+    return AddResource(gPreferenceFile, kBaseNameType, kBaseNameId, TextWithEnd(name), "");
+}
+
+std::string GetDefaultOutputName(const FrameSettings& current, const GeneralSettings& settings) {
+    if (settings.saveFileBatch) return ReadBatchBaseName();
+    if (current.hasOwnName) {
+        const std::string last = SplitPath(ReadOutputLocation().value_or("")).name;
+        return CompleteName(LoadFrameName(current), last);
+    }
+    return LoadString(1601) + std::to_string(gUnnamedSaveCounter);
+}
+
+void CountUnnamedSave() { ++gUnnamedSaveCounter; }
+
+void TakeBackUnnamedSave() {
+    gUnnamedSaveCounter = std::max(gUnnamedSaveCounter - 1, kFirstUnnamedSave);
+}
+
+void ResetBatchCounter() {
+    const auto data = ViewResource(gPreferenceFile, kBatchCounterType, kBatchCounterId);
+    if (!data || data->size() < 2) return;
+    std::vector<uint8_t> record(data->begin(), data->end());
+    record[0] = record[1] = 0;
+    AddResource(gPreferenceFile, kBatchCounterType, kBatchCounterId, record, "");
+}
+
+}  // namespace qm

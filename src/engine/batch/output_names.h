@@ -1,0 +1,50 @@
+// The paths of the files that the program writes: the place that the user chose last, the names of
+// a batch, temporary names. Every writer asks here before it opens a file.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/formats/output_types.h"
+#include "engine/frames/frame_list.h"
+
+namespace qm {
+
+struct OutputNameRequest {
+    WriterKind writer = WriterKind::Tiff;
+    int part = 0;   // DCS: the plate, 1 to 4 for C, M, Y, K; PDF: the page
+    int index = 0;  // position in the batch from 1; 0 asks for a temporary file
+    // For sources that number their images: whether this one does, and the image's number.
+    bool sourceNumbersImages = false;
+    std::optional<int> imageNumber;
+};
+// `path` gives the folder and the name or template. Settings decide how a batch is numbered.
+std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
+                               const FrameSettings& frame, const GeneralSettings& settings);
+// The paths of one run, in the order of the frames. No two are the same, whatever the frames are
+// called, so that none replaces the result of an earlier one.
+std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
+                                            const FrameList& frames,
+                                            const GeneralSettings& settings);
+
+// Folder, name or template, and extension of the last chosen output file. Nothing when none was
+// chosen or it lies on another system.
+std::optional<std::string> ReadOutputLocation();
+bool WriteOutputLocation(const std::string& path);
+
+// The name or template of the last batch.
+std::string ReadBatchBaseName();
+bool WriteBatchBaseName(const std::string& name);
+// What the save dialog proposes.
+std::string GetDefaultOutputName(const FrameSettings& current, const GeneralSettings& settings);
+
+// Counts the single files that were saved without a name of their own: "Untitled-1" and so on. A
+// save that failed is taken back.
+void CountUnnamedSave();
+void TakeBackUnnamedSave();
+
+// Sets the batch counter that other programs of the family keep in the store to 0.
+void ResetBatchCounter();
+
+}  // namespace qm

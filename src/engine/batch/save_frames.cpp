@@ -1,0 +1,161 @@
+#include "engine/batch/save_frames.h"
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/error_log.h"
+#include "engine/batch/output_names.h"
+#include "engine/formats/file_tags.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/output_resources.h"
+#include "engine/frames/frame_list.h"
+#include "engine/image/progress.h"
+#include "engine/pipeline/path_resources.h"
+#include "engine/pipeline/pixel_corrections.h"
+#include "engine/session/acquire_record.h"
+#include "engine/session/frame_output.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/source_list.h"
+#include "engine/tone/final_tone.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kStartFailed = 176;
+constexpr int kTypeNotAvailable = 60301;
+constexpr int kNoPlaceChosen = 60302;
+constexpr int kSavingFile = 16027;
+constexpr int kSavingBatch = 16029;  // of TIFF files; those of the other types follow
+
+int GetProgressText(OutputType type) {
+    if (!gGeneralSettings.saveFileBatch) return kSavingFile;
+    return kSavingBatch + (type == OutputType::Pdf ? 3 : static_cast<int>(type));
+}
+
+std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
+    const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
+    if (!reader) return {};
+    const std::optional<ImageResource> all = reader->GetImageResource(0);
+    if (!all) return {};
+    return CollectImageResources([&](int id) {
+        return id == kResourceIptc ? FindImageResource(all->data, id)
+                                   : SourceReadPathResource(job, all->data, id);
+    });
+}
+
+TiffNote MakeNote(const ImageJob& job) {
+    const bool isUnprocessed = IsUnprocessed(job);
+    const bool keepsGamma = isUnprocessed && !job.settings.generalGammaForHDR;
+    return {
+        .gamma = keepsGamma ? GetSourceGamma(job)
+                            : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+        .deviceModel = SourceGetDeviceModel(),
+        .isUnprocessed = isUnprocessed,
+        .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
+    };
+}
+
+WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
+    const ImageJob& job = output.Job();
+    WriteRequest request;
+    request.path = path;
+    request.sourcePath = job.source.path;
+    request.turn = output.Turn();
+    request.xResolution = request.yResolution = job.frame.inputResolution;
+    request.profile = output.LoadProfile();
+    LoadFileTags(request.tags, job.source.path);
+    request.resources = ReadSourceResources(job);
+    request.note = MakeNote(job);
+    request.jpeg = LoadJpegOptions(gPreferenceFile);
+    return request;
+}
+
+// One text for a batch: each reason once, above its files. It must fit on a screen; the log has
+// all.
+std::string JoinProblems(const std::vector<std::string>& problems) {
+    constexpr size_t kMostFiles = 12;
+    std::string text, lastReason;
+    for (size_t i = 0; i < std::min(problems.size(), kMostFiles); ++i) {
+        const size_t end = std::min(problems[i].rfind('\n'), problems[i].size());
+        const std::string reason = problems[i].substr(0, end);
+        if (i > 0 && problems[i] == problems[i - 1]) continue;
+        if (reason != lastReason) text += (text.empty() ? "" : "\n\n") + reason;
+        text += problems[i].substr(end);
+        lastReason = reason;
+    }
+    return problems.size() > kMostFiles ? text + "\n\u2026" : text;
+}
+
+}  // namespace
+
+WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
+                       int index, int count) {
+    const auto fail = [&](const std::string& problem) {
+        return WriteResult{WriteResult::kFailed, problem + "\n" + path};
+    };
+    const std::unique_ptr<ImageWriter> file = CreateImageWriter(writer);
+    if (!file) return fail(LoadString(kTypeNotAvailable));
+    FrameOutput output(frame, index, count);
+    SetProgressDetail(GetColorModeStringId(output.Image().Format()));
+    if (const std::string problem = output.Start(); !problem.empty()) {
+        if (IsProgressAborted()) return {WriteResult::kStopped, {}};
+        // The file to be named is the one with the problem.
+        const std::string& source = output.Job().source.path;
+        return {WriteResult::kFailed, LoadString(kStartFailed) + "\n" + problem + "\n" +
+                                          (GetFileStatus(source) ? path : source)};
+    }
+    return file->Write(output.Image(), MakeRequest(output, path));
+}
+
+SaveSummary SaveImage() {
+    SaveSummary summary;
+    const std::optional<std::string> place = ReadOutputLocation();
+    if (!place) {
+        summary.failures = 1;
+        ShowAlert(kErrorCaption, kNoPlaceChosen);
+        return summary;
+    }
+    // Windows may change the list while the progress shows.
+    const FrameList frames =
+        gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
+    const int count = static_cast<int>(frames.size());
+    const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
+    const WriterKind writer = GetWriterKind(type);
+
+    BeginProgress(true, GetProgressText(type));
+    const std::vector<std::string> paths =
+        MakeBatchFileNames(*place, writer, frames, gGeneralSettings);
+    std::vector<std::string> problems;
+    int index = 0;
+    for (const FrameSettings& frame : frames) {
+        const std::string& path = paths[index++];
+        const WriteResult result = WriteFrame(frame, writer, path, index, count);
+        if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
+        summary.isStopped = result.outcome == WriteResult::kStopped;
+        if (summary.isStopped) break;
+        if (result.outcome == WriteResult::kFailed) {
+            ++summary.failures;
+            GetErrorLog().WriteErrorLog("Writing of a frame failed: " + result.problem);
+            problems.push_back(result.problem);
+        }
+    }
+    EndProgress();
+    if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
+    if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));
+
+    ResetBatchCounter();
+    if (gGeneralSettings.saveFileBatch) {
+        // The next batch goes on from here, unless the person wants each to begin anew.
+        gGeneralSettings.saveFileSaveFileExtID += static_cast<uint16_t>(index);
+        SaveGeneralPreferences(HostPreferenceContext());
+    }
+    if (gGeneralSettings.generalReopenQM) RequestAcquireAgain();
+    return summary;
+}
+
+}  // namespace qm

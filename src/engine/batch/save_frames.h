@@ -1,0 +1,29 @@
+// Writes frames of the current image to files: one frame, or all of the frame list. The main
+// window, jobs, hot folders and printing to files come here.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/formats/image_writer.h"
+#include "engine/formats/output_types.h"
+#include "engine/frames/frame_settings.h"
+
+namespace qm {
+
+// Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
+// yet.
+WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
+                       int index = 1, int count = 1);
+
+struct SaveSummary {
+    std::vector<std::string> paths;  // of the files that were written
+    int failures = 0;                // the person was told about them
+    bool isStopped = false;          // by the person
+    bool IsComplete() const { return failures == 0 && !isStopped; }
+};
+// Writes the current frame, or in batch mode all frames of the list, to the place and in the type
+// that were chosen last. In a batch one failure doesn't stop the others.
+SaveSummary SaveImage();
+
+}  // namespace qm

@@ -1,0 +1,136 @@
+#include "engine/color/color_transform_set.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/base/parallel.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/profile_writer.h"
+#include "engine/color/proof_profile.h"
+#include "engine/settings/general_settings.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+// What the set of the session was made from. A profile file that is written anew counts as another.
+struct SetOrigin {
+    ColorProfileChoice choice;
+    std::vector<int64_t> fileTimes;
+    bool operator==(const SetOrigin&) const = default;
+};
+
+std::shared_ptr<const ColorTransformSet> gTransforms;
+SetOrigin gOrigin;
+
+SetOrigin DescribeOrigin(const ColorProfileChoice& choice) {
+    SetOrigin origin{choice, {}};
+    for (const std::string* path : {&choice.reflective, &choice.transparent, &choice.working,
+                                    &choice.grey, &choice.output, &choice.proof}) {
+        const auto status = GetFileStatus(*path);
+        origin.fileTimes.push_back(status ? status->modified : 0);
+    }
+    return origin;
+}
+
+}  // namespace
+
+ColorProfileChoice GetColorProfileChoice(const GeneralSettings& settings) {
+    ColorProfileChoice choice;
+    choice.reflective = LoadText(settings.cmsProfileScanR);
+    choice.transparent = settings.internalKodachrome ? LoadText(settings.cmsProfileKodachrome)
+                                                     : LoadText(settings.cmsProfileScanT);
+    choice.working = LoadText(settings.cmsProfileInternal);
+    choice.grey = LoadText(settings.cmsProfileGrey);
+    choice.output = LoadText(settings.cmsProfilePrinter);
+    const std::string proof = GetProofProfilePath(settings);
+    // The soft proof may also be a separation table, which is no profile.
+    if (HasFileExtension(proof, "icm") || HasFileExtension(proof, "icc")) choice.proof = proof;
+    choice.intent = settings.cmsRenderingIntent;
+    return choice;
+}
+
+int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet& transforms) {
+    transforms = {};
+    for (const std::string* path : {&choice.reflective, &choice.transparent, &choice.working,
+                                    &choice.grey, &choice.output, &choice.proof}) {
+        if (!path->empty() && !ColorProfile(*path).Open()) return kProfileNotOpened;
+    }
+    if (choice.working.empty()) return kColorOk;
+
+    const ColorProfile working(choice.working);
+    const ColorProfile output(choice.output);
+    const struct {
+        std::shared_ptr<const IcmTransform>& transform;
+        ColorProfile source;
+        ColorProfile destination;
+    } conversions[] = {
+        {transforms.reflectiveToWorking, ColorProfile(choice.reflective), working},
+        {transforms.transparentToWorking, ColorProfile(choice.transparent), working},
+        {transforms.greyToWorking, ColorProfile(choice.grey), working},
+        {transforms.workingToOutput, working, output},
+        {transforms.outputToWorking, output, working},
+        {transforms.workingToLab, working, GetLabProfile()},
+        {transforms.labToWorking, GetLabProfile(), working},
+    };
+    std::atomic<bool> isComplete = true;
+    ParallelRows(std::size(conversions), [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const auto& [transform, source, destination] = conversions[i];
+            if (!source.IsValid() || !destination.IsValid()) continue;
+            transform = CreateIcmTransform(source, destination, choice.intent);
+            if (!transform) isComplete = false;
+        }
+    });
+    if (isComplete) return kColorOk;
+    transforms = {};
+    return kTransformNotBuilt;
+}
+
+int16_t SetupColorTransforms() {
+    SetOrigin origin = DescribeOrigin(GetColorProfileChoice(gGeneralSettings));
+    if (gTransforms && origin == gOrigin) return kColorOk;
+    const auto transforms = std::make_shared<ColorTransformSet>();
+    const int16_t result = BuildColorTransforms(origin.choice, *transforms);
+    gTransforms = result == kColorOk ? transforms : nullptr;
+    gOrigin = std::move(origin);
+    return result;
+}
+
+void ReleaseColorTransformSet() { gTransforms = nullptr; }
+
+std::shared_ptr<const ColorTransformSet> CurrentColorTransforms() { return gTransforms; }
+
+bool IsInputTransformActive(bool transparent) {
+    return gTransforms && gTransforms->InputTransform(transparent);
+}
+
+bool TranslateGrey8ToRgb8(const IcmTransform& transform, const Rows<const uint8_t>& in,
+                          const Rows<uint8_t>& out, int32_t firstColumn) {
+    const int32_t width = std::min(in.width, out.width);
+    std::vector<uint16_t> grey(width);
+    std::vector<uint8_t> color(size_t{3} * width);
+    const Rows<const uint16_t> greyRow = PlanarRows<const uint16_t>(grey.data(), width, 1, 1);
+    const Rows<uint8_t> colorRow = PlanarRows(color.data(), width, 1, 3);
+    for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
+        for (int32_t x = 0; x < width; ++x) {
+            const int32_t level = in.At(x, row);
+            const auto column = static_cast<float>(int64_t{firstColumn} + x + 1);
+            const float root = std::sqrt(column * static_cast<float>(level + 1) + 1.2345679f);
+            grey[x] =
+                static_cast<uint16_t>(level * 256 + (static_cast<int64_t>(root * 1000.0) & 255));
+        }
+        if (!transform.TranslateIcmBits(greyRow, colorRow)) return false;
+        // One plane for all three, so that grey stays grey to the last bit.
+        for (int plane = 0; plane < 3; ++plane) {
+            for (int32_t x = 0; x < width; ++x) out.At(x, row, plane) = colorRow.At(x, 0, 2);
+        }
+    }
+    return true;
+}
+
+}  // namespace qm

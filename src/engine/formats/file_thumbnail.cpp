@@ -1,0 +1,89 @@
+#include "engine/formats/file_thumbnail.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/rects.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/orientation_tag.h"
+
+namespace qm {
+namespace {
+
+struct OpenedFile {
+    std::unique_ptr<ImageReader> reader;  // null when the file can't be read
+    ImageFileInfo info;
+};
+
+OpenedFile Open(const std::string& path, int jpegTargetSize, bool reduced) {
+    OpenedFile file{OpenImageFile(path, jpegTargetSize, reduced), {}};
+    if (!file.reader || !file.reader->IsOpen()) return {};
+    file.reader->AllowDeepSamples();
+    if (file.reader->ReadImageInfo(&file.info, true) != kReadDone) return {};
+    return file;
+}
+
+bool IsUpright(const ImageInfo& info) { return info.width < info.height; }
+
+// The reduced version that the file may have, unless it lies in another way than the picture.
+OpenedFile OpenForThumbnail(const std::string& path, int side) {
+    const OpenedFile whole = Open(path, side, false);
+    if (!whole.reader) return {};
+    OpenedFile file = Open(path, side, true);
+    if (!file.reader || IsUpright(file.info.info) != IsUpright(whole.info.info)) {
+        file = Open(path, side, false);
+    }
+    if (file.reader && whole.info.gamma != 0) file.reader->SetImageGamma(whole.info.gamma);
+    return file;
+}
+
+// Pictures of fax machines and some scanners have pixels that are wider than high, or higher.
+SIZE GetSquareSize(const ImageInfo& info) {
+    constexpr uint32_t kLargestRatio = 10;  // beyond that the numbers in the file are wrong
+    const auto stretch = [](int32_t side, uint32_t fine, uint32_t coarse) {
+        const uint32_t ratio = fine / coarse;
+        return ratio <= kLargestRatio ? side * static_cast<int32_t>(ratio) : side;
+    };
+    SIZE size{info.width, info.height};
+    const uint32_t x = info.xResolution, y = info.yResolution;
+    if (x == 0 || y == 0) return size;
+    if (x < y) {
+        size.cx = stretch(size.cx, y, x);
+    } else {
+        size.cy = stretch(size.cy, x, y);
+    }
+    return size;
+}
+
+}  // namespace
+
+FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest) {
+    const OpenedFile file = OpenForThumbnail(path, std::max(largest.cx, largest.cy));
+    if (!file.reader) return {};
+    FileThumbnail thumbnail;
+    thumbnail.isReadable = true;
+    if (const auto upright = ReadOrientationTag(*file.reader)) {
+        thumbnail.upright = ReduceOrientation(*upright);
+    }
+    if (thumbnail.upright.swapAxes) std::swap(largest.cx, largest.cy);
+    const SIZE size = GetSquareSize(file.info.info);
+    RECT fitted{0, 0, size.cx, size.cy};
+    FitRectInside(fitted, {0, 0, largest.cx, largest.cy}, false);
+    PackedDib picture = CreateDib(std::max(fitted.bottom, 1), std::max(fitted.right, 1), 32, true);
+    file.reader->SetDisplayGamma(1);
+    if (picture && file.reader->DrawPreview(picture, PreviewMode::kBest)) {
+        thumbnail.picture = std::move(picture);
+    }
+    return thumbnail;
+}
+
+std::optional<ImageFileSize> GetImageFileSize(const std::string& path) {
+    const OpenedFile file = Open(path, 0, false);
+    if (!file.reader) return std::nullopt;
+    const ImageInfo& info = file.info.info;
+    const int64_t rowBits = int64_t{info.width} * info.channels * info.bitsPerSample;
+    return ImageFileSize{GetSquareSize(info), (rowBits + 7) / 8 * info.height,
+                         std::max(info.xResolution, info.yResolution)};
+}
+
+}  // namespace qm

@@ -1,0 +1,30 @@
+// What can be shown of a picture file without opening it for work: its small picture and its size.
+// The dialogs that open files, the light table and page layouts use it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/image/orientation.h"
+#include "engine/image/packed_bitmap.h"
+
+namespace qm {
+
+struct FileThumbnail {
+    bool isReadable = false;  // the program can open the picture
+    PackedDib picture;        // as it lies in the file, 32 bits a pixel; empty when there is none
+    Orientation upright;      // how it stands as its camera noted it
+};
+// As large as the upright picture fits into the size.
+FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest);
+
+struct ImageFileSize {
+    SIZE pixels;              // as if pixels were square
+    int64_t bytes = 0;        // in memory
+    uint32_t resolution = 0;  // pixels per inch, of the finer direction
+};
+// Nothing for files that can't be read.
+std::optional<ImageFileSize> GetImageFileSize(const std::string& path);
+
+}  // namespace qm

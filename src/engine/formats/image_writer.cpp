@@ -1,0 +1,120 @@
+#include "engine/formats/image_writer.h"
+
+#include <chrono>
+#include <future>
+#include <new>
+
+#include "engine/formats/jpeg_writer.h"
+#include "engine/formats/output_file.h"
+#include "engine/formats/read_result.h"
+#include "engine/formats/tiff_writer.h"
+#include "engine/image/oriented_rows.h"
+#include "engine/image/progress.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kNoMemoryProblem = 210;
+constexpr int64_t kBytesAtOnce = 1 << 20;
+
+// One block on its way into the file.
+struct Block {
+    RowBlock rows;
+    std::vector<uint8_t> packed;
+};
+
+template <class Sample>
+void PackSamples(Block& block) {
+    const Rows<const Sample> rows = std::as_const(block.rows).As<Sample>();
+    CopyRows(rows, InterleavedRows(reinterpret_cast<Sample*>(block.packed.data()), rows.width,
+                                   rows.count, rows.planes));
+}
+
+PackedRows PackRows(Block& block) {
+    const size_t size = block.rows.RowBytes() * static_cast<size_t>(block.rows.Count());
+    if (block.rows.Planes() == 1) return {{block.rows.Data(), size}, block.rows.Count()};
+    if (block.packed.size() < size) block.packed.resize(size);
+    if (block.rows.SampleBytes() == 2) {
+        PackSamples<uint16_t>(block);
+    } else {
+        PackSamples<uint8_t>(block);
+    }
+    return {{block.packed.data(), size}, block.rows.Count()};
+}
+
+// Where the file itself is sound, the image library gave up.
+std::string ProblemText(const OutputFile& file) {
+    return LoadString(file.Problem() != kNoWriteProblem ? file.Problem() : kWriteErrorProblem);
+}
+
+// A slow disk may need long until it holds everything. Windows stay alive meanwhile.
+bool CommitFile(OutputFile& file, const RowsTurn& turn) {
+    std::future<bool> done = std::async(std::launch::async, [&] { return file.Commit(); });
+    while (done.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
+        StepProgress(1, 1, turn.itemIndex, turn.itemCount, 1, true);
+    }
+    return done.get();
+}
+
+}  // namespace
+
+std::string ImageWriter::WriteAllRows(TurnedRows& image, OutputFile& file) {
+    const FinalImageFormat& format = image.Format();
+    const int64_t rowBytes =
+        std::max<int64_t>(1, int64_t{format.width} * format.Planes() * format.bits / 8);
+    const auto count = static_cast<int32_t>(std::max<int64_t>(16, kBytesAtOnce / rowBytes));
+    Block blocks[2];
+    std::future<bool> writing;
+    for (int i = 0;; i ^= 1) {
+        Block& block = blocks[i];
+        std::string problem = image.Read(count, block.rows);
+        if (writing.valid() && !writing.get()) return ProblemText(file);
+        if (!problem.empty() || block.rows.Count() == 0) return problem;
+        writing = std::async(std::launch::async, [&] { return WriteRows(PackRows(block), file); });
+    }
+}
+
+WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) {
+    const auto fail = [&](const std::string& problem) {
+        return WriteResult{WriteResult::kFailed, problem + "\n" + request.path};
+    };
+    try {
+        TurnedRows image(rows, request.turn);
+        const FinalImageFormat& format = image.Format();
+        int problem = FindObstacle(format, request);
+        if (std::max(format.width, format.height) > kMaxImageSide) problem = kImageTooWideProblem;
+        // Its rows are still being read.
+        if (!request.sourcePath.empty() && AreSameFile(request.path, request.sourcePath))
+            problem = kOpenPictureProblem;
+        if (problem != kNoWriteProblem) return fail(LoadString(problem));
+
+        OutputFile file(request.path);
+        if (file.Problem() != kNoWriteProblem || !Begin(image, request, file))
+            return fail(ProblemText(file));
+        if (const std::string text = WriteAllRows(image, file); !text.empty()) return fail(text);
+        if (IsProgressAborted()) return {WriteResult::kStopped, {}};
+        if (!Finish(image, request, file) || !CommitFile(file, request.turn))
+            return fail(ProblemText(file));
+        return {WriteResult::kWritten, {}};
+    } catch (const std::bad_alloc&) {
+        return fail(LoadString(kNoMemoryProblem));
+    }
+}
+
+std::unique_ptr<ImageWriter> CreateImageWriter(WriterKind kind) {
+    switch (kind) {
+        case WriterKind::Tiff:
+            return std::make_unique<TiffWriter>();
+        case WriterKind::Jpeg:
+            return std::make_unique<JpegWriter>();
+        case WriterKind::Eps:
+        case WriterKind::Raw:
+        case WriterKind::Pdf:
+            break;
+    }
+    return nullptr;
+}
+
+}  // namespace qm

@@ -1,0 +1,81 @@
+// Writes finished images as picture files. `CreateImageWriter` gives the writer for a type of file;
+// all of them take the same request, write beside the final name, and put the file into its place
+// when it is complete. Saving, batches, hot folders and printing to files end here.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/formats/jpeg_options.h"
+#include "engine/formats/output_types.h"
+#include "engine/formats/tiff_directory.h"
+#include "engine/image/turned_rows.h"
+
+namespace qm {
+
+class OutputFile;
+
+// What our own TIFF files say about how they were made; our readers use it.
+struct TiffNote {
+    double gamma = 1;  // of the pixels
+    int deviceModel = 0;
+    bool isUnprocessed = false;   // delivered as the source gave it
+    double sourceResolution = 0;  // dots per inch at which the original was read
+};
+
+struct WriteRequest {
+    std::string path;        // of the new file; replaces one that stands there
+    std::string sourcePath;  // the open picture, which is never replaced; may be empty
+    RowsTurn turn;
+
+    int xResolution = 72;  // dots per inch, of the image as it is delivered
+    int yResolution = 72;
+    std::vector<uint8_t> profile;    // describes the finished pixels; empty: none is embedded
+    TiffDirectory tags;              // of the source file
+    std::vector<uint8_t> resources;  // paths and caption, see CollectImageResources
+
+    TiffNote note;
+    bool writesReducedImage = true;  // TIFF: a second, small image for quick views
+    JpegOptions jpeg;
+};
+
+struct WriteResult {
+    enum Outcome { kWritten, kStopped, kFailed };
+    Outcome outcome = kFailed;
+    std::string problem;  // a text for the person, naming the file; empty unless it failed
+};
+
+// Rows from top to bottom, the samples of each pixel side by side. Writers may change them.
+struct PackedRows {
+    std::span<uint8_t> bytes;
+    int32_t count = 0;
+};
+
+// Writes one file. The kinds of files differ in the four steps below.
+class ImageWriter {
+ public:
+    virtual ~ImageWriter() = default;
+
+    // Reads all rows and writes the file. Whatever happens, no unfinished file remains, and an old
+    // one stays whole unless the new one is complete.
+    WriteResult Write(FinishedRows& rows, const WriteRequest& request);
+
+ protected:
+    // Why this image can't be written, as the number of a text; 0 when it can.
+    virtual int FindObstacle(const FinalImageFormat& format, const WriteRequest& request) const = 0;
+    // False ends the writing. `WriteRows` runs on another thread while the next rows are read.
+    virtual bool Begin(const TurnedRows& image, const WriteRequest& request, OutputFile& file) = 0;
+    virtual bool WriteRows(const PackedRows& rows, OutputFile& file) = 0;
+    virtual bool Finish(const TurnedRows& image, const WriteRequest& request, OutputFile& file) = 0;
+
+ private:
+    std::string WriteAllRows(TurnedRows& image, OutputFile& file);
+};
+
+// Null for kinds of files that can't be written yet.
+std::unique_ptr<ImageWriter> CreateImageWriter(WriterKind kind);
+
+}  // namespace qm

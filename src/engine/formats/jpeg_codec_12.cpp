@@ -1,0 +1,34 @@
+// The 12-bit copy of the library has the same names with another ending (cmake/Jpeg12.cmake).
+#include "engine/formats/jpeg_codec.h"
+
+#ifdef QM_HAS_JPEG12
+
+#include <jpeg12_names.h>
+
+#include "engine/formats/jpeg_codec_impl.h"
+
+namespace qm {
+bool HasJpeg12() { return true; }
+}  // namespace qm
+
+#else
+
+namespace qm {
+
+bool HasJpeg12() { return false; }
+
+template <>
+std::unique_ptr<JpegDecoder<uint16_t> > OpenJpegDecoder(std::shared_ptr<const ByteSource>, int64_t,
+                                                        const JpegDecodeOptions&, int& result) {
+    result = kReadBadDepth;
+    return nullptr;
+}
+
+template <>
+std::unique_ptr<JpegEncoder<uint16_t> > StartJpegEncoder(const JpegEncodeOptions&, JpegOutput) {
+    return nullptr;
+}
+
+}  // namespace qm
+
+#endif

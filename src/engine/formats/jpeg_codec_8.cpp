@@ -1,0 +1,1 @@
+#include "engine/formats/jpeg_codec_impl.h"

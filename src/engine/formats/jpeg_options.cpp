@@ -1,0 +1,44 @@
+#include "engine/formats/jpeg_options.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kOutputOptionsType = MakeFourCharCode("QMOp");
+constexpr int32_t kJpegOptionsId = 3;
+
+// By position of the slider.
+constexpr std::array<int, 10> kQualities = {10, 30, 50, 65, 75, 80, 85, 90, 93, 95};
+constexpr int kDefaultPosition = 8;
+
+}  // namespace
+
+JpegOptions LoadJpegOptions(const ResourceFile& preferences) {
+    JpegOptions options;
+    if (!ReadResourceRecord(preferences, kOutputOptionsType, kJpegOptionsId, options) ||
+        options.version != JpegOptions{}.version)
+        return {};
+    options.quality = std::clamp<int16_t>(options.quality, 1, 100);
+    return options;
+}
+
+bool SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options) {
+    return AddResource(preferences, kOutputOptionsType, kJpegOptionsId, RecordBytes(options),
+                       "JPEGOptions");
+}
+
+int JpegQualityFromSlider(int position) {
+    const bool isKnown = position >= 1 && position <= static_cast<int>(kQualities.size());
+    return kQualities[static_cast<size_t>(isKnown ? position : kDefaultPosition) - 1];
+}
+
+int JpegSliderFromQuality(int quality) {
+    const auto found = std::find(kQualities.begin(), kQualities.end(), quality);
+    return found == kQualities.end() ? kDefaultPosition
+                                     : static_cast<int>(found - kQualities.begin()) + 1;
+}
+
+}  // namespace qm

@@ -1,0 +1,290 @@
+#include "engine/formats/jpeg_transform.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
+#include "engine/formats/jpeg_library.h"
+#include "engine/formats/jpeg_markers.h"
+#include "engine/formats/tiff_file.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+// Every transform is an exchange of the axes or none, followed by mirrors of the result.
+struct Steps {
+    bool swapAxes;
+    bool mirrorX;
+    bool mirrorY;
+};
+
+Steps StepsOf(JpegTransform transform) {
+    switch (transform) {
+        case JpegTransform::kMirrorHorizontally:
+            return {false, true, false};
+        case JpegTransform::kMirrorVertically:
+            return {false, false, true};
+        case JpegTransform::kTranspose:
+            return {true, false, false};
+        case JpegTransform::kTransverse:
+            return {true, true, true};
+        case JpegTransform::kRotate90:
+            return {true, true, false};
+        case JpegTransform::kRotate180:
+            return {false, true, true};
+        case JpegTransform::kRotate270:
+            return {true, false, true};
+        default:
+            return {false, false, false};
+    }
+}
+
+// The picture as blocks of 8 x 8 frequencies. Turning means to exchange rows and columns inside
+// each block; mirroring changes the sign of every other frequency.
+void TransformBlock(const JCOEF* in, JCOEF* out, Steps steps) {
+    for (int v = 0; v < DCTSIZE; ++v) {
+        for (int u = 0; u < DCTSIZE; ++u) {
+            const int value = steps.swapAxes ? in[u * DCTSIZE + v] : in[v * DCTSIZE + u];
+            const bool isNegated = (steps.mirrorX && u % 2 != 0) != (steps.mirrorY && v % 2 != 0);
+            out[v * DCTSIZE + u] = static_cast<JCOEF>(isNegated ? -value : value);
+        }
+    }
+}
+
+// Only whole groups of blocks can be mirrored; what is left over at the far edge is trimmed.
+JDIMENSION TrimmedSize(JDIMENSION size, int group, bool isMirrored) {
+    return isMirrored ? size / static_cast<JDIMENSION>(group) * static_cast<JDIMENSION>(group)
+                      : size;
+}
+
+class Transformer {
+ public:
+    Transformer(std::shared_ptr<const ByteSource> source, JpegOutput output, Steps steps)
+        : m_memoryLimit(JpegMemoryLimit(source->Size())),
+          m_source(std::move(source), 0),
+          m_destination(std::move(output)),
+          m_steps(steps) {
+        m_in.err = &m_errors;
+        m_out.err = &m_errors;
+    }
+    ~Transformer() {
+        jpeg_destroy_compress(&m_out);
+        jpeg_destroy_decompress(&m_in);
+    }
+
+    // `writeMarkers` runs behind the first header of the new stream.
+    template <class WriteMarkers>
+    bool Run(const WriteMarkers& writeMarkers) {
+        return m_errors.Run([&] { Read(); }) && m_width > 0 && m_height > 0 &&
+               m_errors.Run([&] { Start(); }) && writeMarkers() &&
+               m_errors.Run([&] { Finish(); }) && !m_errors.isIncomplete;
+    }
+
+    bool WriteMarker(uint8_t marker, std::span<const uint8_t> data) {
+        return m_errors.Run([&] {
+            jpeg_write_marker(&m_out, marker, data.data(), static_cast<unsigned>(data.size()));
+        });
+    }
+    bool WritesAdobeMarker() const { return m_out.write_Adobe_marker; }
+
+ private:
+    void Read() {
+        jpeg_create_decompress(&m_in);
+        m_in.mem->max_memory_to_use = m_memoryLimit;
+        m_in.src = &m_source;
+        jpeg_read_header(&m_in, TRUE);
+        for (int i = 0; i < m_in.num_components; ++i) {
+            const auto [h, v] = Sampling(i);
+            m_maxH = std::max(m_maxH, h);
+            m_maxV = std::max(m_maxV, v);
+        }
+        m_width = m_in.image_width;
+        m_height = m_in.image_height;
+        if (m_steps.swapAxes) std::swap(m_width, m_height);
+        m_width = TrimmedSize(m_width, m_maxH * DCTSIZE, m_steps.mirrorX);
+        m_height = TrimmedSize(m_height, m_maxV * DCTSIZE, m_steps.mirrorY);
+        if (m_width == 0 || m_height == 0) return;
+        for (int i = 0; i < m_in.num_components; ++i) {
+            const auto [h, v] = Sampling(i);
+            m_blocks[i] = m_in.mem->request_virt_barray(reinterpret_cast<j_common_ptr>(&m_in),
+                                                        JPOOL_IMAGE, FALSE, BlocksAcross(h),
+                                                        BlocksDown(v), static_cast<JDIMENSION>(v));
+        }
+        m_inBlocks = jpeg_read_coefficients(&m_in);
+    }
+
+    // Horizontal and vertical sampling factor of a component of the new picture.
+    std::pair<int, int> Sampling(int component) const {
+        // A single component isn't grouped, whatever its sampling factors say.
+        if (m_in.num_components == 1) return {1, 1};
+        const jpeg_component_info& info = m_in.comp_info[component];
+        return m_steps.swapAxes ? std::pair(info.v_samp_factor, info.h_samp_factor)
+                                : std::pair(info.h_samp_factor, info.v_samp_factor);
+    }
+    JDIMENSION BlocksAcross(int h) const {
+        const auto group = static_cast<JDIMENSION>(m_maxH * DCTSIZE);
+        return (m_width + group - 1) / group * static_cast<JDIMENSION>(h);
+    }
+    JDIMENSION BlocksDown(int v) const {
+        const auto group = static_cast<JDIMENSION>(m_maxV * DCTSIZE);
+        return (m_height + group - 1) / group * static_cast<JDIMENSION>(v);
+    }
+
+    void Start() {
+        jpeg_create_compress(&m_out);
+        m_out.dest = &m_destination;
+        jpeg_copy_critical_parameters(&m_in, &m_out);
+        m_out.image_width = m_width;
+        m_out.image_height = m_height;
+        m_out.optimize_coding = TRUE;
+        if (m_in.progressive_mode) jpeg_simple_progression(&m_out);
+        for (int i = 0; i < m_out.num_components; ++i) {
+            const auto [h, v] = Sampling(i);
+            m_out.comp_info[i].h_samp_factor = h;
+            m_out.comp_info[i].v_samp_factor = v;
+        }
+        for (JQUANT_TBL* table : m_out.quant_tbl_ptrs) {
+            if (!table || !m_steps.swapAxes) continue;
+            for (int v = 0; v < DCTSIZE; ++v) {
+                for (int u = 0; u < v; ++u)
+                    std::swap(table->quantval[v * DCTSIZE + u], table->quantval[u * DCTSIZE + v]);
+            }
+        }
+        jpeg_write_coefficients(&m_out, m_blocks);
+    }
+
+    void Finish() {
+        for (int i = 0; i < m_in.num_components; ++i) TransformComponent(i);
+        jpeg_finish_compress(&m_out);
+        jpeg_finish_decompress(&m_in);
+    }
+
+    void TransformComponent(int component) {
+        const auto common = reinterpret_cast<j_common_ptr>(&m_in);
+        const auto [h, v] = Sampling(component);
+        const JDIMENSION across = BlocksAcross(h);
+        const JDIMENSION down = BlocksDown(v);
+        for (JDIMENSION y = 0; y < down; ++y) {
+            JBLOCKROW out =
+                m_in.mem->access_virt_barray(common, m_blocks[component], y, 1, TRUE)[0];
+            const JDIMENSION fromY = m_steps.mirrorY ? down - 1 - y : y;
+            for (JDIMENSION x = 0; x < across; ++x) {
+                const JDIMENSION fromX = m_steps.mirrorX ? across - 1 - x : x;
+                const JDIMENSION row = m_steps.swapAxes ? fromX : fromY;
+                const JDIMENSION column = m_steps.swapAxes ? fromY : fromX;
+                const JBLOCKROW in =
+                    m_in.mem->access_virt_barray(common, m_inBlocks[component], row, 1, FALSE)[0];
+                TransformBlock(in[column], out[x], m_steps);
+            }
+        }
+    }
+
+    long m_memoryLimit;
+    JpegErrors m_errors;
+    JpegSource m_source;
+    JpegDestination m_destination;
+    Steps m_steps;
+    jpeg_decompress_struct m_in{};
+    jpeg_compress_struct m_out{};
+    jvirt_barray_ptr* m_inBlocks = nullptr;
+    jvirt_barray_ptr m_blocks[MAX_COMPONENTS] = {};
+    JDIMENSION m_width = 0;  // of the new picture
+    JDIMENSION m_height = 0;
+    int m_maxH = 1;
+    int m_maxV = 1;
+};
+
+void SetShort(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& ifd, uint16_t tag,
+              uint16_t value) {
+    const IfdEntry* entry = ifd.Find(tag);
+    if (!entry || entry->type != kTiffShort || entry->count != 1) return;
+    WriteField(block, static_cast<size_t>(tiff.Base() + entry->ValuePosition()), value,
+               tiff.Order());
+}
+
+// The thumbnail takes the place of the old one, or goes when it doesn't fit there.
+void TurnThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main,
+                   JpegTransform transform) {
+    const std::optional<Ifd> ifd = main.next != 0 ? tiff.ReadIfd(main.next) : std::nullopt;
+    if (!ifd) return;
+    const auto offset = tiff.ReadNumber(*ifd, kTagJpegOffset);
+    const auto length = tiff.ReadNumber(*ifd, kTagJpegLength);
+    const IfdEntry* lengthEntry = ifd->Find(kTagJpegLength);
+    if (offset && length && lengthEntry->type == kTiffLong) {
+        const size_t start = static_cast<size_t>(tiff.Base()) + *offset;
+        if (start <= block.size() && *length <= block.size() - start) {
+            const auto turned = RotateJpegDataLossless(block.subspan(start, *length), transform);
+            if (turned && turned->size() <= *length) {
+                std::ranges::copy(*turned, block.begin() + static_cast<ptrdiff_t>(start));
+                WriteField(block, static_cast<size_t>(tiff.Base() + lengthEntry->ValuePosition()),
+                           static_cast<uint32_t>(turned->size()), tiff.Order());
+                return;
+            }
+        }
+    }
+    const auto next =
+        static_cast<size_t>(tiff.Base() + main.position) + 2 + 12 * main.entries.size();
+    WriteField(block, next, uint32_t{0}, tiff.Order());
+}
+
+// Makes an Exif block fit the turned picture: it stands upright now.
+void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
+    constexpr int64_t kHead = 6;  // "Exif" and two zero bytes
+    const std::optional<TiffFile> tiff = TiffFile::Open(MakeMemorySource(block), kHead);
+    const std::optional<Ifd> main = tiff ? tiff->ReadIfd(tiff->FirstIfd()) : std::nullopt;
+    if (!main) return;
+    SetShort(block, *tiff, *main, kTagOrientation, 1);
+    TurnThumbnail(block, *tiff, *main, transform);
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8_t> source,
+                                                           JpegTransform transform) {
+    std::vector<uint8_t> result;
+    Transformer transformer(
+        MakeMemorySource({source.begin(), source.end()}),
+        [&](std::span<const uint8_t> bytes) {
+            AppendBytes(result, bytes);
+            return true;
+        },
+        StepsOf(transform));
+    if (!transformer.Run([] { return true; })) return std::nullopt;
+    return result;
+}
+
+bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
+    const std::shared_ptr<const ByteSource> source = OpenFileSource(path);
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!source || !status) return false;
+    AtomicFile file(path);
+    Transformer transformer(
+        source, [&](std::span<const uint8_t> bytes) { return file.Write(bytes); },
+        StepsOf(transform));
+
+    const auto copyMarkers = [&] {
+        constexpr std::string_view kFurtherPictures = "MPF";
+        for (const JpegSegment& segment : ListJpegSegments(*source)) {
+            const bool isKept = segment.marker == kJpegComment || segment.marker >= kJpegApp1;
+            if (!isKept || (segment.marker == kJpegApp14 && transformer.WritesAdobeMarker()))
+                continue;
+            std::vector<uint8_t> data = source->ReadBlock(segment.position, segment.size);
+            const auto beginsWith = [&](std::string_view name) {
+                return data.size() > name.size() &&
+                       std::equal(name.begin(), name.end(), data.begin());
+            };
+            // Lists pictures that stand behind this one and don't come along.
+            if (segment.marker == kJpegApp2 && beginsWith(kFurtherPictures)) continue;
+            if (segment.marker == kJpegApp1 && beginsWith("Exif")) TurnExif(data, transform);
+            if (!transformer.WriteMarker(segment.marker, data)) return false;
+        }
+        return true;
+    };
+    if (!transformer.Run(copyMarkers) || !file.Commit()) return false;
+    SetFileModifiedTime(path, status->modified);
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,47 @@
+// The new file of an image writer. It takes its final name only when it is complete, and remembers
+// why writing failed, so that the person can be told.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "engine/base/atomic_file.h"
+
+namespace qm {
+
+// Texts that say why an image file can't be written.
+enum WriteProblem : int {
+    kNoWriteProblem = 0,
+    kDiskFullProblem = 216,
+    kImageTooWideProblem = 217,
+    kNotWritableProblem = 60201,
+    kFolderMissingProblem = 60202,
+    kWriteErrorProblem = 60203,
+    kOpenPictureProblem = 60204,
+    kImageTooLargeProblem = 60205,
+    kNoDeepJpegProblem = 60206,
+};
+
+class OutputFile {
+ public:
+    explicit OutputFile(const std::string& path);
+
+    // All answer false once one of them has failed.
+    bool Write(std::span<const uint8_t> bytes);
+    bool WriteAt(int64_t position, std::span<const uint8_t> bytes);
+    bool Commit();
+
+    int64_t Size() const { return m_size; }
+    // A WriteProblem: why the first operation failed that did.
+    int Problem() const { return m_problem; }
+
+ private:
+    bool Check(bool isDone);
+
+    AtomicFile m_file;
+    int64_t m_size = 0;
+    int m_problem = kNoWriteProblem;
+};
+
+}  // namespace qm

@@ -1,0 +1,30 @@
+#include "engine/formats/reader_colors.h"
+
+#include "engine/base/text_cut.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/tone_context.h"
+
+namespace qm {
+namespace {
+
+std::string gAssignedPicture;
+
+}  // namespace
+
+void SetAssignedPicture(const std::string& path) { gAssignedPicture = path; }
+
+ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture& picture) {
+    ReaderColors colors;
+    colors.inputMode = settings.cmsInputToInternal;
+    colors.workingProfile = LoadText(settings.cmsProfileInternal);
+    colors.renderingIntent = settings.cmsRenderingIntent;
+    colors.gamma = GetCurrentGamma(settings, picture);
+    colors.deepGamma = settings.generalGamma48Bit;
+    colors.limitGammaSlope = settings.specialLimitGammaslope != 0;
+    colors.assignedPicture = gAssignedPicture;
+    colors.grey = CurrentGreyConversion();
+    if (!colors.grey) colors.grey = std::make_shared<GreyConversion>(gGreyConversionSettings);
+    return colors;
+}
+
+}  // namespace qm

@@ -1,0 +1,154 @@
+// How a `TiffDirectory` becomes bytes and comes back from them.
+#include <algorithm>
+#include <set>
+
+#include "engine/base/byte_fields.h"
+#include "engine/formats/tiff_directory.h"
+#include "engine/formats/tiff_file.h"
+
+namespace qm {
+namespace {
+
+constexpr size_t kEntrySize = 12;
+constexpr int kMaxDepth = 8;
+
+bool IsPointer(uint16_t tag) { return tag == kTagExifIfd || tag == kTagGpsIfd; }
+
+void PadToEven(std::vector<uint8_t>& bytes) {
+    if (bytes.size() % 2 != 0) bytes.push_back(0);
+}
+
+}  // namespace
+
+std::optional<int64_t> TiffDirectory::GetTagPosition(uint16_t tag) const {
+    for (const auto& [number, position] : m_positions) {
+        if (number == tag) return position;
+    }
+    return std::nullopt;
+}
+
+bool TiffDirectory::WriteIfd(std::vector<uint8_t>& out, IfdKind kind, int64_t base,
+                             std::endian order) {
+    std::vector<const TiffEntry*> entries;
+    for (const TiffEntry& entry : m_entries) {
+        if (KindOfTag(entry.tag) == kind && IsSelected(entry.tag) && entry.count != 0 &&
+            !entry.data.empty() && TiffTypeSize(entry.type) != 0)
+            entries.push_back(&entry);
+    }
+    if (entries.empty()) return false;
+
+    std::vector<uint8_t> ifd;
+    std::vector<uint8_t> values;
+    const int64_t valueBase = base + 2 + static_cast<int64_t>(kEntrySize * entries.size()) + 4;
+    AppendField(ifd, static_cast<uint16_t>(entries.size()), order);
+    for (const TiffEntry* entry : entries) {
+        m_positions.emplace_back(entry->tag, base + static_cast<int64_t>(ifd.size()));
+        AppendField(ifd, entry->tag, order);
+        AppendField(ifd, entry->type, order);
+        const auto place = static_cast<uint32_t>(valueBase + static_cast<int64_t>(values.size()));
+        if (IsPointer(entry->tag)) {
+            const IfdKind child = entry->tag == kTagExifIfd ? IfdKind::kExif : IfdKind::kGps;
+            const bool written = WriteIfd(values, child, place, order);
+            AppendField(ifd, uint32_t{written}, order);
+            AppendField(ifd, written ? place : 0, order);
+            continue;
+        }
+        const uint32_t unit = TiffTypeSize(entry->type);
+        const auto count = static_cast<uint32_t>(
+            std::min<size_t>(entry->count, (entry->data.size() + unit - 1) / unit));
+        std::vector<uint8_t> data = entry->data;
+        data.resize(size_t{count} * unit);
+        if (order == std::endian::big) SwapTiffValues(data, entry->type);
+        AppendField(ifd, count, order);
+        if (data.size() > 4) {
+            AppendField(ifd, place, order);
+            AppendBytes(values, data);
+            PadToEven(values);
+        } else {
+            data.resize(4);
+            AppendBytes(ifd, data);
+        }
+    }
+    if (kind == IfdKind::kMain)
+        m_positions.emplace_back(kNextIfdField, base + static_cast<int64_t>(ifd.size()));
+    AppendField(ifd, uint32_t{0}, order);
+    AppendBytes(out, ifd);
+    AppendBytes(out, values);
+    return true;
+}
+
+bool TiffDirectory::WriteTiff(std::vector<uint8_t>& out, int64_t base, std::endian order) {
+    m_positions.clear();
+    std::erase_if(m_entries, [](const TiffEntry& entry) { return IsPointer(entry.tag); });
+    const auto hasAny = [this](IfdKind kind) {
+        return std::any_of(m_entries.begin(), m_entries.end(), [=, this](const TiffEntry& entry) {
+            return KindOfTag(entry.tag) == kind && IsSelected(entry.tag);
+        });
+    };
+    // Where the directories stand is known when they are written; until then one byte keeps the
+    // pointers alive.
+    if (hasAny(IfdKind::kGps)) m_entries.push_back({kTagGpsIfd, kTiffLong, 1, {0}});
+    if (hasAny(IfdKind::kExif)) m_entries.push_back({kTagExifIfd, kTiffLong, 1, {0}});
+    SortAndPrune();
+    if (m_entries.empty()) return false;
+
+    std::vector<uint8_t> tiff(2, order == std::endian::little ? 'I' : 'M');
+    AppendField(tiff, uint16_t{42}, order);
+    AppendField(tiff, uint32_t{8}, order);
+    if (!WriteIfd(tiff, IfdKind::kMain, base + 8, order)) return false;
+    if (const auto strips = GetTagPosition(kTagStripOffsets)) {
+        WriteField(std::span(tiff), static_cast<size_t>(*strips + 8 - base),
+                   static_cast<uint32_t>(base + static_cast<int64_t>(tiff.size())), order);
+    }
+    AppendBytes(out, tiff);
+    return true;
+}
+
+struct TiffDirectory::ReadState {
+    TiffFile file;
+    int64_t bytesLeft;  // values don't overlap in sound files, so together they are no larger
+    std::set<int64_t> visited;
+};
+
+TiffResult TiffDirectory::Read(std::shared_ptr<const ByteSource> source, int64_t base,
+                               int ifdIndex) {
+    Clear();
+    const std::optional<TiffFile> file = TiffFile::Open(std::move(source), base);
+    if (!file || file->FirstIfd() < 8) return kTiffNoHeader;
+    ReadState state{*file, file->Source().Size(), {}};
+    int64_t position = file->FirstIfd();
+    for (int i = 0; i < ifdIndex; ++i) {
+        const std::optional<Ifd> ifd = file->ReadIfd(position);
+        if (i >= TiffFile::kMaxChain || !state.visited.insert(position).second || !ifd ||
+            ifd->next == 0)
+            return kTiffBrokenChain;
+        position = ifd->next;
+    }
+    return ReadIfd(state, position, 0);
+}
+
+TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth) {
+    if (depth > kMaxDepth || !state.visited.insert(position).second) return kTiffBadValue;
+    const std::optional<Ifd> ifd = state.file.ReadIfd(position);
+    if (!ifd) return kTiffBadValue;
+    for (const IfdEntry& entry : ifd->entries) {
+        if (entry.type > kTiffDouble) return kTiffNotFound;
+        // The place of infrared data means something only inside the file it was written to. The
+        // interoperability directory would overwrite GPS tags, which have the same numbers.
+        if (entry.tag == kTagInfraredData || entry.tag == kTagInteroperabilityIfd) continue;
+        if (IsPointer(entry.tag)) {
+            // What this directory holds behind a pointer to a damaged one is still worth having.
+            ReadIfd(state, entry.value, depth + 1);
+            continue;
+        }
+        if (entry.ByteSize() == 0) continue;
+        if (entry.ByteSize() > state.bytesLeft) return kTiffBadValue;
+        const std::vector<uint8_t> data = state.file.ReadValue(entry);
+        if (data.empty()) return kTiffBadValue;
+        state.bytesLeft -= entry.ByteSize();
+        SetTag(entry.tag, entry.type, entry.count, data);
+    }
+    return kTiffDone;
+}
+
+}  // namespace qm

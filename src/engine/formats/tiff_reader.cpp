@@ -1,0 +1,299 @@
+#include "engine/formats/tiff_reader.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/byte_fields.h"
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+
+namespace qm {
+namespace {
+
+constexpr int64_t kMaxProfileSize = 10485759;
+constexpr uint32_t kDefaultResolution = 72;
+constexpr uint32_t kChunky = 1;
+constexpr uint32_t kSeparatePlanes = 2;
+constexpr uint32_t kHorizontalPredictor = 2;
+
+int32_t Ceiling(int64_t value, int64_t unit) {
+    return static_cast<int32_t>((value + unit - 1) / unit);
+}
+
+}  // namespace
+
+TiffReader::TiffReader(const std::string& path, bool wantReduced)
+    : TiffReader(OpenFileSource(path), path, wantReduced) {}
+
+TiffReader::TiffReader(std::shared_ptr<const ByteSource> source, std::string path, bool wantReduced)
+    : ImageReader(std::move(source), std::move(path), wantReduced) {}
+
+// The directory of the full or of the reduced picture, among the first three. Where none says what
+// it is, the first one.
+std::optional<Ifd> TiffReader::SelectIfd(const TiffFile& file, bool reduced) {
+    constexpr int kMaxVisited = 3;
+    constexpr size_t kMaxEntries = 200;
+    constexpr uint32_t kReducedBit = 1;  // of NewSubfileType
+    constexpr uint32_t kFullSubfile = 1;
+    constexpr uint32_t kReducedSubfile = 2;
+    int64_t position = file.FirstIfd();
+    for (int i = 0; i < kMaxVisited && position != 0; ++i) {
+        std::optional<Ifd> ifd = file.ReadIfd(position);
+        if (!ifd) break;
+        position = ifd->next;
+        if (ifd->entries.empty() || ifd->entries.size() >= kMaxEntries) continue;
+        const auto newType = file.ReadNumber(*ifd, kTagNewSubfileType);
+        const auto oldType = file.ReadNumber(*ifd, kTagSubfileType);
+        const bool isReduced = (newType && (*newType & kReducedBit)) || oldType == kReducedSubfile;
+        const bool isFull = newType == 0 || oldType == kFullSubfile || (!newType && !oldType);
+        if (reduced ? isReduced : isFull) {
+            m_reducedInUse = reduced;
+            return ifd;
+        }
+    }
+    return file.ReadIfd(file.FirstIfd());
+}
+
+int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
+    if (info) *info = {};
+    m_layout = {};
+    m_tiff.reset();
+    m_embeddedProfile.clear();
+    m_transferFunction.clear();
+    m_reducedInUse = false;
+    const std::optional<TiffFile> file = TiffFile::Open(m_source);
+    if (!file) return kReadBadData;
+    std::optional<Ifd> main = SelectIfd(*file, false);
+    if (!main) return kReadBadData;
+    m_tiff.emplace(*file, std::move(*main));
+
+    const IfdEntry* profile = m_tiff->MainIfd().Find(kTagIccProfile);
+    if (profile && profile->ByteSize() <= kMaxProfileSize)
+        m_embeddedProfile = file->ReadValue(*profile);
+    // Files of one scanner carry a profile that doesn't describe their pixels.
+    if ((HasFileExtension(m_path, "dt") || HasFileExtension(m_path, "_dt")) &&
+        GetEmbeddedProfileName().starts_with("ZIvudi"))
+        m_embeddedProfile.clear();
+
+    ReadMakerNote();
+    const std::optional<Ifd> ifd = SelectIfd(*file, m_wantReduced);
+    if (!ifd) return kReadBadData;
+    const int result = ReadLayout(*file, *ifd);
+    if (result != kReadDone) {
+        m_layout = {};
+        return result;
+    }
+    ReadCompanion(*file);
+    if (const IfdEntry* curve = ifd->Find(kTagTransferFunction)) {
+        const std::vector<uint32_t> values = file->ReadNumbers(*curve);
+        m_transferFunction.assign(values.begin(), values.end());
+    }
+    if (!info) return kReadDone;
+
+    const TiffTags tags(*file, *ifd);
+    const auto resolution = [&](uint16_t tag, uint32_t fallback) {
+        const double value = std::round(ReadTiffResolution(tags, tag).value_or(0));
+        return value >= 1 && value <= UINT16_MAX ? static_cast<uint32_t>(value) : fallback;
+    };
+    const uint32_t xResolution = resolution(kTagXResolution, kDefaultResolution);
+    info->info = {m_layout.width,
+                  m_layout.height,
+                  xResolution,
+                  resolution(kTagYResolution, xResolution),
+                  static_cast<int16_t>(m_layout.channels),
+                  static_cast<int16_t>(m_layout.bits)};
+    const auto text = [&](uint16_t tag) {
+        const auto value = tags.GetTag(tag).value_or(TagValue{});
+        return std::string(value.data.begin(), std::find(value.data.begin(), value.data.end(), 0));
+    };
+    StoreText(info->documentName, text(kTagDocumentName));
+    StoreText(info->artist, text(kTagArtist));
+    info->gamma = m_imageGamma;
+    info->sourceResolution = m_sourceResolution;
+    return kReadDone;
+}
+
+// Our own files say here how they were scanned.
+void TiffReader::ReadMakerNote() {
+    m_imageGamma = m_sourceResolution = 0;
+    m_storedScan = {};
+    const std::optional<TagValue> note = m_tiff->GetTag(kTagExifIfd, kTagMakerNote);
+    if (!note) return;
+    TiffDirectory directory;
+    directory.SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(note->data.size()),
+                     note->data);
+    const auto value = [&](uint16_t id) { return directory.GetMakerNoteValue(id); };
+    const auto number = [&](uint16_t id) { return static_cast<int32_t>(value(id)); };
+
+    const double gamma = value(kNoteGamma);
+    if (gamma > 0.5 && gamma < 5) m_imageGamma = gamma;
+    const double resolution = value(kNoteSourceResolution);
+    if (resolution > 0 && resolution < 50000) m_sourceResolution = resolution;
+
+    m_storedScan.deviceFamily = number(kNoteDeviceFamily);
+    m_storedScan.deviceModel = number(kNoteDeviceModel);
+    const int32_t flags = number(kNoteDeviceFlags);
+    m_storedScan.flags = {(flags & 1) != 0, (flags & 2) != 0, (flags & 4) != 0};
+    m_storedScan.geometry = {value(kNoteGeometry1), value(kNoteGeometry2), value(kNoteGeometry3),
+                             value(kNoteGeometry4), value(kNoteGeometry5), value(kNoteGeometry6)};
+    m_storedScan.stored = value(kNoteStored) != 0;
+}
+
+// An infrared channel may belong to the scan.
+void TiffReader::ReadCompanion(const TiffFile& file) {
+    const std::optional<TagValue> marker = m_tiff->GetTag(kTagInfraredData);
+    if (!marker) return;
+    m_storedScan.companionMarker = ReadField<int32_t>(marker->data, 0, file.Order()).value_or(0);
+    m_storedScan.companionWidth = m_layout.width;
+    m_storedScan.companionHeight = m_layout.height;
+    m_storedScan.sourceResolution = static_cast<int32_t>(m_sourceResolution);
+    m_storedScan.samples = m_layout.samples;
+}
+
+int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {
+    const auto width = file.ReadNumber(ifd, kTagImageWidth);
+    const auto height = file.ReadNumber(ifd, kTagImageLength);
+    if (!width) return kReadTagMissing;
+    if (*width == 0) return kReadNoColumns;
+    if (!height) return kReadTagMissing;
+    if (*height == 0) return kReadNoRows;
+    if (*width > kMaxImageSide || *height > kMaxImageSide) return kReadTooLarge;
+    m_layout.order = file.Order();
+    m_layout.width = static_cast<int32_t>(*width);
+    m_layout.height = static_cast<int32_t>(*height);
+    const int result = ReadColors(file, ifd);
+    return result == kReadDone ? ReadPieces(file, ifd) : result;
+}
+
+int TiffReader::ReadColors(const TiffFile& file, const Ifd& ifd) {
+    const uint32_t samples = file.ReadNumber(ifd, kTagSamplesPerPixel).value_or(1);
+    if (samples == 0) return kReadNoSamples;
+    if (samples > 4) return kReadTooManySamples;
+    m_layout.samples = static_cast<int>(samples);
+
+    std::vector<uint32_t> bits{1};
+    if (const IfdEntry* entry = ifd.Find(kTagBitsPerSample)) {
+        if (entry->count != samples) return kReadBadDepth;
+        bits = file.ReadNumbers(*entry);
+        if (bits.empty()) return kReadBadDepth;
+    }
+    if (std::adjacent_find(bits.begin(), bits.end(), std::not_equal_to<>()) != bits.end())
+        return kReadMixedDepths;
+    const bool isAllowed =
+        bits[0] == 2 || bits[0] == 4 || bits[0] == 8 || (bits[0] == 16 && m_allowDeepSamples);
+    if (!isAllowed) return kReadBadDepth;
+    m_layout.bits = static_cast<int>(bits[0]);
+
+    m_layout.photometric =
+        file.ReadNumber(ifd, kTagPhotometric).value_or(samples == 1 ? kTiffBlackIsZero : kTiffRgb);
+    m_layout.compression = file.ReadNumber(ifd, kTagCompression).value_or(kTiffUncompressed);
+    if (m_layout.compression == 0) m_layout.compression = kTiffUncompressed;
+    switch (m_layout.photometric) {
+        case kTiffBlackIsZero:
+            m_layout.channels = 1;
+            break;
+        case kTiffRgb:
+            m_layout.channels = 3;
+            break;
+        case kTiffSeparated:
+            if (!m_allowCmyk) return kReadBadColorModel;
+            m_layout.channels = 4;
+            break;
+        case kTiffYCbCr:  // of Kodak cameras, for previews
+            if (m_layout.compression != kTiffKodak) return kReadBadColorModel;
+            m_layout.channels = 3;
+            break;
+        default:
+            return kReadBadColorModel;
+    }
+    return m_layout.samples >= m_layout.channels ? kReadDone : kReadBadColorModel;
+}
+
+int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
+    uint32_t planes = file.ReadNumber(ifd, kTagPlanarConfiguration).value_or(kChunky);
+    if (planes == 0) planes = kChunky;
+    if (planes != kChunky && planes != kSeparatePlanes) return kReadBadPlanes;
+    const uint32_t predictor = file.ReadNumber(ifd, kTagPredictor).value_or(1);
+    if (predictor != 1 && predictor != kHorizontalPredictor) return kReadBadCompression;
+    const uint32_t compression = m_layout.compression;
+    if (compression == kTiffLzw && planes != kChunky) return kReadBadPlanes;
+    if (compression != kTiffUncompressed && compression != kTiffLzw && compression != kTiffKodak)
+        return kReadBadCompression;
+    m_layout.hasPredictor = compression == kTiffLzw && predictor == kHorizontalPredictor;
+    if (m_layout.hasPredictor && m_layout.bits < 8) return kReadBadCompression;
+
+    // A size of 0 or beyond the picture means the whole of it.
+    const auto pieceSize = [&](uint16_t tag, int32_t whole, int32_t limit) {
+        const uint32_t size = file.ReadNumber(ifd, tag).value_or(0);
+        return size == 0 || size > static_cast<uint32_t>(limit) ? whole
+                                                                : static_cast<int32_t>(size);
+    };
+    m_layout.pieceWidth = m_layout.width;
+    m_layout.pieceHeight = pieceSize(kTagRowsPerStrip, m_layout.height, m_layout.height);
+    const int strips = Ceiling(m_layout.height, m_layout.pieceHeight);
+    if (ReadPieceTable(file, ifd, kTagStripOffsets, kTagStripByteCounts, strips) == kReadDone)
+        return planes == kChunky ? kReadDone : kReadBadPlanes;
+
+    const bool hasTiles = ifd.Find(kTagTileWidth) && ifd.Find(kTagTileLength) &&
+                          ifd.Find(kTagTileOffsets) && ifd.Find(kTagTileByteCounts);
+    if (!hasTiles) return kReadTagMissing;
+    if (planes != kSeparatePlanes) return kReadBadPlanes;
+    if (m_layout.bits < 8) return kReadBadDepth;
+    m_layout.isTiled = true;
+    m_layout.pieceWidth = pieceSize(kTagTileWidth, m_layout.width, kMaxImageSide);
+    m_layout.pieceHeight = pieceSize(kTagTileLength, m_layout.height, kMaxImageSide);
+    const int64_t tiles = int64_t{Ceiling(m_layout.width, m_layout.pieceWidth)} *
+                          Ceiling(m_layout.height, m_layout.pieceHeight) * m_layout.samples;
+    return ReadPieceTable(file, ifd, kTagTileOffsets, kTagTileByteCounts, tiles);
+}
+
+int TiffReader::ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positionsTag,
+                               uint16_t sizesTag, int64_t count) {
+    const IfdEntry* positions = ifd.Find(positionsTag);
+    const IfdEntry* sizes = ifd.Find(sizesTag);
+    if (!positions) return kReadTagMissing;
+    if (positions->count != count) return kReadBadOffsets;
+    if (sizes && sizes->count != count) return kReadBadByteCounts;
+    // Without sizes only a single strip is sure to be found; it reaches to the end of the file.
+    if (!sizes && count != 1) return kReadTagMissing;
+    const std::vector<uint32_t> places = file.ReadNumbers(*positions);
+    const std::vector<uint32_t> lengths =
+        sizes ? file.ReadNumbers(*sizes) : std::vector<uint32_t>{UINT32_MAX};
+    if (places.empty()) return kReadBadOffsets;
+    if (lengths.empty()) return kReadBadByteCounts;
+    m_layout.pieces.resize(places.size());
+    for (size_t i = 0; i < places.size(); ++i) m_layout.pieces[i] = {places[i], lengths[i]};
+    return kReadDone;
+}
+
+std::unique_ptr<RowDecoder> TiffReader::OpenRows(int& result) {
+    result = m_layout.pieces.empty()              ? kReadBadData
+             : m_layout.compression == kTiffKodak ? kReadBadColorModel
+                                                  : kReadDone;
+    if (result != kReadDone) return nullptr;
+    return std::make_unique<TiffRows>(m_source, m_layout);
+}
+
+std::optional<TagValue> TiffReader::GetTag(uint16_t ifd, uint16_t tag) {
+    return m_tiff ? m_tiff->GetTag(ifd, tag) : std::nullopt;
+}
+
+void TiffReader::GetTags(std::span<ImageTagRequest> requests) {
+    if (m_tiff) m_tiff->GetTags(requests);
+}
+
+std::vector<TiffEntry> TiffReader::GetIfdBlock(uint16_t pointerTag) {
+    return m_tiff ? m_tiff->GetIfdBlock(pointerTag) : std::vector<TiffEntry>{};
+}
+
+std::optional<ImageResource> TiffReader::GetImageResource(int id) {
+    return m_tiff ? m_tiff->GetImageResource(id) : std::nullopt;
+}
+
+DescriptionBlocks TiffReader::GetDescriptionBlocks() {
+    return m_tiff ? m_tiff->GetDescriptionBlocks() : DescriptionBlocks{};
+}
+
+bool TiffReader::ResetOrientationTag() { return m_tiff && m_tiff->ResetOrientationTag(m_path); }
+
+}  // namespace qm

@@ -1,0 +1,50 @@
+// Reads TIFF pictures: strips, plain or with LZW compression, and plain tiles of separate planes.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/formats/image_reader.h"
+#include "engine/formats/tiff_rows.h"
+#include "engine/formats/tiff_tags.h"
+
+namespace qm {
+
+class TiffReader : public ImageReader {
+ public:
+    explicit TiffReader(const std::string& path, bool wantReduced = false);
+    explicit TiffReader(std::shared_ptr<const ByteSource> source, std::string path = {},
+                        bool wantReduced = false);
+
+    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    bool HasDeepSamples() const override { return m_layout.bits > 8; }
+    const StoredScan& GetStoredScan() const override { return m_storedScan; }
+    bool IsReducedImage() const override { return m_reducedInUse && !m_layout.isTiled; }
+
+    std::optional<TagValue> GetTag(uint16_t ifd, uint16_t tag = 0) override;
+    void GetTags(std::span<ImageTagRequest> requests) override;
+    std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag) override;
+    std::optional<ImageResource> GetImageResource(int id) override;
+    DescriptionBlocks GetDescriptionBlocks() override;
+    bool ResetOrientationTag() override;
+
+ protected:
+    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+
+ private:
+    std::optional<Ifd> SelectIfd(const TiffFile& file, bool reduced);
+    int ReadLayout(const TiffFile& file, const Ifd& ifd);
+    int ReadColors(const TiffFile& file, const Ifd& ifd);
+    int ReadPieces(const TiffFile& file, const Ifd& ifd);
+    int ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positions, uint16_t sizes,
+                       int64_t count);
+    void ReadMakerNote();
+    void ReadCompanion(const TiffFile& file);
+
+    std::optional<TiffTags> m_tiff;  // with the tags of the full picture
+    TiffLayout m_layout;
+    double m_sourceResolution = 0;
+    StoredScan m_storedScan;
+};
+
+}  // namespace qm

@@ -1,0 +1,82 @@
+#include "engine/frames/frame_sets.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "engine/base/text_cut.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kNamePrefixText = 700;
+constexpr size_t kLongestName = 63;  // of a record
+
+std::string NamePrefix() {
+    const std::string prefix = LoadString(kNamePrefixText);
+    return prefix.empty() ? "_" : prefix;
+}
+
+}  // namespace
+
+std::vector<std::string> ListFrameSets(const ResourceFile& store, FourCharCode type) {
+    std::vector<std::string> names;
+    const int count = CountResources(store, type);
+    for (int index = 1; index <= count; ++index)
+        if (const auto name = GetResourceNameByIndex(store, type, index)) names.push_back(*name);
+    return names;
+}
+
+std::optional<FrameList> ReadFrameSet(const ResourceFile& store, FourCharCode type, int32_t id) {
+    const auto data = ViewResource(store, type, id);
+    if (!data) return {};
+    FieldReader reader(*data);
+    const int16_t count = reader.Read<int16_t>();
+    if (count < 1 || reader.Left() != static_cast<size_t>(count) * sizeof(FrameSettings)) return {};
+    FrameList frames;
+    for (int16_t i = 0; i < count; ++i) {
+        FrameSettings& frame = frames.emplace_back();
+        RecordFromBytes(reader.ReadBytes(sizeof(FrameSettings)), frame);
+        if (frame.version != kFrameSettingsVersion) return {};
+    }
+    return frames;
+}
+
+std::string ProposeFrameSetName(const ResourceFile& store, FourCharCode type) {
+    return NamePrefix() + std::to_string(NextResourceId(store, type));
+}
+
+std::optional<int32_t> SaveFrameSet(ResourceFile& store, FourCharCode type, const std::string& name,
+                                    const FrameList& frames) {
+    if (frames.empty() || frames.size() > size_t{std::numeric_limits<int16_t>::max()}) return {};
+    std::vector<uint8_t> data;
+    data.reserve(sizeof(int16_t) + frames.size() * sizeof(FrameSettings));
+    AppendField(data, static_cast<int16_t>(frames.size()));
+    for (const FrameSettings& frame : frames) AppendBytes(data, RecordBytes(frame));
+    return SaveNamedResource(store, type, data, name);
+}
+
+std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,
+                                   const std::string& path) {
+    ResourceFile source;
+    if (!source.OpenReadOnly(path)) return {};
+    StoreBatch batch(store);
+    int imported = 0;
+    const int count = CountResources(source, type);
+    for (int index = 1; index <= count; ++index) {
+        const auto sourceId = GetResourceIdByIndex(source, type, index);
+        if (!sourceId || !ReadFrameSet(source, type, *sourceId)) continue;
+        const int32_t id = NextResourceId(store, type);
+        std::string name = GetResourceName(source, type, *sourceId).value_or("");
+        if (FindResourceByName(store, type, name)) {
+            const std::string number = std::to_string(id);
+            name = CutText(name, kLongestName - number.size()) + number;
+        }
+        if (!AddResource(store, type, id, *ViewResource(source, type, *sourceId), name)) return {};
+        ++imported;
+    }
+    if (!batch.Commit()) return {};
+    return imported;
+}
+
+}  // namespace qm

@@ -1,0 +1,7 @@
+#include "engine/frames/frame_source.h"
+
+namespace qm {
+
+FrameSource gFrameSource;
+
+}  // namespace qm

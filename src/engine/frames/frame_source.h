@@ -1,0 +1,51 @@
+// What frames need to know about the open image and the source it comes from. The image source
+// fills one for each image; defaults, repairs and file names take it as an argument, so that they
+// also work for images of a batch.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "engine/frames/preview_geometry.h"
+#include "engine/image/orientation.h"
+
+namespace qm {
+
+// Strips along the edges that the source can't acquire, in inches.
+struct ScanMargins {
+    double left = 0;
+    double right = 0;
+    double top = 0;
+    double bottom = 0;
+};
+
+struct FrameSource {
+    PreviewGeometry preview;        // also holds the size of the image in inches
+    OrientationChoice orientation;  // how new frames stand
+    int xResolution = 0;            // of the image in pixels per inch; 0: no image
+    std::string displayName;        // of the source in use
+
+    bool isCameraRaw = false;
+    bool hasInfrared = false;         // the image was opened with an infrared channel
+    int32_t infraredChannelCode = 0;  // 0: the channel can't be used
+
+    bool canInvert = true;
+    bool canMultiScan = false;
+    bool canMultiExpose = false;
+    bool offersAutoFocus = false;
+    bool offersAutoExposure = false;
+    uint8_t autoExposureDefault = 0;
+    uint8_t grainDissolver = 0;
+    std::optional<ScanMargins> margins;
+
+    std::string filmFamilyCode;  // of the film profiles in use, up to four characters
+    // Whether a profile exists for an id and a family code as frames store them. Empty: none does.
+    std::function<bool(uint16_t id, const std::array<char, 4>& family)> hasFilmProfile;
+};
+
+// Of the image that is open in this session.
+extern FrameSource gFrameSource;
+
+}  // namespace qm

@@ -1,0 +1,81 @@
+// An `ImageJob` is one image on its road from file to writer, host, printer or preview. It is
+// filled once, when the image starts, with copies of all that the road depends on; from then on
+// stages only read it. So a dialog can't disturb a running image, and a change for one run never
+// touches a stored preference.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/frames/frame_settings.h"
+#include "engine/image/image_info.h"
+#include "engine/settings/general_settings.h"
+#include "platform/base/types.h"
+
+namespace qm {
+
+class GreyConversion;
+class IcmTransform;
+class Region;
+struct ColorTransformSet;
+
+enum class ImagePurpose {
+    Output,   // host, files
+    Preview,  // quick views: may read the file's reduced image, leaves out noise reduction
+    Print,    // page layout: the profile assigned to the image is handled by the caller
+};
+
+// The picture file that a job reads.
+struct JobSource {
+    std::string path;
+    ImageFileInfo info;
+    // The part of the picture that becomes the image, in its pixels; of the reduced picture that
+    // some files hold, when that one is read.
+    RECT area;
+    bool useReducedImage = false;
+    bool isTransparent = false;  // a film original
+    bool isDeep = false;         // more than 8 bits a sample
+    bool isCameraRaw = false;
+    bool isRawCameraKnown = false;
+    double gamma = 0;  // stored with the image; 0: none
+    // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.
+    std::shared_ptr<const std::vector<uint16_t>> transferFunction;
+};
+
+struct ImageJob {
+    FrameSettings frame;
+    GeneralSettings settings;
+    JobSource source;
+    ImagePurpose purpose = ImagePurpose::Output;
+
+    // Size of the image before it is mirrored and turned.
+    int32_t outputWidth = 0;
+    int32_t outputHeight = 0;
+    // Where this image lies inside the whole picture at output resolution, and that picture's size:
+    // selection masks are placed by them.
+    RECT frameArea;
+    SIZE wholeSize;
+    double wholeInches = 0;  // the width of the whole picture as frames count it
+
+    // Regions by the name of their mask, for the whole picture at output resolution.
+    std::map<std::string, std::shared_ptr<const Region>> masks;
+    // Null while colour management is off.
+    std::shared_ptr<const ColorTransformSet> transforms;
+    // From the colours of the file, by the profile that it holds or that the person assigned to it,
+    // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
+    // to be used.
+    std::shared_ptr<const IcmTransform> assignedTransform;
+    // From the working space to that of grey images, when `assignedTransform` doesn't lead there:
+    // the person's mixture of grey is made of working colours.
+    std::shared_ptr<const IcmTransform> greyTransform;
+    std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
+    // For large work files; private to this session.
+    std::string temporaryFolder;
+
+    bool IsColor() const { return frame.imageKind == kColorImageKind; }
+};
+
+}  // namespace qm

@@ -1,0 +1,17 @@
+#include "engine/frames/master_tone_record.h"
+
+namespace qm {
+
+ToneChannelBlock gMasterToneRecord;
+ToneChannelBlock gPreviousMasterTone;
+uint8_t gToneChannelMask = 0;
+std::array<uint8_t, 7> gTonePointLocks{};
+
+void ResetMasterTone() {
+    gMasterToneRecord = {};
+    gPreviousMasterTone = {};
+    gToneChannelMask = 0;
+    gTonePointLocks = {};
+}
+
+}  // namespace qm

@@ -1,0 +1,20 @@
+// What the tone controls edit at the moment: the master tone record and the channels and points it
+// reaches. The tone functions carry it into the current frame; frame snapshots save and swap it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/frames/tone_channel_block.h"
+
+namespace qm {
+
+extern ToneChannelBlock gMasterToneRecord;
+extern ToneChannelBlock gPreviousMasterTone;    // the master as it was before the last change
+extern uint8_t gToneChannelMask;                // bit k (1..3): colour channel k is selected
+extern std::array<uint8_t, 7> gTonePointLocks;  // a set byte locks the tone point
+
+// Puts all four back to how a session starts.
+void ResetMasterTone();
+
+}  // namespace qm

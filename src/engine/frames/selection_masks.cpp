@@ -1,0 +1,224 @@
+#include "engine/frames/selection_masks.h"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/frame_source.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr size_t kLongestName = 63;
+constexpr int kNamePrefixText = 6001;
+constexpr int kShade = 40;
+// Rectangles of images are far smaller; larger ones come from damaged records.
+constexpr int32_t kFarthestEdge = 1 << 24;
+
+bool IsImageRect(const RECT& rect) {
+    return rect.left < rect.right && rect.top < rect.bottom && rect.left >= -kFarthestEdge &&
+           rect.top >= -kFarthestEdge && rect.right <= kFarthestEdge &&
+           rect.bottom <= kFarthestEdge;
+}
+
+struct NamedRecord {
+    int32_t id;
+    std::string name;
+    std::vector<uint8_t> data;
+};
+
+std::optional<NamedRecord> LoadNamedRecord(FourCharCode type, std::string_view name) {
+    const auto id = FindMaskIdByName(type, name);
+    if (!id) return {};
+    const auto data = ViewResource(GetMaskStore(type), type, *id);
+    if (!data) return {};
+    return NamedRecord{*id, std::string(name), {data->begin(), data->end()}};
+}
+
+bool StoreAs(FourCharCode type, const std::optional<NamedRecord>& record) {
+    return !record || AddResource(GetMaskStore(type), type, record->id, record->data, record->name);
+}
+
+std::optional<std::string> UndoBitmapPath() {
+    const auto folder = CreatePreviewsFolder();
+    if (!folder) return {};
+    return *folder + GetDustUndoFileName(gFrameSource.displayName);
+}
+
+}  // namespace
+
+ResourceFile& GetMaskStore(FourCharCode type) {
+    return type == kRedEyeType ? gSessionFile : gPreferenceFile;
+}
+
+std::optional<SelectionMask> ReadMask(FourCharCode type, int32_t id) {
+    const auto data = ViewResource(GetMaskStore(type), type, id);
+    if (!data || data->size() < sizeof(RECT)) return {};
+    SelectionMask mask;
+    RecordFromBytes(data->first(sizeof(RECT)), mask.imageRect);
+    auto region = Region::FromStored(data->subspan(sizeof(RECT)));
+    if (!region || !IsImageRect(mask.imageRect)) return {};
+    mask.region = std::move(*region);
+    return mask;
+}
+
+std::optional<SelectionMask> ReadMask(FourCharCode type, std::string_view name) {
+    const auto id = FindMaskIdByName(type, name);
+    if (!id) return {};
+    return ReadMask(type, *id);
+}
+
+bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
+                     const SelectionMask& mask) {
+    std::vector<uint8_t> data;
+    AppendBytes(data, RecordBytes(mask.imageRect));
+    AppendBytes(data, mask.region.ToStored());
+    return AddResource(GetMaskStore(type), type, id, data, name);
+}
+
+std::optional<int32_t> FindMaskIdByName(FourCharCode type, std::string_view name) {
+    if (name.empty()) return {};
+    return FindResourceByName(GetMaskStore(type), type, name);
+}
+
+bool DeleteNamedMask(FourCharCode type, std::string_view name) {
+    const auto id = FindMaskIdByName(type, name);
+    return !id || RemoveResource(GetMaskStore(type), type, *id);
+}
+
+bool InvertNamedMask(FourCharCode type, std::string_view name) {
+    const auto id = FindMaskIdByName(type, name);
+    if (!id) return false;
+    auto mask = ReadMask(type, *id);
+    if (!mask) return false;
+    mask->region = Region(mask->imageRect) - mask->region;
+    return WriteMaskRecord(type, *id, name, *mask);
+}
+
+std::optional<NewMask> ProposeMask(FourCharCode type) {
+    const auto id =
+        FindFreeResourceId(GetMaskStore(type), type, 1, std::numeric_limits<int32_t>::max());
+    if (!id) return {};
+    return NewMask{*id, LoadString(kNamePrefixText) + std::to_string(*id)};
+}
+
+std::string MakeMaskNameUnique(FourCharCode type, std::string name) {
+    std::string unique = CutText(name, kLongestName);
+    for (size_t pluses = 1; pluses < kLongestName && FindMaskIdByName(type, unique); ++pluses)
+        unique = CutText(name, kLongestName - pluses) + std::string(pluses, '+');
+    return unique;
+}
+
+bool SaveMaskUndo(std::string_view name) {
+    return StoreAs(kMaskUndoType, LoadNamedRecord(kMaskType, name));
+}
+
+bool SwapMaskUndo(std::string_view currentName, std::string_view savedName) {
+    StoreBatch batch(GetMaskStore(kMaskType));
+    const auto current = LoadNamedRecord(kMaskType, currentName);
+    const auto saved = LoadNamedRecord(kMaskUndoType, savedName);
+    if (!current && !saved) return true;
+    return StoreAs(kMaskType, saved) && StoreAs(kMaskUndoType, current) && batch.Commit();
+}
+
+bool WriteDustUndoBitmap(std::span<const uint8_t> pixels) {
+    const auto path = UndoBitmapPath();
+    return path && SaveFileAtomically(*path, pixels);
+}
+
+bool SwapDustUndoBitmap(std::span<uint8_t> pixels) {
+    const auto path = UndoBitmapPath();
+    if (!path) return false;
+    const auto saved = ReadWholeFile(*path, static_cast<int64_t>(pixels.size()));
+    if (!saved || saved->size() != pixels.size() || !SaveFileAtomically(*path, pixels))
+        return false;
+    std::ranges::copy(*saved, pixels.begin());
+    return true;
+}
+
+void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {
+    if (inverse) orientation = InverseOrientation(orientation);
+    if (orientation.mirrorX) region.MirrorX(imageRect.left, imageRect.right);
+    if (orientation.mirrorY) region.MirrorY(imageRect.top, imageRect.bottom);
+    if (!orientation.swapAxes) return;
+    // A quarter turn clockwise that keeps the corner of the image.
+    region.Offset(-imageRect.left, -imageRect.top);
+    region.SwapAxes();
+    region.MirrorX(0, imageRect.bottom - imageRect.top);
+    region.Offset(imageRect.left, imageRect.top);
+    SwapRectSize(imageRect);
+}
+
+void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to) {
+    if (from == to || from.left >= from.right || from.top >= from.bottom) return;
+    region.Offset(-from.left, -from.top);
+    region.Scale(static_cast<float>(double(to.right - to.left) / double(from.right - from.left)),
+                 static_cast<float>(double(to.bottom - to.top) / double(from.bottom - from.top)));
+    region.Offset(to.left, to.top);
+}
+
+std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
+                                       const RECT& imageRect) {
+    auto mask = ReadMask(type, name);
+    if (!mask || mask->region.IsEmpty()) return {};
+    ScaleRegionToRect(mask->region, mask->imageRect, imageRect);
+    mask->region.Offset(-imageRect.left, -imageRect.top);
+    return std::move(mask->region);
+}
+
+std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view name,
+                                         const RECT& shownRect, Orientation orientation) {
+    RECT image{0, 0, shownRect.right - shownRect.left, shownRect.bottom - shownRect.top};
+    if (orientation.swapAxes) SwapRectSize(image);
+    auto region = LoadMaskForImage(type, name, image);
+    if (region) OrientMaskRegion(*region, image, orientation);
+    return region;
+}
+
+std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
+                                                                    const SIZE& imageSize) {
+    std::map<std::string, std::shared_ptr<const Region>> masks;
+    const auto load = [&](std::span<const char> field) {
+        const std::string name = LoadText(field);
+        if (name.empty() || masks.contains(name)) return;
+        auto region = LoadMaskForImage(kMaskType, name, {0, 0, imageSize.cx, imageSize.cy});
+        if (region) masks[name] = std::make_shared<const Region>(std::move(*region));
+    };
+    load(frame.maskName);
+    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
+    for (const SelectiveColorLayer& layer : std::span(frame.colorLayers).first(layers))
+        load(layer.maskName);
+    const auto dustSets = std::clamp<int>(frame.dustSetCount, 0, kMaximumDustSets);
+    for (const DustSettings& set : std::span(frame.dustSets).first(dustSets)) load(set.maskName);
+    return masks;
+}
+
+void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,
+                         const Region& region) {
+    for (int32_t row = 0; row < rows.count; ++row) {
+        const auto darken = [&](int32_t from, int32_t to) {
+            for (int32_t plane = 0; plane < rows.planes; ++plane)
+                for (int32_t x = from; x < to; ++x) {
+                    uint8_t& value = rows.At(x, row, plane);
+                    value = static_cast<uint8_t>(std::max(value - kShade, 0));
+                }
+        };
+        int32_t next = 0;
+        for (const RECT& span : region.Spans(top + row)) {
+            darken(next, std::min(span.left - left, rows.width));
+            next = std::max(next, span.right - left);
+        }
+        darken(next, rows.width);
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,90 @@
+// Selection masks: regions stored by name, which limit a correction to a part of the image. Frames,
+// selective-colour layers, dust sets and the red-eye tool name their masks; the mask tools draw and
+// store them.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/base/four_char_code.h"
+#include "engine/image/orientation.h"
+#include "engine/image/rows.h"
+#include "engine/settings/record_store.h"
+#include "platform/base/region.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+constexpr FourCharCode kMaskType = MakeFourCharCode("MASK");
+constexpr FourCharCode kMaskUndoType = MakeFourCharCode("MSKU");  // copies under the ids of masks
+constexpr FourCharCode kRedEyeType = MakeFourCharCode("MRER");
+
+// A mask lies on the unturned image, in the pixels of a rectangle that stands for the whole image.
+struct SelectionMask {
+    Region region;
+    RECT imageRect;
+    bool operator==(const SelectionMask&) const = default;
+};
+
+// Red-eye regions belong to the source's store, all other masks to the application's.
+ResourceFile& GetMaskStore(FourCharCode type);
+
+// Nothing when there is no such record or it is damaged.
+std::optional<SelectionMask> ReadMask(FourCharCode type, int32_t id);
+std::optional<SelectionMask> ReadMask(FourCharCode type, std::string_view name);
+// False, and the old mask kept, when the store couldn't be written.
+bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
+                     const SelectionMask& mask);
+std::optional<int32_t> FindMaskIdByName(FourCharCode type, std::string_view name);
+// True also when the name is empty or unknown: then there is nothing to delete.
+bool DeleteNamedMask(FourCharCode type, std::string_view name);
+// Selects the rest of the image instead.
+bool InvertNamedMask(FourCharCode type, std::string_view name);
+
+struct NewMask {
+    int32_t id = 0;
+    std::string name;
+};
+// The first free id with the name that the person is asked to accept or change.
+std::optional<NewMask> ProposeMask(FourCharCode type);
+// Puts "+" behind the name while another mask has it.
+std::string MakeMaskNameUnique(FourCharCode type, std::string name);
+
+// One-step undo. The copy has the id of the mask; a mask that doesn't exist removes nothing.
+bool SaveMaskUndo(std::string_view name);
+// Exchanges the mask of `currentName` with the copy of `savedName`.
+bool SwapMaskUndo(std::string_view currentName, std::string_view savedName);
+// The pixels that belong to the undo copy of a correction with masks, kept in a file of the source.
+bool WriteDustUndoBitmap(std::span<const uint8_t> pixels);
+// Exchanges them. False, and both as they were, without a file of this size.
+bool SwapDustUndoBitmap(std::span<uint8_t> pixels);
+
+// Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image
+// before, and afterwards gets its new size.
+void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation,
+                      bool inverse = false);
+void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to);
+// The named mask in the pixels of another rectangle for the whole image, counted from its corner.
+// Nothing when there is no mask, also when it selects nothing. One that is too small to be seen at
+// this size is an empty region.
+std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
+                                       const RECT& imageRect);
+
+// The same as the preview shows it: `shownRect` is the whole image, mirrored and turned.
+std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view name,
+                                         const RECT& shownRect, Orientation orientation);
+// Every mask that the frame's corrections name and that exists, for an image of this size: what an
+// `ImageJob` carries along.
+std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
+                                                                    const SIZE& imageSize);
+
+// Darkens the pixels outside the region. `left` and `top` are the place of the first pixel.
+void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,
+                         const Region& region);
+
+}  // namespace qm

@@ -1,0 +1,13 @@
+// The two frames of a session that are in no list: the one that new frames are copies of, and the
+// one that stands for the whole image.
+#pragma once
+
+#include "engine/frames/frame_settings.h"
+
+namespace qm {
+
+extern FrameSettings gDefaultFrameSettings;
+// The overview preview is made with it.
+extern FrameSettings gWholeImageFrame;
+
+}  // namespace qm

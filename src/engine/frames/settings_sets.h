@@ -1,0 +1,30 @@
+// Settings sets: named copies of one frame's settings, which people apply to other frames.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+constexpr FourCharCode kSettingsSetType = MakeFourCharCode("Set1");
+
+// In the order of the store.
+std::vector<std::string> ListSettingsSets(const ResourceFile& store);
+// What the person is asked to accept or change.
+std::string ProposeSettingsSetName(const ResourceFile& store);
+// Replaces a set of the same name: ask first. Answers its id, nothing when it couldn't be stored.
+std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& name,
+                                       const FrameSettings& frame);
+
+// Takes over everything but the output name and, with `keepGeometry`, the place of the frame.
+// False, and the frame unchanged, when the set is missing, damaged or of another version.
+bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
+                     bool keepGeometry);
+
+}  // namespace qm

@@ -1,0 +1,272 @@
+#include "engine/host/host_session.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "engine/base/alerts.h"
+#include "engine/base/error_log.h"
+#include "engine/batch/output_names.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/view_records.h"
+#include "engine/host/frame_batch.h"
+#include "engine/host/host_delivery.h"
+#include "engine/image/orientation.h"
+#include "engine/image/progress.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/settings/store_migration.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kSourceType = MakeFourCharCode("SCAN");
+constexpr int32_t kSourceId = 128;
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kStartFailed = 176;
+constexpr int kSessionNotSaved = 60303;
+
+struct HostSession {
+    bool isPrepared = false;
+    std::unique_ptr<HostDelivery> delivery;
+    std::vector<uint8_t> profile;  // the host reads it
+};
+HostSession gSession;
+
+// Steps need the stores only for a while, so that another run can have them in between. What was
+// open before stays open.
+class StoreAccess {
+ public:
+    StoreAccess() {
+        if (m_opensPreferences) OpenPreferenceFile();
+    }
+    ~StoreAccess() {
+        if (m_opensSession) gSessionFile.Close();
+        if (m_opensPreferences) gPreferenceFile.Close();
+    }
+    StoreAccess(const StoreAccess&) = delete;
+    StoreAccess& operator=(const StoreAccess&) = delete;
+
+    // The store of the image source; it must be known.
+    void OpenSession() const {
+        if (m_opensSession) OpenSessionFile(CurrentDeviceName());
+    }
+
+ private:
+    const bool m_opensPreferences = !gPreferenceFile.IsOpen();
+    const bool m_opensSession = !gSessionFile.IsOpen();
+};
+
+// The source that was used last, by its entry in the list; another one asks for the sample picture
+// of the very first start.
+SourceListEntry ReadStoredSource() {
+    SourceListEntry stored;
+    ReadResourceRecord(gPreferenceFile, kSourceType, kSourceId, stored);
+    const auto& entries = gSourceList.entries;
+    const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
+        return entry.index > 0 && entry.bus == stored.bus && entry.index == stored.index &&
+               entry.vendor == stored.vendor && entry.product == stored.product;
+    });
+    if (found != entries.end()) return *found;
+    stored.index = kOpenSampleImage;
+    return stored;
+}
+
+bool SelectImageSource() {
+    LoadGeneralPreferences(HostPreferenceContext());
+    BuildSourceList();
+    // A batch goes on without asking anything.
+    const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};
+    if (SourceStartSession(ReadStoredSource(), options) != SourceStart::kFailed) return true;
+    RemoveResource(gPreferenceFile, kSourceType, kSourceId);
+    return false;
+}
+
+void ReportFailure(const std::string& problem) {
+    GetErrorLog().WriteErrorLog("Host session failed: " + problem);
+    ShowAlertWithText(kErrorCaption, problem);
+}
+
+// Starts the image and describes it to the host.
+bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
+    auto delivery = std::make_unique<HostDelivery>(frame, number, total);
+    if (const std::string problem = delivery->Start(record); !problem.empty()) {
+        if (!IsProgressAborted()) ReportFailure(LoadString(kStartFailed) + "\n" + problem);
+        return false;
+    }
+    if (record.canFinalize) record.wantsFinalize = 1;
+    // Already now, since many kinds of files begin with it.
+    if (record.canUseProfiles) gSession.profile = delivery->LoadProfile();
+    record.profile = gSession.profile.data();
+    record.profileSize = static_cast<int64_t>(gSession.profile.size());
+    gSession.delivery = std::move(delivery);
+    return true;
+}
+
+bool RunFrameBatchStep(AcquireRecord& record) {
+    const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
+    if (!step || !StartDelivery(step->frame, step->number, step->total, record)) {
+        ForgetFrameBatch();
+        return false;
+    }
+    record.acquireAgain = step->number < step->total;
+    return true;
+}
+
+// After the person has chosen to deliver: the current frame, or the first one of a batch.
+bool PrepareAcquisition(AcquireRecord& record) {
+    const size_t frames = gFrameList.size();
+    const bool isBatch = gGeneralSettings.saveFileBatch && frames > 1;
+    const int total = isBatch ? static_cast<int>(frames) : 1;
+    if (!StartDelivery(CurrentFrame(), 1, total, record)) return false;
+    if (isBatch && StoreNextBatchFrame(2)) {
+        record.acquireAgain = 1;
+        SetBatchMarker(gPreferenceFile);
+    }
+    return true;
+}
+
+bool RunSession(AcquireRecord& record) {
+    LoadImageOrientation();
+    UpdateFrameSource();
+    InitSessionSettings(nullptr, HostPreferenceContext());
+    const bool delivers = TheSessionView().RunMainWindow();
+    SaveSession();  // also after Cancel
+    const bool isStarted = delivers && PrepareAcquisition(record);
+    gFrameList.clear();
+    return isStarted;
+}
+
+void SetHostFlags() {
+    gHostFlags.isLightTableLauncher = IsHostLightTableLauncher();
+    gHostFlags.isHotFolderLauncher = IsHostHotFolderLauncher();
+    gHostFlags.isLauncher = gHostFlags.isLightTableLauncher || gHostFlags.isHotFolderLauncher;
+}
+
+}  // namespace
+
+void HandlePrepare(AcquireRecord& record) {
+    TheSessionView().ShowAbout(true);
+    gSession.isPrepared = true;
+    // The other half is for what the host makes of the bands.
+    record.maximumData /= 2;
+}
+
+void HandleAbout() {
+    const StoreAccess stores;
+    TheSessionView().ShowAbout(false);
+}
+
+HostResult HandleStart(AcquireRecord& record) {
+    EndSession();
+    TakeAcquireAgainRequest();  // of an earlier session
+    gSession.profile.clear();
+    record.acquireAgain = 0;
+    record.data = nullptr;
+    SetHostFlags();
+
+    MovePreferenceFileToPrefs();
+    const StoreAccess stores;
+    if (!SelectImageSource()) return kHostStopped;
+    MoveSessionFileToPrefs(CurrentDeviceName());
+    if (const SourceListEntry* const source = gSourceList.Current()) {
+        MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());
+    }
+    stores.OpenSession();
+    if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
+        ForgetFrameBatch();
+        ResetBatchCounter();
+        ClearBatchMarker(gPreferenceFile);
+    }
+    gOriginalKind = ReadOriginalKind(gSessionFile, {});
+
+    const bool isStarted = IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
+    if (!isStarted) EndSession();
+    return isStarted ? kHostDone : kHostStopped;
+}
+
+HostResult HandleContinue(AcquireRecord& record) {
+    record.data = nullptr;
+    while (gSession.delivery) {
+        const std::string problem = gSession.delivery->Continue(record);
+        if (!problem.empty()) ReportFailure(problem);
+        if (!problem.empty() || IsProgressAborted()) break;
+        if (!record.data || !record.advanceState) return kHostDone;
+        if (record.advanceState(&record) != 0) break;
+    }
+    record.data = nullptr;
+    gSession.delivery.reset();
+    return kHostStopped;
+}
+
+void HandleFinish(AcquireRecord& record) {
+    record.data = nullptr;
+    gSession.delivery.reset();  // its progress is over
+    if (!record.acquireAgain && gGeneralSettings.saveFileBatch) {
+        const StoreAccess stores;
+        stores.OpenSession();
+        if (!IsFrameBatchPending()) SignalBatchEnd();
+    }
+    EndSession();
+    if (!record.acquireAgain) record.acquireAgain = gGeneralSettings.generalReopenQM != 0;
+    gSession.isPrepared = false;
+}
+
+void HandleFinalize(AcquireRecord& record) {
+    if (!record.acquireAgain) return;
+    const StoreAccess stores;
+    stores.OpenSession();
+    ForgetFrameBatch();
+}
+
+void EndSession() {
+    gSession.delivery.reset();
+    CloseCurrentImage();
+    ReleaseColorTransformSet();
+}
+
+bool SaveImageSourceChoice() {
+    const SourceListEntry* const entry = gSourceList.Current();
+    return entry && AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
+}
+
+void SaveSession() {
+    // One step for each store, however much goes into it.
+    StoreBatch preferences(gPreferenceFile);
+    StoreBatch session(gSessionFile);
+    SaveImageSourceChoice();
+    const bool isSaved[] = {
+        SavePreviewOrientation(),
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)),
+        SaveDialogPositions(gPreferenceFile),
+        SaveGeneralPreferences(HostPreferenceContext()),
+        preferences.Commit(),
+        session.Commit(),
+    };
+    if (!std::ranges::all_of(isSaved, std::identity())) ReportFailure(LoadString(kSessionNotSaved));
+}
+
+void SignalBatchEnd() {
+    const StoreAccess stores;
+    stores.OpenSession();
+    if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
+    ClearBatchMarker(gPreferenceFile);
+    ForgetFrameBatch();
+    TheSessionView().FrameBatchEnded();
+}
+
+}  // namespace qm

@@ -1,0 +1,33 @@
+// A session lasts from the host's Start to its Finish. The steps of an acquisition: choosing the
+// image source, running the main window, delivering one frame or a batch of frames.
+#pragma once
+
+#include <string>
+
+#include "engine/session/acquire_record.h"
+
+namespace qm {
+
+// The steps, as the entry point calls them. Those that can fail answer a `HostResult`, after a
+// message to the person.
+void HandlePrepare(AcquireRecord& record);
+void HandleAbout();
+HostResult HandleStart(AcquireRecord& record);
+HostResult HandleContinue(AcquireRecord& record);
+void HandleFinish(AcquireRecord& record);
+void HandleFinalize(AcquireRecord& record);
+
+// Gives up what a session holds: the running image, colour transforms, the open stores. Does
+// nothing without one.
+void EndSession();
+
+// Lets the next session begin with the image source in use.
+bool SaveImageSourceChoice();
+// Stores all that the next session begins with: source, orientation, frames, places of dialogs and
+// preferences. Tells the person when that fails.
+void SaveSession();
+
+// Ends a batch of frames: forgets its counter and tells the person.
+void SignalBatchEnd();
+
+}  // namespace qm

@@ -1,0 +1,350 @@
+#include "engine/pipeline/final_image.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <optional>
+
+#include "engine/base/parallel.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/lab_converter.h"
+#include "engine/color/profile_inspection.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/image/image_info.h"
+#include "engine/image/progress.h"
+#include "engine/pipeline/grey_rows.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/contrast_optimisation.h"
+#include "engine/tone/final_tone.h"
+#include "engine/tone/gamma_tables.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kSeparationNotAvailable = 60100;  // texts
+constexpr int kImageTooLarge = 60101;
+constexpr int kDustRemovalNotAvailable = 60104;
+constexpr int kRedEyesNotAvailable = 60105;
+constexpr int kDescreeningNotAvailable = 60106;
+constexpr int kCloningNotAvailable = 60107;
+constexpr int kInfraredNotAvailable = 60108;
+constexpr int kColorProfileMissing = 60109;
+constexpr int32_t kRowsTogether = 100;
+
+// False when a profile is gone or damaged without which the image would have other colours than the
+// profile in its file says.
+bool HasOutputColors(const ImageJob& job) {
+    const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
+    if (working.IsValid() && !working.Open()) return false;
+    if (job.settings.cmsInputToInternal == kProfileInput && !job.assignedTransform &&
+        !job.settings.internalNegative) {
+        const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
+        const ColorProfile input(job.source.isTransparent ? choice.transparent : choice.reflective);
+        if (input.IsValid() && !input.Open()) return false;
+    }
+    return job.settings.cmsInternalToOutput != kProfileOutput ||
+           (job.transforms && job.transforms->workingToOutput);
+}
+
+PixelKind FindPixelKind(const ImageJob& job) {
+    if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
+    if (IsUnprocessed(job)) return PixelKind::Rgb;
+    switch (job.settings.cmsInternalToOutput) {
+        case kProfileOutput:
+            if (!job.transforms || !job.transforms->workingToOutput) return PixelKind::Rgb;
+            switch (job.transforms->workingToOutput->DestinationPlanes()) {
+                case 1:
+                    return PixelKind::Grey;
+                case 4:
+                    return PixelKind::Cmyk;
+                default:
+                    return PixelKind::Rgb;
+            }
+        case kSeparationOutput:
+        case kProofOutput:
+            return PixelKind::Cmyk;
+        case kLabOutput:
+            return PixelKind::Lab;
+        default:
+            return PixelKind::Rgb;
+    }
+}
+
+// From the coding of `IcmTransform` to that of finished rows, which is the one of
+// `LabConverter::ConvertRgb16ToLab16`.
+void RecodeProfileLab(const Rows<uint16_t>& rows) {
+    for (int32_t y = 0; y < rows.count; ++y) {
+        for (int32_t x = 0; x < rows.width; ++x) {
+            uint16_t& lightness = rows.At(x, y, 0);
+            lightness = static_cast<uint16_t>(std::min(lightness * 257 / 256, 65535));
+            for (int32_t plane = 1; plane < 3; ++plane) {
+                uint16_t& sample = rows.At(x, y, plane);
+                const double value = std::clamp(sample / 256.0 - 128, -127.0, 127.0);
+                sample = static_cast<uint16_t>((value + 127) * kDeepLabStep);
+            }
+        }
+    }
+}
+
+// The screen of a printed original is to be filtered out by its ruling, given or measured. The
+// plain smoothing of `DescreenedRows` would leave most of it. The frame's switch alone says
+// nothing: it may be left over from an earlier filter.
+bool RemovesScreenByRuling(const FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const bool hasRuling = mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
+    return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
+}
+
+bool NeedsWholeImage(const ImageJob& job) {
+    return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
+}
+
+SharpenStage MakeSharpenStage(const ImageJob& job) {
+    // Line art has no half-tones to sharpen.
+    if (job.frame.bitsPerChannel == 1) return SharpenStage({});
+    return SharpenStage(SharpenSettings::FromJob(job), FindPixelKind(job) == PixelKind::Lab);
+}
+
+}  // namespace
+
+FinalImageFormat GetFinalImageFormat(const ImageJob& job) {
+    return {job.outputWidth, job.outputHeight, FindPixelKind(job), job.frame.bitsPerChannel};
+}
+
+std::string FindOutputObstacle(const ImageJob& job) {
+    if (std::max(job.outputWidth, job.outputHeight) > kLargestOutputSide)
+        return LoadString(kImageTooLarge);
+    if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
+    const FrameSettings& frame = job.frame;
+    if (IsUnprocessed(job))
+        return frame.hdrInfrared != 0 ? LoadString(kInfraredNotAvailable) : std::string();
+    if (frame.bitsPerChannel >= 8) {
+        if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
+        if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
+        if (RemovesScreenByRuling(frame)) return LoadString(kDescreeningNotAvailable);
+        if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
+    }
+    if (!job.IsColor()) return {};
+    const int colors = job.settings.cmsInternalToOutput;
+    if (colors == kSeparationOutput || colors == kProofOutput) {
+        return LoadString(kSeparationNotAvailable);
+    }
+    return HasOutputColors(job) ? std::string() : LoadString(kColorProfileMissing);
+}
+
+// From the working space to what is delivered. Constant once made, used by many threads.
+class FinalImage::OutputColors {
+ public:
+    explicit OutputColors(const ImageJob& job) {
+        if (!job.IsColor() || IsUnprocessed(job)) return;
+        m_isLab = FindPixelKind(job) == PixelKind::Lab;
+        if (m_isLab) {
+            PrepareLab(job.settings);
+        } else if (job.settings.cmsInternalToOutput == kProfileOutput && job.transforms) {
+            m_transform = job.transforms->workingToOutput;
+        }
+    }
+
+    bool Converts() const { return m_lab || m_transform; }
+    template <class Sample>
+    bool Convert(const Rows<const Sample>& in, const Rows<Sample>& out) const {
+        if (m_transform) {
+            if (!m_transform->TranslateIcmBits<Sample, Sample>(in, out)) return false;
+            if constexpr (sizeof(Sample) == 2) {
+                if (m_isLab) RecodeProfileLab(out);
+            }
+            return true;
+        }
+        if constexpr (sizeof(Sample) == 2) {
+            m_lab->ConvertRgb16ToLab16(in, out, false);
+        } else {
+            m_lab->ConvertRgb8ToLab8(in, out, false);
+        }
+        return true;
+    }
+
+ private:
+    // Lab says what colours the levels have in the working space, whatever gamma made them.
+    void PrepareLab(const GeneralSettings& settings) {
+        const std::string path = LoadText(settings.cmsProfileInternal);
+        if (const auto working = ColorProfile(path).Open(); working && !FollowsItsGamma(*working))
+            m_transform = CreateTransformToLab(path, kRelativeColorimetric);
+        if (m_transform) return;
+        const WorkingSpace space = GetWorkingSpace(settings);
+        m_lab = std::make_unique<LabConverter>(space, space.gamma);
+    }
+
+    bool m_isLab = false;
+    std::unique_ptr<LabConverter> m_lab;
+    std::shared_ptr<const IcmTransform> m_transform;
+};
+
+namespace {
+
+// Runs `body(rows, firstRow)` on parts of the block on all processors, with its kind of samples.
+// False when one of them answered false.
+template <class Body>
+bool ForParts(RowBlock& block, const Body& body) {
+    std::atomic<bool> isDone = true;
+    ParallelRows(
+        block.Count(),
+        [&](int64_t first, int64_t last) {
+            const auto top = static_cast<int32_t>(first);
+            const auto number = static_cast<int32_t>(last - first);
+            const bool isPartDone = block.SampleBytes() == 2
+                                        ? body(block.As<uint16_t>().Part(top, number), top)
+                                        : body(block.As<uint8_t>().Part(top, number), top);
+            if (!isPartDone) isDone = false;
+        },
+        4);
+    return isDone;
+}
+
+// Unprocessed data may be linear, which would look dark while the image is made.
+std::vector<uint8_t> BuildDisplayTable(const ImageJob& job) {
+    constexpr int32_t kLevels = 256;
+    std::vector<uint16_t> levels(kLevels);
+    const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
+    BuildGammaTable(levels, kLevels, gamma / GetSourceGamma(job), false);
+    return {levels.begin(), levels.end()};
+}
+
+}  // namespace
+
+FinalImage::FinalImage(const ImageJob& job)
+    : m_job(job),
+      m_format(GetFinalImageFormat(job)),
+      m_source(job),
+      m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
+                 GetFrameOrientation(job.frame)),
+      m_sharpen(MakeSharpenStage(job)),
+      m_window(m_sharpen.ContextRows(), job.outputHeight) {
+    if (IsUnprocessed(job) && !job.settings.generalGammaForHDR) {
+        m_pictures.SetDisplayTable(BuildDisplayTable(job));
+    }
+}
+
+FinalImage::~FinalImage() = default;
+
+std::string FinalImage::Start() {
+    if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
+    m_corrections.emplace(m_job);
+    m_outputColors = std::make_unique<OutputColors>(m_job);
+    int error = m_source.Start();
+    if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
+    return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
+}
+
+int FinalImage::RunPasses() {
+    std::optional<SpooledRows> image =
+        SpooledRows::Create(m_source.Width(), m_source.Height(), m_source.Planes(),
+                            m_source.SampleBytes(), m_job.temporaryFolder);
+    if (!image) return kOutOfMemoryError;
+    RowBlock rows;
+    for (int32_t row = 0; row < m_source.Height(); row += rows.Count()) {
+        if (const int error = ReadCorrected(kRowsTogether, rows); error != kNoImageError)
+            return error;
+        if (StepProgress(row, m_source.Height())) return kImageCancelled;
+        CorrectColors(row, rows);
+        std::memcpy(image->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
+    }
+    ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
+    m_spooled = std::move(image);
+    return kNoImageError;
+}
+
+int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
+    count = std::min(count, m_spooled->Count() - m_spooledRowsRead);
+    rows.Reset(m_spooled->Width(), count, m_spooled->Planes(), m_spooled->BytesPerSample());
+    std::memcpy(rows.Data(), m_spooled->RowData(m_spooledRowsRead), rows.RowBytes() * count);
+    m_spooledRowsRead += count;
+    return kNoImageError;
+}
+
+std::string FinalImage::Read(int32_t count, RowBlock& rows) {
+    const auto read = [&](RowBlock& block) {
+        return m_spooled ? ReadSpooled(count, block) : ReadCorrected(count, block);
+    };
+    // Lab images are sharpened when they are finished, all others before the selective corrections.
+    const int error =
+        m_format.kind == PixelKind::Lab
+            ? Sharpen(count, rows,
+                      [&](RowBlock& block) {
+                          const int readError = read(block);
+                          return readError != kNoImageError ? readError : Finish(block);
+                      })
+            : Sharpen(count, rows, read);
+    if (error != kNoImageError) return GetImageErrorText(m_job.source.path, error);
+    if (m_format.kind != PixelKind::Lab) {
+        if (const int finishError = Finish(rows); finishError != kNoImageError) {
+            return GetImageErrorText(m_job.source.path, finishError);
+        }
+    }
+    if (m_format.kind == PixelKind::LineArt) PackLines(rows);
+    m_rowsRead += rows.Count();
+    return {};
+}
+
+int FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
+    if (const int error = m_source.Read(count, rows); error != kNoImageError) return error;
+    const bool isDone = ForParts(rows, [this](const auto& part, int32_t) {
+        return m_corrections->ApplyBeforeSharpening(part);
+    });
+    return isDone ? kNoImageError : kImageConversionFailed;
+}
+
+int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(RowBlock&)>& read) {
+    if (m_sharpen.IsNeutral()) return read(rows);
+    while (m_window.ReadyRows() < count) {
+        if (const int error = read(rows); error != kNoImageError) return error;
+        if (rows.Count() == 0) break;
+        m_window.Add(rows);
+    }
+    const RowBlock& all = m_window.All();
+    const int32_t ready = std::min(count, m_window.ReadyRows());
+    rows.Reset(all.Width(), ready, all.Planes(), all.SampleBytes());
+    if (ready == 0) return kNoImageError;
+    if (all.SampleBytes() == 2) {
+        m_sharpen.Apply(all.As<uint16_t>(), m_window.NextRow(), rows.As<uint16_t>());
+    } else {
+        m_sharpen.Apply(all.As<uint8_t>(), m_window.NextRow(), rows.As<uint8_t>());
+    }
+    m_window.Advance(ready);
+    return kNoImageError;
+}
+
+void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
+    ForParts(rows, [&](const auto& part, int32_t top) {
+        m_corrections->ApplyAfterSharpening(
+            part, PixelPlace{m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
+        return true;
+    });
+}
+
+int FinalImage::Finish(RowBlock& rows) {
+    const int32_t firstRow = m_rowsFinished;
+    if (!m_spooled) CorrectColors(firstRow, rows);
+    m_pictures.AddRows(firstRow, rows);
+    m_rowsFinished += rows.Count();
+    if (!m_outputColors->Converts()) return kNoImageError;
+
+    m_converted.Reset(rows.Width(), rows.Count(), m_format.Planes(), rows.SampleBytes());
+    const bool isDone = ForParts(rows, [&](const auto& part, int32_t top) {
+        using Sample = std::remove_pointer_t<decltype(part.data)>;
+        return m_outputColors->Convert<Sample>(part,
+                                               m_converted.As<Sample>().Part(top, part.count));
+    });
+    std::swap(rows, m_converted);
+    return isDone ? kNoImageError : kImageConversionFailed;
+}
+
+void FinalImage::PackLines(RowBlock& rows) const {
+    RowBlock packed;
+    packed.Reset((rows.Width() + 7) / 8, rows.Count(), 1, 1);
+    ConvertGreyToBits<uint8_t>(rows.As<uint8_t>(), packed.Data(), packed.Width());
+    std::swap(rows, packed);
+}
+
+}  // namespace qm

@@ -1,0 +1,73 @@
+// `FinalImage` makes the finished rows of one image, top to bottom, as the host, files and the
+// printer get them, but for mirroring and turning. Everyone who delivers or previews an image pulls
+// its rows from here.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "engine/image/finished_rows.h"
+#include "engine/image/row_window.h"
+#include "engine/image/spooled_rows.h"
+#include "engine/pipeline/descreened_rows.h"
+#include "engine/pipeline/pixel_corrections.h"
+#include "engine/sharpen/sharpen_stage.h"
+
+namespace qm {
+
+FinalImageFormat GetFinalImageFormat(const ImageJob& job);
+
+class FinalImage : public FinishedRows {
+ public:
+    // The job must live as long as the image.
+    explicit FinalImage(const ImageJob& job);
+    ~FinalImage() override;
+
+    // Opens the picture. Answers why the image can't be made, as a text for the person; empty: rows
+    // can be read.
+    std::string Start();
+
+    const FinalImageFormat& Format() const override { return m_format; }
+    std::string Read(int32_t count, RowBlock& rows) override;
+    int32_t RowsRead() const { return m_rowsRead; }
+
+    const ProgressImage& Pictures() const override { return m_pictures; }
+
+ private:
+    class OutputColors;
+
+    // These answer an ImageError. Rows pass them in this order, Lab images `Finish` before
+    // `Sharpen`.
+    int ReadCorrected(int32_t count, RowBlock& rows);
+    int Sharpen(int32_t count, RowBlock& rows, const std::function<int(RowBlock&)>& read);
+    int Finish(RowBlock& rows);
+    void PackLines(RowBlock& rows) const;
+
+    // The selective corrections, a part of `Finish`.
+    void CorrectColors(int32_t firstRow, RowBlock& rows) const;
+    // Corrections that need the whole image see it with all colours corrected, not yet sharpened.
+    int RunPasses();
+    int ReadSpooled(int32_t count, RowBlock& rows);
+
+    const ImageJob& m_job;
+    FinalImageFormat m_format;
+    DescreenedRows m_source;
+    // What `RunPasses` has made, when there was something to do for it.
+    std::optional<SpooledRows> m_spooled;
+    int32_t m_spooledRowsRead = 0;
+    ProgressImage m_pictures;
+    std::optional<PixelCorrections> m_corrections;
+    std::unique_ptr<OutputColors> m_outputColors;
+    SharpenStage m_sharpen;
+    RowWindow m_window;
+    RowBlock m_converted;
+    int32_t m_rowsFinished = 0;
+    int32_t m_rowsRead = 0;
+};
+
+// Why settings of this job can't be carried out, as a text; empty when they can.
+std::string FindOutputObstacle(const ImageJob& job);
+
+}  // namespace qm

@@ -1,0 +1,110 @@
+#include "engine/pipeline/image_rows.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "engine/base/parallel.h"
+#include "engine/base/table_math.h"
+#include "engine/formats/image_reader.h"
+
+namespace qm {
+namespace {
+
+// Readers deliver deep pictures with 8 bits only after a curve of their own, which the tables undo.
+void SetReaderTables(const InputTones& tones, const ImageJob& job, ImageReader& reader) {
+    for (size_t plane = 0; plane < tones.Tables().size(); ++plane) {
+        const int channel = tones.Channels()[plane];
+        std::vector<uint8_t> table = tones.Tables()[plane];
+        const ChannelCurve& curve =
+            reader.GetChannelCurve(job.source.info.info.channels == 3 ? channel : 0);
+        if (curve.bits == 16) {
+            std::vector<uint8_t> composed(table.size());
+            ComposeByteWithInverse16(composed, table, curve.values, 65536);
+            table = std::move(composed);
+        }
+        reader.SetChannelTable(std::move(table), channel);
+    }
+}
+
+}  // namespace
+
+ImageRows::ImageRows(const ImageJob& job) : m_job(job) {}
+
+ImageRows::~ImageRows() = default;
+
+int ImageRows::Start() {
+    const JobSource& source = m_job.source;
+    m_tones.emplace(m_job);
+    const bool readsDeep = m_tones->ConvertsDeepSamples() || m_job.frame.bitsPerChannel == 16;
+    JobPicture picture = OpenJobPicture(m_job, readsDeep);
+    if (!picture.reader) return picture.error;
+
+    std::function<void(const Rows<uint8_t>&)> applyTables;
+    if (source.isDeep) {
+        SetReaderTables(*m_tones, m_job, *picture.reader);
+    } else {
+        applyTables = [this](const Rows<uint8_t>& rows) { m_tones->ApplyTables(rows); };
+    }
+    m_source.emplace(m_job, std::move(picture.reader), source.area, m_tones->Channels(),
+                     std::move(applyTables));
+
+    if (source.isCameraRaw && m_job.purpose != ImagePurpose::Preview &&
+        m_source->SampleBytes() == 2 && m_tones->Channels().size() == 3) {
+        m_noiseReduction.emplace(NoiseReductionSettings::FromJob(m_job));
+        if (m_noiseReduction->IsNeutral()) {
+            m_noiseReduction.reset();
+        } else {
+            m_noiseWindow.emplace(m_noiseReduction->ContextRows(), m_job.outputHeight);
+        }
+    }
+    return kNoImageError;
+}
+
+int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
+    if (!m_noiseReduction) return m_source->Read(count, rows);
+    while (m_noiseWindow->ReadyRows() < count) {
+        if (const int error = m_source->Read(count, rows); error != kNoImageError) return error;
+        m_noiseWindow->Add(rows);
+    }
+    RowBlock& all = m_noiseWindow->All();
+    rows.Reset(all.Width(), count, all.Planes(), all.SampleBytes());
+    if (!m_noiseReduction->Apply(all.As<uint16_t>(), m_noiseWindow->NextRow(),
+                                 rows.As<uint16_t>())) {
+        return kImageConversionFailed;
+    }
+    m_noiseWindow->Advance(count);
+    return kNoImageError;
+}
+
+int ImageRows::Read(int32_t count, RowBlock& rows) {
+    count = std::min(count, m_job.outputHeight - m_rowsRead);
+    if (count <= 0) {
+        rows.Reset(m_job.outputWidth, 0, Planes(), SampleBytes());
+        return kNoImageError;
+    }
+    RowBlock& scaled = m_tones->Converts() ? m_scaled : rows;
+    if (const int error = ReadQuiet(count, scaled); error != kNoImageError) return error;
+    m_rowsRead += count;
+    if (!m_tones->Converts()) return kNoImageError;
+
+    rows.Reset(scaled.Width(), count, Planes(), std::min(scaled.SampleBytes(), SampleBytes()));
+    std::atomic<bool> isDone = true;
+    const auto convert = [&]<class In, class Out>(const Rows<In>& in, const Rows<Out>& out) {
+        ParallelRows(count, [&](int64_t first, int64_t last) {
+            const auto number = static_cast<int32_t>(last - first);
+            const auto top = static_cast<int32_t>(first);
+            if (!m_tones->Convert<In, Out>(in.Part(top, number), out.Part(top, number)))
+                isDone = false;
+        });
+    };
+    if (scaled.SampleBytes() == 1) {
+        convert(scaled.As<uint8_t>(), rows.As<uint8_t>());
+    } else if (rows.SampleBytes() == 1) {
+        convert(scaled.As<uint16_t>(), rows.As<uint8_t>());
+    } else {
+        convert(scaled.As<uint16_t>(), rows.As<uint16_t>());
+    }
+    return isDone ? kNoImageError : kImageConversionFailed;
+}
+
+}  // namespace qm

@@ -1,0 +1,92 @@
+#include "engine/pipeline/scaled_rows.h"
+
+#include <algorithm>
+
+#include "engine/base/parallel.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/frames/image_job.h"
+#include "engine/tone/final_tone.h"
+
+namespace qm {
+namespace {
+
+constexpr int64_t kReaderBufferBytes = 100'000;
+
+ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t planes) {
+    const bool isPreview = job.purpose == ImagePurpose::Preview;
+    ResampleSizes sizes;
+    sizes.planes = planes;
+    sizes.sourceWidth = area.right - area.left;
+    sizes.sourceHeight = area.bottom - area.top;
+    sizes.outputWidth = job.outputWidth;
+    sizes.outputHeight = job.outputHeight;
+    sizes.useKernels = job.settings.generalInterpolation != 0;
+    sizes.widthTolerance = isPreview ? 0 : 8;
+    return sizes;
+}
+
+}  // namespace
+
+JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide) {
+    auto reader = OpenImageFile(job.source.path, smallestSide, job.source.useReducedImage);
+    if (!reader) return {.error = kImageFileDeleted};
+    if (!reader->IsOpen()) return {.error = kCannotOpenImageFile};
+    auto colors = std::make_shared<ReaderColors>(
+        MakeReaderColors(job.settings, DescribeTonePicture(job.source)));
+    // The road matches the colours itself, after scaling.
+    colors->matchLater = true;
+    reader->SetColors(std::move(colors));
+    reader->AllowDeepSamples();
+    reader->SetOutputBits(readsDeep ? 16 : 8);
+    ImageFileInfo info;
+    if (reader->ReadImageInfo(&info) != kReadDone || reader->StartRows(kReaderBufferBytes) != 0) {
+        return {.error = kImageFileError};
+    }
+    return {std::move(reader), info.info};
+}
+
+ScaledRows::ScaledRows(const ImageJob& job, std::unique_ptr<ImageReader> reader, const RECT& area,
+                       std::vector<int> channels, std::function<void(const Rows<uint8_t>&)> prepare)
+    : m_width(job.outputWidth),
+      m_height(job.outputHeight),
+      m_planes(static_cast<int32_t>(channels.size())),
+      m_prepare(std::move(prepare)) {
+    const ResampleSizes sizes = MakeResampleSizes(job, area, m_planes);
+    if (reader->SampleBytes() == 2) {
+        m_resampler16.emplace(sizes);
+    } else {
+        m_resampler8.emplace(sizes);
+    }
+    m_source = std::make_unique<SourceRows>(std::move(reader), area, std::move(channels));
+}
+
+int ScaledRows::Read(int32_t count, RowBlock& rows) {
+    count = std::min(count, m_height - m_rowsRead);
+    const auto read = [&](auto& resampler, auto sample) {
+        using Sample = decltype(sample);
+        while (resampler.AddedRows() < resampler.SourceRowsFor(m_rowsRead + count)) {
+            std::unique_ptr<RowBlock> block = m_source->Next();
+            if (!block) return static_cast<int>(kImageFileError);
+            const Rows<Sample> added = block->As<Sample>();
+            if constexpr (sizeof(Sample) == 1) {
+                if (m_prepare) {
+                    const auto prepare = [&](int64_t first, int64_t last) {
+                        m_prepare(added.Part(static_cast<int32_t>(first),
+                                             static_cast<int32_t>(last - first)));
+                    };
+                    ParallelRows(added.count, prepare, 16);
+                }
+            }
+            resampler.AddRows(added);
+            m_source->Recycle(std::move(block));
+        }
+        rows.Reset(m_width, count, m_planes, sizeof(Sample));
+        resampler.TakeRows(rows.As<Sample>());
+        m_rowsRead += count;
+        return static_cast<int>(kNoImageError);
+    };
+    return m_resampler16 ? read(*m_resampler16, uint16_t{}) : read(*m_resampler8, uint8_t{});
+}
+
+}  // namespace qm

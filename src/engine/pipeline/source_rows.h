@@ -1,0 +1,55 @@
+// `SourceRows` reads the area of a picture file that a final image needs, top to bottom, on a
+// thread of its own: while the caller works on the rows that are there, the next ones are decoded.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "engine/image/row_block.h"
+#include "platform/base/types.h"
+
+namespace qm {
+
+class ImageReader;
+
+class SourceRows {
+ public:
+    // `reader` has its rows started. `channels` are read into the planes of a row, in that order.
+    SourceRows(std::unique_ptr<ImageReader> reader, const RECT& area, std::vector<int> channels);
+    ~SourceRows();
+    SourceRows(const SourceRows&) = delete;
+    SourceRows& operator=(const SourceRows&) = delete;
+
+    // The next rows, as many as were decoded together; null at the end of the area or after an
+    // error.
+    std::unique_ptr<RowBlock> Next();
+    // 0, or the reader's answer to the row that could not be read.
+    int Error() const { return m_error; }
+
+    // Gives back the memory of rows that are done with, so that it is used again.
+    void Recycle(std::unique_ptr<RowBlock> block);
+
+ private:
+    void Run();
+    int ReadBlock(int32_t firstRow, RowBlock& block);
+
+    std::unique_ptr<ImageReader> m_reader;
+    RECT m_area;
+    std::vector<int> m_channels;
+
+    std::mutex m_lock;
+    std::condition_variable m_changed;
+    std::deque<std::unique_ptr<RowBlock>> m_ready;
+    std::vector<std::unique_ptr<RowBlock>> m_spare;
+    bool m_isDone = false;
+    bool m_isCancelled = false;
+    int m_error = 0;
+    std::thread m_thread;
+};
+
+}  // namespace qm

@@ -1,0 +1,437 @@
+#include "engine/preview/preview.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstring>
+
+#include "engine/base/parallel.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/pixel_layout.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/view_records.h"
+#include "engine/image/image_error.h"
+#include "engine/pipeline/strip_resampler.h"
+#include "engine/preview/frame_pixels.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/preview/preview_picture.h"
+#include "engine/preview/quiet_picture.h"
+#include "engine/preview/stored_preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/resolution_steps.h"
+#include "engine/source/session_view.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+PreviewPicture gPicture;
+QuietPicture gQuietPicture;
+PackedDib gBase;
+PackedDib gPlain;  // the base in the colours that are shown
+PackedDib gDisplay;
+// Tells a reading that the preview it works for was given up meanwhile.
+int gPreviewNumber = 0;
+PreviewColors gColors;
+
+// Tools ask for the colours of many points while nothing changes. Masks can change without the
+// frame; whoever edits one computes the preview again, which ends this.
+struct Evaluator {
+    explicit Evaluator(const FrameSettings& current)
+        : frame(current), settings(gGeneralSettings), corrected(gPicture, current) {}
+    bool IsFor(const FrameSettings& current) const {
+        return frame == current &&
+               std::memcmp(&settings, &gGeneralSettings, sizeof(GeneralSettings)) == 0;
+    }
+
+    FrameSettings frame;
+    GeneralSettings settings;
+    PreviewFrame corrected;
+};
+std::optional<Evaluator> gEvaluator;
+
+constexpr int kNoMemoryForPreview = 107;  // text
+constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
+
+PreviewLight CurrentLight() {
+    return static_cast<PreviewLight>(gGeneralSettings.generalPreviewLight);
+}
+
+SIZE WantedSize() {
+    const RECT& area = gFrameSource.preview.area;
+    return {area.right - area.left, area.bottom - area.top};
+}
+
+PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : PreviewFile::kWhole; }
+
+RECT JoinRects(const RECT& a, const RECT& b) {
+    if (a.right <= a.left || a.bottom <= a.top) return b;
+    if (b.right <= b.left || b.bottom <= b.top) return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
+// The file may hold another picture than when it was opened.
+void NoticeChangedFile() {
+    if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
+        ReadCurrentImageXml();  // the profile that the person chose for it
+        ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+    }
+}
+
+template <class Sample>
+void ScaleRows(const RowBlock& from, RowBlock& to) {
+    StripResampler<Sample> resampler(
+        {from.Planes(), from.Width(), from.Count(), to.Width(), to.Count(), true, 0});
+    resampler.AddRows(from.As<Sample>());
+    resampler.TakeRows(to.As<Sample>());
+}
+
+// The stored copy of what is to be shown. One that is too small would look blurred.
+std::optional<PreviewPicture> LoadStoredPicture() {
+    std::optional<PreviewPicture> stored = LoadPreviewFromTempFile(CurrentFile());
+    const SIZE size = WantedSize();
+    const DoubleRect wanted = gFrameSource.preview.VisiblePart();
+    if (!stored || stored->Width() < size.cx || stored->Height() < size.cy) return std::nullopt;
+    const double pixel = wanted.width / std::max(size.cx, 1);
+    const DoubleRect& area = stored->area;
+    for (const double difference : {area.x - wanted.x, area.y - wanted.y, area.width - wanted.width,
+                                    area.height - wanted.height}) {
+        if (std::abs(difference) > pixel / 2) return std::nullopt;
+    }
+    if (stored->Width() == size.cx && stored->Height() == size.cy) return stored;
+    PreviewPicture scaled;
+    scaled.area = area;
+    scaled.rows.Reset(size.cx, size.cy, 3, stored->rows.SampleBytes());
+    if (stored->IsDeep()) {
+        ScaleRows<uint16_t>(stored->rows, scaled.rows);
+    } else {
+        ScaleRows<uint8_t>(stored->rows, scaled.rows);
+    }
+    return scaled;
+}
+
+bool AllocatePreviewBuffers(SIZE size) {
+    gBase = CreateDib(size.cy, size.cx, 32, true);
+    gPlain = CreateDib(size.cy, size.cx, 32, true);
+    gDisplay = CreateDib(size.cy, size.cx, 32, true);
+    if (!gBase || !gPlain || !gDisplay) {
+        FreePreviewBuffers();
+        return false;
+    }
+    FillDib(gBase, RGB(255, 255, 255));
+    FillDib(gDisplay, RGB(255, 255, 255));
+    return true;
+}
+
+PreviewResult TakePicture(PreviewPicture picture) {
+    if (!gDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
+        ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
+        return PreviewResult::kFailed;
+    }
+    if (gGeneralSettings.specialPrescanMonochrome) {
+        FilterPreviewPicture(picture, gGeneralSettings.specialColourFilter);
+    }
+    gPicture = std::move(picture);
+    RefreshPreviewFromStore();
+    return PreviewResult::kDone;
+}
+
+// Shows rows that have just been read, without corrections.
+class GrowingPreview {
+ public:
+    explicit GrowingPreview(const PreviewPicture& picture) : m_picture(picture) {}
+
+    void Show(int32_t last) {
+        const auto now = std::chrono::steady_clock::now();
+        if (now - m_shown < kTimeBetweenLooks) return;
+        m_shown = now;
+        const Rows<uint8_t> pixels = GetDibRows(gDisplay).Part(m_first, last - m_first);
+        RenderPlainPreview(m_picture, nullptr, pixels, m_first);
+        const RECT area{0, m_first, m_picture.Width(), last};
+        ShadeDibRect(gDisplay, area, CurrentLight());
+        m_first = last;
+        TheSessionView().PreviewChanged(area);
+    }
+
+ private:
+    const PreviewPicture& m_picture;
+    int32_t m_first = 0;
+    std::chrono::steady_clock::time_point m_shown = std::chrono::steady_clock::now();
+};
+
+void ApplyPreviewColors(const Rows<uint8_t>& rows) {
+    constexpr uint8_t kAllChannels = 7;
+    if (rows.planes != 3 || gColors == PreviewColors()) return;
+    const auto transforms = CurrentColorTransforms();
+    std::optional<ColorGridStage<uint8_t>> grid;
+    if (gColors.simulatesOutput && transforms) {
+        auto nodes = BuildOutputSimulationGrid(gGeneralSettings, *transforms, gColors.plates);
+        if (nodes) grid.emplace(std::move(*nodes));
+    }
+    if (!grid && gColors.plates.rgb == kAllChannels) return;
+    ParallelRows(rows.count, [&](int64_t first, int64_t last) {
+        const Rows<uint8_t> part =
+            rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
+        if (grid) {
+            grid->Apply(part, part);
+        } else {
+            ShowRgbChannels(part, gColors.plates.rgb);
+        }
+    });
+}
+
+// What a frame looks like that is delivered as the source gives it.
+void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
+    const Rows<uint8_t> base = CutRows(GetDibRows(gBase), area);
+    pixels.Reset(base.width, base.count, 3, 1);
+    CopyChannels<uint8_t>(base, pixels.As<uint8_t>());
+    if (frame.imageKind == kColorImageKind) return;
+    const int filter = gGeneralSettings.specialColourFilter;
+    ShowRgbChannels(pixels.As<uint8_t>(),
+                    filter == 0 ? 0 : static_cast<uint8_t>(1 << (filter - 1)));
+}
+
+void PutIntoDisplay(const FramePixels& place, const Rows<const uint8_t>& pixels) {
+    const RECT& area = place.Bounds();
+    const Rows<uint8_t> display = GetDibRows(gDisplay);
+    for (int32_t y = area.top; y < area.bottom; ++y) {
+        const FramePixels::Span span = place.Row(y);
+        const int32_t count = span.last - span.first;
+        if (count == 0) continue;
+        PackPreviewRows(CutRow(pixels, y - area.top, span.first - area.left, count),
+                        CutRow(display, y, span.first, count));
+    }
+}
+
+// Answers the part of the display that changed.
+RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
+    const FramePixels place(frame, GetPreviewGeometry());
+    const RECT& area = place.Bounds();
+    if (place.IsEmpty()) return {};
+    if (look == FrameLook::kCorrected) {
+        const PreviewFrame corrected(gQuietPicture.Find(gPicture, frame), frame);
+        RowBlock pixels;
+        if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
+        ApplyPreviewColors(pixels.As<uint8_t>());
+        PutIntoDisplay(place, pixels.As<uint8_t>());
+        return area;
+    }
+    CopyDibRect(gPlain, gDisplay, area);
+    if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
+    return area;
+}
+
+std::optional<POINT> PixelAt(POINT shown) {
+    const RECT bounds{0, 0, gPicture.Width(), gPicture.Height()};
+    UnmirrorPointInBounds(shown, bounds, gFrameSource.preview.orientation);
+    const bool isInside =
+        shown.x >= 0 && shown.y >= 0 && shown.x < bounds.right && shown.y < bounds.bottom;
+    return isInside ? std::optional(shown) : std::nullopt;
+}
+
+std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius) {
+    const std::optional<POINT> pixel = PixelAt(shown);
+    if (!dib || !pixel) return std::nullopt;
+    return AverageDibColor(dib, pixel->x, pixel->y, radius);
+}
+
+const bool gLeavesWithImage = (SetImageLeavingAction(FreePreviewBuffers), true);
+
+}  // namespace
+
+bool HasPreview() { return static_cast<bool>(gPicture); }
+const PackedDib& PreviewDisplay() { return gDisplay; }
+const PackedDib& PreviewBase() { return gBase; }
+const PreviewPicture& CurrentPreviewPicture() { return gPicture; }
+
+PreviewGeometry GetPreviewGeometry() {
+    PreviewGeometry geometry = gFrameSource.preview;
+    geometry.area = {0, 0, gPicture.Width(), gPicture.Height()};
+    geometry.visible = gPicture.area;
+    return geometry;
+}
+
+void SetPreviewSize(SIZE client) {
+    PreviewGeometry& preview = gFrameSource.preview;
+    preview = MakePreviewGeometry({0, 0, client.cx, client.cy}, preview.orientation,
+                                  preview.imageWidth, preview.imageHeight, preview.visible);
+}
+
+bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
+
+void FreePreviewBuffers() {
+    ++gPreviewNumber;
+    gEvaluator.reset();
+    gQuietPicture.Stop();
+    gPicture = {};
+    gBase = {};
+    gPlain = {};
+    gDisplay = {};
+}
+
+PreviewResult ShowPreview(const PreviewWatch& watch) {
+    NoticeChangedFile();
+    std::optional<PreviewPicture> stored = LoadStoredPicture();
+    if (!stored) return RebuildPreview(watch);
+    FreePreviewBuffers();
+    return TakePicture(std::move(*stored));
+}
+
+PreviewResult RebuildPreview(const PreviewWatch& watch) {
+    NoticeChangedFile();
+    FreePreviewBuffers();
+    const int number = gPreviewNumber;
+    if (!AllocatePreviewBuffers(WantedSize())) {
+        ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
+        return PreviewResult::kFailed;
+    }
+    PreviewPicture picture;
+    GrowingPreview growing(picture);
+    const int error = ReadPreviewPicture(
+        gFrameSource.preview.VisiblePart(), WantedSize(), picture, [&](int32_t, int32_t last) {
+            const bool isInterrupted = watch.isInterrupted && watch.isInterrupted();
+            // The question lets windows work: they may have opened another picture or closed.
+            if (isInterrupted || number != gPreviewNumber) return false;
+            growing.Show(last);
+            return number == gPreviewNumber;
+        });
+    if (number != gPreviewNumber) return PreviewResult::kInterrupted;
+    if (error != kNoImageError && error != kImageCancelled) {
+        FreePreviewBuffers();
+        ShowImageError(gCurrentImage.path, error);
+        return PreviewResult::kFailed;
+    }
+    SavePreviewToTempFile(CurrentFile(), picture);
+    const PreviewResult result = TakePicture(std::move(picture));
+    return error == kImageCancelled ? PreviewResult::kInterrupted : result;
+}
+
+DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {
+    constexpr double kLargestEnlargement = 10;
+    const ImageInfo& info = gCurrentImage.info.info;
+    const double largestScale =
+        kLargestEnlargement * std::max({double(info.xResolution), double(info.yResolution), 1.0});
+    return StepPreviewZoom(gFrameSource.preview, area, margin, largestScale);
+}
+
+PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
+    const DoubleRect visible = FindZoomedPart(area, margin);
+    gFrameSource.preview.visible = visible;
+    SavePreviewBox(gSessionFile, gOriginalKind, visible, true);
+    return ShowPreview(watch);
+}
+
+PreviewResult ZoomPreviewOut(const PreviewWatch& watch) {
+    gFrameSource.preview.visible.reset();
+    return ShowPreview(watch);
+}
+
+double GetPreviewScaleFactor() {
+    const double width = gFrameSource.preview.VisiblePart().width * GetSourceXResolution();
+    return width > 0 ? WantedSize().cx / width : 1;
+}
+
+bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames others) {
+    gEvaluator.reset();
+    const PreviewGeometry geometry = GetPreviewGeometry();
+    const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
+    const auto overlaps = [&](const FrameSettings& other) {
+        const RECT rect = ImageRectToPreviewRect(geometry, other.frameRect, false);
+        return rect.left < place.right && place.left < rect.right && rect.top < place.bottom &&
+               place.top < rect.bottom;
+    };
+    if (!HasPreview()) return false;
+    gQuietPicture.Prepare(gPicture, frame);
+
+    // The last frame lies at the bottom, the changed one on top.
+    RECT changed;
+    const auto second = gFrameList.empty() ? gFrameList.end() : std::next(gFrameList.begin());
+    for (auto other = gFrameList.end(); others != OtherFrames::kNone && other != second;) {
+        --other;
+        if (others == OtherFrames::kAll || overlaps(*other)) {
+            changed = JoinRects(changed, RenderFrameIntoPreview(*other, look));
+        }
+    }
+    changed = JoinRects(changed, RenderFrameIntoPreview(frame, look));
+    if (changed.right > changed.left) TheSessionView().PreviewChanged(changed);
+    return std::any_of(second, gFrameList.end(), overlaps);
+}
+
+void RefreshPreviewFromStore() {
+    gEvaluator.reset();
+    if (!HasPreview()) return;
+    const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
+    if (current) gQuietPicture.Prepare(gPicture, *current);
+    const PreviewPicture& picture = current ? gQuietPicture.Find(gPicture, *current) : gPicture;
+    RenderPreviewBase(picture, current, GetDibRows(gBase));
+    if (picture.IsDeep()) {
+        CopyDibPixels(gBase, gPlain);
+    } else {
+        RenderPlainPreview(picture, current, GetDibRows(gPlain));
+    }
+    CopyDibPixels(gPlain, gDisplay);
+    ShadeDib(gDisplay, CurrentLight());
+    for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
+        RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
+    }
+    TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+}
+
+bool FinishPreviewWork() {
+    if (!gQuietPicture.TakeResult()) return false;
+    RefreshPreviewFromStore();
+    return true;
+}
+
+const PreviewColors& GetPreviewColors() { return gColors; }
+
+void SetPreviewColors(const PreviewColors& colors) {
+    if (colors == gColors) return;
+    gColors = colors;
+    RefreshPreviewFromStore();
+}
+
+std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {
+    return MeasureAt(gBase, shown, radius);
+}
+
+std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius) {
+    return MeasureAt(gDisplay, shown, radius);
+}
+
+std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {
+    return MeasureAt(gPlain, shown, radius);
+}
+
+std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
+    const std::optional<POINT> pixel = PixelAt(shown);
+    if (!gPicture.IsDeep() || !pixel) return std::nullopt;
+    const Rows<const uint16_t> rows = std::as_const(gPicture.rows).As<uint16_t>();
+    const int32_t left = std::max(pixel->x - radius, 0);
+    const int32_t right = std::min(pixel->x + radius + 1, rows.width);
+    const int32_t top = std::max(pixel->y - radius, 0);
+    const int32_t bottom = std::min(pixel->y + radius + 1, rows.count);
+    std::array<uint16_t, 3> means{};
+    for (int plane = 0; plane < 3; ++plane) {
+        uint64_t sum = 0;
+        for (int32_t y = top; y < bottom; ++y) {
+            for (int32_t x = left; x < right; ++x) sum += rows.At(x, y, plane);
+        }
+        const uint64_t count = uint64_t(right - left) * uint64_t(bottom - top);
+        means[plane] = static_cast<uint16_t>((sum + count / 2) / count);
+    }
+    return means;
+}
+
+COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
+    if (!HasPreview() || gFrameList.empty()) return color;
+    const FrameSettings& frame = gFrameList.front();
+    if (!gEvaluator || !gEvaluator->IsFor(frame)) gEvaluator.emplace(frame);
+    return gEvaluator->corrected.Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
+}
+
+}  // namespace qm

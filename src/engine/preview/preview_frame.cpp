@@ -1,0 +1,273 @@
+#include "engine/preview/preview_frame.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "engine/base/parallel.h"
+#include "engine/base/table_math.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/pipeline/final_image.h"
+#include "engine/source/resolution_steps.h"
+#include "engine/source/session_job.h"
+#include "engine/tone/channel_tables.h"
+#include "engine/tone/contrast_optimisation.h"
+#include "engine/tone/final_tone.h"
+#include "engine/tone/gradation_tables.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kRowsTogether = 16;  // few enough for the processor's own memory
+
+// The whole preview as a job, so that masks and places count from its first pixel.
+ImageJob MakeFrameJob(const PreviewPicture& picture, const FrameSettings& settings) {
+    FrameSettings frame = settings;
+    frame.frameRect = picture.area;
+    return MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
+}
+
+// A frame without corrections over the whole preview; `film` may be null.
+FrameSettings MakePlainFrame(const PreviewPicture& picture, const FrameSettings* film) {
+    FrameSettings frame;
+    frame.frameRect = picture.area;
+    frame.imageKind = kColorImageKind;
+    frame.bitsPerChannel = 8;
+    if (film) {
+        frame.filmMask = film->filmMask;
+        frame.filmMaskByHand = film->filmMaskByHand;
+        frame.filmProfileId = film->filmProfileId;
+        frame.filmProfilePosition = film->filmProfilePosition;
+        frame.filmFamilyCode = film->filmFamilyCode;
+    }
+    return frame;
+}
+
+// Sharpening is seen as it will be where a pixel of the preview is one of the output; on a smaller
+// preview it would look much too strong.
+SharpenStage MakeSharpenStage(const ImageJob& job, const FrameSettings& frame) {
+    constexpr double kSlack = 0.99;
+    const bool isFullSize = job.wholeSize.cx >= kSlack * GetOutputScale(frame).x * job.wholeInches;
+    if (!isFullSize || frame.bitsPerChannel == 1) return SharpenStage({});
+    const SharpenSettings settings = SharpenSettings::FromJob(job);
+    // Lab images keep their grain.
+    const bool isLab = GetFinalImageFormat(job).kind == PixelKind::Lab;
+    return SharpenStage(isLab && IsGrainMode(settings.mode) ? SharpenSettings{} : settings);
+}
+
+template <class Sample>
+void ToBytes(const Rows<const Sample>& in, const Rows<uint8_t>& out) {
+    const auto count = static_cast<size_t>(in.width);
+    for (int32_t y = 0; y < in.count; ++y) {
+        for (int32_t plane = 0; plane < in.planes; ++plane) {
+            const Sample* const from = in.Row(y, plane);
+            uint8_t* const to = out.Row(y, plane);
+            if constexpr (sizeof(Sample) == 1) {
+                std::copy_n(from, count, to);
+            } else {
+                for (size_t x = 0; x < count; ++x)
+                    to[x] = static_cast<uint8_t>((from[x] + 128) / 257);
+            }
+        }
+    }
+}
+
+// Calls `step(firstRow, rows)` for parts of so many rows on all processors. False when one of them
+// answered false.
+template <class Step>
+bool ForRows(int32_t count, const Step& step) {
+    std::atomic<bool> isDone = true;
+    ParallelRows(
+        count,
+        [&](int64_t first, int64_t last) {
+            for (auto row = static_cast<int32_t>(first); row < last; row += kRowsTogether) {
+                const int32_t rows = std::min(kRowsTogether, static_cast<int32_t>(last) - row);
+                if (!step(row, rows)) isDone = false;
+            }
+        },
+        kRowsTogether);
+    return isDone;
+}
+
+bool RenderTones(const PreviewPicture& picture, const InputTones& tones,
+                 const Rows<uint8_t>& pixels, int32_t firstRow) {
+    const auto render = [&]<class Sample>(const Rows<const Sample>& rows) {
+        return ForRows(pixels.count, [&](int32_t row, int32_t count) {
+            std::vector<uint8_t> samples(size_t{1} * picture.Width() * count * tones.Planes());
+            const Rows<uint8_t> work =
+                PlanarRows(samples.data(), picture.Width(), count, tones.Planes());
+            const bool isDone = tones.ApplyAll(rows.Part(firstRow + row, count), work);
+            PackPreviewRows(work, pixels.Part(row, count));
+            return isDone;
+        });
+    };
+    return picture.IsDeep() ? render(picture.rows.As<uint16_t>())
+                            : render(picture.rows.As<uint8_t>());
+}
+
+}  // namespace
+
+PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& frame)
+    : m_picture(picture), m_job(MakeFrameJob(picture, frame)), m_sharpen(SharpenSettings{}) {
+    if (IsUnprocessed(m_job)) return;
+    m_tones.emplace(m_job);
+    m_corrections.emplace(m_job);
+    m_sharpen = MakeSharpenStage(m_job, frame);
+}
+
+bool PreviewFrame::Render(const RECT& area, RowBlock& pixels) const {
+    const RowBlock& rows = m_picture.rows;
+    if (!m_picture.IsDeep()) return RenderRows<uint8_t>(rows.As<uint8_t>(), area, pixels);
+    return m_job.frame.bitsPerChannel == 16
+               ? RenderRows<uint16_t>(rows.As<uint16_t>(), area, pixels)
+               : RenderRows<uint8_t>(rows.As<uint16_t>(), area, pixels);
+}
+
+template <class Work, class Sample>
+bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& area,
+                              RowBlock& pixels) const {
+    if (!HasCorrections()) return false;
+    const Rows<const Sample> in = CutRows(picture, area);
+    RowBlock work;
+    work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
+    pixels.Reset(in.width, in.count, m_tones->Planes(), 1);
+    const auto tone = [&](int32_t row, int32_t count) {
+        return m_tones->ApplyAll(in.Part(row, count), work.As<Work>().Part(row, count));
+    };
+    const auto begin = [&](int32_t row, int32_t count) {
+        return m_corrections->ApplyBeforeSharpening(work.As<Work>().Part(row, count));
+    };
+    const auto correct = [&](int32_t row, int32_t count) {
+        m_corrections->ApplyAfterSharpening(
+            work.As<Work>().Part(row, count),
+            PixelPlace{m_job.frameArea.left + area.left, m_job.frameArea.top + area.top + row});
+        return true;
+    };
+    const auto finish = [&](int32_t row, int32_t count) {
+        const Rows<uint8_t> finished = pixels.As<uint8_t>().Part(row, count);
+        ToBytes<Work>(work.As<Work>().Part(row, count), finished);
+        return finished.planes == 3 || FinishGrey(finished);
+    };
+
+    // The order of the final image: sharpening comes before the selective corrections, but contrast
+    // is optimised when all colours are corrected, and sharpened then.
+    const bool needsContrast =
+        m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
+    if (!needsContrast && m_sharpen.IsNeutral()) {
+        return ForRows(in.count, [&](int32_t row, int32_t count) {
+            return tone(row, count) && begin(row, count) && correct(row, count) &&
+                   finish(row, count);
+        });
+    }
+    if (!ForRows(in.count, [&](int32_t row, int32_t count) {
+            return tone(row, count) && begin(row, count) && (!needsContrast || correct(row, count));
+        })) {
+        return false;
+    }
+    if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
+    if (!m_sharpen.IsNeutral()) {
+        RowBlock sharp;
+        sharp.Reset(in.width, in.count, work.Planes(), sizeof(Work));
+        m_sharpen.Apply<Work>(work.As<Work>(), 0, sharp.As<Work>());
+        std::swap(work, sharp);
+    }
+    return ForRows(in.count, [&](int32_t row, int32_t count) {
+        return (needsContrast || correct(row, count)) && finish(row, count);
+    });
+}
+
+// Line art has two tones; grey is seen through its profile.
+bool PreviewFrame::FinishGrey(const Rows<uint8_t>& rows) const {
+    if (m_job.frame.bitsPerChannel == 1) {
+        for (int32_t y = 0; y < rows.count; ++y) {
+            uint8_t* const row = rows.Row(y);
+            for (int32_t x = 0; x < rows.width; ++x) row[x] = row[x] < 128 ? 0 : 255;
+        }
+        return true;
+    }
+    if (!m_job.transforms || !m_job.transforms->greyToWorking) return true;
+    Rows<uint8_t> allPlanes = rows;
+    allPlanes.planes = 3;
+    allPlanes.planeStep = 0;
+    return TranslateGrey8ToRgb8(*m_job.transforms->greyToWorking, rows, allPlanes);
+}
+
+COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
+    if (!HasCorrections()) return color;
+    std::array<uint8_t, 3> samples{static_cast<uint8_t>(GetRValue(color)),
+                                   static_cast<uint8_t>(GetGValue(color)),
+                                   static_cast<uint8_t>(GetBValue(color))};
+    const Rows<uint8_t> pixel = PlanarRows(samples.data(), 1, 1, 3);
+    Rows<uint8_t> result = pixel;
+    result.planes = m_tones->Planes();
+    if (m_gradation.empty()) BuildGradation();
+    ApplyChannelTables<uint8_t, uint8_t>(m_gradation, pixel, pixel);
+    if (!m_job.IsColor()) m_tones->Convert<uint8_t, uint8_t>(pixel, result);
+    std::optional<PixelPlace> at;
+    if (place) at = {m_job.frameArea.left + place->x, m_job.frameArea.top + place->y};
+    m_corrections->ApplyBeforeSharpening(result);
+    m_corrections->ApplyAfterSharpening(result, at);
+    if (result.planes == 1) {
+        FinishGrey(result);
+        samples[1] = samples[2] = samples[0];
+    }
+    return RGB(samples[0], samples[1], samples[2]);
+}
+
+void PreviewFrame::BuildGradation() {
+    ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
+    // The base has the gamma in force already, and a negative is turned there.
+    context.inputProfileInEffect = true;
+    for (int plane = 0; plane < 3; ++plane) {
+        const int channel = m_job.IsColor() ? plane + 1 : 0;
+        m_gradation.push_back(BuildByteToneTable(m_job.frame.toneBlocks[channel], m_job.frame,
+                                                 channel, 256, false, context.gamma, context));
+        if (m_job.frame.invert && m_job.frame.bitsPerChannel == 1) InvertBytes(m_gradation.back());
+    }
+}
+
+bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
+                       const Rows<uint8_t>& pixels, int32_t firstRow) {
+    const InputTones tones(MakeFrameJob(picture, MakePlainFrame(picture, film)));
+    return RenderTones(picture, tones, pixels, firstRow);
+}
+
+PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings& frame) {
+    if (frame.imageKind == kColorImageKind) return {};
+    FrameSettings plain = MakePlainFrame(picture, &frame);
+    plain.imageKind = frame.imageKind;
+    if (frame.bitsPerChannel == 1) plain.bitsPerChannel = 1;
+    InputTones tones(MakeFrameJob(picture, plain));
+    if (!tones.TakesOneColor()) return {};
+    tones.SkipGreyMatching();
+    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (!dib || !RenderTones(picture, tones, GetDibRows(dib), 0)) return {};
+    return dib;
+}
+
+bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film,
+                        const Rows<uint8_t>& pixels, int32_t firstRow) {
+    // Deep pictures get their colours together with their tones.
+    if (!picture.IsDeep()) {
+        RowBlock plain;
+        const RECT area{0, firstRow, picture.Width(), firstRow + pixels.count};
+        if (PreviewFrame(picture, MakePlainFrame(picture, film)).Render(area, plain)) {
+            PackPreviewRows(std::as_const(plain).As<uint8_t>(), pixels);
+            return true;
+        }
+    }
+    return RenderPreviewBase(picture, film, pixels, firstRow);
+}
+
+PackedDib RenderPreviewPicture(const PreviewPicture& picture, const FrameSettings& frame) {
+    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (!dib) return dib;
+    RowBlock pixels;
+    if (PreviewFrame(picture, frame).Render(GetDibRect(dib), pixels)) {
+        PackPreviewRows(std::as_const(pixels).As<uint8_t>(), GetDibRows(dib));
+    } else {
+        RenderPreviewBase(picture, &frame, GetDibRows(dib));
+    }
+    return dib;
+}
+
+}  // namespace qm

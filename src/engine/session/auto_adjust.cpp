@@ -1,0 +1,228 @@
+#include "engine/session/auto_adjust.h"
+
+#include <algorithm>
+
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/session_frames.h"
+#include "engine/frames/tone_points.h"
+#include "engine/frames/view_records.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/preview/bitmap_statistics.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/preview/preview_picture.h"
+#include "engine/selective/hue_saturation.h"
+#include "engine/session/frame_edits.h"
+#include "engine/settings/auto_contrast.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+
+namespace qm {
+namespace {
+
+constexpr int kAdjustingText = 16014;
+constexpr uint8_t kAllColorChannels = 7;
+constexpr uint8_t kColorMask = 14;  // channels 1 to 3
+constexpr uint8_t kMasterMask = 1;
+constexpr SIZE kMeasuredSize{1000, 1000};  // without a remembered preview
+
+bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
+                  const PreviewGeometry& geometry, const AutoAdjustOptions& options,
+                  FrameSettings& frame) {
+    const GeneralSettings& settings = gGeneralSettings;
+    const FramePixels place(frame, geometry, settings.autoAutoFrameInset);
+    PackedDib own = RenderOneColorBase(picture, frame);
+    const bool isOneColor = static_cast<bool>(own);
+    // Line art is inverted behind its gradation.
+    const bool isInverted = frame.invert && frame.bitsPerChannel != 1;
+    if (isInverted) {
+        if (!isOneColor) own = DuplicateDib(base);
+        InvertDib(own);
+    }
+    const PackedDib& pixels = isOneColor || isInverted ? own : base;
+    AutoLevelsInput input;
+    input.levelsOnly = options.levelsOnly;
+    input.fromCamera = gCurrentImage.isCameraRaw;
+    input.transparent = gOriginalKind.transparent;
+    input.fullToneRange = gCurrentImage.isDeep;
+    const bool keepsCast = (settings.autoNoColourCaseRemove != 0) != options.invertsCast;
+    input.cast = GetImageTypeFlags(gPreferenceFile, frame.imageType, keepsCast);
+    if (options.followsColors && !isOneColor) {
+        input.measureColor = [&](int low, int high, bool byGreyValue) {
+            return AverageDibColorInRange(pixels, place, low, high, byGreyValue);
+        };
+    }
+    LevelHistograms histograms = CountDibHistograms(pixels, place);
+    // The person's way of mixing grey has no part in it.
+    if (isOneColor)
+        histograms.counts[LevelHistograms::kGrey] = histograms.counts[LevelHistograms::kMean];
+    return ComputeAutoLevels(histograms, input, settings, gPreferenceFile, frame);
+}
+
+// `corrected` is the preview with the frame's corrections.
+void AdjustSaturation(const PackedDib& corrected, const PreviewGeometry& geometry,
+                      FrameSettings& frame) {
+    const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
+    std::array<int32_t, kHueSectors> measured =
+        ComputeHueSectorColorfulness(CountDibHueSectors(corrected, place));
+    frame.globalColorValues = ComputeSixColorAdjustments(
+        measured, static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength));
+}
+
+void ShowAdjusted(const FrameSettings& frame) {
+    UpdatePreview(frame);
+    TheSessionView().FrameChanged();
+}
+
+void ResetAutoValuesOf(ToneChannelBlock& block) {
+    block.compressionShadow = 0;
+    block.compressionHighlight = 255;
+    block.minimumOutput = 0;
+    block.maximumOutput = 255;
+    block.shadowPoint = 0;
+    block.highlightPoint = 255;
+    block.middle = 0;
+    block.logarithmicMiddle = 0;
+    block.greyBalance = {};
+    if (GetAutoContrastForOriginal() != 0) block.contrast = 0;
+}
+
+std::span<ToneChannelBlock> ChannelsOf(FrameSettings& frame) {
+    const std::span blocks(frame.toneBlocks);
+    return frame.imageKind == kColorImageKind ? blocks.subspan(kRedTone) : blocks.first(1);
+}
+
+// The size in which the preview was shown last, but no more than the picture has.
+SIZE FindMeasuredSize() {
+    SIZE size = kMeasuredSize;
+    if (const auto parameters = ReadPreviewParamRecord(gSessionFile)) {
+        const RECT& preview = parameters->preview;
+        size = {preview.right - preview.left, preview.bottom - preview.top};
+    }
+    const ImageInfo& info = gCurrentImage.info.info;
+    return {std::clamp<int32_t>(size.cx, 1, std::max<int32_t>(info.width, 1)),
+            std::clamp<int32_t>(size.cy, 1, std::max<int32_t>(info.height, 1))};
+}
+
+// Those that belong neither to the tones nor to the place of a frame.
+void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) {
+    frame.globalColorChannels = kAllColorChannels;
+    frame.globalColorOffsets = {};
+    frame.luminanceSmoothing = 0;
+    frame.pictureExposure = 0;
+    frame.pictureTemperature = 0;
+    frame.pictureSaturation = 0;
+    frame.colorNoiseReduction = 0;
+    frame.dustMode = 0;
+    frame.globalColorValues = {};
+    frame.colorLayerCount = defaults.colorLayerCount;
+    frame.colorLayerCurrent = defaults.colorLayerCurrent;
+    frame.colorLayers = defaults.colorLayers;
+    frame.dustSetCount = defaults.dustSetCount;
+    frame.dustSetCurrent = defaults.dustSetCurrent;
+    frame.dustSets = defaults.dustSets;
+    frame.descreenAfterScan = defaults.descreenAfterScan;
+    frame.descreenAutomatic = defaults.descreenAutomatic;
+    gToneChannelMask = frame.imageKind == kColorImageKind ? kColorMask : kMasterMask;
+}
+
+}  // namespace
+
+bool ComputeAutoLevels(const AutoAdjustOptions& options) {
+    if (!HasPreview() || gFrameList.empty()) return false;
+    FrameSettings& frame = gFrameList.front();
+    if (!AdjustLevels(CurrentPreviewPicture(), PreviewBase(), GetPreviewGeometry(), options, frame))
+        return false;
+    if (gGeneralSettings.autoUseACR) ComputeAutoSaturation(frame, true);
+    if (!options.levelsOnly) ShowAdjusted(frame);
+    return true;
+}
+
+void ComputeAutoSaturation(FrameSettings& frame, bool measure) {
+    frame.globalColorValues = {};
+    if (!measure || !HasPreview()) return;
+    // The display may show single channels, or the colours of the output.
+    AdjustSaturation(RenderPreviewPicture(CurrentPreviewPicture(), frame), GetPreviewGeometry(),
+                     frame);
+}
+
+void ResetAutoValues() {
+    FrameSettings& frame = CurrentFrame();
+    ResetAutoValuesOf(gMasterToneRecord);
+    for (ToneChannelBlock& block : ChannelsOf(frame)) ResetAutoValuesOf(block);
+    if (gGeneralSettings.autoUseACR) frame.globalColorValues = {};
+    ShowAdjusted(frame);
+}
+
+void ResetFrameCorrections(bool full, bool keepScale) {
+    while (full && RemoveCurrentFrame(gFrameList)) {
+    }
+    FrameSettings& frame = CurrentFrame();
+    RemoveCloning(frame);
+    FrameSettings defaults;
+    InitFrameSettings(defaults, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    gPreviousMasterTone = gMasterToneRecord;
+    gMasterToneRecord = defaults.toneBlocks[kMasterTone];
+    if (full) {
+        gDefaultFrameSettings = defaults;
+        frame = defaults;
+        ClampFrameToScanArea(frame, gFrameSource);
+    } else {
+        frame.colorMatrix = defaults.colorMatrix;
+        frame.saturation = defaults.saturation;
+        frame.saturationCompanion = {};
+        frame.sixColorTable = {};
+        frame.selectiveKind = kSixColors;
+        frame.twelveColorTable = {};
+        for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
+            if (gToneChannelMask >> channel & 1) frame.toneBlocks[channel] = gMasterToneRecord;
+        }
+        if (keepScale) {
+            frame.scaleX = gDefaultFrameSettings.scaleX;
+            frame.scaleY = gDefaultFrameSettings.scaleY;
+            KeepSourcePixels(frame, gFrameSource);
+        }
+    }
+    ResetColorCorrections(frame, defaults);
+    if (full) {
+        RefreshPreviewFromStore();
+        TheSessionView().FrameListChanged();
+    }
+    ShowAdjusted(frame);
+}
+
+bool ApplyAutoAdjustToImage(FrameSettings& frame) {
+    if (frame.bitsPerChannel == 16 && frame.hdrOutput != 0) return true;
+    PreviewGeometry geometry;
+    geometry.imageWidth = gCurrentImage.width;
+    geometry.imageHeight = gCurrentImage.height;
+    const SIZE size = FindMeasuredSize();
+    geometry.area = {0, 0, size.cx, size.cy};
+
+    PreviewPicture picture;
+    if (ReadPreviewPicture(geometry.VisiblePart(), size, picture) != kNoImageError) return false;
+    PackedDib pixels = CreateDib(size.cy, size.cx, 32, true);
+    if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return false;
+    AdjustLevels(picture, pixels, geometry, {}, frame);
+    if (!gGeneralSettings.autoUseACR) return true;
+
+    frame.globalColorValues = {};
+    AdjustSaturation(RenderPreviewPicture(picture, frame), geometry, frame);
+    return true;
+}
+
+bool RunAutoAdjust(FrameSettings& frame) {
+    if (!gGeneralSettings.autoWithADF || !gGeneralSettings.saveFileBatch) return true;
+    BeginProgress(false, kAdjustingText);
+    const bool isDone = ApplyAutoAdjustToImage(frame);
+    EndProgress();
+    return isDone;
+}
+
+}  // namespace qm

@@ -1,0 +1,160 @@
+#include "engine/session/frame_edits.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/frames/tone_points.h"
+#include "engine/session/frame_drags.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/sharpen/sharpen_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kCloningType = MakeFourCharCode("PCLF");
+constexpr int32_t kFirstCloningId = 128;  // smaller ones mean that there is no record
+constexpr int32_t kLastCloningId = 32767;
+
+template <class... Members>
+void CopyMembers(const FrameSettings& from, FrameSettings& to, Members... members) {
+    ((to.*members = from.*members), ...);
+}
+
+bool IsCloningUsed(const FrameList& frames, int32_t id) {
+    return std::ranges::any_of(frames,
+                               [id](const auto& frame) { return frame.cloningRecordId == id; });
+}
+
+// The values of a new frame that no default settings set decides.
+void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
+    const RECT& area = source.preview.area;
+    const int32_t x = area.left + (area.right - area.left) / 2;
+    const int32_t y = area.top + (area.bottom - area.top) / 2;
+    frame.focusPoint = PreviewRectToImageRect(source.preview, {x, y, x + 1, y + 1}, false);
+    frame.focusMode = source.offersAutoFocus;
+    if (source.offersAutoFocus) frame.focusValue = 0;
+    frame.autoExposure = source.offersAutoExposure ? source.autoExposureDefault : 0;
+    frame.sharpenMode = static_cast<uint8_t>(SharpenMode::AutoSharpen);
+    frame.descreenSmallWindow = 1;
+    frame.lockPixelDimension = 1;
+}
+
+void CopyCloning(const FrameSettings& from, FrameSettings& to) {
+    if (to.cloningRecordId != from.cloningRecordId) RemoveCloning(to);
+    to.cloningRecordId = 0;
+    if (from.cloningRecordId < kFirstCloningId) return;
+    const auto stored = ViewResource(gSessionFile, kCloningType, from.cloningRecordId);
+    const auto id =
+        FindFreeResourceId(gSessionFile, kCloningType, kFirstCloningId, kLastCloningId + 1);
+    if (!stored || !id) return;
+    const std::vector<uint8_t> data(stored->begin(), stored->end());
+    if (AddResource(gSessionFile, kCloningType, *id, data, "PixelCloning_" + std::to_string(*id))) {
+        to.cloningRecordId = *id;
+    }
+}
+
+}  // namespace
+
+FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const DoubleRect& area) {
+    FrameSettings frame = defaults;
+    SetFrameOrientation(frame, gFrameSource.orientation);
+    if (gGeneralSettings.internalDefaultSettingRsrcId == 0) {
+        SetNewFrameDefaults(frame, gFrameSource);
+    }
+    frame.cloningRecordId = 0;
+    if (!frames.empty()) {
+        CopyMembers(frames.front(), frame, &FrameSettings::filmProfileId,
+                    &FrameSettings::filmProfilePosition, &FrameSettings::filmFamilyCode);
+    }
+    PlaceFrame(frame, area);
+    KeepSourcePixels(frame, gFrameSource);
+    return frames.emplace_front(frame);
+}
+
+FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning) {
+    FrameSettings copy = frame;
+    copy.hasOwnName = 0;
+    copy.cloningRecordId = 0;
+    if (copiesCloning) CopyCloning(frame, copy);
+    return frames.emplace_front(copy);
+}
+
+FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to) {
+    AddFrameCopy(frames, CopyFrameTo(frames.front(), preview, to), true);
+    // The original stays the current frame.
+    std::swap(frames.front(), *std::next(frames.begin()));
+    return *std::next(frames.begin());
+}
+
+bool RemoveCurrentFrame(FrameList& frames) {
+    if (frames.size() < 2) return false;
+    const FrameSettings removed = frames.front();
+    frames.pop_front();
+    // Copies of a frame name the same records.
+    const std::string_view redEyes = removed.redEyeName.data();
+    const auto usesThem = [&](const auto& frame) { return redEyes == frame.redEyeName.data(); };
+    if (!redEyes.empty() && std::ranges::none_of(frames, usesThem)) {
+        DeleteNamedMask(kRedEyeType, redEyes);
+    }
+    if (removed.cloningRecordId >= kFirstCloningId &&
+        !IsCloningUsed(frames, removed.cloningRecordId)) {
+        RemoveResource(gSessionFile, kCloningType, removed.cloningRecordId);
+    }
+    return true;
+}
+
+void RemoveCloning(FrameSettings& frame) {
+    if (frame.cloningRecordId >= kFirstCloningId) {
+        RemoveResource(gSessionFile, kCloningType, frame.cloningRecordId);
+    }
+    frame.cloningRecordId = 0;
+}
+
+void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all) {
+    using F = FrameSettings;
+    CopyMembers(from, to, &F::saturation, &F::saturationCompanion, &F::sixColorTable,
+                &F::reserved92, &F::toneBlocks, &F::colorMatrix, &F::invert, &F::twelveColorTable,
+                &F::selectiveKind, &F::measuringPoints, &F::globalColorChannels,
+                &F::colorCastRemoval);
+    // Resolution, scale and kind of the output.
+    CopyMembers(from, to, &F::qFactor, &F::outputResolution, &F::inputResolution,
+                &F::bitsPerChannel, &F::imageKind, &F::halftoneMode, &F::halftoneCompanion1,
+                &F::halftoneCompanion2, &F::reserved939, &F::scaleX, &F::scaleY,
+                &F::screenFrequency, &F::lockPixelDimension, &F::mirrorH, &F::mirrorV, &F::rotation,
+                &F::imageType, &F::hdrOutput, &F::hdrInfrared);
+    // Sharpening and descreening.
+    CopyMembers(from, to, &F::sharpenMode, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo,
+                &F::reserved946, &F::usmShadowsSoft, &F::draftQuality, &F::usmMatrix,
+                &F::usmLightContour, &F::usmDarkContour, &F::usmOversharpen, &F::grainIntensity,
+                &F::grainThreshold);
+    // The device.
+    CopyMembers(from, to, &F::focusMode, &F::focusPoint, &F::focusCompanion, &F::focusValue,
+                &F::autoExposure, &F::dustMode, &F::multiScanLevel, &F::multiExposure);
+    // Film.
+    CopyMembers(from, to, &F::filmProfileId, &F::filmProfilePosition, &F::filmFamilyCode,
+                &F::filmMask, &F::filmMaskByHand, &F::filmChannelFactors, &F::filmColorCastRemoval);
+    CopyMembers(from, to, &F::maskName, &F::reserved1826, &F::globalColorOffsets,
+                &F::globalColorBase, &F::reserved1936);
+    if (to.hdrInfrared) PlaceFrame(to, to.unrotatedRect);  // such frames are never turned
+    if (!all) return;
+    CopyMembers(from, to, &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers,
+                &F::dustSetCount, &F::dustSetCurrent, &F::dustSets);
+    CopyCloning(from, to);
+}
+
+void SelectTonesOfCurrentFrame() {
+    constexpr uint8_t kAllColors = 14;
+    constexpr uint8_t kMasterOnly = 1;
+    const FrameSettings& frame = CurrentFrame();
+    gToneChannelMask = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+    AverageChannelTones(frame);
+}
+
+}  // namespace qm

@@ -1,0 +1,35 @@
+// Adding, removing and copying whole frames of the list together with the records that belong to
+// them. The mouse on the preview, tool icons and keys end up here.
+#pragma once
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/preview_geometry.h"
+
+namespace qm {
+
+// A new current frame as copy of `defaults` on this area. It takes the film profile of the frame
+// that was current.
+FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const DoubleRect& area);
+
+// Makes a copy of a frame the current one. Cloned pixels can be copied only from a frame of this
+// session.
+FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning);
+
+// Puts a copy of the current frame behind it, with its corner at a point of the shown preview.
+FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to);
+
+// Removes the current frame with its red-eye and cloning records. False, and nothing changed, for
+// the last frame.
+bool RemoveCurrentFrame(FrameList& frames);
+
+// Takes the cloned pixels of the frame back.
+void RemoveCloning(FrameSettings& frame);
+
+// Gives another frame the corrections of `from`. It keeps its place, name and output file. With
+// `all` it also gets colour layers, dust removal and cloned pixels.
+void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all);
+
+// Makes the tone controls act on the current frame: on its colour channels, or on the only one.
+void SelectTonesOfCurrentFrame();
+
+}  // namespace qm

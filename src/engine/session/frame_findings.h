@@ -1,0 +1,27 @@
+// What the control palette finds out about the current frame to show it: which corrections were
+// changed, which motif its tones belong to, and which stored settings set it equals.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "engine/frames/frame_settings.h"
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+struct GeneralSettings;
+
+// Brings the marks in the frame up to date by which tool buttons show that their correction acts:
+// `selectiveColorChanged`, `curvesChanged`, `rangesChanged`, `globalColorChanged`.
+void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings);
+
+// The frame's motif while its tones still match it, else the first one that they match.
+uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs,
+                          const GeneralSettings& settings, bool isTransparent);
+
+// The settings set that the frame equals but for its place and name.
+std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
+                                               const FrameSettings& frame);
+
+}  // namespace qm

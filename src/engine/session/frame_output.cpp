@@ -1,0 +1,68 @@
+#include "engine/session/frame_output.h"
+
+#include "engine/color/embed_profile.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/image/image_error.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/session_job.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
+    const FrameSettings& frame = job.frame;
+    return {
+        .orientation = GetFrameOrientation(frame),
+        .fineRotation = frame.fineRotation,
+        .frame = frame.unrotatedRect,
+        .box = frame.frameRect,
+        .temporaryFolder = job.temporaryFolder,
+        .itemIndex = index,
+        .itemCount = count,
+    };
+}
+
+}  // namespace
+
+FrameSettings FrameOutput::Prepare(FrameSettings frame) {
+    m_isAdjusted = RunAutoAdjust(frame);
+    return frame;
+}
+
+FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
+    : m_job(MakeImageJob(Prepare(frame), ImagePurpose::Output)),
+      m_image(m_job),
+      m_turn(MakeTurn(m_job, index, count)) {}
+
+std::string FrameOutput::Start() {
+    return m_isAdjusted ? m_image.Start() : LoadString(kImageFileError);
+}
+
+std::vector<uint8_t> FrameOutput::LoadProfile() const {
+    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
+    std::vector<uint8_t> bytes =
+        LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame), true);
+    // The profile of a grey picture is none for its unprocessed RGB image, nor the other way round.
+    const auto profile = IccProfile::Parse(bytes);
+    const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;
+    if (!profile || (profile->header.colorSpace == kGreySpace) != isGrey) return {};
+    return bytes;
+}
+
+int GetColorModeStringId(const FinalImageFormat& format) {
+    constexpr int kFirstName = 16100;  // in the order of the kinds
+    constexpr int kCmykName = 16103;
+    constexpr int kLabName = 16104;
+    switch (format.kind) {
+        case PixelKind::Cmyk:
+            return kCmykName;
+        case PixelKind::Lab:
+            return kLabName;
+        default:
+            return kFirstName + static_cast<int>(format.kind);
+    }
+}
+
+}  // namespace qm

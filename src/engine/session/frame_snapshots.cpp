@@ -1,0 +1,94 @@
+#include "engine/session/frame_snapshots.h"
+
+#include <optional>
+#include <utility>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/selective/grey_conversion.h"
+
+namespace qm {
+namespace {
+
+struct Snapshot {
+    FrameSettings frame;
+    std::optional<FrameList> allFrames;
+    ToneChannelBlock masterTone;
+    uint8_t toneChannelMask = 0;
+    std::array<uint8_t, 7> tonePointLocks{};
+};
+Snapshot gSnapshot;
+GreyConversionSettings gGreySnapshot;
+
+void SwapMasterTone() {
+    gPreviousMasterTone = gMasterToneRecord;
+    std::swap(gMasterToneRecord, gSnapshot.masterTone);
+}
+
+void SwapFrames() {
+    if (!gSnapshot.allFrames) return std::swap(CurrentFrame(), gSnapshot.frame);
+    std::swap(gFrameList, *gSnapshot.allFrames);
+    gSnapshot.frame = gSnapshot.allFrames->front();
+}
+
+}  // namespace
+
+const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
+
+void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
+    change(gSnapshot.frame);
+    if (!gSnapshot.allFrames) return;
+    for (FrameSettings& frame : *gSnapshot.allFrames) change(frame);
+}
+
+void SaveFrameSnapshot() {
+    gSnapshot.frame = CurrentFrame();
+    gSnapshot.allFrames.reset();
+    gSnapshot.masterTone = gMasterToneRecord;
+    gSnapshot.toneChannelMask = gToneChannelMask;
+}
+
+void SaveFrameListSnapshot() {
+    SaveFrameSnapshot();
+    gSnapshot.allFrames = gFrameList;
+}
+
+void SwapFrameSnapshot() {
+    SwapFrames();
+    SwapMasterTone();
+    std::swap(gToneChannelMask, gSnapshot.toneChannelMask);
+}
+
+void SaveFrameSnapshotEx() {
+    SaveFrameSnapshot();
+    gSnapshot.tonePointLocks = gTonePointLocks;
+}
+
+void SwapFrameSnapshotEx() {
+    SwapFrameSnapshot();
+    std::swap(gTonePointLocks, gSnapshot.tonePointLocks);
+}
+
+bool SaveFrameSnapshotWithMask() {
+    if (!SaveMaskUndo(LoadText(CurrentFrame().maskName))) return false;
+    gSnapshot.frame = CurrentFrame();
+    gSnapshot.allFrames.reset();
+    gSnapshot.masterTone = gMasterToneRecord;
+    return true;
+}
+
+bool SwapFrameSnapshotWithMask() {
+    if (!SwapMaskUndo(LoadText(CurrentFrame().maskName), LoadText(gSnapshot.frame.maskName)))
+        return false;
+    std::swap(CurrentFrame(), gSnapshot.frame);
+    SwapMasterTone();
+    return true;
+}
+
+void SaveGreyMatrixSnapshot() { gGreySnapshot = gGreyConversionSettings; }
+
+void SwapGreyMatrixSnapshot() { std::swap(gGreyConversionSettings, gGreySnapshot); }
+
+}  // namespace qm

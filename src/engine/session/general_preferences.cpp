@@ -1,0 +1,273 @@
+#include "engine/session/general_preferences.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <span>
+#include <string>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/system_folders.h"
+#include "engine/base/temp_files.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/embed_profile.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/itp_file.h"
+#include "engine/color/proof_tables.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/color/working_space.h"
+#include "engine/raw/develop_presets.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/preferences_document.h"
+#include "engine/settings/session_stores.h"
+#include "engine/tone/gamma_tables.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view kDocumentName = "DFLT";
+constexpr FourCharCode kActivePointsType = MakeFourCharCode("GAcP");
+constexpr FourCharCode kColorBalanceType = MakeFourCharCode("CBGe");
+constexpr FourCharCode kSaveFileType = MakeFourCharCode("NSFL");
+constexpr FourCharCode kAdjustOnOpenType = MakeFourCharCode("AuOp");
+constexpr FourCharCode kGreyType = MakeFourCharCode("GrL2");
+constexpr int32_t kToolId = 256;
+constexpr int32_t kGreyId = 0;
+
+constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
+
+// Whether results go to files, in that order: batches, single images.
+using SaveFileRecord = std::array<uint8_t, 2>;
+
+int32_t SaveFileId(const PreferenceContext& context) { return context.isOwnHost ? 128 : 129; }
+
+template <class Value>
+void ReplaceOutside(Value& value, Value low, Value high, Value replacement) {
+    if (!(value >= low && value <= high)) value = replacement;
+}
+
+// Values that are no number become the lower limit.
+template <class Value>
+void Limit(Value& value, Value low, Value high) {
+    value = value >= low ? std::min(value, high) : low;
+}
+
+void ResetSeparation(GeneralSettings& settings) {
+    settings.generalColourModelRGBModel = 1;
+    settings.cmsHueshade = 0;
+    StoreText(settings.cmsCMYKTab, "");
+}
+
+void RepairRanges(GeneralSettings& settings) {
+    Limit(settings.specialIPLXIRGammaPositive, 0.1, 3.0);
+    Limit(settings.specialIPLXIRGammaNegative, 0.1, 3.0);
+    Limit(settings.specialMaxCacheSize, 1, 500000);
+    ReplaceOutside(settings.specialFSPreviewType, 2, 3, 2);
+    ReplaceOutside<uint16_t>(settings.generalPreviewLight, 1, 3, 2);
+    ReplaceOutside<int16_t>(settings.internalIPLXOffsetX, -50, 50, 0);
+    ReplaceOutside<int16_t>(settings.internalIPLXOffsetY, -50, 50, 0);
+    Limit<uint8_t>(settings.internalRedEyeMaskMode, 1, 3);
+    settings.generalLargePrescan = 1;
+    ReplaceOutside<uint8_t>(settings.generalGammaForHDR, 0, 1, 0);
+    Limit(settings.generalGamma48Bit, 0.4, 3.0);
+    Limit(settings.generalSizeSoftMask, 0.0, 1.0);
+    if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = 50;
+    Limit<uint8_t>(settings.autoMidKepFixedVal, 1, 100);
+    ReplaceOutside<uint8_t>(settings.specialColourFilter, 0, 3, 0);
+    if (settings.specialPrescanMonochrome && settings.specialColourFilter == 0) {
+        settings.specialColourFilter = 2;
+    }
+    if (settings.internalMaxAdfScans == 0) settings.internalMaxAdfScans = 9999;
+    if (settings.internalRange[1] == 0) settings.internalRange[1] = 255;
+    // Signed, so that a stored -1 isn't the largest number.
+    for (uint16_t* level : {&settings.internalTarget[1], &settings.internalRange[1]}) {
+        if (static_cast<int16_t>(*level) > 255) *level = 255;
+    }
+    if (settings.internalCarrierIndex == 0) settings.internalCarrierIndex = 1;
+    if (settings.specialAperture == 0) settings.specialAperture = 1;
+}
+
+void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& context) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(LoadText(settings.cmsProfilePrinter), error)) {
+        StoreText(settings.cmsProfilePrinter, "");
+        if (settings.cmsInternalToOutput == kProfileOutput) {
+            settings.cmsInternalToOutput = kRgbOutput;
+        }
+    }
+    // All colours pass the working profile: one that is gone gives way to the default.
+    if (const std::string working = LoadText(settings.cmsProfileInternal); !working.empty()) {
+        const auto profile = ColorProfile(working).Open();
+        if (!profile || profile->header.colorSpace != kRgbSpace)
+            StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    }
+    ReplaceOutside<int32_t>(settings.cmsRenderingIntent, kPerceptual, kAbsoluteColorimetric,
+                            kPerceptual);
+    if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
+
+    // A calibration lasts until the preferences are loaded again.
+    if (settings.cmsInputToInternal == kCalibratedInput) settings.cmsInputToInternal = kPlainInput;
+    ReplaceOutside<uint16_t>(settings.cmsInputToInternal, kPlainInput, kEmbeddedInput, kPlainInput);
+    ReplaceOutside<uint16_t>(settings.cmsInternalToOutput, kRgbOutput, kProofOutput, kRgbOutput);
+    if (settings.cmsInternalToOutput == kProofOutput) {
+        settings.cmsInternalToOutput = kRgbOutput;
+        settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
+    }
+    if (!context.hostManagesColor && settings.cmsInternalToMonitor == 2) {
+        settings.cmsInternalToMonitor = 1;
+    }
+    const EmbedProfileContext embed = {.transparentOriginal = gOriginalKind.transparent};
+    const bool embedsInput =
+        GetEmbedProfileKind(settings, embed, false) == EmbedProfileKind::kInput;
+    const std::string embedded =
+        embedsInput ? GetEmbedProfilePath(settings, embed) : LoadText(settings.cmsProfileInternal);
+    if (embedded.empty() && settings.cmsInternalToMonitor == 1) {
+        settings.cmsInternalToMonitor = context.hostManagesColor ? 2 : 0;
+    }
+    if (LoadText(settings.cmsProfileInternal).empty() &&
+        settings.cmsInputToInternal == kEmbeddedInput) {
+        settings.cmsInputToInternal = kPlainInput;
+    }
+    if (!ReadItpFile(settings)) StoreText(settings.cmsIndividualProfile, "");
+    if (context.isPicturePublisher && settings.cmsInternalToOutput > kSeparationOutput) {
+        settings.cmsInternalToOutput = kRgbOutput;
+    }
+}
+
+// Separation for print: falls back to plain RGB when its tables can't be had.
+void PrepareSeparation(GeneralSettings& settings) {
+    if (settings.cmsInternalToOutput == kSeparationOutput) {
+        settings.cmsInternalToOutput = kRgbOutput;
+        ResetSeparation(settings);
+    } else if (settings.cmsHueshade) {
+        const std::string table = LoadText(settings.cmsCMYKTab);
+        if (!IsPlainFileName(table) ||
+            !loadSeparationTables(ResourceFolder() + "/HS Profile/" + table)) {
+            ResetSeparation(settings);
+        }
+    }
+    if (BuildProofTables(settings) && !LoadText(settings.cmsPlugPlayCMYK).empty()) return;
+    StoreText(settings.cmsPlugPlayCMYK, kStandardSeparation);
+    if (!BuildProofTables(settings)) StoreText(settings.cmsPlugPlayCMYK, "");
+}
+
+void LoadGreyConversion() {
+    gGreyConversionSettings = {};
+    ReadResourceRecord(gPreferenceFile, kGreyType, kGreyId, gGreyConversionSettings);
+    RepairGreyConversionSettings(gGreyConversionSettings);
+    PrepareGreyConversion();
+}
+
+// Other programs look there for the albums.
+bool SaveAlbumsPath() {
+    const std::optional<std::string> folder = CreatePrefsFolder();
+    std::string albums = LoadText(gGeneralSettings.specialAlbumFolder);
+    if (!albums.ends_with('/')) albums += '/';
+    return folder &&
+           SaveFileAtomically(*folder + "QuillomerePath.txt", albums + "Quillomere/Albums/");
+}
+
+}  // namespace
+
+ToolPreferences gToolPreferences;
+
+GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
+    GeneralSettings settings;
+    settings.specialFastScan = context.fastScan;
+    settings.specialFastPrescan = context.fastPrescan;
+    settings.specialColourFilter = context.colourFilter;
+    settings.specialLampLighnessMain = context.lampLightness[0];
+    settings.specialLampLighnessRed = context.lampLightness[1];
+    settings.specialLampLighnessGreen = context.lampLightness[2];
+    settings.specialLampLighnessBlue = context.lampLightness[3];
+    settings.specialAFPrescanOff = context.autoFocusPrescanOff;
+    settings.autoLampOffActive = context.switchesLampOff;
+    settings.internalNegative = gOriginalKind.negative;
+    std::ranges::copy(context.filmBase, settings.filmBasePairs);
+    StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    const bool hasWorkingProfile = !LoadText(settings.cmsProfileInternal).empty();
+    settings.cmsInternalToMonitor = context.hostManagesColor ? 2 : hasWorkingProfile;
+    settings.saveFileToFile = context.isOwnHost;
+    settings.saveFileToFileSaved = context.isOwnHost;
+    StoreText(settings.generalScratchDisk, GetDefaultTempParent());
+    StoreText(settings.specialAlbumFolder, GetPicturesFolder().value_or(""));
+    LoadWorkingSpaceFromProfile(settings);
+    return settings;
+}
+
+void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context) {
+    if (!context.hasCompanionService) settings.internalIsInQMSVCMode = 0;
+    if (context.isOwnHost) settings.saveFileToFile = 1;
+    if (!IsFolder(LoadText(settings.generalScratchDisk))) {
+        StoreText(settings.generalScratchDisk, GetDefaultTempParent());
+    }
+    RepairRanges(settings);
+    const std::span pairs(settings.filmBasePairs);
+    if (std::ranges::all_of(pairs, [](uint8_t level) { return level == 0; })) {
+        std::ranges::copy(context.filmBase, pairs.begin());
+    }
+    ClampShadowHighlightPairs(pairs);
+    RepairColorChoices(settings, context);
+    PrepareSeparation(settings);
+    LoadWorkingSpaceFromProfile(settings);
+}
+
+void LoadGeneralPreferences(const PreferenceContext& context) {
+    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gToolPreferences.activePoints);
+    gToolPreferences.colorBalanceGear = 1;
+    ReadResourceRecord(gPreferenceFile, kColorBalanceType, kToolId,
+                       gToolPreferences.colorBalanceGear);
+
+    GeneralSettings settings = MakeDefaultSettings(context);
+    SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
+    PrefDocument document;
+    // Empty texts aren't read, but whoever chose no working profile keeps none.
+    if (loadNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done)
+        StoreText(settings.cmsProfileInternal, "");
+    readPreferences(document, settings);
+    // These two are kept for each kind of host apart.
+    ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);
+    // The document has no key for it.
+    ReadResourceRecord(gPreferenceFile, kAdjustOnOpenType, kToolId, settings.autoAdjustOnOpen);
+    settings.saveFileBatch = saveFile[0];
+    settings.saveFileToFile = saveFile[1];
+    RepairGeneralSettings(settings, context);
+    gGeneralSettings = settings;
+    gOriginalKind.negative = settings.internalNegative != 0;
+    SetTempParent(LoadText(settings.generalScratchDisk));
+    LoadGreyConversion();
+}
+
+bool SaveGeneralPreferences(const PreferenceContext& context) {
+    GeneralSettings& settings = gGeneralSettings;
+    const SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
+    if (!settings.saveFileToAlbum) {
+        settings.saveFileBatchSaved = settings.saveFileBatch;
+        settings.saveFileToFileSaved = settings.saveFileToFile;
+    }
+    SaveCameraDevelopRecord();
+    StoreBatch batch(gPreferenceFile);
+    bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
+                             RecordBytes(saveFile), "") &&
+                 AddResource(gPreferenceFile, kActivePointsType, kToolId,
+                             RecordBytes(gToolPreferences.activePoints), "ActivePoints") &&
+                 AddResource(gPreferenceFile, kColorBalanceType, kToolId,
+                             RecordBytes(gToolPreferences.colorBalanceGear), "ColBalGear") &&
+                 AddResource(gPreferenceFile, kAdjustOnOpenType, kToolId,
+                             RecordBytes(settings.autoAdjustOnOpen), "AutoOnOpening") &&
+                 AddResource(gPreferenceFile, kGreyType, kGreyId,
+                             RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
+                 batch.Commit();
+
+    PrefDocument document;
+    saved = writePreferences(document, settings) == PrefResult::Done &&
+            saveNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
+            saved;
+    return SaveAlbumsPath() && saved;
+}
+
+}  // namespace qm

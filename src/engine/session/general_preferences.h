@@ -1,0 +1,48 @@
+// Loads the general preferences with sound defaults and repairs, and saves them: the document, the
+// small records that travel with it, and the settings of the conversion to grey.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/settings/general_settings.h"
+
+namespace qm {
+
+// What the preferences depend on beside the stored ones: who started the program, and what the
+// image source brings along.
+struct PreferenceContext {
+    bool isOwnHost = false;  // one of the program's own launchers
+    bool isPicturePublisher = false;
+    bool hostManagesColor = false;
+    bool hasCompanionService = false;
+
+    bool fastScan = false;
+    bool fastPrescan = false;
+    uint8_t colourFilter = 0;
+    std::array<uint16_t, 4> lampLightness{};  // main, red, green, blue
+    bool autoFocusPrescanOff = false;
+    bool switchesLampOff = false;
+    // Low and high of master, red, green and blue: the mask of usual colour negatives.
+    std::array<uint8_t, 8> filmBase{20, 120, 30, 170, 20, 120, 16, 100};
+};
+
+// Switches of tools that are stored beside the general settings.
+struct ToolPreferences {
+    std::array<uint8_t, 7> activePoints{1, 1, 1, 1, 1, 1, 1};  // of the tone curve
+    int16_t colorBalanceGear = 1;
+};
+extern ToolPreferences gToolPreferences;
+
+// The defaults for a session, before anything stored is read.
+GeneralSettings MakeDefaultSettings(const PreferenceContext& context);
+// Brings values that are out of range, or name what isn't there, into a usable state.
+void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context);
+
+// Between the session's `gGeneralSettings`, `gToolPreferences` and `gGreyConversionSettings` and
+// the open application store. Missing records and documents leave the defaults.
+void LoadGeneralPreferences(const PreferenceContext& context);
+// False when something couldn't be written; what was stored before is then still there.
+bool SaveGeneralPreferences(const PreferenceContext& context);
+
+}  // namespace qm

@@ -1,0 +1,43 @@
+#include "engine/session/host_identity.h"
+
+#include <utility>
+
+#include "engine/base/four_char_code.h"
+#include "engine/session/acquire_record.h"
+
+namespace qm {
+namespace {
+
+AcquireRecord* gRecord = nullptr;
+bool gAsksForAnother = false;
+
+bool HasSignature(const char (&signature)[5]) {
+    return gRecord && gRecord->hostSignature == MakeFourCharCode(signature);
+}
+
+}  // namespace
+
+HostFlags gHostFlags;
+
+AcquireRecord* CurrentHostRecord() { return gRecord; }
+void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }
+
+bool IsHostPicturePublisher() { return HasSignature("PPUB"); }
+bool IsHostHotFolderLauncher() { return HasSignature("VIVo"); }
+bool IsHostLightTableLauncher() { return HasSignature("RKAp"); }
+bool IsOwnHostApplication() {
+    return HasSignature("QMAp") || IsHostHotFolderLauncher() || IsHostLightTableLauncher();
+}
+
+void RequestAcquireAgain() { gAsksForAnother = true; }
+bool TakeAcquireAgainRequest() { return std::exchange(gAsksForAnother, false); }
+
+PreferenceContext HostPreferenceContext() {
+    return {
+        .isOwnHost = IsOwnHostApplication(),
+        .isPicturePublisher = IsHostPicturePublisher(),
+        .hostManagesColor = gRecord && gRecord->canUseProfiles != 0,
+    };
+}
+
+}  // namespace qm

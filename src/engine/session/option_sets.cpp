@@ -1,0 +1,121 @@
+#include "engine/session/option_sets.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+
+#include "engine/base/text_cut.h"
+#include "engine/source/source_list.h"
+
+namespace qm {
+namespace {
+
+struct OptionSetRecord {
+    int32_t sourceVersion = kFileSourceVersion;
+    int32_t deviceModel = 0;
+    GeneralSettings settings;
+
+    static constexpr int32_t kFileSourceVersion = 18;
+};
+static_assert(sizeof(OptionSetRecord) == 5856);
+static_assert(offsetof(OptionSetRecord, settings) == 8);
+
+template <class... Fields>
+void Clear(Fields&... fields) {
+    (std::memset(&fields, 0, sizeof(Fields)), ...);
+}
+
+// What follows the end of a text doesn't count.
+template <class... Texts>
+void Trim(Texts&... texts) {
+    (StoreText(texts, LoadText(texts)), ...);
+}
+
+bool HaveSameBytes(const GeneralSettings& a, const GeneralSettings& b) {
+    return std::memcmp(&a, &b, sizeof(GeneralSettings)) == 0;
+}
+
+}  // namespace
+
+std::vector<OptionSet> ListOptionSets(const ResourceFile& store) {
+    std::vector<OptionSet> sets;
+    for (int index = 1; index <= CountResources(store, kOptionSetType); ++index) {
+        const auto id = GetResourceIdByIndex(store, kOptionSetType, index);
+        const auto name = GetResourceNameByIndex(store, kOptionSetType, index);
+        if (id && name && *id >= kFirstOptionSetId) sets.push_back({*id, *name});
+    }
+    return sets;
+}
+
+GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
+    GeneralSettings set = settings;
+    Clear(set.saveFileFromAlbum, set.saveFileToAlbum, set.saveFileBatchSaved,
+          set.saveFileToFileSaved, set.saveFileDoPadding, set.saveFileIgnoreFrameNames,
+          set.internalRedEyeMaskMode, set.internalShowCM6ETs, set.internalSaveOptRsrcId,
+          set.specialAFPrescanOff, set.autoNoColourCaseRemove, set.autoHighlightOffset,
+          set.autoShadowOffset, set.autoLampOffActive, set.autoLampOffMin,
+          set.cmsLastCalibReflective, set.cmsLastCalibTransperancy, set.cmsScannerCalibForKelvo,
+          set.generalKeepSetting, set.generalAppendImageNoBatch, set.specialDetectOrientation,
+          set.specialLandscapeBatchID, set.specialPortraitBatchID, set.specialUseHiReQQ,
+          set.specialIsNotFirstLaunch, set.specialIPLXIRGammaPositive,
+          set.specialIPLXIRGammaNegative, set.specialPreferredProfileKindMismatch,
+          set.specialPreferredProfileKindMissing, set.specialPreferredProfilePath,
+          set.specialCmPoliciesAskMissing, set.specialCmPoliciesAskMismatch,
+          set.internalFilmStripOffset, set.internalKodachrome, set.cmsProfileKodachrome,
+          set.internalIsInQMSVCMode, set.internalHolderType, set.internalFrameColor,
+          set.internalFindFrameInset, set.currentImage);
+    Clear(set.reserved13, set.reserved41, set.reserved99, set.reserved899, set.reserved1166,
+          set.reserved1474, set.reserved1778, set.reserved1816, set.reserved1825, set.reserved1904,
+          set.reserved1940, set.reserved3654, set.reserved3661, set.reserved3665, set.reserved3940,
+          set.reserved3951, set.reserved3957, set.reserved4236, set.reserved4249, set.reserved4257,
+          set.reserved4268, set.reserved4273, set.reserved4281, set.reserved4290, set.reserved4809,
+          set.reserved4818, set.reserved5084, set.reserved5093, set.reserved5100, set.reserved5105,
+          set.reserved5115, set.reserved5125, set.reserved5130, set.reserved5146, set.reserved5154,
+          set.reserved5162, set.reserved5188, set.reserved5470, set.reserved5741, set.reserved5745,
+          set.reserved5754, set.reserved5842);
+    Trim(set.cmsCMYKTab, set.cmsPlugPlayCMYK, set.specialTovekGainCali, set.cmsIndividualProfile,
+         set.cmsProfileScanR, set.cmsProfileScanT, set.cmsProfileInternal, set.cmsProfilePrinter,
+         set.generalScratchDisk, set.cmsProfileGrey, set.specialAlbumFolder);
+    return set;
+}
+
+int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings) {
+    const GeneralSettings wanted = NormaliseOptionSet(settings);
+    for (const OptionSet& set : ListOptionSets(store)) {
+        OptionSetRecord record;
+        if (ReadResourceRecord(store, kOptionSetType, set.id, record) &&
+            HaveSameBytes(NormaliseOptionSet(record.settings), wanted)) {
+            return set.id;
+        }
+    }
+    return 0;
+}
+
+std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
+                                     const GeneralSettings& settings) {
+    OptionSetRecord record{.deviceModel = SourceGetDeviceModel(), .settings = settings};
+    const int32_t id = NextResourceId(store, kOptionSetType);
+    record.settings.internalSaveOptRsrcId = id;
+    StoreBatch batch(store);
+    for (const OptionSet& set : ListOptionSets(store)) {
+        if (set.name == name) RemoveResource(store, kOptionSetType, set.id);
+    }
+    if (!AddResource(store, kOptionSetType, id, RecordBytes(record), name) || !batch.Commit()) {
+        return std::nullopt;
+    }
+    return id;
+}
+
+std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,
+                                             const GeneralSettings& current,
+                                             const PreferenceContext& context) {
+    OptionSetRecord record;
+    if (!ReadResourceRecord(store, kOptionSetType, id, record)) return std::nullopt;
+    GeneralSettings& settings = record.settings;
+    std::ranges::copy(current.currentImage, settings.currentImage);
+    settings.internalSaveOptRsrcId = id;
+    RepairGeneralSettings(settings, context);
+    return settings;
+}
+
+}  // namespace qm

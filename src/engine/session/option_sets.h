@@ -1,0 +1,40 @@
+// Named sets of options: all general settings under a name, stored as they are. The Options dialog
+// saves and applies them, and shows which one is in force.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/session/general_preferences.h"
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+constexpr FourCharCode kOptionSetType = MakeFourCharCode("SOpt");
+constexpr int32_t kFirstOptionSetId = 128;
+
+struct OptionSet {
+    int32_t id = 0;
+    std::string name;
+};
+// In the order of the store.
+std::vector<OptionSet> ListOptionSets(const ResourceFile& store);
+
+// Only what belongs to a set; everything else is zero, so that the bytes of two of them can be
+// compared.
+GeneralSettings NormaliseOptionSet(const GeneralSettings& settings);
+// The first set that holds these settings; 0: none.
+int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings);
+
+// Replaces the sets of the same name. Answers the new set's id, nothing when it can't be stored.
+std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
+                                     const GeneralSettings& settings);
+// The settings of a set, brought into a usable state. What describes the open image comes from
+// `current`. Nothing when the set is missing or damaged.
+std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,
+                                             const GeneralSettings& current,
+                                             const PreferenceContext& context);
+
+}  // namespace qm

@@ -1,0 +1,87 @@
+#include "engine/session/session_settings.h"
+
+#include "engine/base/error_log.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/frames/frame_upgrade.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/session_frames.h"
+#include "engine/frames/view_records.h"
+#include "engine/preview/preview.h"
+#include "engine/raw/develop_presets.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/session_view.h"
+
+namespace qm {
+namespace {
+
+constexpr uint8_t kMasterChannel = 1;
+constexpr uint8_t kColorChannels = 14;  // red, green and blue
+
+}  // namespace
+
+void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
+    gToolPreferences = {};
+    LoadGeneralPreferences(context);
+    SetupColorTransforms();
+    if (!ConvertOldRecords(gPreferenceFile, gSessionFile, gGeneralSettings,
+                           gFrameSource.hasInfrared)) {
+        GetErrorLog().WriteErrorLog("SessionSettings ConvertOldRecords failed");
+    }
+
+    const PreviewGeometry& image = gFrameSource.preview;
+    gWholeImageFrame = {};
+    InitFrameSettings(gWholeImageFrame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    LoadCameraDevelopPreset(gWholeImageFrame);
+    if (source) {
+        gDefaultFrameSettings = *source;
+        ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
+    } else {
+        gDefaultFrameSettings = {};
+        LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+    }
+    LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
+                  gFrameSource, gGeneralSettings.saveFileToFile);
+    gToneChannelMask =
+        CurrentFrame().imageKind == kColorImageKind ? kColorChannels : kMasterChannel;
+    SaveFrameSnapshot();  // undo doesn't go back to another picture
+    TheSessionView().SettingsChanged();
+    TheSessionView().FrameListChanged();
+}
+
+bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& context) {
+    {
+        StoreBatch preferences(gPreferenceFile);
+        StoreBatch session(gSessionFile);
+        if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
+            !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
+            !SaveTransparencyFlag(gSessionFile, next.transparent) ||
+            !SaveUseOption(gSessionFile, next) || !preferences.Commit() || !session.Commit()) {
+            return false;
+        }
+    }
+    gOriginalKind = next;
+    InitSessionSettings(nullptr, context);
+    RefreshPreviewFromStore();
+    return true;
+}
+
+bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
+                              const GeneralSettings& settings, const FrameSource& source) {
+    const int32_t set = settings.internalDefaultSettingRsrcId;
+    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, false)) {
+        if (resetFrame)
+            ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
+    } else {
+        InitFrameSettings(frame, FrameDefaults::kPreferences, settings, source);
+    }
+    return LoadCameraDevelopPreset(frame);
+}
+
+}  // namespace qm

@@ -1,0 +1,7 @@
+#include "engine/settings/general_settings.h"
+
+namespace qm {
+
+GeneralSettings gGeneralSettings;
+
+}  // namespace qm

@@ -1,0 +1,21 @@
+// The two stores that are open for a whole session: the application's and that of the current
+// device. Windows and engine keep their presets, frame lists and switches in them.
+#pragma once
+
+#include <string>
+
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+extern ResourceFile gPreferenceFile;
+extern ResourceFile gSessionFile;
+
+// Open them in the preferences folder, in place of what was open. False when that isn't possible or
+// another run of the program has the store: this run then works with a copy, whose changes end with
+// it, and the person is told once.
+bool OpenPreferenceFile();
+// `deviceName` is the display name of the source in use.
+bool OpenSessionFile(const std::string& deviceName);
+
+}  // namespace qm

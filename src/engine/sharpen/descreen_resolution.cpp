@@ -1,0 +1,124 @@
+#include "engine/sharpen/descreen_resolution.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace qm {
+namespace {
+
+constexpr double kLargestNorm = 0.8F;    // of the sampling limit; in single precision
+constexpr int32_t kLongestSide = 32000;  // pixels that a scan may be long or wide
+constexpr double kNormFactor = 1.25;
+
+int RoundUpToStep(double wanted, int resolution) {
+    if (wanted >= 600 && wanted < 800) return 800;
+    if (wanted >= 800 && wanted < 1200) return 1200;
+    if (wanted > 1200 && wanted <= 1600) return 1600;
+    return resolution;
+}
+
+}  // namespace
+
+void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, bool useSteps) {
+    const double wanted = double(frame.scaleX) / 100 * frame.inputResolution + 0.5;
+    int resolution = int(wanted);
+    if (resolution > 600) {
+        if (useSteps) resolution = RoundUpToStep(wanted, resolution);
+    } else {
+        resolution = 600;
+        if (frame.retainEdges && wanted <= 450.5) {
+            const auto step = std::ranges::find_if(limits.resolutionSteps,
+                                                   [](int32_t value) { return value >= 450; });
+            if (step != limits.resolutionSteps.end()) resolution = *step;
+        }
+    }
+    frame.inputResolution = int16_t(std::min(resolution, 32767));
+    if (frame.descreenSmallWindow) {
+        frame.descreenWindow = resolution <= 798 ? 17 : 21;
+    } else {
+        frame.descreenWindow = resolution <= 999 ? 25 : 33;
+    }
+    frame.scaleX = frame.scaleY = 100;
+    frame.outputResolution = frame.inputResolution;
+    frame.qFactor = 1;
+}
+
+DescreenOutput PrepareDescreenScan(FrameSettings& delivery, const ScanLimits& limits,
+                                   SIZE outputSize) {
+    const DescreenOutput wanted{delivery.qFactor,         delivery.outputResolution,
+                                delivery.inputResolution, delivery.scaleX,
+                                delivery.scaleY,          outputSize,
+                                delivery.rotation};
+    ComputeDescreenResolution(delivery, limits, false);
+    delivery.sharpenMode = uint8_t(SharpenMode::NoFilter);
+    return wanted;
+}
+
+std::vector<AutoSharpenRow> DefaultAutoSharpenTable(SharpenMode mode) {
+    // From weak to strong.
+    constexpr SharpenMode kModes[] = {SharpenMode::AutoSharpenLess2, SharpenMode::AutoSharpenLess1,
+                                      SharpenMode::AutoSharpenLess,  SharpenMode::AutoSharpen,
+                                      SharpenMode::AutoSharpenMore,  SharpenMode::AutoSharpenMore1,
+                                      SharpenMode::AutoSharpenMore2};
+    const auto place = std::ranges::find(kModes, mode);
+    if (place == std::end(kModes)) return {};
+    const int32_t intensity = 10 * int32_t(place - kModes + 1);
+    return {{0, 3, intensity}, {999999, 3, intensity}};
+}
+
+void SetDescreenParamsFromScreen(FrameSettings& frame, std::span<const AutoSharpenRow> table,
+                                 const ScanLimits& limits) {
+    if (!IsAutoSharpenMode(SharpenMode(frame.sharpenMode)) || table.empty()) return;
+    const float scale = std::abs(frame.scaleX + frame.scaleY) / 2;
+    double effective = double(scale) * frame.inputResolution / 100;
+    if (limits.ratioDenominator != 0 && limits.ratioNumerator != 0) {
+        effective = effective * limits.ratioNumerator / limits.ratioDenominator;
+    }
+    const int32_t resolution = int32_t(effective);
+
+    // The value lies between two rows, or at the only one.
+    auto row = std::ranges::find_if(
+        table, [&](const AutoSharpenRow& entry) { return entry.resolution >= resolution; });
+    if (row == table.end()) --row;
+    auto other = row;
+    if (resolution < row->resolution && row != table.begin()) --other;
+    const int32_t distance = std::abs(other->resolution - row->resolution);
+    const double share =
+        distance == 0 ? 1 : double(std::abs(resolution - row->resolution)) / distance;
+    const double intensity = share * other->intensity + (1 - share) * row->intensity;
+    const double score = share * other->matrixScore + (1 - share) * row->matrixScore;
+    frame.usmIntensity = int16_t(intensity + 0.5);
+    frame.usmMatrix = score < 4 ? 0 : score < 6 ? 1 : 2;
+}
+
+void AdaptAutoSharpening(FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    SetDescreenParamsFromScreen(frame, DefaultAutoSharpenTable(mode), {});
+}
+
+int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
+    const std::vector<int32_t>& steps = limits.resolutionSteps;
+    if (steps.empty()) return ruling;
+    const double longerSide = std::max(limits.extentWidth, limits.extentHeight);
+    int32_t finest = steps.front();
+    for (const int32_t step : steps) {
+        if (step * longerSide < kLongestSide) finest = std::max(finest, step);
+    }
+    const int64_t byScale = int64_t{limits.sourceResolutionX} * limits.largestScale / 200;
+    const int64_t highest = std::min<int64_t>(byScale, finest / 2);
+    const int64_t lowest = (int64_t{limits.smallestScale} * steps.front() + 99) / 100;
+    return int32_t(std::max(std::min<int64_t>(ruling, highest), lowest));
+}
+
+void SetScreenFrequencyNorm(FrameSettings& frame, double ruling) {
+    const double norm = ruling / frame.inputResolution / kNormFactor;
+    frame.screenFrequencyNorm = norm < 1 ? norm : kLargestNorm;
+}
+
+void ApplyScreenFrequencyNorm(FrameSettings& frame, double norm) {
+    frame.screenFrequency =
+        int16_t(std::clamp(frame.inputResolution * norm * kNormFactor, 0.0, 32767.0));
+}
+
+}  // namespace qm

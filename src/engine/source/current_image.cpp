@@ -1,0 +1,181 @@
+#include "engine/source/current_image.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <limits>
+#include <system_error>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
+#include "engine/color/profile_inspection.h"
+#include "engine/formats/image_reader.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/image_error.h"
+#include "engine/pipeline/image_rows.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/resolution_steps.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+void (*gImageLeavingAction)() = nullptr;
+
+constexpr int kErrorCaption = 100;  // text
+
+constexpr uint32_t kMissingResolution = 72;
+constexpr uint32_t kHighestResolution = std::numeric_limits<int16_t>::max();  // of frames
+
+void RepairResolutions(ImageInfo& info) {
+    if (info.xResolution == 0) info.xResolution = info.yResolution;
+    if (info.xResolution == 0) info.xResolution = kMissingResolution;
+    if (info.yResolution == 0) info.yResolution = info.xResolution;
+    info.xResolution = std::min(info.xResolution, kHighestResolution);
+    info.yResolution = std::min(info.yResolution, kHighestResolution);
+}
+
+std::unique_ptr<ImageReader> OpenReader(const std::string& path, bool reduced) {
+    auto reader = OpenImageFile(path, 0, reduced);
+    if (!reader || !reader->IsOpen()) return nullptr;
+    reader->AllowDeepSamples();
+    // The infrared channel of a scan lies in a file without a resolution of its own.
+    if (gCurrentImage.hasInfrared && HasFileExtension(path, "iri"))
+        reader->SetCompanionResolution(static_cast<int32_t>(gCurrentImage.info.sourceResolution));
+    return reader;
+}
+
+// The small picture in the file, unless it stands another way than the full one.
+std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInfo& full) {
+    const auto reader = OpenReader(path, true);
+    ImageFileInfo info;
+    if (!reader || reader->ReadImageInfo(&info) != kReadDone || !reader->IsReducedImage())
+        return std::nullopt;
+    const bool isUpright = info.info.width < info.info.height;
+    if (isUpright != (full.width < full.height)) return std::nullopt;
+    return info.info;
+}
+
+// Not valid when the picture has none. One that is damaged or belongs to other colours counts as
+// missing.
+ColorProfile ReadProfile(ImageReader& reader, int channels) {
+    std::vector<uint8_t> bytes = reader.CopyEmbeddedProfile();
+    if (bytes.empty()) return {};
+    const auto profile = IccProfile::Parse(bytes);
+    if (!profile || !DescribesPicture(*profile, channels)) {
+        GetErrorLog().WriteErrorLog("CurrentImage ReadProfile failed: " + reader.Path());
+        return {};
+    }
+    return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+}
+
+}  // namespace
+
+CurrentImage gCurrentImage;
+
+int DescribeImageFile(const std::string& path, CurrentImage& image) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status) return kImageFileDeleted;
+    CurrentImage found;
+    found.modified = status->modified;
+    std::error_code error;
+    found.path = std::filesystem::absolute(path, error).lexically_normal().string();
+    if (error) found.path = path;
+
+    const std::unique_ptr<ImageReader> reader = OpenReader(found.path, false);
+    if (!reader) return kReadBadData;
+    if (const int result = reader->ReadImageInfo(&found.info); result != kReadDone) return result;
+    ImageInfo& info = found.info.info;
+    RepairResolutions(info);
+    found.isDeep = reader->HasDeepSamples();
+    found.isCameraRaw = reader->IsCameraRaw();
+    found.infraredChannelCode = reader->GetStoredScan().companionMarker;
+    found.hasInfrared = found.infraredChannelCode != 0;
+    found.profile.embedded = ReadProfile(*reader, info.channels);
+    if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {
+        if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())
+            found.transferFunction = std::make_shared<const std::vector<uint16_t>>(values);
+    }
+    found.reducedInfo = ReadReducedInfo(found.path, info);
+    found.resolutionSteps = BuildResolutionSteps(info);
+    found.width = static_cast<double>(info.width) / info.xResolution;
+    found.height = static_cast<double>(info.height) / info.yResolution;
+    image = std::move(found);
+    return kReadDone;
+}
+
+void SetImageLeavingAction(void (*action)()) { gImageLeavingAction = action; }
+
+void SetCurrentImage(CurrentImage image) {
+    if (gImageLeavingAction) gImageLeavingAction();
+    gCurrentImage = std::move(image);
+    gFrameSource.preview.visible.reset();
+    SetCurrentImageProfiles(gGeneralSettings);
+    UpdateFrameSource();
+    TheSessionView().ImageChanged();
+}
+
+bool SourceOpenImage(const std::string& path, bool select) {
+    CurrentImage image;
+    if (const int result = DescribeImageFile(path, image); result != kReadDone) {
+        if (select) ShowImageError(path, result);
+        return false;
+    }
+    const std::string name = ExtractPathFileName(image.path);
+    if (select) {
+        if (const ListedImage listed = AddRecentImage(image.path); listed.index > 0)
+            gSourceList.currentIndex = listed.index;
+    } else if (gSourceList.currentIndex > 0) {
+        for (SourceListEntry& entry : gSourceList.entries) {
+            if (&entry == gSourceList.Current()) entry.product = name;
+        }
+    }
+    SetCurrentImage(std::move(image));
+    return true;
+}
+
+void CloseCurrentImage() { SetCurrentImage({}); }
+
+bool IsCurrentImageChanged() {
+    const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
+    return status && status->modified != gCurrentImage.modified;
+}
+
+void ShowImageError(const std::string& path, int result) {
+    ShowAlertWithText(kErrorCaption, GetImageErrorText(path, result));
+}
+
+void UpdateFrameSource() {
+    const ImageInfo& info = gCurrentImage.info.info;
+    PreviewGeometry& preview = gFrameSource.preview;
+    // The preview window puts its own area here. Without one, the picture's pixels do.
+    if (preview.area.right <= preview.area.left || preview.area.bottom <= preview.area.top)
+        preview.area = {0, 0, info.width, info.height};
+    preview.orientation = CurrentOrientation();
+    preview.imageWidth = gCurrentImage.width;
+    preview.imageHeight = gCurrentImage.height;
+    gFrameSource.orientation = GetPreviewOrientation();
+    gFrameSource.xResolution = GetSourceXResolution();
+    gFrameSource.displayName =
+        gSourceList.Current() ? CurrentDeviceName() : ExtractPathFileName(gCurrentImage.path);
+    gFrameSource.isCameraRaw = gCurrentImage.isCameraRaw;
+    gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
+    gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;
+    gFrameSource.canInvert = true;
+}
+
+int32_t GetSourceXResolution() { return static_cast<int32_t>(gCurrentImage.info.info.xResolution); }
+
+std::optional<double> SourceGetImageGamma() {
+    if (gCurrentImage.info.gamma > 0) return gCurrentImage.info.gamma;
+    if (gCurrentImage.isCameraRaw) return 1.0;
+    return std::nullopt;
+}
+
+}  // namespace qm

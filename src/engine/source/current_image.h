@@ -1,0 +1,75 @@
+// The picture that the session works with, and what was found out about its file when it was
+// opened. Windows and tools read `gCurrentImage`; only the functions of this file and of
+// `source_session.h` change it. The file isn't kept open.
+//
+// For every picture the program offers negatives, automatic sharpening and the light table; what
+// only scanners have (focus, lamps, exposure, adapters) is offered for none.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/image/image_info.h"
+#include "engine/image/orientation.h"
+#include "engine/source/image_profile.h"
+
+namespace qm {
+
+struct CurrentImage {
+    std::string path;  // absolute; empty before the first image
+    // When the file was changed last, as `FileStatus` has it, at the time it was opened.
+    int64_t modified = 0;
+    // Resolutions are between 1 and 32767 also when the file has none.
+    ImageFileInfo info;
+    // The small picture that the file holds beside the full one and that may stand in for it.
+    std::optional<ImageInfo> reducedInfo;
+    bool isDeep = false;  // more than 8 bits a sample
+    bool isCameraRaw = false;
+    bool isRawCameraKnown = false;
+    bool hasInfrared = false;
+    int32_t infraredChannelCode = 0;
+    // Only scans in files of their scanner's own kind need theirs; null for all others.
+    std::shared_ptr<const std::vector<uint16_t>> transferFunction;
+
+    // Pixels per inch that the person can choose from, ascending.
+    std::vector<int32_t> resolutionSteps;
+    // Full extent in inches.
+    double width = 0;
+    double height = 0;
+
+    ImageProfileAssignment profile;
+    // Newly chosen: the main window makes its preview, and then clears this.
+    bool needsPreview = false;
+};
+extern CurrentImage gCurrentImage;
+// Called before another image takes its place: the preview gives up what it made of the old one.
+void SetImageLeavingAction(void (*action)());
+
+// Reads all that a `CurrentImage` holds but for the profile's assignment. Answers
+// a ReadResult, or another text that says why it failed.
+int DescribeImageFile(const std::string& path, CurrentImage& image);
+
+// Makes a file the current image. With `select` it also becomes the current entry of the source
+// list, and a failure is shown. False, and nothing changed, when it can't be opened.
+bool SourceOpenImage(const std::string& path, bool select);
+void CloseCurrentImage();
+// Another program has written to the file since it was opened.
+bool IsCurrentImageChanged();
+// Puts a described image in the place of the current one. For the image source alone.
+void SetCurrentImage(CurrentImage image);
+// Tells the person why a picture file can't be used. `result` is the number of a text.
+void ShowImageError(const std::string& path, int result);
+
+// Brings `gFrameSource` up to date with the current image, the entry of the source list and the
+// preview's orientation. Call it after the orientation was set in another way than by opening.
+void UpdateFrameSource();
+
+// Horizontal, in pixels per inch; 0 without an image.
+int32_t GetSourceXResolution();
+// Nothing when the file stores none; camera raw pictures are linear.
+std::optional<double> SourceGetImageGamma();
+
+}  // namespace qm

@@ -1,0 +1,184 @@
+#include "engine/source/image_profile.h"
+
+#include <optional>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/settings/current_image_document.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
+                   const GeneralSettings& settings) {
+    const auto makeTransform = [&](const ColorProfile& source, const ColorProfile& destination) {
+        auto transform = std::make_shared<ProfileTransform>();
+        transform->SetSource(source);
+        transform->SetDestination(destination);
+        transform->SetIntent(settings.cmsRenderingIntent);
+        return transform;
+    };
+    const ColorProfile working(LoadText(settings.cmsProfileInternal));
+    const ColorProfile grey(LoadText(settings.cmsProfileGrey));
+    gCurrentImage.profile.kind = kind;
+    SetAssignedPicture(kind == ImageProfileKind::kNone ? "" : gCurrentImage.path);
+    gCurrentImage.profile.transform = makeTransform(profile, working);
+    gCurrentImage.profile.greyTransform = makeTransform(profile, grey);
+    gCurrentImage.profile.workingToGrey = makeTransform(working, grey);
+}
+
+ColorProfile GetInputProfile() { return ColorProfile(LoadText(gGeneralSettings.cmsProfileScanR)); }
+
+std::optional<std::string> CurrentImageXmlPath() {
+    std::optional<std::string> folder = CreatePrefsFolder();
+    if (folder) *folder += "CurrentImage.xml";
+    return folder;
+}
+
+}  // namespace
+
+void SetCurrentImageProfiles(const GeneralSettings& settings) {
+    if (gCurrentImage.path.empty()) return SetAssignedPicture({});
+    switch (settings.cmsInputToInternal) {
+        case kProfileInput:
+            return AssignProfile(ColorProfile(LoadText(settings.cmsProfileScanR)),
+                                 ImageProfileKind::kFile, settings);
+        case kEmbeddedInput:
+            return AssignProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded,
+                                 settings);
+        default:
+            return AssignProfile({}, ImageProfileKind::kNone, settings);
+    }
+}
+
+void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind) {
+    if (!gCurrentImage.path.empty()) AssignProfile(profile, kind, gGeneralSettings);
+}
+
+std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
+    const auto& transform = gCurrentImage.profile.transform;
+    if (!transform || !transform->IsValid()) return nullptr;
+    // Between equal profiles samples stay exactly as they are.
+    if (transform->GetSource().GetProfileBytes() == transform->GetDestination().GetProfileBytes())
+        return nullptr;
+    return transform->GetForwardTransform();
+}
+
+std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {
+    const auto& transform = gCurrentImage.profile.greyTransform;
+    if (!transform || !transform->IsValid()) return GetAssignedProfileTransform();
+    return transform->GetForwardTransform();
+}
+
+std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    if (!profile.greyTransform || !profile.greyTransform->IsValid()) return nullptr;
+    const auto transform = profile.workingToGrey->GetForwardTransform();
+    const bool isGrey = transform && transform->DestinationPlanes() == 1;
+    return isGrey ? transform : nullptr;
+}
+
+bool WriteCurrentImageXml() {
+    const std::optional<std::string> path = CurrentImageXmlPath();
+    if (!path) return false;
+    CurrentImageRecord record;
+    record.imagePath = gCurrentImage.path;
+    record.inputProfileKind = static_cast<int32_t>(gCurrentImage.profile.kind);
+    if (const auto& transform = gCurrentImage.profile.transform) {
+        record.inputProfilePath = transform->GetSource().GetPath();
+        record.internalProfilePath = transform->GetDestination().GetPath();
+    }
+    PrefDocument document;
+    writeCurrentImageDocument(document, record);
+    return document.SaveAs(*path) == PrefResult::Done;
+}
+
+bool ReadCurrentImageXml() {
+    const std::optional<std::string> path = CurrentImageXmlPath();
+    PrefDocument document;
+    CurrentImageRecord record;
+    if (!path || document.LoadFile(*path) != PrefResult::Done ||
+        !readCurrentImageDocument(document, record) || record.imagePath.empty() ||
+        record.imagePath != gCurrentImage.path) {
+        return false;
+    }
+    // The preferences may have changed since, and other rooms go by them: whether profiles are
+    // matched at all, and into which working space, is theirs to say.
+    const int mode = gGeneralSettings.cmsInputToInternal;
+    if (mode != kProfileInput && mode != kEmbeddedInput) return true;
+    switch (static_cast<ImageProfileKind>(record.inputProfileKind)) {
+        case ImageProfileKind::kEmbedded:
+            SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+            break;
+        case ImageProfileKind::kFile:
+            // A profile that is gone leaves what the preferences say.
+            if (const ColorProfile profile(record.inputProfilePath); profile.Open())
+                SetAssignedInputProfile(profile, ImageProfileKind::kFile);
+            break;
+        default:
+            SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    }
+    return true;
+}
+
+void SaveCurrentImageColorMatch() {
+    SetCurrentImageProfiles(gGeneralSettings);
+    WriteCurrentImageXml();
+}
+
+ProfileChoiceNeed CheckImageProfileChoice() {
+    const int mode = gGeneralSettings.cmsInputToInternal;
+    const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
+    ProfileChoiceNeed need;
+    need.missing =
+        gGeneralSettings.specialCmPoliciesAskMissing && mode == kEmbeddedInput && embedded.empty();
+    if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
+        !embedded.empty()) {
+        const std::string input = GetInputProfile().GetDescription();
+        need.mismatch = !input.empty() && input != embedded;
+    }
+    return need;
+}
+
+void RunAssignProfileDialog() {
+    if (gCurrentImage.path.empty()) return;
+    if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
+        GeneralSettings& settings = gGeneralSettings;
+        int32_t& preferredKind = need.missing ? settings.specialPreferredProfileKindMissing
+                                              : settings.specialPreferredProfileKindMismatch;
+        ProfileQuestion question;
+        question.imagePath = gCurrentImage.path;
+        question.embedded = gCurrentImage.profile.embedded;
+        question.input = GetInputProfile();
+        question.other = ColorProfile(LoadText(settings.specialPreferredProfilePath));
+        question.kind = static_cast<ImageProfileKind>(preferredKind);
+        if (TheSessionView().ChooseImageProfile(question)) {
+            SetAssignedInputProfile(question.chosen, question.kind);
+            preferredKind = static_cast<int32_t>(question.kind);
+            if (question.chosen.IsFile())
+                StoreText(settings.specialPreferredProfilePath, question.chosen.GetPath());
+        }
+    }
+    WriteCurrentImageXml();
+}
+
+EmbedProfileContext MakeEmbedProfileContext(const FrameSettings& frame) {
+    EmbedProfileContext context;
+    context.frame = &frame;
+    context.transparentOriginal = gOriginalKind.transparent;
+    context.embedded = gCurrentImage.profile.embedded;
+    if (const auto& transform = gCurrentImage.profile.transform) {
+        context.hasAssignment = true;
+        context.assignedSource = transform->GetSource();
+        context.assignedDestination = transform->GetDestination();
+    }
+    return context;
+}
+
+}  // namespace qm

@@ -1,0 +1,74 @@
+// Which profile describes the colours of the current image on their way into the working space: the
+// one in its file, the input profile of the preferences, another file, or none. The choice is kept
+// for the image that was open last. Final images, writers and colour dialogs read it.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "engine/color/color_profile.h"
+#include "engine/color/embed_profile.h"
+#include "engine/color/profile_transform.h"
+
+namespace qm {
+
+struct GeneralSettings;
+
+enum class ImageProfileKind : int32_t { kNone = 0, kEmbedded = 1, kFile = 2 };
+
+struct ImageProfileAssignment {
+    ColorProfile embedded;  // in the picture's file; not valid when there is none
+    ImageProfileKind kind = ImageProfileKind::kNone;
+    // From the assigned profile to the working space; null before an image is open.
+    std::shared_ptr<const ProfileTransform> transform;
+    // To the profile of grey images, from the assigned profile and from the working space.
+    std::shared_ptr<const ProfileTransform> greyTransform;
+    std::shared_ptr<const ProfileTransform> workingToGrey;
+};
+
+// Assigns what the preferences ask for to the current image.
+void SetCurrentImageProfiles(const GeneralSettings& settings);
+// Assigns a profile that the person chose.
+void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind);
+// Null when the image has no profile or the conversion can't be made.
+std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
+// The same for pictures that become grey: to the grey profile of the preferences, if there is one.
+std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
+// From working colours to that profile; null for pictures without a profile of their own, whose
+// grey is taken as it is.
+std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();
+
+// "CurrentImage.xml" in the preferences folder. Reading answers whether it told about the current
+// image.
+bool WriteCurrentImageXml();
+bool ReadCurrentImageXml();
+// After colour preferences have changed.
+void SaveCurrentImageColorMatch();
+
+// Whether the person should say which profile the image gets.
+struct ProfileChoiceNeed {
+    bool missing = false;   // the file should bring one and doesn't
+    bool mismatch = false;  // it brings another one than the input profile
+    bool Any() const { return missing || mismatch; }
+};
+ProfileChoiceNeed CheckImageProfileChoice();
+
+// What the person is asked, and what they answered.
+struct ProfileQuestion {
+    std::string imagePath;
+    ColorProfile embedded;
+    ColorProfile input;  // of the preferences
+    ColorProfile other;  // chosen last time
+    ImageProfileKind kind = ImageProfileKind::kNone;
+    ColorProfile chosen;
+};
+// Asks by `SessionView::ChooseImageProfile` when it is due. The answer changes the general
+// preferences, which the caller saves.
+void RunAssignProfileDialog();
+
+// What decides about the profile in a finished image of the current picture. `frame` must outlive
+// the answer.
+EmbedProfileContext MakeEmbedProfileContext(const FrameSettings& frame);
+
+}  // namespace qm

@@ -1,0 +1,70 @@
+#include "engine/source/preview_files.h"
+
+#include <unistd.h>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/folders.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/source_list.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFurtherKinds = 10;
+
+void Delete(const std::string& name) {
+    const std::optional<std::string> folder = CreatePreviewsFolder();
+    if (folder) unlink((*folder + name).c_str());
+}
+
+}  // namespace
+
+FileNameMode CurrentFileNameMode() {
+    return {gOriginalKind, gGeneralSettings.internalNegativeNikon != 0};
+}
+
+bool PreviewFileExists(bool zoom) {
+    const std::optional<std::string> folder = CreatePreviewsFolder();
+    const auto makeName = zoom ? GetZoomTempFileName : GetPreviewTempFileName;
+    return folder &&
+           CheckPathExists(*folder + makeName(CurrentDeviceName(), CurrentFileNameMode()));
+}
+
+void DeletePreviewFiles() {
+    Delete(GetPreviewTempFileName(CurrentDeviceName(), CurrentFileNameMode()));
+    Delete(GetLargePreviewTempFileName(CurrentDeviceName(), CurrentFileNameMode()));
+}
+
+void DeleteZoomFile() { Delete(GetZoomTempFileName(CurrentDeviceName(), CurrentFileNameMode())); }
+
+void DeleteDustScratchTempFiles() {
+    for (const bool infrared : {false, true}) {
+        Delete(GetDustTempFileName(CurrentDeviceName(), infrared));
+    }
+}
+
+void DeleteAllPreviewFiles(bool previews, bool zooms) {
+    const std::string device = CurrentDeviceName();
+    FileNameMode mode = CurrentFileNameMode();
+    const auto deleteOfMode = [&] {
+        if (previews) Delete(GetPreviewTempFileName(device, mode));
+        if (previews) Delete(GetLargePreviewTempFileName(device, mode));
+        if (zooms) Delete(GetZoomTempFileName(device, mode));
+    };
+    for (const bool negative : {false, true}) {
+        mode.kind.negative = negative;
+        for (const bool transparent : {false, true}) {
+            mode.kind.transparent = transparent;
+            mode.kind.furtherKindInUse = false;
+            deleteOfMode();
+        }
+        mode.kind.furtherKindInUse = true;
+        for (int number = 0; number < kFurtherKinds; ++number) {
+            mode.kind.furtherKindNumber = static_cast<int16_t>(number);
+            deleteOfMode();
+        }
+    }
+    DeleteDustScratchTempFiles();
+}
+
+}  // namespace qm

@@ -1,0 +1,66 @@
+#include "engine/source/preview_orientation.h"
+
+#include "engine/base/four_char_code.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+
+namespace qm {
+namespace {
+
+OrientationChoice gPreviewOrientation;
+
+constexpr FourCharCode kOrientationType = MakeFourCharCode("PvOt");
+constexpr int32_t kOrientationId = 128;
+
+struct StoredOrientation {
+    int32_t isValid = 1;
+    uint8_t mirrorH = 0;
+    uint8_t mirrorV = 0;
+    int16_t rotation = 0;
+};
+static_assert(sizeof(StoredOrientation) == 8);
+
+}  // namespace
+
+void LoadImageOrientation() {
+    if (LoadPreviewOrientation()) return;
+    if (const auto upright = ReadOrientationTag(gCurrentImage.path))
+        SetPreviewOrientation(*upright);
+}
+
+void SetPreviewOrientation(const OrientationChoice& choice) { gPreviewOrientation = choice; }
+
+const OrientationChoice& GetPreviewOrientation() { return gPreviewOrientation; }
+
+bool TogglePreviewMirrorH() { return gPreviewOrientation.mirrorH = !gPreviewOrientation.mirrorH; }
+
+bool TogglePreviewMirrorV() { return gPreviewOrientation.mirrorV = !gPreviewOrientation.mirrorV; }
+
+int AdvancePreviewRotation() {
+    return gPreviewOrientation.rotation = (gPreviewOrientation.rotation + 1) & 3;
+}
+
+bool LoadPreviewOrientation() {
+    gPreviewOrientation = {};
+    StoredOrientation stored;
+    const std::optional<int32_t> id = GetResourceIdByIndex(gSessionFile, kOrientationType, 1);
+    if (!id || !ReadResourceRecord(gSessionFile, kOrientationType, *id, stored)) return false;
+    if (stored.isValid != 1 || stored.rotation < 0 || stored.rotation > 3) return false;
+    gPreviewOrientation = {stored.mirrorH != 0, stored.mirrorV != 0, stored.rotation};
+    return true;
+}
+
+bool SavePreviewOrientation() {
+    const StoredOrientation stored{1, gPreviewOrientation.mirrorH, gPreviewOrientation.mirrorV,
+                                   int16_t(gPreviewOrientation.rotation)};
+    StoreBatch batch(gSessionFile);
+    RemoveResourceRange(gSessionFile, kOrientationType, 0, 0);
+    return AddResource(gSessionFile, kOrientationType, kOrientationId, RecordBytes(stored),
+                       "pPreviewOrientation") &&
+           batch.Commit();
+}
+
+Orientation CurrentOrientation() { return ReduceOrientation(gPreviewOrientation); }
+
+}  // namespace qm

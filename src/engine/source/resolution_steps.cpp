@@ -1,0 +1,121 @@
+#include "engine/source/resolution_steps.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/fixed_point.h"
+#include "engine/frames/frame_pixel_area.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/image/image_info.h"
+#include "engine/source/current_image.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kFirstResolutionStep = 50;
+constexpr int kMostTimesResolution = 5;
+// Above this, pictures aren't offered at more than their own resolution.
+constexpr int32_t kHighestOfferedResolution = 16384;
+
+int32_t HigherResolution(const ImageInfo& info) {
+    return static_cast<int32_t>(std::max(info.xResolution, info.yResolution));
+}
+
+int32_t RoundToPixels(double value) {
+    return static_cast<int32_t>(std::clamp(value + 0.5, 0.0, 2147483647.0));
+}
+
+struct ScaledStep {
+    int16_t resolution;
+    double percent;  // of the step
+    int16_t wholePercent;
+};
+
+ScaledStep ChooseStep(double needed) {
+    const std::vector<int32_t>& steps = gCurrentImage.resolutionSteps;
+    const auto fitting =
+        std::ranges::find_if(steps, [&](int32_t step) { return step >= std::trunc(needed); });
+    const int32_t step = fitting == steps.end() ? steps.back() : *fitting;
+    const double percent =
+        std::clamp(needed * 100 / step, double{kMinimumScalePercent},
+                   std::max(double{kMinimumScalePercent},
+                            static_cast<double>(MaximumScalePercent(gCurrentImage))));
+    return {static_cast<int16_t>(step), percent, static_cast<int16_t>(percent + 0.5)};
+}
+
+}  // namespace
+
+int MaximumScalePercent(const CurrentImage& image) {
+    if (image.resolutionSteps.empty()) return 100;
+    return HigherResolution(image.info.info) * 1000 / image.resolutionSteps.back();
+}
+
+std::vector<int32_t> BuildResolutionSteps(const ImageInfo& info) {
+    const int32_t own = HigherResolution(info);
+    std::vector<int32_t> steps{
+        std::min(static_cast<int32_t>(info.xResolution), kFirstResolutionStep)};
+    if (own <= kFirstResolutionStep) return steps;
+    while (steps.back() < own) steps.push_back(std::min(steps.back() * 2, own));
+
+    const int32_t highest = own * kMostTimesResolution;
+    if (highest >= kHighestOfferedResolution) return steps;
+    // On from the last doubling, so a resolution that is one itself is listed twice.
+    steps.push_back(steps[steps.size() - 2] * 2);
+    while (steps.back() < highest) steps.push_back(std::min(steps.back() * 2, highest));
+    return steps;
+}
+
+SIZE OutputScale::SizeOf(const DoubleRect& area) const {
+    return {RoundToPixels(area.width * x), RoundToPixels(area.height * y)};
+}
+
+SIZE OutputScale::WholeImage() const {
+    const SIZE size = SizeOf({0, 0, gCurrentImage.width, gCurrentImage.height});
+    return {std::max(size.cx, 1), std::max(size.cy, 1)};
+}
+
+OutputScale GetOutputScale(const FrameSettings& frame) {
+    const float resolution = frame.inputResolution;
+    return {resolution * frame.scaleX / 100.0, resolution * frame.scaleY / 100.0};
+}
+
+bool ChooseResolutionSteps(FrameSettings& frame) {
+    if (gCurrentImage.resolutionSteps.empty()) return false;
+    const bool keepsPixels = frame.lockPixelDimension != 0;
+    const auto needed = [&](float scale) {
+        return keepsPixels ? GetSourceXResolution() : double{scale} * frame.inputResolution / 100;
+    };
+    const ScaledStep x = ChooseStep(needed(frame.scaleX));
+    const ScaledStep y = ChooseStep(needed(frame.scaleY));
+    frame.deviceResolutionX = x.resolution;
+    frame.deviceResolutionY = y.resolution;
+    frame.pixelAreaFactorX = x.percent;
+    frame.pixelAreaFactorY = y.percent;
+    frame.devicePercentFixedX = DoubleToFixed(x.percent);
+    frame.devicePercentFixedY = DoubleToFixed(y.percent);
+    frame.devicePercentX = x.wholePercent;
+    frame.devicePercentY = y.wholePercent;
+    frame.devicePercentByteX = static_cast<uint8_t>(x.wholePercent);
+    frame.devicePercentByteY = static_cast<uint8_t>(y.wholePercent);
+    return SourceSetScanArea(frame.frameRect, frame);
+}
+
+bool SourceSetScanArea(const DoubleRect& area, FrameSettings& frame) {
+    const OutputScale scale = GetOutputScale(frame);
+    // However small it is made, something of the picture remains.
+    ComputeFramePixelArea(frame, area, {1, 1}, scale.WholeImage(),
+                          FrameScaling::kResolutionAndScale);
+    // Turned rows of line art also begin with whole bytes.
+    if (frame.bitsPerChannel == 1 && (frame.rotation & 1) && frame.outputHeight >= 8)
+        frame.outputHeight -= frame.outputHeight % 8;
+    const SIZE size = scale.SizeOf(area);
+    return size.cx <= kLargestOutputSide && size.cy <= kLargestOutputSide;
+}
+
+int32_t SourceScanResolutionForFrame(const FrameSettings& frame) {
+    FrameSettings copy = frame;
+    ChooseResolutionSteps(copy);
+    return copy.deviceResolutionX;
+}
+
+}  // namespace qm

@@ -1,0 +1,17 @@
+// Makes the job of a final image from the person's session: the current image, the preferences, the
+// colour conversions and the masks as they are now.
+#pragma once
+
+#include <optional>
+
+#include "engine/frames/image_job.h"
+
+namespace qm {
+
+// The area of the frame at its resolution and scale, or at `outputSize` when that is given
+// (previews have their own size). The output may have more than 65,535 pixels a side; `FinalImage`
+// refuses that.
+ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
+                      std::optional<SIZE> outputSize = {});
+
+}  // namespace qm

@@ -1,0 +1,208 @@
+#include "engine/source/source_list.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/four_char_code.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/device_names.h"
+#include "engine/source/preview_files.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kRecentImageType = MakeFourCharCode("RTI4");
+constexpr size_t kPathFieldSize = 256;  // longer paths make longer records
+constexpr int32_t kPictureFileModel = 4;
+constexpr int kOpenImageText = 1007;
+constexpr size_t kOpenImageWidth = 16;
+
+struct RecentImage {
+    std::string name;
+    std::string path;
+};
+
+// Oldest first. A picture's place, counted from 1, is also that of its entry in the source list.
+std::vector<RecentImage> LoadRecentImages() {
+    std::vector<std::pair<int32_t, RecentImage>> found;
+    for (int i = 1; i <= CountResources(gPreferenceFile, kRecentImageType); ++i) {
+        const std::optional<int32_t> id =
+            GetResourceIdByIndex(gPreferenceFile, kRecentImageType, i);
+        if (!id) continue;
+        const auto data = ViewResource(gPreferenceFile, kRecentImageType, *id);
+        const auto name = GetResourceName(gPreferenceFile, kRecentImageType, *id);
+        if (!data || !name) continue;
+        const std::string path(data->begin(), std::ranges::find(*data, uint8_t{0}));
+        if (!path.empty()) found.push_back({*id, {*name, path}});
+    }
+    std::ranges::sort(found, {}, &std::pair<int32_t, RecentImage>::first);
+    std::vector<RecentImage> images;
+    for (auto& [id, image] : found) images.push_back(std::move(image));
+    return images;
+}
+
+bool StoreRecentImages(const std::vector<RecentImage>& images) {
+    StoreBatch batch(gPreferenceFile);
+    RemoveResourceRange(gPreferenceFile, kRecentImageType, 0, 0);
+    int32_t id = 0;
+    for (const RecentImage& image : images) {
+        std::vector<uint8_t> data(image.path.begin(), image.path.end());
+        data.resize(std::max(kPathFieldSize, data.size() + 1));
+        if (!AddResource(gPreferenceFile, kRecentImageType, ++id, data, image.name)) return false;
+    }
+    return batch.Commit();
+}
+
+SourceListEntry MakeEntry(size_t index, std::string_view product) {
+    SourceListEntry entry;
+    entry.index = static_cast<int16_t>(index);
+    entry.deviceModel = kPictureFileModel;
+    entry.vendor = "TARNIK  ";
+    entry.product = product;
+    ReadDeviceNameTable(entry);
+    return entry;
+}
+
+// Stores and previews are found by the name of the current source, so each one becomes that for a
+// moment.
+template <class Work>
+void WithSource(const SourceListEntry& entry, const Work& work) {
+    SourceList only{{entry}, entry.bus, entry.index};
+    std::swap(only, gSourceList);
+    work();
+    std::swap(only, gSourceList);
+}
+
+void DeleteFilesOf(const RecentImage& image) {
+    WithSource(MakeEntry(1, image.name), [] {
+        DeleteAllPreviewFiles(true, true);
+        const std::optional<std::string> folder = CreatePrefsFolder();
+        if (!folder) return;
+        const std::string store = *folder + GetDevicePrefFileName(CurrentDeviceName());
+        // An open store would come back with its next change.
+        if (gSessionFile.Path() == store) gSessionFile.Close();
+        unlink(store.c_str());
+    });
+}
+
+// The file is gone, and not merely on a disk that isn't there now.
+bool IsGone(const RecentImage& image) {
+    return !GetFileStatus(image.path) && IsFolder(RemovePathFileName(image.path));
+}
+
+// Takes the images out that `isUnwanted` chooses. Their files go only after the list is stored
+// without them.
+template <class Choice>
+void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
+    std::vector<RecentImage> kept;
+    std::vector<RecentImage> removed;
+    for (RecentImage& image : images) {
+        const bool remove = isUnwanted(std::as_const(image));
+        (remove ? removed : kept).push_back(std::move(image));
+    }
+    images = std::move(kept);
+    if (removed.empty() || !StoreRecentImages(images)) return;
+    // The other run may be at work with them.
+    if (!gPreferenceFile.IsStored()) return;
+    for (const RecentImage& image : removed) DeleteFilesOf(image);
+}
+
+void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
+    size_t surplus = images.size() > most ? images.size() - most : 0;
+    RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; });
+}
+
+}  // namespace
+
+SourceList gSourceList;
+
+const SourceListEntry* SourceList::Current() const {
+    const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
+        return entry.bus == currentBus && entry.index == currentIndex;
+    });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+std::string CurrentDeviceName() {
+    const SourceListEntry* device = gSourceList.Current();
+    return device ? FormatDeviceName(*device, {}) : "???";
+}
+
+void BuildSourceList() {
+    std::vector<RecentImage> images = LoadRecentImages();
+    RemoveImages(images, IsGone);
+    TrimRecentImages(images, kMostRecentImages);
+
+    // The current source stays the current one, wherever it now stands.
+    std::optional<SourceListEntry> current;
+    if (gSourceList.currentIndex > 0 && gSourceList.Current()) current = *gSourceList.Current();
+    std::string openImage = LoadString(kOpenImageText);
+    openImage.resize(std::max(openImage.size(), kOpenImageWidth), ' ');
+    gSourceList.entries = {MakeEntry(0, openImage)};
+    for (const RecentImage& image : images) {
+        gSourceList.entries.push_back(MakeEntry(gSourceList.entries.size(), image.name));
+    }
+    if (current) {
+        const int16_t index = FindSourceListEntry(current->product.Text());
+        gSourceList.currentIndex = index > 0 ? index : kNoSource;
+    }
+}
+
+std::string GetRecentImagePath(int index) {
+    const std::vector<RecentImage> images = LoadRecentImages();
+    if (index < 1 || static_cast<size_t>(index) > images.size()) return {};
+    return images[static_cast<size_t>(index) - 1].path;
+}
+
+ListedImage AddRecentImage(const std::string& path) {
+    const std::string name = PString<63>(ExtractPathFileName(path)).Text();
+    std::vector<RecentImage> images = LoadRecentImages();
+    const bool wasListed = std::ranges::find(images, path, &RecentImage::path) != images.end();
+    if (!wasListed) {
+        RemoveImages(images, [&](const RecentImage& image) { return image.name == name; });
+        TrimRecentImages(images, kMostRecentImages - 1);
+        images.push_back({name, path});
+        if (!StoreRecentImages(images)) return {};
+    }
+    BuildSourceList();
+    return {FindSourceListEntry(name), wasListed};
+}
+
+void RemoveRecentImage(int index) {
+    std::vector<RecentImage> images = LoadRecentImages();
+    int place = 0;
+    RemoveImages(images, [&](const RecentImage&) { return ++place == index; });
+    BuildSourceList();
+}
+
+int16_t FindSourceListEntry(const std::string& fileName) {
+    const PString<63> name(fileName);
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        if (entry.index > 0 && entry.product == name) return entry.index;
+    }
+    return 0;
+}
+
+void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {
+    const std::vector<SourceListEntry> entries = gSourceList.entries;
+    for (const SourceListEntry& entry : entries) {
+        if (entry.index > 0) WithSource(entry, [&] { DeleteAllPreviewFiles(previews, zooms); });
+    }
+}
+
+int32_t SourceGetDeviceModel() {
+    const SourceListEntry* entry = gSourceList.Current();
+    return entry && entry->index > 0 ? entry->deviceModel : 0;
+}
+
+}  // namespace qm

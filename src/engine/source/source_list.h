@@ -1,0 +1,66 @@
+// The list of image sources that a person chooses from: "Open image..." and the images used last.
+// Each has a store and preview files of its own, which are named after it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/base/pstring.h"
+
+namespace qm {
+
+// Also stored as it is, as the record of the source used last.
+struct SourceListEntry {
+    int16_t bus = 0;
+    int16_t index = 0;  // place in the list
+    int32_t deviceModel = 0;
+    uint8_t deviceType = 0;
+    PString<64> vendor;
+    PString<63> product;  // an image's file name
+    uint8_t reserved136[4] = {};
+};
+static_assert(sizeof(SourceListEntry) == 140);
+static_assert(offsetof(SourceListEntry, vendor) == 9);
+static_assert(offsetof(SourceListEntry, product) == 73);
+
+constexpr int16_t kNoSource = -1;  // as the current index
+
+struct SourceList {
+    std::vector<SourceListEntry> entries;
+    // The source in use, by the two numbers of its entry.
+    int16_t currentBus = 0;
+    int16_t currentIndex = 0;
+
+    // Null when no entry has these numbers.
+    const SourceListEntry* Current() const;
+};
+extern SourceList gSourceList;
+// The display name of the source in use, "???" when the list doesn't have it.
+std::string CurrentDeviceName();
+
+// Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
+// paths are kept in the application's store. Pictures whose files are gone leave the list.
+constexpr int kMostRecentImages = 6;
+void BuildSourceList();
+// The file of an entry; empty for "Open image..." and places beyond the end.
+std::string GetRecentImagePath(int index);
+
+struct ListedImage {
+    int16_t index = 0;  // 0: the store couldn't take it
+    bool wasListed = false;
+};
+// A picture of the same name from another folder gives way, since stores and previews are named
+// after the picture.
+ListedImage AddRecentImage(const std::string& path);
+// Also deletes the image's store and its previews.
+void RemoveRecentImage(int index);
+// The entry of this file name; 0 when there is none.
+int16_t FindSourceListEntry(const std::string& fileName);
+// Deletes the previews of all pictures in the list.
+void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
+// A number that is stored with settings and written files; 0 without an image.
+int32_t SourceGetDeviceModel();
+
+}  // namespace qm

@@ -1,0 +1,91 @@
+#include "engine/source/source_session.h"
+
+#include <filesystem>
+#include <system_error>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/file_names.h"
+#include "engine/formats/read_result.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_files.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+// Where the person begins to look for a picture: beside the one that is open.
+std::string StartFolder() {
+    const std::string folder = SplitPath(gCurrentImage.path).folder;
+    const bool isSample = folder == GetProductDataFolder();
+    if (!folder.empty() && !isSample) return folder;
+    std::error_code error;
+    const std::string current = std::filesystem::current_path(error).string();
+    return error ? "/" : current + "/";
+}
+
+struct Choice {
+    std::string path;
+    bool isKept = false;
+};
+
+// Empty when there is nothing to open.
+Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
+    if (index > 0) return {GetRecentImagePath(index)};
+    if (index == kKeepCurrentImage && !gCurrentImage.path.empty()) return {gCurrentImage.path};
+    if (index == kOpenSampleImage || GetRecentImagePath(1).empty()) {
+        if (std::string sample = GetSampleImagePath(); !sample.empty()) return {sample};
+    }
+    const std::string chosen =
+        options.chooseFile ? options.chooseFile(StartFolder()) : std::string();
+    const bool isCurrent =
+        !chosen.empty() && AreSameFile(chosen, gCurrentImage.path) && CurrentPreviewFileExists();
+    if (chosen.empty() || isCurrent) return {gCurrentImage.path, true};
+    return {chosen};
+}
+
+}  // namespace
+
+std::string GetSampleImagePath() {
+    const std::optional<std::string> folder = GetProductDataFolder();
+    if (!folder) return {};
+    const std::string path = *folder + "QM_CalImage.jpg";
+    if (GetFileStatus(path)) return path;
+    const auto picture = ReadWholeFile(ResourceFolder() + "/images/sample.jpg");
+    return picture && SaveFileAtomically(path, *picture) ? path : std::string();
+}
+
+SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options) {
+    CurrentImage image;
+    int16_t index = entry.index;
+    // What was used last may be gone or damaged by now.
+    if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kReadDone)
+        index = kOpenSampleImage;
+
+    const Choice choice = ChoosePicture(index, options);
+    const int result =
+        choice.path.empty() ? int{kReadFailed} : DescribeImageFile(choice.path, image);
+    if (result != kReadDone) {
+        if (!choice.path.empty()) ShowImageError(choice.path, result);
+        gSourceList.currentIndex = kNoSource;
+        return SourceStart::kFailed;
+    }
+
+    const ListedImage listed = AddRecentImage(image.path);
+    if (listed.index == 0) {
+        gSourceList.currentIndex = kNoSource;
+        return SourceStart::kFailed;
+    }
+    gSourceList.currentBus = 0;
+    gSourceList.currentIndex = listed.index;
+    image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
+                                               !choice.isKept && !CurrentPreviewFileExists());
+    SetCurrentImage(std::move(image));
+    // What was answered for this picture last time still holds.
+    const bool isAnswered = ReadCurrentImageXml();
+    if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
+    return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
+}
+
+}  // namespace qm

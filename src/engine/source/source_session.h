@@ -1,0 +1,39 @@
+// Starts the session's work with an entry of the source list: a picture used lately, another one
+// that the person chooses, or the sample picture of the very first start.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "engine/source/source_list.h"
+
+namespace qm {
+
+// Beside the places in the list, an entry's `index` can ask for these.
+constexpr int16_t kChooseImageFile = 0;
+constexpr int16_t kKeepCurrentImage = -1;  // and see to it that it is listed
+constexpr int16_t kOpenSampleImage = -2;
+
+struct SourceStartOptions {
+    // Lets the person choose a picture file, beginning in a folder; empty when they cancel. Without
+    // it nobody can be asked.
+    std::function<std::string(const std::string& folder)> chooseFile;
+    // Whether the person may be asked for the picture's colour profile.
+    bool asksForProfile = false;
+};
+
+enum class SourceStart {
+    kFailed,
+    kStarted,
+    kKept,  // the person cancelled, or chose the image that was open
+};
+// After a failure the list has no current entry. `gCurrentImage.needsPreview` tells whether the
+// image is new.
+SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options);
+
+// The picture that comes with the program, copied into the user's data folder on first use; empty
+// when that fails.
+std::string GetSampleImagePath();
+
+}  // namespace qm

@@ -1,0 +1,30 @@
+// The four points of the preview whose colours a person keeps in view. The preview's mouse handling
+// places them; the densitometer and the pipette window read them.
+#pragma once
+
+#include <array>
+
+#include "engine/base/double_rect.h"
+#include "engine/frames/preview_geometry.h"
+
+namespace qm {
+
+struct FixedPipettePoint {
+    bool isActive = false;
+    POINT place;        // pixel of the unturned preview
+    DoublePoint image;  // the same in image units
+    bool operator==(const FixedPipettePoint&) const = default;
+};
+extern std::array<FixedPipettePoint, 4> gFixedPipettes;
+
+// Into the first free slot, which it answers; -1 when there is none. `shown` is a pixel of the
+// preview as it is shown.
+int AddFixedPipette(const PreviewGeometry& preview, POINT shown);
+void MoveFixedPipette(int index, const PreviewGeometry& preview, POINT shown);
+// Those behind it move up.
+void RemoveFixedPipette(int index);
+void ClearFixedPipettes();
+// After the preview was zoomed or has another size.
+void UpdatePipettePreviewPoints(const PreviewGeometry& preview);
+
+}  // namespace qm

@@ -1,0 +1,43 @@
+// Turns the gradation settings of a frame into look-up tables: for the preview, for curve drawing
+// and for the final image. Channel 0 is the master, 1-3 are red, green and blue.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/tone/tone_context.h"
+
+namespace qm {
+
+struct FrameSettings;
+struct ToneChannelBlock;
+
+// The byte gradation table of one channel. A length up to 256 gives 256 entries, a longer one as
+// many input levels as asked.
+std::vector<uint8_t> BuildFrameGradationTables(const ToneChannelBlock& block,
+                                               const FrameSettings& frame, int channel,
+                                               int32_t length, const ToneContext& context);
+
+// The 256-entry table of the frame's own block without that channel's grey-balance correction.
+std::vector<uint8_t> BuildChannelGradationTable(const FrameSettings& frame, int channel,
+                                                const ToneContext& context);
+
+// The bare curve through the seven tone points, for drawing.
+std::vector<uint8_t> BuildCurveDisplayTable(const ToneChannelBlock& block, int32_t length);
+
+// The tone table composed with the gamma curve: `length` entries of `levels` levels.
+// `gammaDivisor` is the gamma that the samples already carry; 0 or less counts as 1. `useFilm`
+// false leaves a negative unturned. Where the frame asks for an inverted picture, the curve gets
+// it so; line art is inverted by the caller when it is finished.
+std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const FrameSettings& frame,
+                                       int channel, int32_t length, int32_t levels, bool useFilm,
+                                       double gammaDivisor, const ToneContext& context);
+
+// The same from 65536 levels reduced to bytes. For a gamma other than the one in force change
+// `context.gamma`.
+std::vector<uint8_t> BuildByteToneTable(const ToneChannelBlock& block, const FrameSettings& frame,
+                                        int channel, int32_t length, bool useFilm,
+                                        double gammaDivisor, const ToneContext& context);
+
+}  // namespace qm

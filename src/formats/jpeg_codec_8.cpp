@@ -1,1 +1,0 @@
-#include "formats/jpeg_codec_impl.h"

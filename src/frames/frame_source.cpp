@@ -1,7 +1,0 @@
-#include "frames/frame_source.h"
-
-namespace qm {
-
-FrameSource gFrameSource;
-
-}  // namespace qm

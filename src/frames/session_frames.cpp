@@ -1,8 +1,0 @@
-#include "frames/session_frames.h"
-
-namespace qm {
-
-FrameSettings gDefaultFrameSettings;
-FrameSettings gWholeImageFrame;
-
-}  // namespace qm

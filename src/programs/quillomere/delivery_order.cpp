@@ -1,0 +1,130 @@
+#include "programs/quillomere/delivery_order.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <optional>
+#include <system_error>
+
+#include "engine/base/temp_files.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/host/frame_batch.h"
+#include "engine/host/host_session.h"
+#include "engine/session/general_preferences.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/preferences_document.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/source_list.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+// In memory where there is such a place: what lies in it is small, and every change of a store
+// would wait for a disk.
+class PrivateFolder {
+ public:
+    PrivateFolder() {
+        const char* const ownMemory = getenv("XDG_RUNTIME_DIR");
+        for (const char* parent : {ownMemory, "/dev/shm"}) {
+            if (!parent || !*parent) continue;
+            m_path = MakePrivateFolder(std::string(parent) + "/", m_lock);
+            if (!m_path.empty()) return;
+        }
+        m_path = SessionTempFolder().value_or("");
+    }
+    ~PrivateFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(m_path, ignored);
+    }
+    PrivateFolder(const PrivateFolder&) = delete;
+    PrivateFolder& operator=(const PrivateFolder&) = delete;
+
+    const std::string& Path() const { return m_path; }
+
+ private:
+    std::string m_path;
+    FileHandle m_lock;
+};
+
+bool UsePrivateFolders() {
+    static std::optional<PrivateFolder> folder;
+    folder.emplace();
+    for (const char* variable : {"HOME", "XDG_DATA_HOME", "XDG_CONFIG_HOME"}) {
+        setenv(variable, folder->Path().c_str(), 1);
+    }
+    return !folder->Path().empty();
+}
+
+FrameSettings MakeWholeFrame() {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.imageKind = gCurrentImage.info.info.channels >= 3 ? kColorImageKind : 0;
+    frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : 8;
+    if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
+        SetFrameOrientation(frame, *upright);
+    }
+    return frame;
+}
+
+std::string ReadFrame(const std::string& path, FrameSettings& frame) {
+    const auto bytes = ReadWholeFile(path, 1 << 20);
+    if (!bytes) return path + ": can't be read";
+    if (!RecordFromBytes(*bytes, frame) || frame.version != kFrameSettingsVersion)
+        return path + ": holds no settings of a frame";
+    return {};
+}
+
+std::string TakePreferences(const std::string& path) {
+    PrefDocument document;
+    if (document.LoadFile(path) != PrefResult::Done) return path + ": can't be read";
+    PrefDocument example;
+    writePreferences(example, gGeneralSettings);
+    if (document.root.Name() != example.root.Name()) return path + ": holds no preferences";
+    readPreferences(document, gGeneralSettings);
+    const int colors = std::max<int>(gGeneralSettings.cmsInternalToOutput, 1);
+    if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
+    // What can't be had is replaced when preferences are loaded, and here nobody would see it.
+    LoadGeneralPreferences({});
+    if (gGeneralSettings.cmsInternalToOutput != colors)
+        return path + ": the colours that it asks for aren't available";
+    return {};
+}
+
+}  // namespace
+
+std::string PrepareDelivery(const DeliveryOrder& order) {
+    if (!UsePrivateFolders() || !OpenPreferenceFile()) return "no folder for temporary files";
+    LoadGeneralPreferences({});
+    if (!order.preferencesFile.empty()) {
+        if (std::string problem = TakePreferences(order.preferencesFile); !problem.empty())
+            return problem;
+    }
+    CurrentImage image;
+    if (const int result = DescribeImageFile(order.picture, image); result != 0)
+        return order.picture + ": " + LoadString(result);
+    if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(CurrentDeviceName()))
+        return order.picture + ": can't be opened";
+
+    FrameSettings frame = MakeWholeFrame();
+    if (!order.settingsFile.empty()) {
+        if (std::string problem = ReadFrame(order.settingsFile, frame); !problem.empty())
+            return problem;
+    }
+    const bool isStored = SaveImageSourceChoice() &&
+                          SaveFrameList({frame}, gSessionFile, GetFrameListType(gOriginalKind)) &&
+                          StoreNextBatchFrame(1);
+    gSessionFile.Close();
+    gPreferenceFile.Close();
+    return isStored ? std::string() : "the settings can't be stored";
+}
+
+}  // namespace qm

@@ -1,0 +1,108 @@
+#include "programs/quillomere/window_session.h"
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+#include "engine/base/file_names.h"
+#include "engine/base/system_folders.h"
+#include "engine/base/temp_files.h"
+#include "engine/formats/image_writer.h"
+#include "engine/host/host_session.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+
+namespace qm {
+namespace {
+
+// A session without one ends like one that the person has closed.
+bool HasDisplay() {
+    const auto isSet = [](const char* variable) {
+        const char* const value = std::getenv(variable);
+        return value && *value;
+    };
+    return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY") || isSet("QT_QPA_PLATFORM");
+}
+
+// The next session begins with this picture. The person was told when it can't be opened.
+bool ChoosePicture(const std::string& picture) {
+    OpenPreferenceFile();
+    BuildSourceList();
+    const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
+    gPreferenceFile.Close();
+    return isOpen;
+}
+
+std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
+    const uint8_t* const name = image.Record().documentName;
+    const std::string given(reinterpret_cast<const char*>(name + 1), name[0]);
+    return EnsureUniqueFileName(folder + "/" + (IsPlainFileName(given) ? given : "Untitled") +
+                                ".tif");
+}
+
+// Who logs out or shuts the computer down ends the program with a signal. The first one closes the
+// main window as the person would, so that all settings are kept; another one ends the program.
+void CloseOnSignals() {
+    static int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) return;
+    for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+        std::signal(number, [](int) { [[maybe_unused]] const auto sent = write(ends[1], "", 1); });
+    }
+    std::thread([] {
+        char signal;
+        if (read(ends[0], &signal, 1) == 1 && TheSessionView().CloseMainWindow()) {
+            [[maybe_unused]] const auto another = read(ends[0], &signal, 1);
+        }
+        _exit(1);
+    }).detach();
+}
+
+}  // namespace
+
+std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
+                               const std::string& picture) {
+    WriteRequest request;
+    request.path = path;
+    request.sourcePath = picture;
+    request.xResolution = image.Record().horizontalResolution >> 16;
+    request.yResolution = image.Record().verticalResolution >> 16;
+    request.profile = image.Profile();
+    const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);
+    if (result.outcome == WriteResult::kWritten) return {};
+    return result.outcome == WriteResult::kStopped ? "stopped" : result.problem;
+}
+
+std::string RunWindowSession(const WindowOrder& order) {
+    if (!HasDisplay()) return "there is no display to open windows on";
+    const bool receives = !order.receiveFolder.empty();
+    if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
+        return order.receiveFolder + ": can't be written to";
+    }
+    CloseOnSignals();
+    // It stays until the program ends. Loading it installs its windows.
+    if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
+    if (!order.picture.empty() && !ChoosePicture(order.picture)) {
+        return order.picture + ": can't be opened";
+    }
+    const uint32_t signature = receives ? MakeFourCharCode("QMDv") : MakeFourCharCode("QMAp");
+    std::string problem;
+    for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
+        ReceivedImage image(SessionTempFolder().value_or(""), signature);
+        if (isFirst) image.Prepare();
+        if (!image.Start()) break;  // the person is done
+        if (receives) {
+            problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),
+                                         gCurrentImage.path);
+        }
+        goesOn = image.Finish();
+    }
+    return problem;
+}
+
+}  // namespace qm

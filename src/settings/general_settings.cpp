@@ -1,7 +1,0 @@
-#include "settings/general_settings.h"
-
-namespace qm {
-
-GeneralSettings gGeneralSettings;
-
-}  // namespace qm

@@ -1,0 +1,100 @@
+#include "windows/batch/file_dialogs.h"
+
+#include <cmath>
+
+#include "engine/base/number_text.h"
+#include "engine/formats/file_thumbnail.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/own_windows.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFileSize = 60331, kPictures = 60332, kAllFiles = 60333,
+              kOpenPicture = 1007;  // texts
+
+// Units of templates.
+constexpr int kPictureSide = 196;
+constexpr int kTextHeight = 20;
+
+std::string ChooseFile(FileDialog& dialog) {
+    const HeldBackWindows heldBack;
+    const std::vector<std::string> paths = ChooseFiles(dialog);
+    return paths.empty() ? std::string() : paths.front();
+}
+
+// The picture, and below it the size of the file.
+HBITMAP DrawFilePreview(const std::string& path, int scale) {
+    static HBITMAP bitmap;
+    if (bitmap) DeleteObject(bitmap);
+    const RECT room{0, 0, kPictureSide * scale, (kPictureSide - kTextHeight) * scale};
+    bitmap = CreateBitmap(room.right, room.bottom + kTextHeight * scale);
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, bitmap);
+    FillBitmapRect(bitmap, {0, 0, room.right, room.bottom + kTextHeight * scale});
+    const FileThumbnail thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});
+    if (thumbnail.picture) {
+        DrawOrientedDib(dc, thumbnail.picture, GetDibRect(thumbnail.picture), room,
+                        thumbnail.upright);
+    }
+    if (const auto status = GetFileStatus(path)) {
+        RECT line{0, room.bottom, room.right, room.bottom + kTextHeight * scale};
+        SetBkMode(dc, TRANSPARENT);
+        SetTextColor(dc, GetSysColor(COLOR_MENUTEXT));
+        DrawText(dc, LoadString(kFileSize) + " " + FormatFileSize(status->size), &line,
+                 DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+    }
+    DeleteDC(dc);
+    return bitmap;
+}
+
+}  // namespace
+
+std::string ChooseFileToOpen(FileDialog dialog) {
+    dialog.save = false;
+    return ChooseFile(dialog);
+}
+
+std::string ChooseFileToOpenWithPreview(FileDialog dialog) {
+    dialog.save = false;
+    dialog.preview = [scale = GetWindowScale(dialog.owner)](const std::string& path) {
+        return DrawFilePreview(path, scale);
+    };
+    return ChooseFile(dialog);
+}
+
+std::string ChooseFileToSave(FileDialog& dialog) {
+    dialog.save = true;
+    return ChooseFile(dialog);
+}
+
+std::string BrowseForFolder(HWND owner, std::string_view title, const std::string& folder) {
+    const HeldBackWindows heldBack;
+    std::string chosen = ChooseFolder(owner, title, folder);
+    if (!chosen.empty() && !chosen.ends_with('/')) chosen += '/';
+    return chosen;
+}
+
+std::string ChooseImageFile(HWND owner, const std::string& folder) {
+    return ChooseFileToOpenWithPreview(
+        {.owner = owner,
+         .title = LoadString(kOpenPicture),
+         .folder = folder,
+         .filters = {{LoadString(kPictures),
+                      "*.jpg *.jpeg *.jpe *.tif *.tiff *.psd *.pcd *.dng *.arw *.cr2 *.crw *.cs16 "
+                      "*.dc2 *.dcr *.erf *.k25 *.kdc *.mef *.mos *.mrw *.nef *.nrw *.orf *.pef "
+                      "*.raf *.raw *.rw2 *.rwl *.rwz *.sr2 *.srf *.x3f"},
+                     {LoadString(kAllFiles), "*"}}});
+}
+
+std::string FormatFileSize(int64_t bytes) {
+    constexpr int64_t kKilobyte = 1024, kMegabyte = 1024 * 1024;
+    if (bytes < kMegabyte) return std::to_string((bytes + kKilobyte / 2) / kKilobyte) + "K";
+    const int64_t tenths = (bytes * 10 + kMegabyte / 2) / kMegabyte;
+    return std::to_string(tenths / 10) + "." + std::to_string(tenths % 10) + "M";
+}
+
+}  // namespace qm

@@ -1,0 +1,262 @@
+#include "windows/batch/output_settings_dialog.h"
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/rects.h"
+#include "engine/batch/naming_rows.h"
+#include "engine/batch/output_names.h"
+#include "engine/frames/frame_list.h"
+#include "platform/resources.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/batch/file_name_edit.h"
+#include "windows/formats/jpeg_options_dialog.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFolder = 1462, kChooseFolder = 1463, kType = 1136, kTypeOptions = 1466;
+constexpr int kNamingGroup = 1456, kExample = 1460;
+constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
+constexpr int kPadding = 1453, kResetPerBatch = 1471, kStartIndex = 1476, kIgnoreNames = 1454;
+constexpr int kCorrectionTimer = 5021;
+constexpr unsigned kCorrectionDelay = 2000;  // ms
+
+constexpr int kWarningCaption = 500, kInvalidName = 247, kFolderTitle = 1606;  // texts
+
+class OutputSettingsDialog : public DialogPanelBase {
+ public:
+    OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
+                         BatchNamingOptions options)
+        : DialogPanelBase(owner, 1621, true),
+          m_types(types),
+          m_folder(std::move(folder)),
+          m_options(std::move(options)),
+          m_rows(SplitNameIntoRows(m_options.name)) {}
+
+    bool Ask(BatchNamingOptions& options) {
+        if (!Run() || !m_accepted) return false;
+        options = m_options;
+        return true;
+    }
+
+ private:
+    bool OnInitDialog() override;
+    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
+    bool OnCommand(int control, int notification) override;
+    bool OnTimer(uintptr_t id) override;
+
+    bool OnRowCommand(int control, int notification);
+    void ShowRows();
+    void ShowExample();
+    void ShowStartIndex();
+    void ReadStartIndex();
+    void ShowFolder();
+    std::string Extension() const;
+    void Accept();
+
+    const std::vector<OutputTypeEntry>& m_types;
+    std::string m_folder;
+    BatchNamingOptions m_options;
+    std::vector<std::string> m_rows;
+    LayoutTable m_layout;
+    bool m_accepted = false;
+    bool m_isWriting = false;  // the fields, by the dialog itself
+};
+
+bool OutputSettingsDialog::OnInitDialog() {
+    for (const OutputTypeEntry& type : m_types) ComboAddString(m_window, kType, type.description);
+    ComboSelect(m_window, kType, m_options.filterIndex);
+    for (int row = 0; row < kMostNamingRows; ++row) {
+        for (int digits = 1; digits <= kMostIndexDigits; ++digits)
+            ComboAddString(m_window, kFirstText + row, GetIndexLabel(digits));
+        GuardFileNameEdit(GetDlgItem(m_window, kFirstText + row));
+    }
+    SetItemCheck(m_window, kPadding, m_options.zeroPadding);
+    SetItemCheck(m_window, kResetPerBatch, m_options.resetPerBatch);
+    SetItemCheck(m_window, kIgnoreNames, m_options.ignoreFrameNames);
+    m_layout = LayoutTable::OfVisibleChildren(m_window);
+    m_layout.CollectControlRects(m_window);
+    ShowFolder();
+    ShowStartIndex();
+    ShowRows();
+    FocusItemAndSelect(m_window, kFirstText);
+    return false;
+}
+
+// The rows that aren't used leave no gap.
+void OutputSettingsDialog::ShowRows() {
+    m_isWriting = true;
+    const int count = static_cast<int>(m_rows.size());
+    m_layout.Reset();
+    const int step = m_layout.GetRect(kFirstText + 1).top - m_layout.GetRect(kFirstText).top;
+    const int gap = (kMostNamingRows - count) * step;
+    const int end = m_layout.GetRect(kNamingGroup).bottom;
+    for (const LayoutEntry& entry : m_layout.Entries()) {
+        if (entry.designed.top >= end) m_layout.AdjustRect(entry.id, 0, -gap, 0, -gap);
+    }
+    m_layout.AdjustRect(kNamingGroup, 0, 0, 0, -gap);
+    for (int row = 0; row < kMostNamingRows; ++row) {
+        if (row < count) {
+            SetItemTextIfChanged(m_window, kFirstText + row, m_rows[static_cast<size_t>(row)]);
+            EnableItem(m_window, kFirstMinus + row, count > 1);
+            EnableItem(m_window, kFirstPlus + row, count < kMostNamingRows);
+        } else {
+            for (const int first : {kFirstText, kFirstMinus, kFirstPlus})
+                m_layout.MarkHidden(first + row);
+        }
+    }
+    m_layout.Apply(m_window);
+    FitWindowToChildren(m_window, m_layout.GetRect(kNamingGroup).left, true);
+    m_isWriting = false;
+    ShowExample();
+}
+
+std::string OutputSettingsDialog::Extension() const {
+    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
+    return type < m_types.size() ? m_types[type].pattern.substr(1) : std::string();
+}
+
+void OutputSettingsDialog::ShowExample() {
+    // As the first frame will be called, which may have a name of its own.
+    GeneralSettings settings = gGeneralSettings;
+    SetBatchNamingOptions(m_options, settings);
+    const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
+    const FrameSettings first = gFrameList.empty() ? FrameSettings() : gFrameList.front();
+    const std::string path = MakeOutputFileName(m_folder + name, {.index = 1}, first, settings);
+    SetItemTextIfChanged(m_window, kExample, SplitPath(path).name + Extension());
+    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
+    EnableItem(m_window, kTypeOptions,
+               type < m_types.size() && m_types[type].type == OutputType::Jpeg);
+}
+
+void OutputSettingsDialog::ShowStartIndex() {
+    m_isWriting = true;
+    EnableItem(m_window, kStartIndex, !m_options.resetPerBatch);
+    SetItemIntIfChanged(m_window, kStartIndex,
+                        m_options.resetPerBatch ? 1 : m_options.counterOffset + 1);
+    m_isWriting = false;
+}
+
+void OutputSettingsDialog::ReadStartIndex() {
+    bool isNumber = false;
+    const int start = GetDlgItemInt(m_window, kStartIndex, &isNumber);
+    if (isNumber) {
+        KillTimer(m_window, kCorrectionTimer);
+        // Stored with 16 bits.
+        m_options.counterOffset = std::clamp(start - 1, -1, 32766);
+        ShowExample();
+    } else {
+        SetTimer(m_window, kCorrectionTimer, kCorrectionDelay);
+    }
+}
+
+bool OutputSettingsDialog::OnTimer(uintptr_t id) {
+    if (id != kCorrectionTimer) return false;
+    KillTimer(m_window, kCorrectionTimer);
+    ShowStartIndex();
+    FocusItemAndSelect(m_window, kStartIndex);
+    MessageBeep();
+    return true;
+}
+
+void OutputSettingsDialog::ShowFolder() { SetItemTextIfChanged(m_window, kFolder, m_folder); }
+
+bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
+    const auto rowOf = [&](int first) {
+        const int row = control - first;
+        return row >= 0 && row < static_cast<int>(m_rows.size()) ? row : -1;
+    };
+    if (const int row = rowOf(kFirstText); row >= 0) {
+        if (notification != CBN_EDITCHANGE && notification != CBN_SELCHANGE) return true;
+        const int chosen = ComboGetSelection(m_window, control);
+        m_rows[static_cast<size_t>(row)] = notification == CBN_SELCHANGE && chosen > 0
+                                               ? ComboGetItemText(m_window, control, chosen)
+                                               : GetItemText(m_window, control);
+        ShowExample();
+        return true;
+    }
+    if (const int row = rowOf(kFirstMinus); row >= 0 && m_rows.size() > 1) {
+        m_rows.erase(m_rows.begin() + row);
+        ShowRows();
+        return true;
+    }
+    if (const int row = rowOf(kFirstPlus); row >= 0 && m_rows.size() < kMostNamingRows) {
+        m_rows.insert(m_rows.begin() + row + 1, "");
+        ShowRows();
+        SetFocus(GetDlgItem(m_window, kFirstText + row + 1));
+        return true;
+    }
+    return false;
+}
+
+bool OutputSettingsDialog::OnCommand(int control, int notification) {
+    if (m_isWriting || OnRowCommand(control, notification)) return true;
+    switch (control) {
+        case kChooseFolder:
+            if (std::string folder = BrowseForFolder(m_window, LoadString(kFolderTitle), m_folder);
+                !folder.empty()) {
+                m_folder = std::move(folder);
+                ShowFolder();
+            }
+            return true;
+        case kType:
+            if (notification == CBN_SELCHANGE) {
+                m_options.filterIndex = ComboGetSelection(m_window, kType);
+                ShowExample();
+            }
+            return true;
+        case kTypeOptions:
+            ShowJpegOptionsDialog(m_window);
+            return true;
+        case kPadding:
+            m_options.zeroPadding = IsItemChecked(m_window, kPadding);
+            ShowExample();
+            return true;
+        case kResetPerBatch:
+            m_options.resetPerBatch = IsItemChecked(m_window, kResetPerBatch);
+            ShowStartIndex();
+            ShowExample();
+            return true;
+        case kIgnoreNames:
+            m_options.ignoreFrameNames = IsItemChecked(m_window, kIgnoreNames);
+            ShowExample();
+            return true;
+        case kStartIndex:
+            if (notification == EN_CHANGE) ReadStartIndex();
+            return true;
+        case IDOK:
+            Accept();
+            return true;
+        default:
+            return false;
+    }
+}
+
+void OutputSettingsDialog::Accept() {
+    m_options.name = JoinNamingRows(m_rows, m_options.counterOffset);
+    const std::string name = BuildNameFromTemplate(m_options.counterOffset + 1, m_options);
+    const bool isUsable = !m_options.name.empty() && IsPlainFileName(name + Extension()) &&
+                          RemoveRefusedCharacters(name) == name;
+    if (!isUsable) {
+        ShowAlert(kWarningCaption, kInvalidName);
+        m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
+    }
+    m_options.name = m_folder + m_options.name + Extension();
+    m_accepted = m_done = true;
+}
+
+}  // namespace
+
+bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
+                   BatchNamingOptions& options) {
+    return OutputSettingsDialog(owner, types, folder, options).Ask(options);
+}
+
+}  // namespace qm

@@ -1,0 +1,18 @@
+// The dialog in which people compose the names of a batch and choose its folder and type.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/batch/file_name_template.h"
+#include "engine/formats/output_types.h"
+#include "platform/window.h"
+
+namespace qm {
+
+// The names of a batch. `options` gets the full path as its name. False, and nothing changed, when
+// the person cancelled.
+bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
+                   BatchNamingOptions& options);
+
+}  // namespace qm

@@ -1,0 +1,135 @@
+#include "windows/color/assign_profile_dialog.h"
+
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/color/profile_folders.h"
+#include "platform/resources.h"
+#include "windows/color/profile_combo.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+class AssignProfileDialog : public DialogPanelBase {
+ public:
+    AssignProfileDialog(HWND owner, ProfileQuestion& question)
+        : DialogPanelBase(owner, 547, true), m_question(question) {}
+
+    bool IsAnswered() const { return m_isAnswered; }
+
+ private:
+    enum Item {
+        kMessage = 1484,
+        kNoProfile = 1490,
+        kEmbedded = 1491,
+        kEmbeddedName = 1486,
+        kInput = 1494,
+        kInputName = 1488,
+        kOther = 1492,
+        kProfiles = 1493,
+        kOk = 1496,
+    };
+
+    bool OnInitDialog() override {
+        FillTexts();
+        for (const auto& [profile, choice, name] :
+             {std::tuple(&m_question.embedded, kEmbedded, kEmbeddedName),
+              std::tuple(&m_question.input, kInput, kInputName)}) {
+            if (profile->IsValid()) continue;
+            HideItemOffscreen(GetDlgItem(m_window, name));
+            CloseGapBelowItem(m_window, choice);
+            HideItemOffscreen(GetDlgItem(m_window, choice));
+        }
+        constexpr int kMargin = 10;
+        FitWindowToChildren(m_window, kMargin, true);
+
+        for (uint32_t deviceClass : {kInputClass, kDisplayClass}) {
+            for (InstalledProfile& profile :
+                 ListProfilesInColorDirectory({deviceClass, kRgbSpace})) {
+                m_profiles.push_back(std::move(profile));
+            }
+        }
+        FillProfileCombo(m_window, kProfiles, m_profiles);
+        SelectProfileInCombo(m_window, kProfiles, m_profiles, m_question.other.GetPath());
+        Choose(InitialChoice());
+        return true;
+    }
+    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
+
+    void FillTexts() {
+        constexpr int kMissing = 2171, kMismatch = 2172;
+        std::string text = LoadString(m_question.embedded.IsValid() ? kMismatch : kMissing);
+        if (const size_t place = text.find("%s"); place != text.npos) {
+            text.replace(place, 2, ExtractPathFileName(m_question.imagePath));
+        }
+        SetItemText(m_window, kMessage, text);
+        const auto showName = [this](int item, const ColorProfile& profile) {
+            const std::string name = profile.GetDescription();
+            SetItemText(m_window, item, name.empty() ? "---" : name);
+        };
+        showName(kEmbeddedName, m_question.embedded);
+        showName(kInputName, m_question.input);
+    }
+
+    int InitialChoice() const {
+        if (m_question.kind == ImageProfileKind::kEmbedded && m_question.embedded.IsValid()) {
+            return kEmbedded;
+        }
+        if (m_question.kind != ImageProfileKind::kFile || !m_question.other.IsValid()) {
+            return kNoProfile;
+        }
+        return m_question.input.IsValid() && m_question.input.Equals(m_question.other) ? kInput
+                                                                                       : kOther;
+    }
+
+    void Choose(int choice) {
+        for (int item : {kNoProfile, kEmbedded, kInput, kOther}) {
+            SetItemCheck(m_window, item, item == choice);
+        }
+    }
+
+    bool OnCommand(int control, int notification) override {
+        if (control == kProfiles && notification == CBN_SELCHANGE) {
+            Choose(kOther);
+            return true;
+        }
+        if (control != kOk) return false;
+        TakeAnswer();
+        m_isAnswered = true;
+        return m_done = true;
+    }
+
+    void TakeAnswer() {
+        m_question.kind = ImageProfileKind::kNone;
+        m_question.chosen.Clear();
+        if (IsItemChecked(m_window, kEmbedded)) {
+            m_question.kind = ImageProfileKind::kEmbedded;
+            m_question.chosen = m_question.embedded;
+        } else if (IsItemChecked(m_window, kInput)) {
+            m_question.kind = ImageProfileKind::kFile;
+            m_question.chosen = m_question.input;
+        } else if (IsItemChecked(m_window, kOther)) {
+            const std::string path = GetSelectedProfile(m_window, kProfiles, m_profiles);
+            if (path.empty()) return;
+            m_question.kind = ImageProfileKind::kFile;
+            m_question.chosen = ColorProfile(path);
+        }
+    }
+
+    ProfileQuestion& m_question;
+    std::vector<InstalledProfile> m_profiles;
+    bool m_isAnswered = false;
+};
+
+}  // namespace
+
+bool AskImageProfile(HWND owner, ProfileQuestion& question) {
+    AssignProfileDialog dialog(owner, question);
+    return dialog.Run() && dialog.IsAnswered();
+}
+
+}  // namespace qm

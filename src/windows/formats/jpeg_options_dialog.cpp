@@ -1,0 +1,61 @@
+#include "windows/formats/jpeg_options_dialog.h"
+
+#include "engine/formats/jpeg_options.h"
+#include "engine/settings/session_stores.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+enum Item { kQuality = 1477, kBaseline = 1482, kOptimized = 1483, kProgressive = 1484 };
+
+class JpegOptionsDialog : public DialogPanelBase {
+ public:
+    explicit JpegOptionsDialog(HWND parent) : DialogPanelBase(parent, 434, true) {}
+
+    bool IsSaved() const { return m_isSaved; }
+
+ protected:
+    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
+
+    bool OnInitDialog() override {
+        const JpegOptions options = LoadJpegOptions(gPreferenceFile);
+        SetTrackbarRange(m_window, kQuality, 1, 10);
+        SetTrackbarPos(m_window, kQuality, JpegSliderFromQuality(options.quality));
+        CheckRadioButton(m_window, kBaseline, kProgressive,
+                         options.isBaseline    ? kBaseline
+                         : options.isOptimized ? kOptimized
+                                               : kProgressive);
+        return true;
+    }
+
+    bool OnCommand(int control, int) override {
+        if (control != IDOK && control != IDCANCEL) return false;
+        m_done = true;
+        if (control == IDOK) {
+            const auto chosen = [this](int item) -> uint8_t {
+                return IsItemChecked(m_window, item);
+            };
+            const int quality = JpegQualityFromSlider(GetTrackbarPos(m_window, kQuality));
+            m_isSaved = SaveJpegOptions(gPreferenceFile, {.quality = static_cast<int16_t>(quality),
+                                                          .isBaseline = chosen(kBaseline),
+                                                          .isOptimized = chosen(kOptimized),
+                                                          .isProgressive = chosen(kProgressive)});
+        }
+        return true;
+    }
+
+ private:
+    bool m_isSaved = false;
+};
+
+}  // namespace
+
+bool ShowJpegOptionsDialog(HWND parent) {
+    JpegOptionsDialog dialog(parent);
+    return dialog.Run() && dialog.IsSaved();
+}
+
+}  // namespace qm

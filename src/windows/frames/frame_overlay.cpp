@@ -1,0 +1,254 @@
+#include "windows/frames/frame_overlay.h"
+
+#include <array>
+#include <chrono>
+#include <string>
+#include <utility>
+
+#include "engine/base/matrix.h"
+#include "engine/base/rects.h"
+#include "engine/frames/frame_hits.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "engine/tone/tone_curve.h"
+#include "platform/resources.h"
+#include "windows/frames/mask_tools.h"
+#include "windows/frames/preview_markers.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+
+namespace qm {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr int kPhases = 8;
+constexpr int kCentreMark = 188;
+constexpr auto kNumbersStay = std::chrono::seconds(2);
+constexpr COLORREF kThinLine = RGB(24, 24, 24);
+constexpr COLORREF kThinDashes = RGB(232, 232, 232);
+
+OverlayTool gTool;
+int gPhase = 0;
+Region gMarching;              // the part of the overlay that moves
+bool gHatchesOutside = false;  // of the selection mask, while keys ask for it
+std::optional<Clock::time_point> gNumbersUntil;
+
+// A pen that is selected as long as this lives.
+class SelectedPen {
+ public:
+    SelectedPen(HDC dc, int style, int width, COLORREF color)
+        : m_dc(dc), m_pen(CreatePen(style, width, color)), m_old(SelectObject(dc, m_pen)) {}
+    ~SelectedPen() {
+        SelectObject(m_dc, m_old);
+        DeleteObject(m_pen);
+    }
+    SelectedPen(const SelectedPen&) = delete;
+    SelectedPen& operator=(const SelectedPen&) = delete;
+
+ private:
+    HDC m_dc;
+    HPEN m_pen;
+    HPEN m_old;
+};
+
+// Corners of the turned rectangle, clockwise from the top left, `inset` pixels inside.
+std::array<POINT, 4> CornersOf(const ShownFrame& frame, int inset) {
+    RECT rect = frame.rect;
+    ShrinkRect(rect, inset, inset);
+    const DoublePoint centre{(frame.rect.left + frame.rect.right) / 2.0,
+                             (frame.rect.top + frame.rect.bottom) / 2.0};
+    std::array<POINT, 4> corners{{{rect.left, rect.top},
+                                  {rect.right, rect.top},
+                                  {rect.right, rect.bottom},
+                                  {rect.left, rect.bottom}}};
+    if (frame.angle == 0) return corners;
+    for (POINT& corner : corners) {
+        const DoublePoint turned =
+            RotatePoint2D({double(corner.x), double(corner.y)}, frame.angle, centre);
+        corner = {static_cast<int32_t>(turned.x), static_cast<int32_t>(turned.y)};
+    }
+    return corners;
+}
+
+std::array<POINT, 5> ClosedPath(const std::array<POINT, 4>& corners) {
+    return {corners[0], corners[1], corners[2], corners[3], corners[0]};
+}
+
+// Two pixels wide, just inside the frame.
+void DrawThickOutline(HDC dc, const ShownFrame& frame, COLORREF color) {
+    if (frame.angle != 0) {
+        const SelectedPen pen(dc, PS_SOLID, 2, color);
+        Polyline(dc, ClosedPath(CornersOf(frame, 1)));
+        return;
+    }
+    const HBRUSH brush = CreateSolidBrush(color);
+    RECT line = frame.rect;
+    for (int i = 0; i < 2; ++i) {
+        FrameRect(dc, line, brush);
+        ShrinkRect(line, 1, 1);
+    }
+    DeleteObject(brush);
+}
+
+// A half circle inside the middle of each edge.
+void DrawRotationMarks(HDC dc, const ShownFrame& frame, COLORREF color) {
+    const SelectedPen pen(dc, PS_SOLID, 1, color);
+    const auto corners = CornersOf(frame, 0);
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const POINT& from = corners[i];
+        const POINT& to = corners[(i + 1) % corners.size()];
+        const POINT middle{(from.x + to.x) / 2, (from.y + to.y) / 2};
+        Arc(dc, {middle.x - 7, middle.y - 7, middle.x + 8, middle.y + 8}, from, to);
+    }
+}
+
+void DrawCentreMark(HDC dc, const FrameSettings& frame) {
+    const HBITMAP mark = LoadBitmap(kCentreMark);
+    if (!mark || (frame.focusMode != 1 && frame.focusMode != 2)) return;
+    const RECT place = ImageRectToPreviewRect(
+        gFrameSource.preview, frame.focusMode == 1 ? frame.frameRect : frame.focusPoint, true);
+    const SIZE size = GetBitmapSize(mark);
+    RECT rect{0, 0, size.cx, size.cy};
+    CenterRectOn(rect, place);
+    AlphaBlend(dc, rect, mark);
+}
+
+void DrawMarkers(HDC dc, const FrameSettings& frame) {
+    if (!HasPreview()) return;
+    PreviewMarkerSet greyPoints = MakeGreyBalanceMarkers();
+    greyPoints.SetFromToneCurve(LoadToneCurvePoints(frame));
+    greyPoints.Draw(dc);
+    MakePipetteMarkers().Draw(dc);
+}
+
+void DrawNumbers(HDC dc) {
+    SetBkMode(dc, TRANSPARENT);
+    int number = 0;
+    for (const FrameSettings& frame : gFrameList) {
+        const POINT centre =
+            GetRectCenter(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, true));
+        const std::string text = std::to_string(++number);
+        const SIZE size = GetTextExtent(dc, text);
+        RECT plate{0, 0, size.cx + 8, size.cy + 4};
+        CenterRectOn(plate, {centre.x, centre.y, centre.x, centre.y});
+        FillRect(dc, plate, GetStockBrush(WHITE_BRUSH));
+        SetTextColor(dc, RGB(0, 0, 0));
+        TextOut(dc, plate.left + 4, plate.top + 2, text);
+    }
+}
+
+void DrawMask(HDC dc, const FrameSettings& frame) {
+    const auto mask = LoadMaskForItem(kMaskType, frame.maskName.data());
+    if (!mask) return;
+    RECT shown = gFrameSource.preview.area;
+    if (gFrameSource.preview.orientation.swapAxes) SwapRectSize(shown);
+    gMarching = mask->InnerFrame(1) & Region(shown);
+    if (gHatchesOutside) HatchRegion(dc, Region(shown) - *mask, RGB(156, 0, 0));
+}
+
+// Ctrl and Alt show what the mask leaves out.
+bool AsksForOutside() {
+    return IsKeyDown(VK_CONTROL) && IsKeyDown(VK_MENU) && !IsKeyDown(VK_SHIFT) &&
+           IsActiveWindowOwn();
+}
+
+void DrawFrames(HDC dc) {
+    const FrameSettings& current = gFrameList.front();
+    for (const FrameSettings& frame : gFrameList) {
+        if (&frame != &current) DrawFrameOutline(dc, frame, false);
+    }
+    DrawFrameOutline(dc, current, !gTool.dimsCurrentFrame);
+    DrawMask(dc, current);
+}
+
+}  // namespace
+
+void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent) {
+    const ShownFrame shown = ShowFrame(gFrameSource.preview, frame);
+    if (!isCurrent) {
+        ShownFrame outline = shown;  // lines also draw their end points
+        --outline.rect.right;
+        --outline.rect.bottom;
+        return DrawRubberLine(dc, ClosedPath(CornersOf(outline, 0)));
+    }
+    const auto color = static_cast<COLORREF>(gGeneralSettings.internalFrameColor);
+    if (!frame.hdrInfrared && frame.bitsPerChannel != 1) DrawRotationMarks(dc, shown, color);
+    DrawThickOutline(dc, shown, color);
+}
+
+void DrawFrameOverlay() {
+    const HWND item = PreviewItem();
+    if (!item) return;
+    ClearOverlay(item);
+    gMarching = {};
+    if (gFrameList.empty()) return;
+    const FrameSettings& current = gFrameList.front();
+    const HDC dc = GetOverlayDC(item);
+    if (!gTool.hidesFrames) DrawFrames(dc);
+    DrawCentreMark(dc, current);
+    DrawMarkers(dc, current);
+    if (gNumbersUntil) DrawNumbers(dc);
+    if (gTool.draw) gTool.draw(dc);
+    // Last, so that the steps of the animation cover nothing.
+    DrawMarchingOutline(dc, gMarching, gPhase);
+    ReleaseDC(item, dc);
+}
+
+void ResetFrameOverlay() {
+    gTool = {};
+    gPhase = 0;
+    gNumbersUntil.reset();
+    DrawFrameOverlay();
+}
+
+void AdvanceFrameAnimation() {
+    const bool numbersEnd = gNumbersUntil && Clock::now() >= *gNumbersUntil;
+    const bool hatches = !gMarching.IsEmpty() && AsksForOutside();
+    if (numbersEnd) gNumbersUntil.reset();
+    if (std::exchange(gHatchesOutside, hatches) != hatches || numbersEnd) DrawFrameOverlay();
+    gPhase = (gPhase + 1) % kPhases;
+    const HWND item = PreviewItem();
+    if (gMarching.IsEmpty() || !IsWindowVisible(item)) return;
+    const HDC dc = GetOverlayDC(item);
+    DrawMarchingOutline(dc, gMarching, gPhase);
+    ReleaseDC(item, dc);
+}
+
+void SetOverlayTool(OverlayTool tool) {
+    gTool = std::move(tool);
+    DrawFrameOverlay();
+}
+
+void DrawFrameNumbers() {
+    gNumbersUntil = Clock::now() + kNumbersStay;
+    DrawFrameOverlay();
+}
+
+void DrawRubberLine(HDC dc, std::span<const POINT> points) {
+    {
+        const SelectedPen pen(dc, PS_SOLID, 1, kThinLine);
+        Polyline(dc, points);
+    }
+    const SelectedPen pen(dc, PS_DASH, 1, kThinDashes);
+    Polyline(dc, points);
+}
+
+void DrawRubberRect(HDC dc, const RECT& rect) {
+    const int32_t right = rect.right - 1;
+    const int32_t bottom = rect.bottom - 1;
+    DrawRubberLine(
+        dc,
+        ClosedPath(
+            {{{rect.left, rect.top}, {right, rect.top}, {right, bottom}, {rect.left, bottom}}}));
+}
+
+RECT TrackClickPoint(POINT pressed) {
+    const POINT point = FollowDrag(PreviewItem(), pressed, [](POINT) {});
+    return {point.x, point.y, point.x + 1, point.y + 1};
+}
+
+}  // namespace qm

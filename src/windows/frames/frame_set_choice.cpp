@@ -1,0 +1,127 @@
+#include "windows/frames/frame_set_choice.h"
+
+#include "engine/base/alerts.h"
+#include "engine/base/app_folders.h"
+#include "engine/frames/frame_sets.h"
+#include "engine/frames/frame_source.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/services.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/preset_lists.h"
+
+namespace qm {
+namespace {
+
+constexpr int kImportEntry = 13;
+constexpr int kDeleteEntry = 415;
+constexpr int kSaveEntry = 14;
+constexpr int kFixedEntries = 3;
+
+FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
+
+// As a set holds them, to be used on any picture.
+FrameList FramesForSet() {
+    FrameList frames = gFrameList;
+    ForgetPictureName(frames, gFrameSource);
+    return frames;
+}
+
+void RefillFrameSets(HWND page) {
+    FillFrameSetCombo(page);
+    MatchFrameSet(page);
+}
+
+void SaveSet(HWND page) {
+    constexpr int kNameQuestion = 721;
+    constexpr int kWarning = 500, kReplaceQuestion = 501;
+    const auto name =
+        PromptForName(page, ProposeFrameSetName(gPreferenceFile, SetType()), kNameQuestion);
+    if (!name) return;
+    const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
+    if (exists && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
+    constexpr int kError = 100, kNotSaved = 61001;
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet()))
+        ShowAlert(kError, kNotSaved);
+}
+
+void ImportSets(HWND page) {
+    constexpr int kTitle = 706, kFileKind = 707;
+    constexpr int kError = 100, kNotImported = 61002;
+    FileDialog dialog{.owner = page,
+                      .title = LoadString(kTitle),
+                      .folder = CreatePrefsFolder().value_or("/"),
+                      .filters = {{LoadString(kFileKind), "*.prf"}}};
+    const std::vector<std::string> files = ChooseFiles(dialog);
+    if (files.empty()) return;
+    if (files[0] == gSessionFile.Path()) return MessageBeep();
+    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowAlert(kError, kNotImported);
+}
+
+void ApplyFrameSet(const std::string& name) {
+    const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
+    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    if (!frames) return;
+    for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
+    ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    ClearDuplicateOutputNames(*frames);
+    if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
+    SaveFrameListSnapshot();
+    gFrameList = std::move(*frames);
+    SelectTonesOfCurrentFrame();
+    ShowChangedFrames();
+}
+
+}  // namespace
+
+void FillFrameSetCombo(HWND page) {
+    ComboReset(page, kFrameSetCombo);
+    for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
+        ComboAddString(page, kFrameSetCombo, name);
+    }
+    for (int text : {kImportEntry, kDeleteEntry, kSaveEntry}) {
+        ComboAddString(page, kFrameSetCombo, LoadString(text));
+    }
+    FitComboDroppedWidth(page, kFrameSetCombo);
+}
+
+void HandleFrameSetChoice(HWND page) {
+    const int chosen = ComboGetSelection(page, kFrameSetCombo);
+    const int count = ComboGetCount(page, kFrameSetCombo);
+    if (chosen < 1) return;
+    if (chosen <= count - kFixedEntries) {
+        return ApplyFrameSet(ComboGetItemText(page, kFrameSetCombo, chosen));
+    }
+    if (chosen == count) {
+        SaveSet(page);
+    } else if (chosen == count - 1) {
+        RunDeleteResourcesDialog(page, {.store = gPreferenceFile, .type = SetType()});
+    } else {
+        ImportSets(page);
+    }
+    RefillFrameSets(page);
+}
+
+void MatchFrameSet(HWND page) {
+    const FrameList current = FramesForSet();
+    for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
+        const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
+        const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+        if (frames && *frames == current) {
+            ComboSelectByText(page, kFrameSetCombo, name);
+            return;
+        }
+    }
+    // Frames that aren't stored can be saved.
+    ComboSelect(page, kFrameSetCombo, ComboGetCount(page, kFrameSetCombo));
+}
+
+}  // namespace qm

@@ -1,0 +1,37 @@
+// The windows behind `base/alerts.h`, warnings with a box "don't show again", and the notices that
+// explain once what an update has changed.
+#pragma once
+
+#include "engine/base/alerts.h"
+#include "platform/window.h"
+
+namespace qm {
+
+// Makes alerts of all rooms appear as windows, until the program ends.
+void InstallAlertWindows();
+
+struct Warning {
+    int messageId = 0;
+    int titleId = 0;        // 0: none
+    int checkBoxId = 0;     // 0: "Don't show again"; kNoCheckBox
+    bool large = false;     // with a picture, as wide as the text asks for
+    bool isNarrow = false;  // a large one as wide as a small one
+    bool canCancel = false;
+};
+constexpr int kNoCheckBox = -1;
+// `checked` is the state of the box, in and out. False when the person cancelled.
+bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked);
+
+// Each is shown until the person ticks its box, and remembered in the application's store.
+bool ShowPrescanFocusNotice();  // true when it needn't be shown again
+void ShowShortcutChangeNotice();
+void ShowZoomNotice();
+void ShowDeepJpegNotice();
+
+// Tells that a batch is done, and asks whether a sound should tell it.
+void RunBatchEndDialog(HWND owner, bool& playSound);
+
+// A text beside a rectangle of the screen, until the caller destroys the window. Null for text 0.
+HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor);
+
+}  // namespace qm

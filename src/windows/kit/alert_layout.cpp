@@ -1,0 +1,147 @@
+#include "windows/kit/alert_layout.h"
+
+#include <algorithm>
+
+#include "engine/base/rects.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+// In units of templates.
+constexpr int kMargin = 14;
+constexpr int kGap = 8;
+constexpr int kTextGap = 12;
+constexpr int kPictureGap = 14;
+constexpr int kBoxWidth = 32;
+constexpr int kRoom = 2000;
+
+class AlertLayout {
+ public:
+    AlertLayout(HWND dialog, const AlertItems& items)
+        : m_dialog(dialog), m_items(items), m_scale(GetWindowScale(dialog)) {}
+
+    void Place() {
+        // With room enough the layout of the template gives all buttons their own size.
+        ResizeItem(m_dialog, 0, kRoom * m_scale, kRoom * m_scale);
+        const int left = m_scale * kMargin;
+        int textLeft = left;
+        int bottom = left;
+        if (const SIZE picture = PictureSize(); picture.cx > 0) {
+            Move(m_items.picture, left, left, picture);
+            textLeft += picture.cx + m_scale * kPictureGap;
+            bottom += picture.cy;
+        } else {
+            Hide(m_items.picture);
+        }
+
+        int right = textLeft + m_scale * m_items.smallestWidth;
+        int top = left;
+        for (int text : m_items.texts) {
+            const SIZE size = TextSize(text);
+            if (size.cx == 0) {
+                Hide(text);
+                continue;
+            }
+            if (top > left) top += m_scale * kTextGap;
+            Move(text, textLeft, top, size);
+            top += size.cy;
+            right = std::max(right, textLeft + size.cx);
+        }
+        // A short text stands beside the middle of the picture.
+        if (top < bottom && m_items.texts.size() > 0) CenterTexts(bottom - top);
+        bottom = std::max(bottom, top);
+
+        if (HasText(m_items.checkBox)) {
+            const SIZE size = CheckBoxSize();
+            Move(m_items.checkBox, textLeft, bottom + m_scale * kTextGap, size);
+            bottom += m_scale * kTextGap + size.cy;
+            right = std::max(right, textLeft + size.cx);
+        } else {
+            Hide(m_items.checkBox);
+        }
+        PlaceButtons(textLeft, right, bottom + m_scale * kMargin);
+    }
+
+ private:
+    bool HasText(int item) const { return !GetDlgItemText(m_dialog, item).empty(); }
+
+    SIZE PictureSize() const {
+        const HWND picture = GetDlgItem(m_dialog, m_items.picture);
+        return GetBitmapSize(HBITMAP::FromParam(SendMessage(picture, STM_GETIMAGE)));
+    }
+
+    SIZE TextSize(int item) const {
+        const std::string text = GetDlgItemText(m_dialog, item);
+        if (text.empty()) return {};
+        const SIZE size = MeasureItemText(m_dialog, item, text, m_scale * m_items.largestWidth);
+        // Slanted letters may reach beyond their width.
+        return {size.cx + 2 * m_scale, size.cy};
+    }
+
+    SIZE ButtonSize(int item) const {
+        RECT rect;
+        GetItemClientRect(m_dialog, item, &rect);
+        return {rect.right, rect.bottom};
+    }
+
+    SIZE CheckBoxSize() const {
+        const SIZE text = MeasureItemText(m_dialog, m_items.checkBox,
+                                          GetDlgItemText(m_dialog, m_items.checkBox), 1 << 20);
+        return {text.cx + kBoxWidth * m_scale, ButtonSize(m_items.checkBox).cy};
+    }
+
+    void Move(int item, int left, int top, SIZE size) {
+        MoveWindow(GetDlgItem(m_dialog, item), left, top, size.cx, size.cy);
+    }
+    void Hide(int item) { HideItemOffscreen(GetDlgItem(m_dialog, item)); }
+
+    void CenterTexts(int room) {
+        for (int text : m_items.texts) {
+            RECT rect;
+            if (!HasText(text) || !GetItemRect(m_dialog, text, &rect)) continue;
+            Move(text, rect.left, rect.top + room / 2, {GetRectWidth(rect), GetRectHeight(rect)});
+        }
+    }
+
+    void PlaceButtons(int textLeft, int right, int top) {
+        int needed = 0, height = 0;
+        const auto count = [&](int button) {
+            if (!HasText(button)) return Hide(button);
+            const SIZE size = ButtonSize(button);
+            needed += size.cx + m_scale * kGap;
+            height = std::max(height, size.cy);
+        };
+        for (int button : m_items.buttons) count(button);
+        count(m_items.leftButton);
+        right = std::max(right, textLeft + needed);
+        if (HasText(m_items.leftButton)) {
+            const SIZE size = ButtonSize(m_items.leftButton);
+            ShowHiddenItem(GetDlgItem(m_dialog, m_items.leftButton));
+            Move(m_items.leftButton, textLeft, top, {size.cx, height});
+        }
+        int end = right;
+        for (auto button = m_items.buttons.rbegin(); button != m_items.buttons.rend(); ++button) {
+            if (!HasText(*button)) continue;
+            const int width = ButtonSize(*button).cx;
+            Move(*button, end - width, top, {width, height});
+            end -= width + m_scale * kGap;
+        }
+        if (needed > 0) top += height + m_scale * kMargin;
+        ResizeItem(m_dialog, 0, right + m_scale * kMargin, top);
+    }
+
+    HWND m_dialog;
+    const AlertItems& m_items;
+    int m_scale;
+};
+
+}  // namespace
+
+void LayOutAlert(HWND dialog, const AlertItems& items) { AlertLayout(dialog, items).Place(); }
+
+}  // namespace qm

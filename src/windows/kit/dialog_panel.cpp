@@ -1,0 +1,173 @@
+#include "windows/kit/dialog_panel.h"
+
+#include <optional>
+
+#include "windows/kit/help_texts.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+bool IsTextField(HWND window) {
+    const WindowType type = GetWindowType(window);
+    return type == WindowType::Edit ||
+           (type == WindowType::ComboBox &&
+            (GetWindowLongPtr(window, GWL_STYLE) & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
+}
+
+}  // namespace
+
+DialogPanelBase::~DialogPanelBase() {
+    if (!m_window) return;
+    // What derived classes would do with messages is gone already.
+    SetWindowLongPtr(m_window, DWL_USER, 0);
+    DestroyWindow(m_window);
+}
+
+bool DialogPanelBase::Create(bool asPage) {
+    // Stays for the length of the program.
+    static const HHOOK hook = SetWindowsHookEx(WH_MSGFILTER, FilterInput);
+    static_cast<void>(hook);
+    m_done = false;
+    m_shown = false;
+    return IsWindow(CreateDialogParam(m_dialogId, m_owner, DialogProc,
+                                      reinterpret_cast<intptr_t>(this), asPage));
+}
+
+void DialogPanelBase::Show() {
+    PlaceWindow();
+    m_shown = true;
+    ShowWindow(m_window, SW_SHOWNORMAL);
+    UpdateWindow(m_window);
+}
+
+bool DialogPanelBase::Run() {
+    if (m_window || !Create(false)) return false;
+    m_running = true;
+    // A dialog may find out at its start that there is nothing to ask.
+    if (!m_done) {
+        std::optional<HeldBackWindows> heldBack;
+        if (m_modal) heldBack.emplace(m_owner);
+        Show();
+        RunMessageLoop(m_done);
+    }
+    m_running = false;
+    Close();
+    return true;
+}
+
+bool DialogPanelBase::Open() {
+    if (m_window) {
+        ShowWindow(m_window, IsIconic(m_window) ? SW_RESTORE : SW_SHOW);
+        return BringWindowToTop(m_window);
+    }
+    if (!Create(false)) return false;
+    if (m_done) {
+        Close();
+    } else {
+        Show();
+    }
+    return true;
+}
+
+bool DialogPanelBase::OpenAsPage() {
+    if (!m_window && !Create(true)) return false;
+    m_shown = true;
+    return true;
+}
+
+void DialogPanelBase::Close() {
+    if (m_running) {
+        m_done = true;
+    } else if (m_window) {
+        DestroyWindow(m_window);
+    }
+}
+
+void DialogPanelBase::PlaceWindow() { CenterWindowOnScreen(m_window); }
+
+DialogPanelBase* DialogPanelBase::PanelOf(HWND window) {
+    if (GetWindowLongPtr(window, DWL_DLGPROC) != reinterpret_cast<intptr_t>(DialogProc)) {
+        return nullptr;
+    }
+    return reinterpret_cast<DialogPanelBase*>(GetWindowLongPtr(window, DWL_USER));
+}
+
+intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
+    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
+    DialogPanelBase* const panel = PanelOf(GetTopWindow(message.hwnd));
+    if (!panel || !IsWindowEnabled(panel->m_window)) return 0;
+    return panel->OnInput(message) || panel->TranslateKey(message);
+}
+
+// Fields keep the keys with which texts are edited.
+bool DialogPanelBase::TranslateKey(const MSG& message) {
+    if (message.message != WM_KEYDOWN) return false;
+    const bool isUndo = message.wParam == 'Z' && m_takesUndoKey;
+    const bool isClose = message.wParam == 'W';
+    if (IsTextField(message.hwnd) && message.keys & MK_CONTROL && !isUndo && !isClose) return false;
+    return TranslateAccelerator(m_window, GetMainAccelerators(), message);
+}
+
+intptr_t DialogPanelBase::DialogProc(HWND window, unsigned message, uintptr_t wParam,
+                                     intptr_t lParam) {
+    if (message == WM_INITDIALOG) SetWindowLongPtr(window, DWL_USER, lParam);
+    DialogPanelBase* const panel = PanelOf(window);
+    if (!panel) return 0;
+    if (message == WM_INITDIALOG) panel->m_window = window;
+    const intptr_t answer = panel->HandleMessage(message, wParam, lParam);
+    // The message may have closed the dialog and deleted the object.
+    if (PanelOf(window) == panel && panel->m_done && panel->m_shown && !panel->m_running)
+        panel->Close();
+    return answer;
+}
+
+intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    switch (message) {
+        case WM_INITDIALOG:
+            if (HasHelpTable(HelpTable())) {
+                AddDialogTooltips(HelpTable(), m_window);
+                SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
+            }
+            if (!OnInitDialog()) return false;
+            OnInitDone();
+            return true;
+        case WM_DESTROY: {
+            const bool handled = OnDestroy();
+            SetWindowLongPtr(m_window, DWL_USER, 0);
+            m_window = nullptr;
+            m_done = true;
+            return handled;
+        }
+        case WM_WINDOWPOSCHANGED:
+            return m_shown && OnWindowPosChanged(*reinterpret_cast<const WINDOWPOS*>(lParam));
+        case WM_NOTIFY:
+            if (OnNotify(static_cast<int>(wParam), reinterpret_cast<NMHDR*>(lParam))) return true;
+            SupplyTooltipText(HelpTable(), m_window, reinterpret_cast<NMHDR*>(lParam));
+            return false;
+        case WM_COMMAND:
+            return HandleCommand(LOWORD(wParam), HIWORD(wParam));
+        case WM_HSCROLL:
+        case WM_VSCROLL:
+            return OnScroll(GetDlgCtrlID(HWND::FromParam(lParam)), LOWORD(wParam));
+        case WM_TIMER:
+            if (wParam == kHelpLineTimer) UpdateHelpLine(m_window, HelpTable());
+            return OnTimer(wParam);
+        default:
+            return OnMessage(message, wParam, lParam);
+    }
+}
+
+bool DialogPanelBase::HandleCommand(int control, int notification) {
+    const HWND window = m_window;
+    if (OnCommand(control, notification)) return true;
+    // The command may have closed the dialog and deleted this object.
+    if (!IsWindow(window)) return true;
+    if (control == kCloseCommand) return HandleCommand(IDCANCEL, BN_CLICKED);
+    if (control != IDCANCEL) return false;
+    return m_done = true;
+}
+
+}  // namespace qm

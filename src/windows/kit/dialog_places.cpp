@@ -1,0 +1,60 @@
+#include "windows/kit/dialog_places.h"
+
+#include "engine/base/rects.h"
+#include "engine/settings/session_stores.h"
+#include "platform/services.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFirstPlace = 10;
+
+struct DefaultPlace {
+    size_t slot;
+    POINT place;
+};
+constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {19, {520, 10}}, {22, {282, 200}},
+                                           {28, {282, 215}}, {32, {10, 529}}, {47, {371, 10}}};
+
+void MoveOntoScreen(POINT& place) {
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromPoint(place), &monitor)) return;
+    const RECT& area = monitor.rcWork;
+    if (place.x < area.left) place.x = area.left + kFirstPlace;
+    if (place.y < area.top) place.y = area.top + kFirstPlace;
+    if (place.x >= area.right) place.x = kFirstPlace;
+    if (place.y >= area.bottom) place.y = kFirstPlace;
+}
+
+}  // namespace
+
+void LoadDialogPositions() {
+    gDialogPositions.fill({kFirstPlace, kFirstPlace});
+    for (const DefaultPlace& place : kDefaultPlaces) gDialogPositions[place.slot] = place.place;
+    LoadDialogPositions(gPreferenceFile);
+    // Older versions stored this one before it had a place of its own.
+    if (gDialogPositions[47] == POINT{kFirstPlace, kFirstPlace}) gDialogPositions[47].x = 371;
+    for (POINT& place : gDialogPositions) MoveOntoScreen(place);
+}
+
+void RestoreDialogPosition(HWND window, int slot) {
+    if (slot == kCenteredSlot) CenterWindowOnScreen(window);
+    if (slot < 0 || slot >= kCenteredSlot) return;
+    const POINT place = gDialogPositions[static_cast<size_t>(slot)];
+    SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+void SaveMainWindowSize(const PreviewView& view) {
+    const HWND window = GetMainWindow();
+    RECT all, preview;
+    if (!GetWindowRect(window, &all) || !GetItemWindowRect(window, kPreviewItem, &preview)) return;
+    const PreviewSize size{GetRectWidth(preview), GetRectHeight(preview),
+                           static_cast<int16_t>(all.right - preview.right),
+                           static_cast<int16_t>(all.bottom - preview.bottom)};
+    SavePreviewSize(gPreferenceFile, view, size);
+}
+
+}  // namespace qm

@@ -1,0 +1,28 @@
+#include "windows/kit/main_window.h"
+
+namespace qm {
+namespace {
+
+HWND gPreviewWindow;
+HACCEL gMainAccelerators;
+
+}  // namespace
+
+HWND GetMainWindow() { return IsWindow(gPreviewWindow) ? gPreviewWindow : HWND(); }
+
+void SetPreviewWindow(HWND window) { gPreviewWindow = window; }
+
+HACCEL GetMainAccelerators() {
+    if (gMainAccelerators) return gMainAccelerators;
+    constexpr uint8_t kControl = FVIRTKEY | FCONTROL;
+    static const HACCEL common = CreateAcceleratorTable(std::vector<ACCEL>{
+        {kControl, 'Z', kUndoCommand},
+        {kControl, 'W', kCloseCommand},
+        {kControl, 'A', kSelectAllCommand},
+    });
+    return common;
+}
+
+void SetMainAccelerators(HACCEL keys) { gMainAccelerators = keys; }
+
+}  // namespace qm

@@ -1,0 +1,141 @@
+#include "windows/kit/name_prompt.h"
+
+#include <algorithm>
+
+#include "engine/base/rects.h"
+#include "engine/base/text_cut.h"
+#include "platform/services.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr size_t kLongestName = 255;
+
+class NamePrompt : public DialogPanelBase {
+ public:
+    NamePrompt(HWND owner, const std::string& name, int promptId)
+        : DialogPanelBase(owner, 197, true),
+          m_front(GetActiveWindow()),
+          m_name(name),
+          m_promptId(promptId) {}
+    std::optional<std::string> Ask() {
+        Run();
+        return m_accepted ? std::optional(m_name) : std::nullopt;
+    }
+
+ private:
+    static constexpr int kPrompt = 1227, kName = 1108;
+
+    bool OnInitDialog() override {
+        if (m_promptId != 0) SetItemString(m_window, kPrompt, m_promptId);
+        SetItemText(m_window, kName, m_name);
+        FocusItemAndSelect(m_window, kName);
+        return true;
+    }
+    void PlaceWindow() override {
+        CenterWindowOnWindow(m_window, IsWindow(m_front) ? m_front : m_owner);
+    }
+    bool OnCommand(int control, int) override {
+        if (control != IDOK) return false;
+        m_name = CutText(GetItemText(m_window, kName), kLongestName);
+        m_accepted = m_done = !m_name.empty();
+        if (!m_accepted) MessageBeep();
+        return true;
+    }
+
+    HWND m_front;
+    std::string m_name;
+    int m_promptId;
+    bool m_accepted = false;
+};
+
+class InlineEditBox : public DialogPanelBase {
+ public:
+    InlineEditBox(HWND owner, const RECT& target, const std::string& text, bool severalLines)
+        : DialogPanelBase(owner, 1586, true),
+          m_target(target),
+          m_text(text),
+          m_edit(severalLines ? kSeveralLines : kOneLine) {}
+    std::optional<std::string> Ask() {
+        Run();
+        return m_accepted ? std::optional(m_text) : std::nullopt;
+    }
+
+ private:
+    static constexpr int kOneLine = 1402, kSeveralLines = 1403, kOk = 1400, kCancel = 1401;
+
+    bool OnInitDialog() override {
+        ShowWindow(GetDlgItem(m_window, kOneLine), m_edit == kOneLine ? SW_SHOW : SW_HIDE);
+        ShowWindow(GetDlgItem(m_window, kSeveralLines), m_edit == kOneLine ? SW_HIDE : SW_SHOW);
+        SetItemText(m_window, m_edit, m_text);
+        return true;
+    }
+    void OnInitDone() override { FocusItemAndSelect(m_window, m_edit); }
+
+    // The field lies exactly over the target, the buttons below its right end.
+    void PlaceWindow() override {
+        const int gap = 4 * GetWindowScale(m_window);
+        const bool hasTarget = GetRectWidth(m_target) > 0 && GetRectHeight(m_target) > 0;
+        RECT edit, ok, cancel;
+        GetItemRect(m_window, m_edit, &edit);
+        GetItemRect(m_window, kOk, &ok);
+        GetItemRect(m_window, kCancel, &cancel);
+        const int buttons = ok.right - cancel.left;
+        const int width =
+            std::max(hasTarget ? GetRectWidth(m_target) : GetRectWidth(edit), buttons);
+        const int height = std::max(hasTarget ? GetRectHeight(m_target) : 0, GetRectHeight(edit));
+        MoveItemToRect(m_window, m_edit, {gap, gap, gap + width, gap + height});
+        const int top = 2 * gap + height;
+        const auto place = [&](int item, RECT rect) {
+            const int left = gap + width - (ok.right - rect.left);
+            MoveItemToRect(m_window, item,
+                           {left, top, left + GetRectWidth(rect), top + GetRectHeight(rect)});
+        };
+        place(kOk, ok);
+        place(kCancel, cancel);
+        ResizeItem(m_window, 0, 2 * gap + width, top + GetRectHeight(ok) + gap);
+        if (!hasTarget) {
+            CenterWindowOnWindow(m_window, m_owner);
+            return;
+        }
+        RECT box;
+        GetClientRect(m_window, &box);
+        OffsetToTarget(box, gap);
+        MoveItemToRect(m_window, 0, box);
+    }
+    void OffsetToTarget(RECT& box, int gap) const {
+        MONITORINFO monitor;
+        GetMonitorInfo(MonitorFromPoint({m_target.left, m_target.top}), &monitor);
+        const int x = m_target.left - gap, y = m_target.top - gap;
+        box = {x, y, x + box.right, y + box.bottom};
+        MoveRectInside(box, monitor.rcWork);
+    }
+
+    bool OnCommand(int control, int) override {
+        m_done = control == kOk || control == IDOK || control == kCancel || control == IDCANCEL;
+        m_accepted = control == kOk || control == IDOK;
+        if (m_accepted) m_text = CutText(GetItemText(m_window, m_edit), kLongestName);
+        return m_done;
+    }
+
+    RECT m_target;
+    std::string m_text;
+    int m_edit;
+    bool m_accepted = false;
+};
+
+}  // namespace
+
+std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId) {
+    return NamePrompt(owner, name, promptId).Ask();
+}
+
+std::optional<std::string> RunInlineEditBox(HWND owner, const RECT& target, const std::string& text,
+                                            bool severalLines) {
+    return InlineEditBox(owner, target, text, severalLines).Ask();
+}
+
+}  // namespace qm

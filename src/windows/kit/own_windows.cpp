@@ -1,0 +1,62 @@
+#include "windows/kit/own_windows.h"
+
+#include <algorithm>
+
+namespace qm {
+namespace {
+
+std::vector<HWND> gOwnWindows;
+int gDisableCount = 0;
+
+}  // namespace
+
+void AddOwnWindow(HWND window) {
+    if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) == gOwnWindows.end()) {
+        gOwnWindows.push_back(window);
+    }
+}
+
+std::vector<HWND> OwnWindows() {
+    std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
+    return gOwnWindows;
+}
+
+void EnableOwnWindows(bool enable) {
+    if (enable && gDisableCount == 0) return;
+    const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
+    if (!changes) return;
+    for (HWND window : OwnWindows()) {
+        if (IsWindowEnabled(window) != enable) EnableWindow(window, enable);
+    }
+}
+
+HeldBackWindows::HeldBackWindows(HWND owner) : m_owner(GetTopWindow(owner)) {
+    EnableOwnWindows(false);
+    m_ownerWasEnabled = IsWindowEnabled(m_owner);
+    if (m_ownerWasEnabled) EnableWindow(m_owner, false);
+}
+
+HeldBackWindows::~HeldBackWindows() {
+    if (m_ownerWasEnabled) EnableWindow(m_owner, true);
+    EnableOwnWindows(true);
+}
+
+void UpdateOwnWindows() {
+    for (HWND window : OwnWindows()) UpdateWindow(window);
+}
+
+bool IsActiveWindowOwn() {
+    const std::vector<HWND> windows = OwnWindows();
+    return std::find(windows.begin(), windows.end(), GetActiveWindow()) != windows.end();
+}
+
+void BringOwnWindowsToTop() {
+    const HWND active = GetActiveWindow();
+    if (!active) return;  // a dialog of the desktop, which they must not cover
+    for (HWND window : OwnWindows()) {
+        if (IsWindowVisible(window) && !IsIconic(window)) BringWindowToTop(window);
+    }
+    BringWindowToTop(active);  // it may be a dialog over them
+}
+
+}  // namespace qm

@@ -1,0 +1,100 @@
+#include "windows/kit/preview_item.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "platform/dialog.h"
+#include "windows/kit/main_window.h"
+
+namespace qm {
+
+HWND PreviewItem() { return GetDlgItem(GetMainWindow(), kPreviewItem); }
+
+POINT CursorOnPreview() {
+    POINT point = GetCursorPos();
+    ScreenToClient(PreviewItem(), &point);
+    return point;
+}
+
+bool IsCursorOverPreview() { return IsOnPreview(CursorOnPreview()); }
+
+bool IsOnPreview(POINT point) {
+    RECT area;
+    if (!GetClientRect(PreviewItem(), &area)) return false;
+    return point.x >= 0 && point.y >= 0 && point.x < area.right && point.y < area.bottom;
+}
+
+RECT ShownImageRect(const PreviewGeometry& preview) {
+    return ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, true);
+}
+
+namespace {
+
+POINT ToWindow(HWND window, POINT screen) {
+    RECT area;
+    GetClientRect(window, &area);
+    ScreenToClient(window, &screen);
+    return {std::clamp(screen.x, 0, area.right), std::clamp(screen.y, 0, area.bottom)};
+}
+
+}  // namespace
+
+POINT CursorInWindow(HWND window) { return ToWindow(window, GetCursorPos()); }
+
+POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move) {
+    POINT last = pressed;
+    const auto follow = [&](POINT now) {
+        if (now == last) return;
+        last = now;
+        move(now);
+    };
+    while (IsKeyDown(VK_LBUTTON)) follow(CursorInWindow(window));
+    // Drawing takes a while, in which a quick hand goes on before it lets the button go.
+    std::optional<POINT> released;
+    TakeMessages([&](const MSG& message) {
+        if (message.message == WM_LBUTTONUP && !released) released = message.pt;
+        return Take::Keep;
+    });
+    if (released) follow(ToWindow(window, *released));
+    return last;
+}
+
+std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(POINT)>& move) {
+    bool givesUp = false;
+    std::optional<POINT> clicked;  // also when the button is up again at the next look
+    const auto takeInput = [&] {
+        TakeMessages([&](const MSG& message) {
+            const bool isMouse =
+                message.message >= WM_MOUSEMOVE && message.message <= WM_MBUTTONDBLCLK;
+            const bool isEscape = message.message >= WM_KEYDOWN && message.message <= WM_CHAR &&
+                                  message.wParam == VK_ESCAPE;
+            if (isEscape || message.message == WM_CLOSE) givesUp = true;
+            if (message.message == WM_LBUTTONDOWN && !clicked) {
+                clicked = ToWindow(window, message.pt);
+            }
+            return isMouse || isEscape ? Take::Drop : Take::Keep;
+        });
+    };
+    while (IsKeyDown(VK_LBUTTON)) takeInput();
+    clicked.reset();
+    POINT last{-1, -1};
+    while (!IsKeyDown(VK_LBUTTON)) {
+        takeInput();
+        if (givesUp) return {};
+        if (clicked) break;
+        const POINT now = CursorInWindow(window);
+        if (now == last) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            continue;
+        }
+        last = now;
+        move(now);
+    }
+    if (!clicked) clicked = CursorInWindow(window);
+    while (IsKeyDown(VK_LBUTTON)) takeInput();
+    takeInput();
+    return clicked;
+}
+
+}  // namespace qm

@@ -1,0 +1,34 @@
+// The control of the main window that shows the preview, and the mouse on it. Frames, masks,
+// pipettes and tools draw into its overlay and follow drags with `FollowDrag`.
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "engine/frames/preview_geometry.h"
+#include "platform/gdi.h"
+
+namespace qm {
+
+inline constexpr int kPreviewItem = 1047;  // of the main window
+
+HWND PreviewItem();  // null while there is none
+// The cursor in the pixels of the preview, also when it is outside of it.
+POINT CursorOnPreview();
+bool IsCursorOverPreview();
+bool IsOnPreview(POINT point);  // in the pixels of the preview
+// What the whole image covers on the screen, in pixels of the preview; larger than the preview
+// while that is zoomed.
+RECT ShownImageRect(const PreviewGeometry& preview);
+
+// The cursor on any window, kept inside its client area. The far edges count: what is dragged there
+// ends with the last pixel.
+POINT CursorInWindow(HWND window);
+// Calls `move` with that place each time it has changed while the left button is down, beginning
+// where it was pressed. Answers the last one.
+POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move);
+// The same while no button is down, until a click. The click is meant for the caller alone: windows
+// don't get it. Nothing when the person gives up with Escape or closes a window.
+std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(POINT)>& move);
+
+}  // namespace qm

@@ -1,0 +1,232 @@
+#include "windows/kit/tool_dialog.h"
+
+#include <utility>
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/session_view.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+// Comes behind all slider moves that wait, so that one new preview serves them all.
+constexpr unsigned kPreviewMessage = WM_APP + 1;
+// Pixels around a picked one that count too.
+constexpr int kPickRadius = 1;
+
+ToolDialog* gOpenTool = nullptr;
+
+void SetToolOpen(ToolDialog* tool) {
+    gOpenTool = tool;
+    gToolDialogOpen = tool != nullptr;
+}
+
+std::optional<PreviewMouse> ReadMouse(const MSG& message) {
+    PreviewMouse mouse{.keys = message.keys};
+    switch (message.message) {
+        case WM_NCMOUSEMOVE:
+            break;
+        case WM_NCRBUTTONDOWN:
+        case WM_NCRBUTTONUP:
+            mouse.isRightButton = true;
+            mouse.kind =
+                message.message == WM_NCRBUTTONDOWN ? PreviewMouse::Press : PreviewMouse::Release;
+            break;
+        case WM_NCLBUTTONDOWN:
+            mouse.kind = PreviewMouse::Press;
+            break;
+        case WM_NCLBUTTONDBLCLK:
+            mouse.kind = PreviewMouse::DoubleClick;
+            break;
+        case WM_NCLBUTTONUP:
+            mouse.kind = PreviewMouse::Release;
+            break;
+        default:
+            return std::nullopt;
+    }
+    mouse.point = message.pt;
+    ScreenToClient(PreviewItem(), &mouse.point);
+    return mouse;
+}
+
+// Over the preview, and no other window lies between.
+bool IsOverPreview(POINT screenPoint) {
+    return IsPointInItem(PreviewItem(), 0, screenPoint) &&
+           GetTopWindow(WindowFromPoint(screenPoint)) == GetTopWindow(PreviewItem());
+}
+
+}  // namespace
+
+bool gToolDialogOpen = false;
+
+bool ToolDialog::RunTool() {
+    if (gToolDialogOpen) return false;
+    m_accepted = false;
+    SetToolOpen(this);
+    const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
+    Run();
+    UnhookWindowsHookEx(hook);
+    SetToolOpen(nullptr);
+    // Until now only the preview has followed.
+    TheSessionView().FrameChanged();
+    return m_accepted;
+}
+
+// --- The dialog -----------------------------------------------------------------------------
+
+void ToolDialog::PlaceWindow() { RestoreDialogPosition(m_window, m_placeSlot); }
+
+bool ToolDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(m_placeSlot, {place.x, place.y});
+    return true;
+}
+
+bool ToolDialog::OnInitDialog() {
+    SaveForCancel();
+    InitTool();
+    TakeUndoPoint();
+    return true;
+}
+
+void ToolDialog::OnInitDone() {
+    m_fields.Show();
+    ShowValues();
+}
+
+bool ToolDialog::OnCommand(int control, int notification) {
+    if (m_fields.HandleCommand(control, notification)) return true;
+    switch (control) {
+        case IDOK:
+            m_fields.Correct();
+            m_accepted = true;
+            return m_done = true;
+        case IDCANCEL:
+            RestoreForCancel();
+            UpdateToolPreview(false);
+            return m_done = true;
+        case kReset:
+            TakeUndoPoint();
+            ResetValues();
+            Changed();
+            return true;
+        case kUndoCommand:
+            Undo();
+            return true;
+        default:
+            return OnToolCommand(control, notification);
+    }
+}
+
+bool ToolDialog::OnScroll(int control, int code) {
+    return m_fields.HandleScroll(control, code) || OnToolScroll(control, code);
+}
+
+bool ToolDialog::OnTimer(uintptr_t id) { return m_fields.HandleTimer(id) || OnToolTimer(id); }
+
+bool ToolDialog::OnDestroy() {
+    ChoosePipette(0);
+    OnToolClosed();
+    return true;
+}
+
+intptr_t ToolDialog::OnMessage(unsigned message, uintptr_t, intptr_t) {
+    if (message != kPreviewMessage || !m_previewIsWaiting) return 0;
+    m_previewIsWaiting = false;
+    UpdateToolPreview(true);
+    return 1;
+}
+
+// --- Values, undo and preview ---------------------------------------------------------------
+
+void ToolDialog::SetFields(std::vector<NumberField> fields) {
+    m_fields.Attach(m_window, std::move(fields),
+                    {.beforeChange = [this] { TakeUndoPoint(); },
+                     .changed = [this](bool isMoving) { Changed(isMoving); }});
+}
+
+void ToolDialog::TakeUndoPoint() { SaveFrameSnapshot(); }
+
+void ToolDialog::Undo() {
+    m_fields.EndTyping();
+    SwapFrameSnapshot();
+    Changed();
+}
+
+void ToolDialog::Changed(bool isMoving) {
+    OnInitDone();
+    if (isMoving) {
+        if (!m_previewIsWaiting) PostMessage(m_window, kPreviewMessage);
+        m_previewIsWaiting = true;
+    } else {
+        m_previewIsWaiting = false;
+        UpdateToolPreview(false);
+    }
+}
+
+void ToolDialog::UpdateToolPreview(bool isMoving) {
+    if (!HasPreview() || (isMoving && gGeneralSettings.generalNoRealtime)) return;
+    UpdatePreview(CurrentFrame());
+}
+
+void ToolDialog::ResetValues() { RestoreForCancel(); }
+
+void ToolDialog::SaveForCancel() {
+    m_savedFrame = CurrentFrame();
+    m_savedTone = gMasterToneRecord;
+}
+
+void ToolDialog::RestoreForCancel() {
+    CurrentFrame() = m_savedFrame;
+    gMasterToneRecord = m_savedTone;
+}
+
+// --- The mouse on the preview ---------------------------------------------------------------
+
+intptr_t ToolDialog::FilterMouse(int, uintptr_t, intptr_t lParam) {
+    // While the tool itself waits for another dialog, the preview is out of reach.
+    if (!gOpenTool || !IsWindowEnabled(gOpenTool->m_window)) return 0;
+    return gOpenTool->HandlePreviewMouse(*reinterpret_cast<const MSG*>(lParam));
+}
+
+bool ToolDialog::HandlePreviewMouse(const MSG& message) {
+    const std::optional<PreviewMouse> mouse = ReadMouse(message);
+    if (!mouse) return false;
+    const bool isOver = IsOverPreview(message.pt);
+    if (m_pipette != 0 && isOver != m_isCursorOurs) {
+        m_isCursorOurs = isOver;
+        SetCursorShape(isOver ? m_pipetteCursor : IDC_ARROW);
+    }
+    if (!isOver && !m_isDragging) return false;
+    const bool isPress =
+        mouse->kind == PreviewMouse::Press || mouse->kind == PreviewMouse::DoubleClick;
+    const bool used =
+        m_pipette != 0 && isPress && !mouse->isRightButton ? Pick(*mouse) : OnPreviewMouse(*mouse);
+    if (isPress) m_isDragging = used && m_pipette == 0;
+    if (mouse->kind == PreviewMouse::Release) m_isDragging = false;
+    return used;
+}
+
+bool ToolDialog::Pick(const PreviewMouse& mouse) {
+    const auto base = MeasurePreviewBase(mouse.point, kPickRadius);
+    const auto corrected = MeasurePreviewDisplay(mouse.point, kPickRadius);
+    if (!base || !corrected) return false;
+    TakeUndoPoint();
+    OnPipette(m_pipette, {mouse.point, mouse.keys, *base, *corrected});
+    return true;
+}
+
+void ToolDialog::ChoosePipette(int pipette, int cursor) {
+    m_pipette = pipette;
+    m_pipetteCursor = cursor;
+    if (pipette == 0 && std::exchange(m_isCursorOurs, false)) SetCursorShape(IDC_ARROW);
+}
+
+}  // namespace qm

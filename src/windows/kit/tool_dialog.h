@@ -1,0 +1,120 @@
+// `ToolDialog` is what all correction dialogs share: only one is open at a time, it stands where it
+// stood last time, shows its effect on the preview while values change, lets the person click on
+// the preview and pick colours there, undoes the last change with Ctrl+Z, and takes everything back
+// on Cancel.
+//
+// A tool derives from it, names its number fields in `InitTool` and does the rest in the operations
+// below. Buttons 1, 2 and 3 are OK, Cancel and Reset.
+#pragma once
+
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/tone_channel_block.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/number_fields.h"
+
+namespace qm {
+
+// Set while a correction dialog is open; others don't open then.
+extern bool gToolDialogOpen;
+
+// The mouse on the preview while a tool is open.
+struct PreviewMouse {
+    enum Kind { Press, DoubleClick, Move, Release } kind = Move;
+    bool isRightButton = false;
+    POINT point;        // in pixels of the preview as it is shown
+    unsigned keys = 0;  // MK_...
+};
+
+// A colour picked on the preview.
+struct PipettePick {
+    POINT point;
+    unsigned keys = 0;
+    COLORREF base = 0;       // before the corrections of the frame
+    COLORREF corrected = 0;  // as it is shown
+};
+
+class ToolDialog : public DialogPanelBase {
+ public:
+    // `placeSlot` is the tool's place in the table of remembered dialogs.
+    ToolDialog(HWND owner, int dialogId, int placeSlot)
+        : DialogPanelBase(owner, dialogId, true), m_placeSlot(placeSlot) {
+        m_takesUndoKey = true;
+    }
+
+    // Opens the tool and waits. True when the person kept the changes; false also when another tool
+    // is open.
+    bool RunTool();
+
+ protected:
+    // --- What a tool does -------------------------------------------------------------------
+
+    // Prepares the controls and names the number fields (`SetFields`).
+    virtual void InitTool() {}
+    // Brings the controls up to date; number fields do it by themselves. Called at the start, after
+    // every change of a number field, after undo and Reset.
+    virtual void ShowValues() {}
+    // A button, check box or list. Take an undo point before changing anything.
+    virtual bool OnToolCommand(int /*control*/, int /*notification*/) { return false; }
+    virtual bool OnToolScroll(int /*control*/, int /*code*/) { return false; }
+    virtual bool OnToolTimer(uintptr_t /*id*/) { return false; }
+    virtual void OnToolClosed() {}
+    // Shows the changed settings on the preview. Base: computes the current frame again.
+    // `isMoving`: a slider is being dragged and more changes follow.
+    virtual void UpdateToolPreview(bool isMoving);
+    // Button 3. Base: all settings as they were when the tool was opened.
+    virtual void ResetValues();
+    // A tool whose settings lie outside the current frame saves and restores them here.
+    virtual void SaveForCancel();
+    virtual void RestoreForCancel();
+    // The current frame as it was when the tool was opened.
+    const FrameSettings& SavedFrame() const { return m_savedFrame; }
+
+    // True when the tool used it. After a used press, moves and the release come here wherever the
+    // mouse is.
+    virtual bool OnPreviewMouse(const PreviewMouse& /*mouse*/) { return false; }
+    virtual void OnPipette(int /*pipette*/, const PipettePick& /*pick*/) {}
+
+    // --- What a tool calls ------------------------------------------------------------------
+
+    void SetFields(std::vector<NumberField> fields);
+    void TakeUndoPoint();
+    // Shows a change that was made outside the number fields, in the controls and on the preview.
+    void Changed(bool isMoving = false);
+    // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it. `cursor` is shown
+    // over the preview meanwhile.
+    void ChoosePipette(int pipette, int cursor = kPipetteCursor);
+    int ChosenPipette() const { return m_pipette; }
+
+    static constexpr int kReset = 3;
+    static constexpr int kPipetteCursor = 435;
+
+ private:
+    // These are the frame's own; tools have those above.
+    void PlaceWindow() final;
+    bool OnInitDialog() final;
+    void OnInitDone() final;
+    bool OnCommand(int control, int notification) final;
+    bool OnScroll(int control, int code) final;
+    bool OnTimer(uintptr_t id) final;
+    bool OnWindowPosChanged(const WINDOWPOS& place) final;
+    bool OnDestroy() final;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) final;
+
+    static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
+    bool HandlePreviewMouse(const MSG& message);
+    bool Pick(const PreviewMouse& mouse);
+    void Undo();
+
+    int m_placeSlot;
+    NumberFields m_fields;
+    FrameSettings m_savedFrame;
+    ToneChannelBlock m_savedTone;
+    bool m_accepted = false;
+    bool m_previewIsWaiting = false;
+    int m_pipette = 0;
+    int m_pipetteCursor = 0;
+    bool m_isDragging = false;  // on the preview
+    bool m_isCursorOurs = false;
+};
+
+}  // namespace qm

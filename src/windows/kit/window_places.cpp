@@ -1,0 +1,155 @@
+#include "windows/kit/window_places.h"
+
+#include <algorithm>
+
+#include "engine/base/rects.h"
+#include "platform/dialog.h"
+#include "platform/gdi.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+
+namespace qm {
+namespace {
+
+// The window in whose coordinates a window is placed; null for the screen.
+HWND CoordinateParent(HWND window) {
+    return GetTopWindow(window) == window ? HWND() : GetParent(window);
+}
+
+bool MoveToRect(HWND window, const RECT& rect) {
+    return MoveWindow(window, rect.left, rect.top, GetRectWidth(rect), GetRectHeight(rect));
+}
+
+}  // namespace
+
+bool GetDesktopRect(RECT* rect) { return GetWindowRect(GetDesktopWindow(), rect); }
+
+bool CenterWindowOnScreen(HWND window) {
+    RECT desktop, place;
+    if (!GetDesktopRect(&desktop) || !GetWindowRect(window, &place)) return false;
+    const int width = GetRectWidth(place), height = GetRectHeight(place);
+    return MoveWindow(window, desktop.left + GetRectWidth(desktop) / 2 - width / 2,
+                      desktop.top + GetRectHeight(desktop) / 2 - height / 2, width, height);
+}
+
+bool CenterWindowOnWindow(HWND window, HWND other) {
+    RECT place, below;
+    MONITORINFO monitor;
+    if (!GetWindowRect(other, &below) || !GetMonitorInfo(MonitorFromWindow(other), &monitor)) {
+        return CenterWindowOnScreen(window);
+    }
+    if (!GetWindowRect(window, &place)) return false;
+    CenterRectOn(place, below);
+    // A dialog that is larger than the monitor shows its beginning.
+    MoveRectInside(place, monitor.rcWork);
+    return MoveToRect(window, place);
+}
+
+bool MoveWindowOntoScreen(HWND window) {
+    RECT place;
+    MONITORINFO monitor;
+    if (!GetWindowRect(window, &place) || !GetMonitorInfo(MonitorFromWindow(window), &monitor)) {
+        return false;
+    }
+    // Where its title bar can be gripped.
+    const POINT grip{(place.left + place.right) / 2, place.top};
+    POINT nearest = grip;
+    if (GetMonitorInfo(MonitorFromPoint(grip), &monitor)) PinPointInRect(nearest, monitor.rcWork);
+    if (nearest == grip) return true;
+    MoveRectInside(place, monitor.rcWork);
+    return MoveToRect(window, place);
+}
+
+HWND ItemOrWindow(HWND window, int item) { return item == 0 ? window : GetDlgItem(window, item); }
+
+bool GetItemWindowRect(HWND window, int item, RECT* rect) {
+    return GetWindowRect(ItemOrWindow(window, item), rect);
+}
+
+bool GetItemClientRect(HWND window, int item, RECT* rect) {
+    return GetClientRect(ItemOrWindow(window, item), rect);
+}
+
+bool GetItemRect(HWND window, int item, RECT* rect) {
+    if (!GetItemWindowRect(window, item, rect)) return false;
+    MapWindowPoints(nullptr, window, rect);
+    return true;
+}
+
+bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen) {
+    const HWND target = ItemOrWindow(window, item);
+    RECT place = rect;
+    if (fromScreen) MapWindowPoints(nullptr, CoordinateParent(target), &place);
+    return MoveToRect(target, place);
+}
+
+bool ResizeItem(HWND window, int item, int width, int height) {
+    return SetWindowPos(ItemOrWindow(window, item), nullptr, 0, 0, width, height,
+                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+bool FitItemWidthToText(HWND window, int item) {
+    const HWND target = ItemOrWindow(window, item);
+    RECT rect;
+    if (!GetClientRect(target, &rect)) return false;
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, HFONT::FromParam(SendMessage(target, WM_GETFONT)));
+    const SIZE text = GetTextExtent(dc, GetWindowText(target));
+    DeleteDC(dc);
+    return ResizeItem(window, item, text.cx, rect.bottom);
+}
+
+void MapRectBetweenWindows(HWND from, HWND to, RECT* rect) { MapWindowPoints(from, to, rect); }
+
+bool InvalidateItem(HWND window, int item, int inset, bool erase) {
+    const HWND target = ItemOrWindow(window, item);
+    RECT rect;
+    if (!GetClientRect(target, &rect)) return false;
+    ShrinkRect(rect, inset, inset);
+    return InvalidateRect(target, &rect, erase);
+}
+
+bool RedrawItem(HWND window, int item) {
+    RECT rect;
+    if (!GetItemRect(window, item, &rect)) return false;
+    InvalidateRect(window, &rect);
+    InvalidateRect(ItemOrWindow(window, item));
+    UpdateWindow(ItemOrWindow(window, item));
+    return UpdateWindow(window);
+}
+
+bool IsPointInItem(HWND window, int item, POINT point) {
+    RECT rect;
+    return GetItemWindowRect(window, item, &rect) && point.x >= rect.left && point.x < rect.right &&
+           point.y >= rect.top && point.y < rect.bottom;
+}
+
+void ClampRectToBounds(RECT& rect, const RECT& bounds, DragHandle handle) {
+    if (rect.left > rect.right) std::swap(rect.left, rect.right);
+    if (rect.top > rect.bottom) std::swap(rect.top, rect.bottom);
+    const auto isOneOf = [handle](std::initializer_list<DragHandle> handles) {
+        return std::find(handles.begin(), handles.end(), handle) != handles.end();
+    };
+    using enum DragHandle;
+    const bool whole = handle == Whole;
+    const bool left = isOneOf({TopLeft, BottomLeft, Left});
+    const bool right = isOneOf({TopRight, Right, BottomRight});
+    const bool top = isOneOf({TopLeft, Top, TopRight});
+    const bool bottom = isOneOf({BottomRight, Bottom, BottomLeft});
+    if (rect.left < bounds.left && (whole || left)) rect.left = bounds.left;
+    if (rect.left >= bounds.right && left) rect.left = bounds.right - 1;
+    if (rect.right > bounds.right && (whole || right)) rect.right = bounds.right;
+    if (rect.right < bounds.left && right) rect.right = bounds.left;
+    if (rect.top < bounds.top && (whole || top)) rect.top = bounds.top;
+    if (rect.top >= bounds.bottom && top) rect.top = bounds.bottom - 1;
+    if (rect.bottom > bounds.bottom && (whole || bottom)) rect.bottom = bounds.bottom;
+    if (rect.bottom < bounds.top && bottom) rect.bottom = bounds.top;
+}
+
+bool SetCursorShape(int cursor) {
+    const HCURSOR shape = LoadCursor(cursor);
+    if (shape) SetCursor(shape);
+    return static_cast<bool>(shape);
+}
+
+}  // namespace qm

@@ -1,0 +1,134 @@
+#include "windows/main/commands.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/kit/main_window.h"
+#include "windows/main/main_commands.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/palette_tools.h"
+#include "windows/main/preview_area.h"
+#include "windows/main/zoom_menu.h"
+
+namespace qm {
+namespace {
+
+constexpr int kComesLater = 60364;  // text
+
+struct Command {
+    int id;
+    void (*run)();
+    bool closes = false;
+};
+constexpr auto kLater = nullptr;  // the tool isn't written yet
+
+constexpr Command kCommands[] = {
+    // Both windows
+    {kOpenImageCommand, OpenImage},
+    {kProcessCommand, ProcessFrames},
+    {kQuitCommand, QuitMainWindow, true},
+    {kCloseCommand, QuitMainWindow, true},
+    {kQuitProgramCommand, QuitMainWindow, true},
+    {kReadPreviewCommand, ReadNewImage},
+    {kMaximisePreviewCommand, MaximisePreviewArea},
+
+    {kUndoCommand, UndoFrameChange},
+    {kSelectAllCommand, SelectWholeImage},
+
+    // Palette, from left to right
+    {kFrameZoomCommand, ToggleFrameZoom},
+    {kAutoAdjustCommand, AdjustFrameAutomatically},
+    {kHistogramCommand, kLater},
+    {kGradationCommand, kLater},
+    {kGlobalColorsCommand, kLater},
+    {kSelectiveColorsCommand, kLater},
+    {kPipettesCommand, TogglePipettes},
+    {kExpertSettingsCommand, kLater},
+    {kOptionsCommand, OpenOptions},
+    {kSoftProofCommand, kLater},
+
+    // Main window, from top to bottom
+    {kAboutCommand, kLater},
+    {kQuickHelpCommand, kLater},
+    {kRotateCommand, RotatePreview},
+    {kMirrorCommand, MirrorPreviewByClick},
+    {kAssistantCommand, kLater},
+    {kJobsCommand, kLater},
+    {kCalibrationCommand, kLater},
+    {kDeleteFrameCommand, DeleteFrame},
+    {kFindFramesCommand, kLater},
+    {kExtremePointsCommand, PlaceExtremePointByClick},
+    {kPrintCommand, kLater},
+    {kRedEyesCommand, kLater},
+    {kCloningCommand, kLater},
+    {kContrastCommand, OptimiseContrast},
+    {kIntroductionCommand, kLater},
+    {kFullScreenCommand, kLater},
+    {kLightTableCommand, kLater},
+    {kZoomMenuCommand, ChooseZoom},
+};
+
+const Command* FindCommand(int id) {
+    const auto found = std::ranges::find(kCommands, id, &Command::id);
+    return found == std::end(kCommands) ? nullptr : found;
+}
+
+}  // namespace
+
+bool RunCommand(int id) {
+    const Command* const command = FindCommand(id);
+    if (!command || !command->run) return false;
+    if (MainBusyState() != MainBusy::kIdle) {
+        if (command->closes) StopReadingPreview();
+        return false;
+    }
+    command->run();
+    return true;
+}
+
+bool IsCommandAvailable(int id) {
+    const Command* const command = FindCommand(id);
+    return command && command->run;
+}
+
+void GreyUnavailableCommands(HWND dialog) {
+    for (const Command& command : kCommands) {
+        if (!command.run) EnableWindow(GetDlgItem(dialog, command.id), false);
+    }
+}
+
+void ExplainUnavailableCommand(NMHDR* request) {
+    if (request->code != TTN_NEEDTEXT) return;
+    auto* const tip = reinterpret_cast<NMTTDISPINFO*>(request);
+    const HWND control = HWND::FromParam(request->idFrom);
+    const Command* const command =
+        FindCommand(IsWindow(control) ? GetDlgCtrlID(control) : static_cast<int>(request->idFrom));
+    if (!command || command->run || tip->text.empty()) return;
+    std::string text = LoadString(kComesLater);
+    if (const size_t place = text.find("%s"); place != text.npos) {
+        tip->text = text.replace(place, 2, tip->text);
+    }
+}
+
+HACCEL CreateMainAccelerators() {
+    constexpr uint8_t kControl = FVIRTKEY | FCONTROL;
+    std::vector<ACCEL> keys{
+        {kControl, 'Z', kUndoCommand},      {kControl, 'A', kSelectAllCommand},
+        {kControl, 'W', kCloseCommand},     {kControl, 'Q', kQuitProgramCommand},
+        {kControl, 'O', kOpenImageCommand}, {kControl, 'J', kJobsCommand},
+    };
+    // The tools of the palette in their order.
+    uint16_t key = 0;
+    for (const uint16_t tool : {kFrameZoomCommand, kAutoAdjustCommand, kHistogramCommand,
+                                kGradationCommand, kGlobalColorsCommand, kSelectiveColorsCommand,
+                                kPipettesCommand, kExpertSettingsCommand}) {
+        ++key;
+        keys.push_back({kControl | FALT, static_cast<uint16_t>('0' + key), tool});
+        keys.push_back({kControl | FALT, static_cast<uint16_t>(VK_NUMPAD0 + key), tool});
+    }
+    return CreateAcceleratorTable(keys);
+}
+
+}  // namespace qm

@@ -1,0 +1,94 @@
+#include "windows/main/held_views.h"
+
+#include "engine/frames/extreme_point.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "platform/resources.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/palette.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMarker = 305;
+
+enum class HeldView { kNone, kDarkest, kBrightest, kMask };
+HeldView gView = HeldView::kNone;
+uintptr_t gHeldKey = 0;  // 0: the mouse, or none
+
+void ShowExtremePointView(bool brightest) {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    auto point = FindExtremePoint(PreviewDisplay(), preview, CurrentFrame(),
+                                  gGeneralSettings.autoAutoFrameInset, brightest);
+    if (!point) return;
+    MirrorPointInBounds(*point, preview.area, preview.orientation);
+    const HBITMAP marker = LoadBitmap(kMarker);
+    const SIZE size = GetBitmapSize(marker);
+    const int left = point->x - size.cx / 2, top = point->y - size.cy / 2;
+    const RECT place{left, top, left + size.cx, top + size.cy};
+    SetOverlayTool({[marker, place](HDC dc) { AlphaBlend(dc, place, marker); }});
+    ShowDensitometerAt(*point);
+}
+
+// The rest of the picture is darkened.
+void ShowMaskView() {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    const RECT image =
+        ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, false);
+    const auto mask = LoadMaskForImage(kMaskType, CurrentFrame().maskName.data(), image);
+    const PackedDib masked = mask ? DuplicateDib(PreviewDisplay()) : PackedDib();
+    if (!masked) return;
+    DarkenOutsideRegion(GetDibRows(masked), -image.left, -image.top, *mask);
+    DrawDib(masked, GetMainWindow(), kPreviewItem, true);
+}
+
+void HoldView(HeldView view) {
+    EndHeldView();
+    if (!HasPreview() || MainBusyState() != MainBusy::kIdle) return;
+    gView = view;
+    if (view == HeldView::kMask) {
+        ShowMaskView();
+    } else {
+        ShowExtremePointView(view == HeldView::kBrightest);
+    }
+}
+
+}  // namespace
+
+bool HandleViewKey(const MSG& message) {
+    const uintptr_t key = message.wParam;
+    const bool isPress = message.message == WM_KEYDOWN;
+    if ((!isPress && message.message != WM_KEYUP) || key < VK_F5 || key > VK_F7) return false;
+    // A held key repeats itself.
+    if (isPress && key != gHeldKey) {
+        HoldView(key == VK_F5   ? HeldView::kDarkest
+                 : key == VK_F6 ? HeldView::kBrightest
+                                : HeldView::kMask);
+        gHeldKey = key;
+    }
+    if (!isPress && key == gHeldKey) EndHeldView();
+    return true;
+}
+
+void HoldExtremePoint(bool brightest) {
+    HoldView(brightest ? HeldView::kBrightest : HeldView::kDarkest);
+}
+
+void EndHeldView() {
+    if (gView == HeldView::kMask) {
+        DrawPreview();
+    } else if (gView != HeldView::kNone) {
+        SetOverlayTool();
+    }
+    gView = HeldView::kNone;
+    gHeldKey = 0;
+}
+
+}  // namespace qm

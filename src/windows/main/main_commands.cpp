@@ -1,0 +1,178 @@
+#include "windows/main/main_commands.h"
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/batch/output_check.h"
+#include "engine/batch/save_frames.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/host/host_session.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/preview_parameters.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_files.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/dialog.h"
+#include "platform/services.h"
+#include "windows/batch/choose_output_file.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/mode_switch.h"
+#include "windows/main/preview_area.h"
+#include "windows/main/preview_clicks.h"
+#include "windows/main/preview_zoom.h"
+#include "windows/main/tool_column.h"
+#include "windows/tone/contrast_dialog.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
+
+// The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
+// case; others have been turned by themselves.
+void TakeOverOrientation(const OrientationChoice& before) {
+    const auto follow = [&](FrameSettings& frame) {
+        if (GetFrameOrientationChoice(frame) == before || &frame == &CurrentFrame()) {
+            SetFrameOrientation(frame, GetPreviewOrientation());
+        }
+    };
+    std::ranges::for_each(gFrameList, follow);
+    ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
+    UpdateFrameSource();
+    DeleteDustScratchTempFiles();
+    TheSessionView().OrientationChanged();
+    TheSessionView().FrameChanged();
+}
+
+// Whether JPEG files will be written that have more than 8 bits a sample.
+bool MakesDeepJpegs() {
+    const auto isDeep = [](const FrameSettings& frame) { return frame.bitsPerChannel > 8; };
+    return gGeneralSettings.saveFileFileFormat == static_cast<int32_t>(OutputType::Jpeg) &&
+           (gGeneralSettings.saveFileBatch ? std::ranges::any_of(gFrameList, isDeep)
+                                           : isDeep(CurrentFrame()));
+}
+
+void StartAfresh() {
+    FrameSettings frame;
+    LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    NameAfterPicture(frame, gFrameSource);
+    CurrentFrame() = frame;
+    ClearFixedPipettes();
+    DeleteAllPreviewFiles(true, true);
+    SaveFrameSnapshot();
+    TheSessionView().FrameListChanged();
+    ReadPreview(true);
+}
+
+}  // namespace
+
+void OpenImage() {
+    // With Alt the button does what it doesn't do without.
+    const bool isZoomed = IsPreviewZoomed();
+    if (IsKeyDown(VK_MENU) == isZoomed) {
+        SwitchMode({{.index = kChooseImageFile}});
+    } else if (isZoomed) {
+        ZoomToCurrentFrame();
+    } else {
+        DeletePreviewFiles();
+        ReadPreview(true);
+    }
+}
+
+void ReadNewImage() {
+    if (gCurrentImage.needsPreview || !HasPreview()) ReadPreview(gCurrentImage.needsPreview);
+}
+
+void ProcessFrames() {
+    // Frames were placed on another picture than the file holds now.
+    if (IsCurrentImageChanged()) {
+        ReadPreview(false);
+        ShowAlert(kWarningCaption, kPictureChanged);
+        return;
+    }
+    const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
+    if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
+    if (!CheckOutputBeforeBatch()) return;
+    WritePreviewParamRecord(gSessionFile, DescribePreview());
+    if (!savesFiles) {
+        CloseMainDialog(true);
+        return;
+    }
+    const BusyTime busy(MainBusy::kOutput);
+    UpdateOwnWindows();
+    // So that nothing is lost if the program or the computer stops during a long run.
+    SaveSession();
+    if (MakesDeepJpegs()) ShowDeepJpegNotice();
+    const SaveSummary summary = SaveImage();
+    if (gGeneralSettings.generalLaunchViewer && !gGeneralSettings.saveFileBatch &&
+        IsOwnHostApplication() && !summary.paths.empty()) {
+        OpenDocument(summary.paths.back());
+    }
+}
+
+void QuitMainWindow() { CloseMainDialog(false); }
+
+void RotatePreview() {
+    const OrientationChoice before = GetPreviewOrientation();
+    // Under one mirror a turn of the picture looks like one the other way.
+    const bool isMirrored = before.mirrorH != before.mirrorV;
+    const int turns = IsKeyDown(VK_SHIFT) != isMirrored ? 3 : 1;
+    for (int i = 0; i < turns; ++i) AdvancePreviewRotation();
+    TakeOverOrientation(before);
+}
+
+void MirrorPreviewByClick() {
+    const OrientationChoice before = GetPreviewOrientation();
+    if (IsOnUpperHalf(kMirrorCommand)) {
+        TogglePreviewMirrorH();
+    } else {
+        TogglePreviewMirrorV();
+    }
+    const OrientationChoice& choice = GetPreviewOrientation();
+    if (choice.mirrorH && choice.mirrorV) {
+        SetPreviewOrientation({false, false, (choice.rotation + 2) % 4});
+    }
+    TakeOverOrientation(before);
+}
+
+void PlaceExtremePointByClick() {
+    if (IsKeyDown(VK_SHIFT)) PlaceExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+}
+
+void DeleteFrame() {
+    if (gFrameList.size() > 1) {
+        DeleteCurrentFrame();
+    } else if (!IsPreviewZoomed() &&
+               ShowAlert(kWarningCaption, kDeleteAllQuestion, true) == kAlertYes) {
+        StartAfresh();
+    }
+}
+
+void OptimiseContrast() {
+    const FrameSettings& frame = CurrentFrame();
+    if (frame.bitsPerChannel == 16 && frame.hdrOutput) return;
+    if (HasPreview()) {
+        RunContrastOptimisationDialog(GetMainWindow());
+    } else {
+        MessageBeep();
+    }
+}
+
+}  // namespace qm

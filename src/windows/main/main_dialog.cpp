@@ -1,0 +1,429 @@
+#include "windows/main/main_dialog.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "engine/color/profile_folders.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/view_records.h"
+#include "engine/preview/display_colors.h"
+#include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/help_texts.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/progress_window.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/commands.h"
+#include "windows/main/held_views.h"
+#include "windows/main/palette.h"
+#include "windows/main/palette_page.h"
+#include "windows/main/preview_area.h"
+#include "windows/main/preview_clicks.h"
+#include "windows/main/preview_cursor.h"
+#include "windows/main/preview_zoom.h"
+#include "windows/main/session_windows.h"
+#include "windows/main/tool_column.h"
+#include "windows/main/zoom_menu.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMainDialog = 110;
+constexpr int kPlaceSlot = 0;  // in the table of remembered places
+constexpr int kOutlineTimer = 5001;
+constexpr unsigned kOutlineInterval = 100;  // ms
+constexpr int kTicksToKeeping = 50;
+constexpr int kReadingText = 60365;
+
+MainBusy gBusy = MainBusy::kIdle;
+
+class MainDialog : public DialogPanelBase, private SessionView {
+ public:
+    MainDialog() : DialogPanelBase(nullptr, kMainDialog, false) {}
+
+    bool RunUntilClosed() {
+        if (!Open()) return false;
+        OpenControlPalette();
+        // The windows are there before the picture.
+        PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
+        RunMessageLoop(m_done);
+        CloseControlPalette();
+        Close();
+        return m_delivers;
+    }
+    void End(bool delivers) {
+        if (m_done) return;
+        m_delivers = delivers;
+        m_done = true;
+    }
+
+ private:
+    bool OnInitDialog() override;
+    void PlaceWindow() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnDestroy() override;
+    bool OnInput(const MSG& message) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    void FrameChanged() override { ShowFrameState(); }
+    void FrameListChanged() override { ShowFrameState(); }
+    void ImageChanged() override { RefreshToolIcons(); }
+    void OrientationChanged() override;
+    void SettingsChanged() override { ShowFrameState(); }
+    void PreviewChanged(const RECT& changed) override { DrawPreview(changed); }
+
+    void ShowFrameState() {
+        RefreshToolIcons();
+        DrawFrameOverlay();
+    }
+    void FollowKeys();
+    void KeepFrames();
+    void FollowMonitor();
+    void Pause(bool pause);
+    void OnSized(uintptr_t kind);
+    void OnSizingEnded();
+
+    bool m_delivers = false;
+    SIZE m_previewSize;                   // for which the preview was computed
+    bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
+    unsigned m_keys = 0;
+    FrameList m_keptFrames;  // as they are stored
+    int m_ticksToKeeping = kTicksToKeeping;
+    HMONITOR m_monitor;
+    bool m_isPaused = false;
+    bool m_isDeleting = false;    // until the key is released
+    bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
+};
+MainDialog* gMainDialog = nullptr;
+
+SIZE PreviewSizeNow() {
+    RECT area;
+    if (!GetClientRect(PreviewItem(), &area)) return {};
+    return {area.right, area.bottom};
+}
+
+bool MainDialog::OnInitDialog() {
+    SetPreviewWindow(m_window);
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    SetActivePreviewTool(PreviewTool::kFrames);
+    ResetFrameOverlay();
+    SetMainAccelerators(CreateMainAccelerators());
+    GreyUnavailableCommands(m_window);
+    AcceptFrameDrops();
+    SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+    // Enter must not begin with the first tool.
+    SetFocus(GetDlgItem(m_window, kZoomMenuCommand));
+    return false;
+}
+
+void MainDialog::PlaceWindow() {
+    LoadDialogPositions();
+    ChooseFirstPlaces();
+    RestoreDialogPosition(m_window, kPlaceSlot);
+    LayoutToolIcons();
+    // A size from a larger screen is of no use.
+    RECT desktop;
+    const PreviewView view = CurrentPreviewView();
+    if (GetDesktopRect(&desktop)) SaveScreenGeometry(gPreferenceFile, desktop, &view);
+    ResizePreviewArea();
+    m_previewSize = PreviewSizeNow();
+}
+
+// Closing a window by mistake must not end the session, so Escape isn't a command here (OnInput).
+bool MainDialog::OnCommand(int control, int notification) {
+    if (notification != BN_CLICKED && notification != 1) return false;
+    RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
+    return true;
+}
+
+bool MainDialog::OnNotify(int, NMHDR* header) {
+    SupplyTooltipText(kMainDialog, m_window, header);
+    ExplainUnavailableCommand(header);
+    return true;
+}
+
+bool MainDialog::OnTimer(uintptr_t id) {
+    if (id != kOutlineTimer || gBusy != MainBusy::kIdle) return false;
+    if (IsIconic(m_window)) {
+        Pause(true);
+        return true;
+    }
+    if (m_waitsForSharpPreview) OnSizingEnded();
+    AdvanceFrameAnimation();
+    FollowKeys();
+    FinishPreviewWork();
+    KeepFrames();
+    return true;
+}
+
+// The cursor announces what a click will do, which the keys change too.
+void MainDialog::FollowKeys() {
+    if (!IsCursorOverPreview()) return;
+    const unsigned keys = (IsKeyDown(VK_SHIFT) ? MK_SHIFT : 0) |
+                          (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0) |
+                          (IsKeyDown(VK_MENU) ? MK_ALT : 0);
+    if (std::exchange(m_keys, keys) != keys) HandleMainDialogSetCursor(m_window);
+}
+
+// A stop of the program or the computer costs no more than the last seconds of work.
+void MainDialog::KeepFrames() {
+    if (--m_ticksToKeeping > 0) return;
+    m_ticksToKeeping = kTicksToKeeping;
+    if (gFrameList == m_keptFrames || IsKeyDown(VK_LBUTTON)) return;
+    m_keptFrames = gFrameList;
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+}
+
+// Colours are shown as the monitor under the window has them.
+void MainDialog::FollowMonitor() {
+    const HMONITOR monitor = MonitorFromWindow(m_window);
+    if (monitor == std::exchange(m_monitor, monitor)) return;
+    std::vector<uint8_t> bytes = ReadMonitorProfile(monitor);
+    ColorProfile profile;
+    if (!bytes.empty())
+        profile.SetMemory(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+    SetMonitorProfile(profile);
+    if (HasDisplayColors() && HasPreview()) DrawPreview();
+}
+
+bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    FollowMonitor();
+    if (!IsIconic(m_window) && !IsZoomed(m_window)) {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+    }
+    return true;
+}
+
+bool MainDialog::OnDestroy() {
+    RemoveSessionWindow(this);
+    SetPreviewWindow(nullptr);
+    return true;
+}
+
+bool MainDialog::OnInput(const MSG& message) {
+    if (HandleViewKey(message)) return true;
+    if (message.hwnd == GetDlgItem(m_window, kExtremePointsCommand)) {
+        const bool isPress = message.message == WM_LBUTTONDOWN;
+        if (isPress && !IsKeyDown(VK_SHIFT)) HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+        if (message.message == WM_LBUTTONUP) EndHeldView();
+    }
+    if (message.wParam == VK_DELETE) {
+        if (message.message == WM_KEYUP) m_isDeleting = false;
+        if (message.message != WM_KEYDOWN) return false;
+        // One frame for each press of the key.
+        if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+        return true;
+    }
+    return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+}
+
+intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    switch (message) {
+        case WM_SIZE:
+            OnSized(wParam);
+            return true;
+        case WM_SIZING:
+            FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
+                               *reinterpret_cast<RECT*>(lParam));
+            return true;
+        case WM_EXITSIZEMOVE:
+            OnSizingEnded();
+            return true;
+        case WM_SETCURSOR:
+            return HandleMainDialogSetCursor(m_window);
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK: {
+            POINT pressed = PointOf(lParam);
+            MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
+            if (!IsOnPreview(pressed) || gBusy != MainBusy::kIdle) return false;
+            HandlePreviewMouseDown(pressed);
+            return true;
+        }
+        case WM_ACTIVATE:
+        case WM_ACTIVATEAPP:
+            if (!wParam) EndHeldView();
+            if (wParam && message == WM_ACTIVATEAPP) BringOwnWindowsToTop();
+            if (!IsIconic(m_window)) Pause(false);
+            return false;
+        case WM_RBUTTONUP:
+            if (IsCursorOverPreview()) ShowPaletteMenu(m_window);
+            return true;
+        case WM_MOUSEWHEEL:
+            if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
+                return false;
+            }
+            if (static_cast<int16_t>(HIWORD(wParam)) > 0) {
+                ZoomInAtPoint(CursorOnPreview());
+            } else {
+                ZoomOutToPercent();
+            }
+            return true;
+        case WM_CTLCOLORSTATIC:
+            if (GetDlgCtrlID(HWND::FromParam(lParam)) != kHelpLineItem) return 0;
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetHelpLineColor());
+            return GetSysColorBrush(COLOR_BTNFACE).Param();
+        case WM_DISPLAYCHANGE:
+            for (HWND window : OwnWindows()) MoveWindowOntoScreen(window);
+            if (!IsZoomed(m_window) && !IsIconic(m_window)) FitWindowToScreen();
+            OnSizingEnded();
+            return true;
+        case WM_SYSCOLORCHANGE:
+            DrawPreview();
+            return false;
+        default:
+            return 0;
+    }
+}
+
+// A minimised program does nothing at all.
+void MainDialog::Pause(bool pause) {
+    if (std::exchange(m_isPaused, pause) == pause) return;
+    PauseControlPalette(pause);
+    if (pause) {
+        KillTimer(m_window, kOutlineTimer);
+        KillTimer(m_window, kHelpLineTimer);
+    } else {
+        SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+        SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
+    }
+}
+
+void MainDialog::OnSized(uintptr_t kind) {
+    if (kind == SIZE_MINIMIZED) return;
+    m_wasMaximised |= kind == SIZE_MAXIMIZED;
+    if (!IsWindowVisible(m_window)) return;
+    LayoutMainWindow();
+}
+
+// The picture is stretched while a person drags the frame of the window, and sharp afterwards.
+void MainDialog::OnSizingEnded() {
+    m_wasMaximised = IsZoomed(m_window);
+    const SIZE size = PreviewSizeNow();
+    m_waitsForSharpPreview = gBusy != MainBusy::kIdle;
+    if (m_waitsForSharpPreview || size == m_previewSize || IsIconic(m_window)) return;
+    m_previewSize = size;
+    if (HasPreview()) ReadPreview(false);
+    if (!IsZoomed(m_window)) SaveMainWindowSize(CurrentPreviewView());
+}
+
+void MainDialog::OrientationChanged() {
+    ResizePreviewArea();
+    m_previewSize = PreviewSizeNow();
+}
+
+void SetBusyState(MainBusy state) {
+    constexpr int kQuitText = 31, kCancelText = 32;
+    gBusy = state;
+    const bool isReading =
+        state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
+    SetItemTextIfChanged(GetControlPalette(), kQuitCommand,
+                         LoadString(isReading ? kCancelText : kQuitText));
+}
+
+// New pictures only: what a person has corrected before stays as it is.
+void AdjustNewPicture() {
+    if (!gGeneralSettings.autoAdjustOnOpen || !HasPreview()) return;
+    if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
+    SaveFrameSnapshot();
+    ComputeAutoLevels({});
+}
+
+}  // namespace
+
+bool RunMainDialog() {
+    if (gMainDialog) return false;
+    MainDialog dialog;
+    gMainDialog = &dialog;
+    const bool delivers = dialog.RunUntilClosed();
+    gMainDialog = nullptr;
+    return delivers;
+}
+
+bool CloseMainDialog(bool delivers) {
+    if (!gMainDialog || gBusy != MainBusy::kIdle) return false;
+    gMainDialog->End(delivers);
+    return true;
+}
+
+MainBusy MainBusyState() { return gBusy; }
+BusyTime::BusyTime(MainBusy state) : m_previous(gBusy) { SetBusyState(state); }
+BusyTime::~BusyTime() { SetBusyState(m_previous); }
+void StopReadingPreview() {
+    if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
+}
+
+bool IsReadingStopped() {
+    const HWND cancel = GetDlgItem(GetControlPalette(), kQuitCommand);
+    TakeMessages([cancel](const MSG& message) {
+        if (cancel && message.hwnd == cancel) return Take::Dispatch;
+        const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+        if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
+        return isEscape ? Take::Drop : Take::Keep;
+    });
+    if (IsStopKeyDown()) StopReadingPreview();
+    return gBusy == MainBusy::kStoppingPreview;
+}
+
+void DrawPreview(const std::optional<RECT>& changed) {
+    const HWND window = GetMainWindow();
+    const PackedDib& picture = PreviewDisplay();
+    if (!picture) {
+        FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
+        return;
+    }
+    const RECT& place = gFrameSource.preview.area;
+    const RECT all = GetDibRect(picture);
+    if (all.right != place.right || all.bottom != place.bottom) {
+        StretchDibToItem(picture, window, kPreviewItem, all, true);
+    } else {
+        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
+    }
+}
+
+void ReadPreview(bool fromFile) {
+    if (gBusy != MainBusy::kIdle || gCurrentImage.path.empty()) return;
+    const BusyTime busy(MainBusy::kReadingPreview);
+    const HWND window = GetMainWindow();
+    SetItemString(window, kHelpLineItem, kReadingText);
+    SetCursor(LoadCursor(IDC_WAIT));
+    UpdateWindow(window);
+    const PreviewWatch watch{IsReadingStopped};
+    const bool isFirst = !HasPreview();
+    if (fromFile) {
+        RebuildPreview(watch);
+    } else {
+        ShowPreview(watch);
+    }
+    gCurrentImage.needsPreview = false;
+    if (isFirst) AdjustNewPicture();
+    SetItemText(window, kHelpLineItem, "");
+    SetCursor(LoadCursor(IDC_ARROW));
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+    RefreshToolIcons();
+}
+
+}  // namespace qm

@@ -1,0 +1,135 @@
+#include "windows/main/mode_switch.h"
+
+#include <filesystem>
+#include <system_error>
+
+#include "engine/base/app_folders.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/view_records.h"
+#include "engine/host/host_session.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/settings/store_migration.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/preview_area.h"
+#include "windows/main/preview_cursor.h"
+
+namespace qm {
+namespace {
+
+// A picture that can't be opened must not take the place of the one that is.
+bool CheckPicture(const std::string& path) {
+    CurrentImage image;
+    const int result = DescribeImageFile(path, image);
+    if (result != kReadDone) ShowImageError(path, result);
+    return result == kReadDone;
+}
+
+OrientationChoice MakeChoice(const ModeSwitch::Turn& turn) {
+    // Under one mirror a turn goes the other way, and two mirrors are kept as a half turn.
+    const bool isMirrored = turn.mirrorX != turn.mirrorY;
+    const int quarterTurns = turn.swapAxes ? (isMirrored ? 3 : 1) : 0;
+    if (turn.mirrorX && turn.mirrorY) return {false, false, quarterTurns + 2};
+    return {turn.mirrorX, turn.mirrorY, quarterTurns};
+}
+
+void DeleteSettingsOf(const std::string& deviceName) {
+    const auto folder = CreatePrefsFolder();
+    std::error_code error;
+    if (folder) std::filesystem::remove(*folder + GetDevicePrefFileName(deviceName), error);
+}
+
+void ChooseOrientation(const ModeSwitch& request) {
+    LoadImageOrientation();
+    if (request.turn) SetPreviewOrientation(MakeChoice(*request.turn));
+}
+
+void ShowNewPicture() {
+    ResizePreviewArea();
+    ReadPreview(gCurrentImage.needsPreview);
+}
+
+}  // namespace
+
+SwitchResult SwitchMode(const ModeSwitch& request) {
+    if (request.entry.index > 0 && !CheckPicture(GetRecentImagePath(request.entry.index))) {
+        return SwitchResult::kFailed;
+    }
+    const FrameSettings saved = CurrentFrame();
+    SaveSession();
+    SaveMainWindowSize(CurrentPreviewView());
+    const SourceListEntry* const current = gSourceList.Current();
+    const std::optional<SourceListEntry> old = current ? std::optional(*current) : std::nullopt;
+    const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
+    gSessionFile.Close();
+
+    const SourceStartOptions options{
+        .chooseFile =
+            [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
+        .asksForProfile = true};
+    const SourceStart started = SourceStartSession(request.entry, options);
+    if (started != SourceStart::kStarted) {
+        // The old picture is still the current one, but it may have lost its place in the list.
+        if (started == SourceStart::kFailed && old) SourceStartSession(*old, {});
+        gFrameSource.preview.visible = visible;
+        OpenSessionFile(CurrentDeviceName());
+        ReadPreview(false);
+        return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
+    }
+
+    SetActivePreviewTool(PreviewTool::kFrames);
+    ClearFixedPipettes();
+    FreePreviewBuffers();
+    const std::string device = CurrentDeviceName();
+    MoveSessionFileToPrefs(device);
+    if (request.forgetsSettings) DeleteSettingsOf(device);
+    OpenSessionFile(device);
+    gOriginalKind = ReadOriginalKind(gSessionFile, {});
+
+    ChooseOrientation(request);
+    const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
+    FrameList stored;
+    const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
+                                         gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    if (keepsSettings && !hasFrames) {
+        SetPreviewOrientation(GetFrameOrientationChoice(saved));
+    }
+    UpdateFrameSource();
+    InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
+    if (keepsSettings || request.turn) {
+        SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
+        SaveFrameSnapshot();
+    }
+    TheSessionView().ImageChanged();
+    ShowNewPicture();
+    return SwitchResult::kSwitched;
+}
+
+SwitchResult OpenPicture(const std::string& path) {
+    if (!CheckPicture(path)) return SwitchResult::kFailed;
+    const ListedImage listed = AddRecentImage(path);
+    if (listed.index == 0) return SwitchResult::kFailed;
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        if (entry.index == listed.index) return SwitchMode({entry});
+    }
+    return SwitchResult::kFailed;
+}
+
+}  // namespace qm

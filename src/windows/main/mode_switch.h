@@ -1,0 +1,26 @@
+// Puts another picture in the place of the current one while the main window is open. What the
+// person has done with the old one is stored first and comes back with it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/source/source_list.h"
+#include "windows/kit/main_window.h"
+
+namespace qm {
+
+struct ModeSwitch {
+    SourceListEntry entry;         // also with the special numbers of source/source_session.h
+    bool forgetsSettings = false;  // begins as if the picture had never been opened
+    // As the picture is to stand, for callers that know it: turned a quarter, after the mirrors.
+    struct Turn {
+        bool swapAxes = false;
+        bool mirrorX = false;
+        bool mirrorY = false;
+    };
+    std::optional<Turn> turn = {};
+};
+SwitchResult SwitchMode(const ModeSwitch& request);
+
+}  // namespace qm

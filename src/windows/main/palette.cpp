@@ -1,0 +1,645 @@
+#include "windows/main/palette.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "engine/base/product_version.h"
+#include "engine/base/rects.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/working_space.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/view_records.h"
+#include "engine/preview/preview.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/selective/selective_color_layers.h"
+#include "engine/session/densitometer.h"
+#include "engine/session/frame_findings.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/image_types.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/device_names.h"
+#include "engine/source/source_list.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/help_texts.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/commands.h"
+#include "windows/main/frame_fields.h"
+#include "windows/main/held_views.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/mode_switch.h"
+#include "windows/main/palette_densitometer.h"
+#include "windows/main/palette_frame_page.h"
+#include "windows/main/palette_general_page.h"
+#include "windows/main/palette_tools.h"
+#include "windows/main/preview_cursor.h"
+#include "windows/main/session_windows.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kTabs = 1286,
+    kCollapse = 1301,
+    kDockCommand = 10300,
+    kMenuCommand = 10301,
+};
+constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptionsCommand};
+constexpr int kTools[] = {kExpertSettingsCommand,  kFrameZoomCommand, kGlobalColorsCommand,
+                          kSelectiveColorsCommand, kGradationCommand, kHistogramCommand,
+                          kAutoAdjustCommand,      kPipettesCommand};
+
+constexpr int kPageMargin = 8;  // units of templates
+constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
+constexpr uintptr_t kFollowTimer = 5001;
+constexpr unsigned kFollowInterval = 100;  // ms
+
+// Whether the densitometer is a page of the palette, as the application's store remembers it.
+struct PaletteInfo {
+    uint8_t reserved0 = 1;
+    uint8_t reserved1 = 1;
+    uint8_t isDocked = 0;
+};
+static_assert(sizeof(PaletteInfo) == 3);
+constexpr FourCharCode kInfoType = MakeFourCharCode("PalI");
+constexpr int32_t kInfoId = 128;
+
+SIZE SizeOf(HWND window) {
+    RECT rect;
+    GetWindowRect(window, &rect);
+    return {GetRectWidth(rect), GetRectHeight(rect)};
+}
+
+int PageMargin(HWND window) { return kPageMargin * GetWindowScale(window); }
+
+// What some buttons do depends on the state; the table has their other texts under these numbers.
+int FindHelpVariant(int control) {
+    constexpr int kOtherTexts = 10000;
+    const bool hasOther =
+        (control == kOpenImageCommand && IsPreviewZoomed()) ||
+        (control == kOptionsCommand && IsKeyDown(VK_MENU)) ||
+        (control == kSelectiveColorsCommand && CurrentFrame().imageKind != kColorImageKind);
+    return hasOther ? kOtherTexts + control : control;
+}
+
+// Anywhere but in fields, which have a menu of their own; controls don't pass the button on.
+bool AsksForMenu(const MSG& message) {
+    return message.message == WM_RBUTTONUP && GetWindowType(message.hwnd) != WindowType::Edit;
+}
+
+// Holds the densitometer while it isn't docked. Closing it docks it.
+class DensitometerWindow : public DialogPanelBase {
+ public:
+    explicit DensitometerWindow(HWND owner) : DialogPanelBase(owner, 1549, false) {}
+    DensitometerPage& Page() { return *m_page; }
+
+ private:
+    bool OnInitDialog() override {
+        m_page = std::make_unique<DensitometerPage>(m_window);
+        if (!m_page->OpenAsPage()) return false;
+        const SIZE size = SizeOf(m_page->Window());
+        const int margin = PageMargin(m_window);
+        ResizeItem(m_window, 0, size.cx + 2 * margin, size.cy + 2 * margin);
+        MoveItemToRect(m_page->Window(), 0, {margin, margin, margin + size.cx, margin + size.cy});
+        ShowWindow(m_page->Window(), SW_SHOWNOACTIVATE);
+        AddOwnWindow(m_window);
+        return true;
+    }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kDensitometerSlot); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kDensitometerSlot, {place.x, place.y});
+        return true;
+    }
+    bool OnInput(const MSG& message) override {
+        return AsksForMenu(message) && PostMessage(m_window, WM_COMMAND, kMenuCommand);
+    }
+    bool OnCommand(int control, int) override {
+        if (control == kMenuCommand) return m_page->ShowMenuUnderMouse();
+        if (control != IDCANCEL && control != kCloseCommand) return false;
+        PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+        return true;
+    }
+    std::unique_ptr<DensitometerPage> m_page;
+};
+
+class ControlPalette : public DialogPanelBase, private SessionView {
+ public:
+    ControlPalette() : DialogPanelBase(GetMainWindow(), 367, false) {}
+    ~ControlPalette() override { Close(); }
+
+    void ShowPage(PalettePage page);
+    void ToggleDensitometer();
+    void Pause(bool pause) {
+        if (pause) {
+            KillTimer(m_window, kFollowTimer);
+        } else {
+            SetTimer(m_window, kFollowTimer, kFollowInterval);
+        }
+    }
+    FramePage* Fields() const { return m_frame.get(); }
+    DensitometerPage* Densitometer() const {
+        return m_floating ? &m_floating->Page() : m_docked.get();
+    }
+
+ private:
+    void PlaceWindow() override;
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnDestroy() override;
+    bool OnInput(const MSG& message) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    void FrameChanged() override { Refresh(false); }
+    void FrameListChanged() override { Refresh(false); }
+    void ImageChanged() override { Refresh(true); }
+    void OrientationChanged() override { Refresh(false); }
+    void SettingsChanged() override { Refresh(true); }
+    void PreviewChanged(const RECT&) override { m_hasNewColors = true; }
+
+    std::array<PalettePanel*, 3> Pages() const {
+        return {m_general.get(), m_frame.get(), m_docked.get()};
+    }
+    void PlaceDensitometer();
+    void OpenDensitometer();
+    void FitPages();
+    void ShowChosenPage();
+    void ToggleCollapse();
+    void Refresh(bool withLists);
+    void ShowTools();
+    void ShowButtonTexts();
+    void ShowProcessPicture();
+
+    std::unique_ptr<GeneralPage> m_general;
+    std::unique_ptr<FramePage> m_frame;
+    std::unique_ptr<DensitometerPage> m_docked;
+    std::unique_ptr<DensitometerWindow> m_floating;
+    PaletteInfo m_info;
+    int m_collapsedBy = 0;  // pixels that the window has become lower
+    bool m_hasNewColors = false;
+    bool m_showsZoom = false;
+    bool m_isDeleting = false;  // until the key is released
+};
+std::unique_ptr<ControlPalette> gPalette;
+
+// --- Opening and closing --------------------------------------------------------------------
+
+bool ControlPalette::OnInitDialog() {
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    GreyUnavailableCommands(m_window);
+    SetHelpVariant(HelpTable(), FindHelpVariant);
+    // The help line follows the pages too.
+    KillTimer(m_window, kHelpLineTimer);
+
+    for (int text : {2200, 2201}) {
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+    }
+    m_general = std::make_unique<GeneralPage>(m_window);
+    m_frame = std::make_unique<FramePage>(m_window);
+    if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
+    FitPages();
+    if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) PlaceDensitometer();
+    OpenDensitometer();
+    FitPages();
+    ShowPage(PalettePage::kGeneral);
+    Refresh(false);
+    ShowWindowTitles();
+    SetTimer(m_window, kFollowTimer, kFollowInterval);
+    return true;
+}
+
+void ControlPalette::PlaceWindow() { RestoreDialogPosition(m_window, kPaletteSlot); }
+
+bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(kPaletteSlot, {place.x, place.y});
+    return true;
+}
+
+bool ControlPalette::OnDestroy() {
+    AddResource(gPreferenceFile, kInfoType, kInfoId,
+                {reinterpret_cast<const uint8_t*>(&m_info), sizeof(m_info)}, "Palette Info");
+    RemoveSessionWindow(this);
+    m_floating.reset();
+    return true;
+}
+
+// --- Pages ----------------------------------------------------------------------------------
+
+// The first time it stands below the palette; on a small screen, where there is no room, it begins
+// as a page.
+void ControlPalette::PlaceDensitometer() {
+    constexpr int kTitleBar = 40, kHeight = 260;  // units of templates
+    const int scale = GetWindowScale(m_window);
+    POINT place = gDialogPositions[kPaletteSlot];
+    place.y += SizeOf(m_window).cy + kTitleBar * scale;
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromPoint(place), &monitor)) return;
+    m_info.isDocked = place.y + kHeight * scale > monitor.rcWork.bottom;
+    StoreDialogPosition(kDensitometerSlot, place);
+}
+
+void ControlPalette::OpenDensitometer() {
+    if (m_info.isDocked) {
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(2202).c_str());
+        m_docked = std::make_unique<DensitometerPage>(m_window);
+        m_docked->OpenAsPage();
+    } else {
+        m_floating = std::make_unique<DensitometerWindow>(GetMainWindow());
+        m_floating->Open();
+    }
+}
+
+void ControlPalette::ToggleDensitometer() {
+    if (m_docked) {
+        if (SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == 2) ShowPage(PalettePage::kFrame);
+        SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, 2);
+    }
+    m_docked.reset();
+    m_floating.reset();
+    m_info.isDocked = !m_info.isDocked;
+    OpenDensitometer();
+    FitPages();
+    if (m_info.isDocked) ShowPage(PalettePage::kDensitometer);
+}
+
+// Makes the window as large as the largest page asks for and gives all of them the same place.
+void ControlPalette::FitPages() {
+    const auto placeOfPages = [&] {
+        RECT place;
+        GetItemRect(m_window, kTabs, &place);
+        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+        const int margin = PageMargin(m_window);
+        return RECT{place.left + margin, place.top + margin, place.right - margin,
+                    place.bottom - margin};
+    };
+    RECT place = placeOfPages();
+    int missingWidth = 0, missingHeight = 0;
+    for (const PalettePanel* page : Pages()) {
+        if (!page) continue;
+        const SIZE size = SizeOf(page->Window());
+        missingWidth = std::max(missingWidth, size.cx - GetRectWidth(place));
+        missingHeight = std::max(missingHeight, size.cy - GetRectHeight(place));
+    }
+    if (missingWidth > 0 || missingHeight > 0) {
+        const SIZE size = SizeOf(m_window);
+        ResizeItem(m_window, 0, size.cx + missingWidth, size.cy + missingHeight);
+        place = placeOfPages();
+    }
+    for (const PalettePanel* page : Pages()) {
+        if (page) MoveItemToRect(page->Window(), 0, place);
+    }
+}
+
+void ControlPalette::ShowPage(PalettePage page) {
+    if (page == PalettePage::kDensitometer && m_floating) {
+        m_floating->Open();
+        return;
+    }
+    SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page));
+    ShowChosenPage();
+}
+
+void ControlPalette::ShowChosenPage() {
+    const auto chosen = SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL);
+    const std::array<PalettePanel*, 3> pages = Pages();
+    for (size_t i = 0; i < pages.size(); ++i) {
+        if (!pages[i]) continue;
+        const bool isShown = static_cast<intptr_t>(i) == chosen && m_collapsedBy == 0;
+        if (!isShown) pages[i]->FinishTyping();
+        ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
+        if (isShown) pages[i]->Refresh(true);
+    }
+}
+
+void ControlPalette::ToggleCollapse() {
+    constexpr int kCollapsed = 436, kExpanded = 437;
+    int change = -m_collapsedBy;
+    if (m_collapsedBy == 0) {
+        RECT tabs, buttons;
+        GetItemRect(m_window, kTabs, &tabs);
+        GetItemRect(m_window, kOpenImageCommand, &buttons);
+        change = buttons.top - tabs.top;
+    }
+    m_collapsedBy = std::max(change, 0);
+    ShowChosenPage();
+    ShowWindow(GetDlgItem(m_window, kTabs), m_collapsedBy ? SW_HIDE : SW_SHOW);
+    for (int button : kButtonRow) {
+        RECT rect;
+        GetItemRect(m_window, button, &rect);
+        MoveItemToRect(m_window, button,
+                       {rect.left, rect.top - change, rect.right, rect.bottom - change});
+    }
+    const SIZE size = SizeOf(m_window);
+    ResizeItem(m_window, 0, size.cx, size.cy - change);
+    SetButtonImageIfChanged(m_window, kCollapse,
+                            LoadBitmap(m_collapsedBy ? kCollapsed : kExpanded));
+}
+
+// --- Following the session ------------------------------------------------------------------
+
+void ControlPalette::Refresh(bool withLists) {
+    for (PalettePanel* page : Pages()) {
+        if (page && IsWindowVisible(page->Window())) page->Refresh(withLists);
+    }
+    if (m_floating) m_floating->Page().Refresh(withLists);
+    ShowTools();
+    ShowProcessPicture();
+    if (withLists) ShowWindowTitles();
+}
+
+// An orange point marks the corrections that act on the frame.
+void ControlPalette::ShowTools() {
+    FrameSettings& frame = CurrentFrame();
+    UpdateFrameMarks(frame, gGeneralSettings);
+    // The frame's own mark knows only the layer that was edited last.
+    const bool isSelective = frame.imageKind == kColorImageKind ? HasSelectiveCorrection(frame)
+                                                                : IsGreyConversionActive();
+    const struct {
+        int tool;
+        bool isMarked;
+        int marked;
+        int plain;
+    } pictures[] = {{kGlobalColorsCommand, frame.globalColorChanged != 0, 248, 239},
+                    {kSelectiveColorsCommand, isSelective, 251, 240},
+                    {kGradationCommand, frame.curvesChanged != 0, 249, 241},
+                    {kHistogramCommand, frame.rangesChanged != 0, 250, 242}};
+    for (const auto& picture : pictures) {
+        SetButtonImageIfChanged(m_window, picture.tool,
+                                LoadBitmap(picture.isMarked ? picture.marked : picture.plain));
+    }
+    const bool isLineArt = frame.bitsPerChannel == 1;
+    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
+    for (int tool : kTools) {
+        const bool isUseful = tool == kFrameZoomCommand ||
+                              (!isUnprocessed && (!isLineArt || tool == kGradationCommand));
+        EnableItem(m_window, tool, isUseful && IsCommandAvailable(tool));
+    }
+    m_showsZoom = IsPreviewZoomed();
+    SendDlgItemMessage(m_window, kFrameZoomCommand, BM_SETSTATE, m_showsZoom);
+    SendDlgItemMessage(m_window, kPipettesCommand, BM_SETSTATE,
+                       ActivePreviewTool() == PreviewTool::kFixedPipette);
+}
+
+// What comes out: many frames, or an image in these colours.
+void ControlPalette::ShowProcessPicture() {
+    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kInks = 329;
+    const FrameSettings& frame = CurrentFrame();
+    int picture = kRgb;
+    if (!frame.hdrOutput) {
+        if (gGeneralSettings.cmsInternalToOutput == kLabOutput) picture = kLab;
+        if (HasInkOutput(gGeneralSettings)) picture = kInks;
+    }
+    if (frame.imageKind != kColorImageKind) picture = frame.bitsPerChannel == 1 ? kLineArt : kGrey;
+    if (gGeneralSettings.saveFileBatch) picture = kBatch;
+    SetButtonImageIfChanged(m_window, kProcessCommand, LoadBitmap(picture));
+}
+
+// Keys change what two of the buttons do.
+void ControlPalette::ShowButtonTexts() {
+    constexpr int kOptionsText = 600, kResetText = 601, kResetAllText = 401;
+    constexpr int kOpenText = 26, kZoomText = 56, kPreviewText = 57;
+    const bool alt = IsKeyDown(VK_MENU);
+    const bool resetsAll = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
+    SetItemTextIfChanged(m_window, kOptionsCommand,
+                         LoadString(alt         ? kResetText
+                                    : resetsAll ? kResetAllText
+                                                : kOptionsText));
+    const int openText =
+        IsPreviewZoomed() ? (alt ? kOpenText : kZoomText) : (alt ? kPreviewText : kOpenText);
+    SetItemTextIfChanged(m_window, kOpenImageCommand, LoadString(openText));
+}
+
+bool ControlPalette::OnTimer(uintptr_t id) {
+    if (id != kFollowTimer || MainBusyState() != MainBusy::kIdle) return false;
+    if (DensitometerPage* const page = Densitometer()) {
+        page->Measure(std::exchange(m_hasNewColors, false));
+    }
+    if (m_showsZoom != IsPreviewZoomed()) ShowTools();
+    if (!IsActiveWindowOwn()) return true;
+    ShowButtonTexts();
+    if (GetActiveWindow() != m_window) return true;
+    const std::array<PalettePanel*, 3> pages = Pages();
+    const bool isOnPage = std::ranges::any_of(
+        pages, [](const PalettePanel* page) { return page && page->ShowHelp(); });
+    if (!isOnPage) UpdateHelpLine(m_window, HelpTable());
+    return true;
+}
+
+// --- Commands -------------------------------------------------------------------------------
+
+bool ControlPalette::OnNotify(int control, NMHDR* header) {
+    if (control == kTabs && header->code == TCN_SELCHANGE) {
+        ShowChosenPage();
+        return true;
+    }
+    SupplyTooltipText(HelpTable(), m_window, header);
+    ExplainUnavailableCommand(header);
+    return true;
+}
+
+bool ControlPalette::OnCommand(int control, int) {
+    if (control == kCollapse) {
+        ToggleCollapse();
+    } else if (control == kDockCommand) {
+        ToggleDensitometer();
+    } else if (control == kMenuCommand) {
+        const bool isOnReadings = m_docked && m_docked->ShowMenuUnderMouse();
+        if (!isOnReadings) ShowPaletteMenu(m_window);
+    } else {
+        FlushPendingFieldCorrection();
+        RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
+    }
+    return true;
+}
+
+bool ControlPalette::OnInput(const MSG& message) {
+    if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
+    if (AsksForMenu(message)) return PostMessage(m_window, WM_COMMAND, kMenuCommand);
+    if (HandleViewKey(message)) return true;
+    if (message.message != WM_KEYDOWN) return false;
+    const WindowType type = GetWindowType(message.hwnd);
+    const bool isTyping = type == WindowType::Edit;
+    switch (message.wParam) {
+        case VK_ESCAPE:
+            // It must not end the session, as the close box does.
+            if (isTyping) m_frame->TakeEnter();
+            return true;
+        case VK_RETURN:
+            return isTyping && m_frame->TakeEnter();
+        case VK_DELETE:
+            if (isTyping) return false;
+            if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+            return true;
+        default:
+            return false;
+    }
+}
+
+intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t) {
+    if (message != WM_SETCURSOR) return 0;
+    const int cursor =
+        HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipettesCommand)
+            ? PipetteCursorUnderMouse()
+            : 0;
+    return cursor != 0 && SetCursorShape(cursor);
+}
+
+// Of the preview, when it doesn't show all of them.
+std::string ShownChannelNames() {
+    constexpr int kRgb = 3017, kCmyk = 3018, kCyan = 3024, kRed = 3028;
+    const PreviewColors& colors = GetPreviewColors();
+    const bool simulates = colors.simulatesOutput && HasOutputProfile(gGeneralSettings);
+    const bool hasInks = simulates && HasInkOutput(gGeneralSettings);
+    const uint8_t all = hasInks ? 15 : 7;
+    const uint8_t shown = hasInks ? colors.plates.cmyk : colors.plates.rgb;
+    if (shown == all) return simulates ? LoadString(hasInks ? kCmyk : kRgb) : "";
+    std::string names;
+    for (int channel = 0; all >> channel != 0; ++channel) {
+        if (!(shown >> channel & 1)) continue;
+        if (!names.empty()) names += ",";
+        names += LoadString((hasInks ? kCyan : kRed) + channel);
+    }
+    return names;
+}
+
+}  // namespace
+
+void ChooseFirstPlaces() {
+    if (ViewResource(gPreferenceFile, kInfoType, kInfoId)) return;
+    // Units of templates. The palette is about as wide as this in all languages.
+    constexpr int kLeft = 10, kTop = 30, kPaletteWidth = 384, kGap = 12;
+    const int scale = GetWindowScale(nullptr);
+    StoreDialogPosition(kPaletteSlot, {kLeft * scale, kTop * scale});
+    StoreDialogPosition(kMainSlot, {(kLeft + kPaletteWidth + kGap) * scale, kTop * scale});
+}
+
+bool OpenControlPalette() {
+    if (gPalette) return true;
+    gPalette = std::make_unique<ControlPalette>();
+    if (!gPalette->Open()) {
+        gPalette.reset();
+        return false;
+    }
+    return true;
+}
+
+void CloseControlPalette() { gPalette.reset(); }
+
+void PauseControlPalette(bool pause) {
+    if (gPalette) gPalette->Pause(pause);
+}
+
+HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
+
+void ShowPalettePage(PalettePage page) {
+    if (gPalette) gPalette->ShowPage(page);
+}
+
+void ToggleDensitometerWindow() {
+    // The page that asks for it goes away with its window.
+    PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+}
+
+void UpdateDensitometer() {
+    if (!gPalette) return;
+    if (DensitometerPage* const page = gPalette->Densitometer()) page->Measure(true);
+}
+
+void ShowDensitometerAt(POINT shown) {
+    if (!gPalette) return;
+    if (DensitometerPage* const page = gPalette->Densitometer()) page->MeasureAt(shown);
+}
+
+bool FlushPendingFieldCorrection() {
+    return !gPalette || !gPalette->Fields() || !gPalette->Fields()->FinishTyping();
+}
+
+void ShowWindowTitles() {
+    constexpr int kProductName = 300;
+    SetWindowText(GetControlPalette(), ProductVersionText());
+    std::string title = LoadString(kProductName);
+    if (!gCurrentImage.path.empty()) title += " " + CurrentDeviceName();
+    if (const std::string channels = ShownChannelNames(); !channels.empty()) {
+        title += " (" + channels + ")";
+    }
+    SetWindowText(GetMainWindow(), title);
+}
+
+// --- The menu -------------------------------------------------------------------------------
+
+namespace {
+
+// The colours of the output; those that can't be had now are grey.
+void AppendOutputSpaces(HMENU menu, int firstCommand) {
+    const auto transforms = CurrentColorTransforms();
+    const bool takesAll = !IsHostPicturePublisher();
+    const bool hasProfile = takesAll && transforms && transforms->workingToOutput;
+    uint16_t& chosen = gGeneralSettings.cmsInternalToOutput;
+    if (chosen == kProfileOutput && !hasProfile) chosen = kRgbOutput;
+    const struct {
+        int space;
+        int text;
+        bool isOffered;
+    } spaces[] = {
+        {kRgbOutput, 814, true}, {kProfileOutput, 815, hasProfile}, {kLabOutput, 817, takesAll}};
+    for (const auto& [space, text, isOffered] : spaces) {
+        AppendMenu(menu, (chosen == space ? MF_CHECKED : MF_STRING) | (isOffered ? 0 : MF_GRAYED),
+                   firstCommand + space, LoadString(text));
+    }
+}
+
+}  // namespace
+
+void ShowPaletteMenu(HWND window) {
+    constexpr int kFirstSource = 10000, kFirstSpace = 10100;
+    const POINT cursor = GetCursorPos();
+    const HMENU menu = CreatePopupMenu();
+    const std::vector<SourceListEntry> sources = gSourceList.entries;
+    for (size_t i = 0; i < sources.size(); ++i) {
+        const bool isCurrent = gSourceList.Current() == &gSourceList.entries[i];
+        AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, kFirstSource + static_cast<int>(i),
+                   FormatDeviceName(sources[i], {}));
+    }
+    const bool isOnProcess = IsPointInItem(GetControlPalette(), kProcessCommand, cursor);
+    if (isOnProcess) {
+        if (!sources.empty()) AppendMenu(menu, MF_SEPARATOR);
+        AppendOutputSpaces(menu, kFirstSpace);
+    }
+    if (IsPointInItem(GetMainWindow(), kPreviewItem, cursor)) {
+        constexpr int kMaximiseText = 1022;
+        if (!sources.empty()) AppendMenu(menu, MF_SEPARATOR);
+        AppendMenu(menu, MF_STRING, kMaximisePreviewCommand, LoadString(kMaximiseText));
+    }
+    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, window);
+    DestroyMenu(menu);
+    if (chosen == 0 || MainBusyState() != MainBusy::kIdle) return;
+    FlushPendingFieldCorrection();
+    if (chosen == kMaximisePreviewCommand) {
+        RunCommand(chosen);
+        return;
+    }
+    if (chosen < kFirstSpace) {
+        SwitchMode({.entry = sources[static_cast<size_t>(chosen - kFirstSource)]});
+        return;
+    }
+    gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);
+    if (chosen - kFirstSpace == kLabOutput) LoadWorkingSpaceFromProfile(gGeneralSettings);
+    if (HasPreview()) RefreshPreviewFromStore();
+    TheSessionView().SettingsChanged();
+}
+
+}  // namespace qm

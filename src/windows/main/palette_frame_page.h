@@ -1,0 +1,60 @@
+// The second page of the control palette: what becomes of the current frame. Kind of image, filter,
+// motif and stored settings, its name, and the numbers of its size and resolution.
+#pragma once
+
+#include <optional>
+
+#include "engine/session/frame_numbers.h"
+#include "windows/main/palette_page.h"
+
+namespace qm {
+
+class FramePage : public PalettePanel {
+ public:
+    explicit FramePage(HWND palette) : PalettePanel(palette, 1547) {}
+    void Refresh(bool withLists) override;
+    // False when no typed value waited for its correction.
+    bool FinishTyping() override;
+    // Enter ends the typing in a field.
+    bool TakeEnter();
+
+ private:
+    void OnInitDone() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnScroll(int control, int code) override;
+    bool OnTimer(uintptr_t id) override;
+
+    // --- Lists
+    void FillLists();
+    void ShowLists();
+    bool ChooseFromList(int control);
+    void ChooseImageType();
+    void ChooseFilter();
+    void ChooseMotif();
+    void ChooseSettingsSet();
+    void SaveNewSettingsSet();
+
+    // --- Numbers and name
+    static std::optional<FrameNumber> NumberOf(int control);
+    void ShowNumbers();
+    void ShowNumber(int control);
+    void ShowUnits();
+    void ShowName();
+    bool HandleField(int control, int notification);
+    void TakeTypedNumber(int control);
+    void TakeTypedName();
+    bool CorrectField();
+    void ChooseResolution();
+    bool ChooseSwitch(int control);
+
+    // What is typed and moved from the focus on counts as one change for undo.
+    void TakeUndoPointOnce();
+
+    int m_writing = 0;    // setting a text notifies like typing it
+    int m_typed = 0;      // the field that a person is typing in
+    int m_toCorrect = 0;  // the field whose text isn't its value
+    bool m_hasUndoPoint = false;
+    NumberEdit m_edit;
+};
+
+}  // namespace qm

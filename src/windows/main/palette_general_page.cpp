@@ -1,0 +1,157 @@
+#include "windows/main/palette_general_page.h"
+
+#include <filesystem>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/session_frames.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/image_types.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "platform/resources.h"
+#include "windows/frames/frame_set_choice.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/help_menu.h"
+#include "windows/main/main_dialog.h"
+
+namespace qm {
+namespace {
+
+constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032, kGuide = 1364;
+constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
+constexpr int kPositive = 1, kNegative = 2;       // data of the film entries
+
+const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGeneral", 573};
+
+// By the data of an entry: bit 0 batch, bit 1 file output.
+constexpr uint32_t kBatchBit = 1, kFileBit = 2;
+
+uint32_t CurrentProcessMode() {
+    const bool toFile = IsOwnHostApplication() || gGeneralSettings.saveFileToFile;
+    return (gGeneralSettings.saveFileBatch ? kBatchBit : 0) | (toFile ? kFileBit : 0);
+}
+
+// Unprocessed data can only be written to files.
+void ForgetHdrOutput() {
+    for (FrameSettings& frame : gFrameList) {
+        if (!IsForFilesOnly(GetImageType(frame))) continue;
+        SetImageType(frame,
+                     frame.imageKind == kColorImageKind ? ImageType::kColor16 : ImageType::kGrey16,
+                     gDefaultFrameSettings.qFactor, CurrentFrameNumbers());
+    }
+    RefreshPreviewFromStore();
+}
+
+}  // namespace
+
+void GeneralPage::OnInitDone() {
+    PalettePanel::OnInitDone();
+    for (int text : {4, 5}) ComboAddString(m_window, kOriginalList, LoadString(text));
+
+    const auto addMode = [&](int text, uint32_t mode) {
+        ComboAddString(m_window, kProcessList, LoadString(text));
+        ComboSetItemData(m_window, kProcessList, ComboGetCount(m_window, kProcessList), mode);
+    };
+    if (!IsOwnHostApplication()) {
+        addMode(1, 0);
+        addMode(2, kBatchBit);
+    }
+    addMode(41, kFileBit);
+    addMode(42, kFileBit | kBatchBit);
+
+    for (const auto& [text, data] : {std::pair{50, kPositive}, std::pair{51, kNegative}}) {
+        ComboAddString(m_window, kFilmList, LoadString(text));
+        ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
+    }
+    for (int combo : {kOriginalList, kProcessList, kFilmList}) {
+        FitComboDroppedWidth(m_window, combo);
+    }
+    const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
+    ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);
+    Refresh(true);
+}
+
+void GeneralPage::Refresh(bool withLists) {
+    if (withLists) FillFrameSetCombo(m_window);
+    MatchFrameSet(m_window);
+    ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
+    ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
+    ComboSelectByItemData(m_window, kFilmList,
+                          gGeneralSettings.internalNegative ? kNegative : kPositive);
+}
+
+bool GeneralPage::OnCommand(int control, int notification) {
+    if (MainBusyState() != MainBusy::kIdle) {
+        // What was chosen isn't so.
+        if (notification == CBN_SELCHANGE) Refresh(false);
+        return true;
+    }
+    if (control == kGuide) {
+        ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+        return true;
+    }
+    if (notification != CBN_SELCHANGE) return false;
+    switch (control) {
+        case kOriginalList:
+            ChooseOriginal();
+            return true;
+        case kProcessList:
+            ChooseProcessMode();
+            return true;
+        case kFilmList:
+            ChooseFilm();
+            return true;
+        case kFrameSetCombo:
+            SaveFrameSnapshot();
+            HandleFrameSetChoice(m_window);
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Each kind of original has its own frames, and its colours are read in another way.
+void GeneralPage::ChooseOriginal() {
+    OriginalKind next = gOriginalKind;
+    next.transparent = ComboGetSelection(m_window, kOriginalList) == kTransparent;
+    next.furtherKindInUse = false;
+    if (next != gOriginalKind && SaveSessionSettings(next, HostPreferenceContext())) {
+        SaveFrameSnapshot();
+        ReadPreview(true);
+    }
+    Refresh(true);
+}
+
+void GeneralPage::ChooseProcessMode() {
+    const uint32_t mode =
+        ComboGetItemData(m_window, kProcessList, ComboGetSelection(m_window, kProcessList));
+    const bool toFile = (mode & kFileBit) != 0;
+    gGeneralSettings.saveFileBatch = (mode & kBatchBit) != 0;
+    gGeneralSettings.saveFileToFile = toFile;
+    if (!toFile) ForgetHdrOutput();
+    if (gGeneralSettings.saveFileIgnoreFrameNames) {
+        StoreText(CurrentFrame().outputName,
+                  std::filesystem::path(gCurrentImage.path).stem().string());
+    }
+    TheSessionView().SettingsChanged();
+}
+
+void GeneralPage::ChooseFilm() {
+    const uint32_t film =
+        ComboGetItemData(m_window, kFilmList, ComboGetSelection(m_window, kFilmList));
+    const bool isNegative = film == kNegative;
+    if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
+    SaveFrameSnapshot();
+    gGeneralSettings.internalNegative = gOriginalKind.negative = isNegative;
+    gGeneralSettings.internalKodachrome = 0;
+    gGeneralSettings.internalNegativeNikon = 0;
+    ReadPreview(true);
+    TheSessionView().SettingsChanged();
+}
+
+}  // namespace qm

@@ -1,0 +1,24 @@
+// The first page of the control palette: how the session works with the whole image. Which kind of
+// original it is, whether files are written or the host gets the frames, one or all of them, and
+// the stored frame sets.
+#pragma once
+
+#include "windows/main/palette_page.h"
+
+namespace qm {
+
+class GeneralPage : public PalettePanel {
+ public:
+    explicit GeneralPage(HWND palette) : PalettePanel(palette, 368) {}
+    void Refresh(bool withLists) override;
+
+ private:
+    void OnInitDone() override;
+    bool OnCommand(int control, int notification) override;
+
+    void ChooseOriginal();
+    void ChooseProcessMode();
+    void ChooseFilm();
+};
+
+}  // namespace qm

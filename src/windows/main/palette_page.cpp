@@ -1,0 +1,39 @@
+#include "windows/main/palette_page.h"
+
+#include "windows/kit/help_texts.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/commands.h"
+
+namespace qm {
+
+bool PalettePanel::ShowHelp() const {
+    if (!IsWindowVisible(m_window) || !IsPointInItem(m_window, 0, GetCursorPos())) return false;
+    UpdateHelpLine(m_window, m_pageId);
+    return true;
+}
+
+void PalettePanel::OnInitDone() {
+    // The window around the pages writes the help line for all of them.
+    KillTimer(m_window, kHelpLineTimer);
+    GreyUnavailableCommands(m_window);
+}
+
+bool PalettePanel::OnNotify(int, NMHDR* header) {
+    SupplyTooltipText(m_pageId, m_window, header);
+    ExplainUnavailableCommand(header);
+    return true;
+}
+
+intptr_t PalettePanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    switch (message) {
+        case WM_MEASUREITEM:
+            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        case WM_DRAWITEM:
+            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        default:
+            return 0;
+    }
+}
+
+}  // namespace qm

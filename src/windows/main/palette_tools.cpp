@@ -1,0 +1,102 @@
+#include "windows/main/palette_tools.h"
+
+#include "engine/base/alerts.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/source/session_view.h"
+#include "platform/services.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/frame_fields.h"
+#include "windows/main/palette.h"
+#include "windows/main/preview_cursor.h"
+#include "windows/main/preview_zoom.h"
+#include "windows/settings/options_dialog.h"
+
+namespace qm {
+namespace {
+
+constexpr int kShadowCursor = 121, kHighlightCursor = 122, kNeutralCursor = 264;
+
+}  // namespace
+
+void ToggleFrameZoom() {
+    if (!HasPreview()) return MessageBeep();
+    if (IsPreviewZoomed()) return LeaveZoomIfZoomed();
+    ShowZoomNotice();
+    ZoomToCurrentFrame();
+}
+
+void AdjustFrameAutomatically() {
+    SaveFrameSnapshot();
+    const bool control = IsKeyDown(VK_CONTROL);
+    if (IsKeyDown(VK_MENU) && !control) return ResetAutoValues();
+    if (!ComputeAutoLevels({.invertsCast = IsKeyDown(VK_SHIFT), .followsColors = control})) {
+        MessageBeep();
+    }
+}
+
+int PipetteCursorUnderMouse() {
+    RECT button;
+    const POINT mouse = GetCursorPos();
+    const HWND palette = GetControlPalette();
+    if (!IsPointInItem(palette, kPipettesCommand, mouse) ||
+        !GetItemWindowRect(palette, kPipettesCommand, &button)) {
+        return 0;
+    }
+    const double way = double(mouse.x - button.left) / (button.right - button.left) +
+                       double(mouse.y - button.top) / (button.bottom - button.top);
+    return way < 0.66 ? kHighlightCursor : way > 1.2 ? kShadowCursor : kNeutralCursor;
+}
+
+void TogglePipettes() {
+    if (ActivePreviewTool() == PreviewTool::kFixedPipette) {
+        SetActivePreviewTool(PreviewTool::kFrames);
+    } else {
+        SaveFrameSnapshot();
+        const int cursor = PipetteCursorUnderMouse();
+        SetActivePreviewTool(PreviewTool::kFixedPipette, cursor ? cursor : kNeutralCursor);
+        // The next click goes to the preview.
+        SetActiveWindow(GetMainWindow());
+    }
+    TheSessionView().FrameChanged();
+}
+
+void UndoFrameChange() {
+    FlushPendingFieldCorrection();
+    SwapFrameSnapshot();
+    ShowChangedFrames();
+}
+
+void SelectWholeImage() {
+    FlushPendingFieldCorrection();
+    SaveFrameSnapshot();
+    const PreviewGeometry& image = gFrameSource.preview;
+    ResetFrameRect(CurrentFrame(), image.imageWidth, image.imageHeight);
+    ShowChangedFrames();
+}
+
+void OpenOptions() {
+    const bool resetsAll = IsKeyDown(VK_SHIFT);
+    if (!resetsAll && !IsKeyDown(VK_MENU)) return RunOptionsDialog(GetControlPalette());
+    FlushPendingFieldCorrection();
+    constexpr int kWarning = 500, kLosesFrames = 62026;
+    if (resetsAll && gFrameList.size() > 1 &&
+        ShowAlert(kWarning, kLosesFrames, true) != kAlertYes) {
+        return;
+    }
+    SaveFrameSnapshot();
+    if (resetsAll) {
+        LeaveZoomIfZoomed();
+        SetPreviewColors({.simulatesOutput = GetPreviewColors().simulatesOutput});
+    }
+    ResetFrameCorrections(resetsAll, true);
+}
+
+}  // namespace qm

@@ -1,0 +1,222 @@
+#include "windows/main/preview_area.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/rects.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/services.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/tool_column.h"
+#include "windows/main/zoom_menu.h"
+
+namespace qm {
+namespace {
+
+// Units of templates.
+constexpr int kGap = 8;
+constexpr int kStripHeight = 24;  // zoom button and help line
+constexpr int kZoomButtonWidth = 72;
+constexpr SIZE kSmallestPreview{240, 160};
+constexpr int kWindowFrame = 8;  // of the desktop, beside and below a window
+
+PreviewSurround SurroundOf(HWND window) {
+    const int scale = GetWindowScale(window);
+    const int gap = kGap * scale;
+    const int bottom = kStripHeight * scale + gap + gap / 2;
+    return {GetToolColumnRight() + gap,
+            gap,
+            gap,
+            bottom,
+            {kSmallestPreview.cx * scale,
+             std::max(kSmallestPreview.cy * scale, GetToolColumnBottom() - gap)}};
+}
+
+// Height for each pixel of width, as the picture is shown.
+double ShownProportions() {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    if (preview.imageWidth <= 0 || preview.imageHeight <= 0) return 2.0 / 3;
+    const double proportions = preview.imageHeight / preview.imageWidth;
+    return preview.orientation.swapAxes ? 1 / proportions : proportions;
+}
+
+RECT ScreenOf(HWND window) {
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) GetDesktopRect(&monitor.rcWork);
+    const int frame = kWindowFrame * GetWindowScale(window);
+    return {monitor.rcWork.left, monitor.rcWork.top, monitor.rcWork.right - frame,
+            monitor.rcWork.bottom - frame};
+}
+
+SIZE FitProportions(SIZE room, double proportions) {
+    const int height = static_cast<int>(std::lround(room.cx * proportions));
+    if (height <= room.cy) return {room.cx, std::max(1, height)};
+    return {std::max(1, static_cast<int>(std::lround(room.cy / proportions))), room.cy};
+}
+
+// Keeps the top left corner.
+void SetPreviewRoom(HWND window, SIZE preview, int right, int bottom) {
+    const PreviewSurround surround = SurroundOf(window);
+    RECT rect;
+    if (!GetWindowRect(window, &rect)) return;
+    MoveWindow(window, rect.left, rect.top, surround.left + preview.cx + right,
+               surround.top + preview.cy + bottom);
+    LayoutMainWindow();
+}
+
+void FillScreen(HWND window, double part) {
+    RECT rect;
+    if (!GetWindowRect(window, &rect)) return;
+    const PreviewSurround surround = SurroundOf(window);
+    const RECT screen = ScreenOf(window);
+    const SIZE room{
+        static_cast<int>((screen.right - rect.left) * part) - surround.left - surround.right,
+        static_cast<int>((screen.bottom - rect.top) * part) - surround.top - surround.bottom};
+    const SIZE picture = FitProportions(
+        {std::max(room.cx, surround.smallest.cx), std::max(room.cy, surround.smallest.cy)},
+        ShownProportions());
+    SetPreviewRoom(
+        window,
+        {std::max(picture.cx, surround.smallest.cx), std::max(picture.cy, surround.smallest.cy)},
+        surround.right, surround.bottom);
+}
+
+}  // namespace
+
+void LayoutMainWindow() {
+    const HWND window = GetMainWindow();
+    RECT client;
+    if (!PreviewItem() || !GetClientRect(window, &client)) return;
+    const PreviewSurround surround = SurroundOf(window);
+    const int scale = GetWindowScale(window);
+
+    const RECT room{surround.left, surround.top,
+                    std::max(surround.left + 1, client.right - surround.right),
+                    std::max(surround.top + 1, client.bottom - surround.bottom)};
+    const SIZE size = FitProportions({GetRectWidth(room), GetRectHeight(room)}, ShownProportions());
+    RECT preview{0, 0, size.cx, size.cy};
+    CenterRectOn(preview, room);
+    RECT old;
+    GetItemRect(window, kPreviewItem, &old);
+    if (preview != old) MoveItemToRect(window, kPreviewItem, preview);
+
+    const int stripTop = client.bottom - (kStripHeight + kGap / 2) * scale;
+    const int stripBottom = stripTop + kStripHeight * scale;
+    const int zoomLeft = surround.left;
+    const int zoomRight = zoomLeft + kZoomButtonWidth * scale;
+    MoveItemToRect(window, kZoomMenuCommand, {zoomLeft, stripTop, zoomRight, stripBottom});
+    MoveItemToRect(
+        window, kHelpLineItem,
+        {zoomRight + kGap * scale, stripTop, client.right - surround.right, stripBottom});
+
+    SetPreviewSize(size);
+    UpdatePipettePreviewPoints(gFrameSource.preview);
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+}
+
+PreviewView CurrentPreviewView() {
+    const ImageInfo& image = gCurrentImage.info.info;
+    return {gOriginalKind,
+            gFrameSource.preview.orientation.swapAxes,
+            {static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)}};
+}
+
+void ResizePreviewArea() {
+    const HWND window = GetMainWindow();
+    const PreviewSurround surround = SurroundOf(window);
+    SetSizeLimits(window,
+                  {surround.left + surround.smallest.cx + surround.right,
+                   surround.top + surround.smallest.cy + surround.bottom},
+                  {});
+    if (IsZoomed(window)) return LayoutMainWindow();
+
+    const PreviewGeometry& preview = gFrameSource.preview;
+    const auto stored = ReadPreviewSize(gPreferenceFile, CurrentPreviewView(), preview.imageWidth,
+                                        preview.imageHeight);
+    RECT rect;
+    GetWindowRect(window, &rect);
+    const RECT screen = ScreenOf(window);
+    if (stored && rect.left + surround.left + stored->width + stored->rightMargin <= screen.right &&
+        rect.top + surround.top + stored->height + stored->bottomMargin <= screen.bottom) {
+        SetPreviewRoom(window, {stored->width, stored->height}, stored->rightMargin,
+                       stored->bottomMargin);
+    } else {
+        FillScreen(window, 1);
+    }
+}
+
+void MaximisePreviewArea() {
+    FillScreen(GetMainWindow(), 1);
+    ReadPreview(false);
+}
+
+void FitWindowToScreen() {
+    const HWND window = GetMainWindow();
+    const RECT screen = ScreenOf(window);
+    RECT rect;
+    if (!GetWindowRect(window, &rect) || (GetRectWidth(rect) <= GetRectWidth(screen) &&
+                                          GetRectHeight(rect) <= GetRectHeight(screen))) {
+        return;
+    }
+    MoveRectInside(rect, screen);
+    FitWindowToPicture(WMSZ_RIGHT + WMSZ_BOTTOM, rect);
+    MoveItemToRect(window, 0, rect);
+    LayoutMainWindow();
+}
+
+void FitWindowToPicture(int edge, RECT& rect) {
+    const HWND window = GetMainWindow();
+    RECT screen = ScreenOf(window);
+    rect = FitWindowToProportions(rect, edge, ShownProportions(), SurroundOf(window), screen);
+}
+
+RECT FitWindowToProportions(const RECT& window, int edge, double proportions,
+                            const PreviewSurround& surround, const RECT& screen) {
+    const int besides = surround.left + surround.right;
+    const int above = surround.top + surround.bottom;
+    const bool movesLeft = edge % 3 == WMSZ_LEFT;
+    const bool movesTop = edge >= WMSZ_TOP && edge < WMSZ_BOTTOM;
+    // The side that stays decides how far the window can grow.
+    const SIZE most{
+        std::max(surround.smallest.cx,
+                 (movesLeft ? window.right - screen.left : screen.right - window.left) - besides),
+        std::max(surround.smallest.cy,
+                 (movesTop ? window.bottom - screen.top : screen.bottom - window.top) - above)};
+    const SIZE dragged{GetRectWidth(window) - besides, GetRectHeight(window) - above};
+
+    SIZE wanted = dragged;
+    if (edge == WMSZ_LEFT || edge == WMSZ_RIGHT) {
+        wanted.cy = static_cast<int>(std::lround(dragged.cx * proportions));
+    } else if (edge == WMSZ_TOP || edge == WMSZ_BOTTOM) {
+        wanted.cx = static_cast<int>(std::lround(dragged.cy / proportions));
+    } else {
+        // At a corner the larger side counts.
+        wanted.cx = std::max(dragged.cx, static_cast<int>(std::lround(dragged.cy / proportions)));
+        wanted.cy = std::max(dragged.cy, static_cast<int>(std::lround(dragged.cx * proportions)));
+    }
+    const SIZE picture = FitProportions({std::clamp(wanted.cx, surround.smallest.cx, most.cx),
+                                         std::clamp(wanted.cy, surround.smallest.cy, most.cy)},
+                                        proportions);
+    const int width = std::max(picture.cx, surround.smallest.cx) + besides;
+    const int height = std::max(picture.cy, surround.smallest.cy) + above;
+    RECT result = window;
+    (movesLeft ? result.left : result.right) =
+        movesLeft ? window.right - width : window.left + width;
+    (movesTop ? result.top : result.bottom) =
+        movesTop ? window.bottom - height : window.top + height;
+    return result;
+}
+
+}  // namespace qm

@@ -1,0 +1,206 @@
+#include "windows/main/preview_clicks.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/frames/extreme_point.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/orientation.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_drags.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/session_view.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/services.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/frames/preview_markers.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/main/frame_fields.h"
+#include "windows/main/preview_cursor.h"
+#include "windows/main/preview_zoom.h"
+#include "windows/tone/pipette_picks.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPickReach = 8;  // pixels around a click that belong to the picked area
+constexpr int kMoveStart = 4;  // pixels that a measuring point must be dragged
+
+const PreviewGeometry& Preview() { return gFrameSource.preview; }
+
+// With Alt, a click on another frame gives it the corrections of the current one; on an outline
+// that crosses the current frame, all of them.
+void SelectFrame(POINT pressed) {
+    const FrameHit hit = FindFrameAt(pressed);
+    if (!hit.other) return;
+    const bool copies = IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL);
+    if (copies) {
+        SaveFrameListSnapshot();
+        CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
+    }
+    SelectFrameAtCursor(*hit.other, pressed, copies);
+}
+
+// A picture begins with one frame around all of it. What is drawn first is the new place of that
+// frame, which keeps its corrections.
+void DrawFrame(POINT pressed) {
+    const bool isFirst =
+        gFrameList.size() == 1 && FindFrameAt(pressed).place != FramePlace::kOutside;
+    DrawNewFrame(pressed);
+    if (!isFirst || gFrameList.size() != 2) return;
+    const DoubleRect area = CurrentFrame().frameRect;
+    RemoveCurrentFrame(gFrameList);
+    PlaceFrame(CurrentFrame(), area);
+    ShowChangedFrames();
+}
+
+void EditFrames(PreviewHoverState state, POINT pressed) {
+    const bool changesList =
+        state == PreviewHoverState::kNewFrame || state == PreviewHoverState::kSelectFrame;
+    if (changesList) {
+        if (gGeneralSettings.internalIsInQMSVCMode || !FlushPendingFieldCorrection()) return;
+    } else {
+        SaveFrameSnapshot();
+    }
+    switch (state) {
+        case PreviewHoverState::kNewFrame:
+            if (IsKeyDown(VK_MENU)) {
+                DuplicateFrameAtCursor(pressed);
+            } else {
+                DrawFrame(pressed);
+            }
+            break;
+        case PreviewHoverState::kSelectFrame:
+            SelectFrame(pressed);
+            break;
+        case PreviewHoverState::kMoveFrame:
+            DragCurrentFrame(pressed);
+            break;
+        case PreviewHoverState::kResizeFrame:
+            ResizeFrameWithMouse(pressed);
+            break;
+        default:
+            RotateFrameWithMouse(pressed);
+            break;
+    }
+}
+
+void ActOnHoverState(POINT pressed) {
+    switch (const PreviewHoverState state = HoverState()) {
+        case PreviewHoverState::kNewFrame:
+        case PreviewHoverState::kMoveFrame:
+        case PreviewHoverState::kSelectFrame:
+        case PreviewHoverState::kResizeFrame:
+        case PreviewHoverState::kRotateFrame:
+            return EditFrames(state, pressed);
+        case PreviewHoverState::kZoomIn:
+            return ZoomToolClick(pressed);
+        case PreviewHoverState::kZoomOut:
+            return ZoomOutToPercent();
+        case PreviewHoverState::kLeaveZoom:
+            return LeaveZoomIfZoomed();
+        default:
+            return;
+    }
+}
+
+void UsePipette(POINT pressed) {
+    const bool staysArmed = IsKeyDown(VK_MENU);
+    ApplyPipettePick(static_cast<Pipette>(HoverState()), pressed);
+    if (!staysArmed) SetActivePreviewTool(PreviewTool::kFrames);
+    TheSessionView().FrameChanged();
+}
+
+void PickFocusPoint(POINT pressed) {
+    SetActivePreviewTool(PreviewTool::kFrames);
+    CurrentFrame().focusPoint = PreviewRectToImageRect(Preview(), TrackClickPoint(pressed), true);
+    DrawFrameOverlay();
+    TheSessionView().FrameChanged();
+}
+
+void PickArea(POINT point) {
+    RECT client;
+    GetClientRect(PreviewItem(), &client);
+    const RECT area{std::max(point.x - kPickReach, 0), std::max(point.y - kPickReach, 0),
+                    std::min(point.x + kPickReach, client.right),
+                    std::min(point.y + kPickReach, client.bottom)};
+    if (const auto picked = TakePreviewPick()) {
+        picked(PreviewRectToImageRect(Preview(), area, true));
+    }
+}
+
+void ShowMeasuringPoints() {
+    DrawFrameOverlay();
+    TheSessionView().FrameChanged();
+}
+
+// Drags a measuring point; one that stays where it is, is taken away.
+void DragMeasuringPoint(int index, POINT start) {
+    bool isMoved = false;
+    FollowDrag(PreviewItem(), start, [&](POINT point) {
+        isMoved = isMoved || std::abs(point.x - start.x) >= kMoveStart ||
+                  std::abs(point.y - start.y) >= kMoveStart;
+        if (!isMoved) return;
+        MoveFixedPipette(index, Preview(), point);
+        SetOverlayTool({.draw = nullptr, .hidesFrames = true});
+        TheSessionView().FrameChanged();
+    });
+    if (!isMoved) RemoveFixedPipette(index);
+    SetOverlayTool();
+}
+
+}  // namespace
+
+void HandlePreviewMouseDown(POINT pressed) {
+    // What lies there may have changed since the mouse came.
+    UpdateHoverState(pressed);
+    const PreviewTool tool = ActivePreviewTool();
+    const bool placesPoints = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
+    if (placesPoints && tool != PreviewTool::kFixedPipette &&
+        tool != PreviewTool::kFilmStripOffset) {
+        return PlaceMeasurePoint(pressed);
+    }
+    switch (tool) {
+        case PreviewTool::kFrames:
+            return ActOnHoverState(pressed);
+        case PreviewTool::kFixedPipette:
+            return UsePipette(pressed);
+        case PreviewTool::kFocusPoint:
+            return PickFocusPoint(pressed);
+        case PreviewTool::kFilmStripOffset:
+        case PreviewTool::kRawWhiteBalance:
+            return PickArea(pressed);
+    }
+}
+
+void PlaceMeasurePoint(POINT point) {
+    if (!HasPreview()) return MessageBeep();
+    const PreviewMarkerSet markers = MakePipetteMarkers();
+    for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
+        if (!gFixedPipettes[static_cast<size_t>(i)].isActive) continue;
+        const RECT rect = markers.GetMarkerRect(i, true);
+        const bool isHit = point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
+                           point.y < rect.bottom;
+        if (isHit) {
+            DragMeasuringPoint(i, point);
+            return ShowMeasuringPoints();
+        }
+    }
+    if (AddFixedPipette(Preview(), point) < 0) return MessageBeep();
+    ShowMeasuringPoints();
+}
+
+void PlaceExtremePoint(bool brightest) {
+    auto point = FindExtremePoint(PreviewDisplay(), Preview(), CurrentFrame(),
+                                  gGeneralSettings.autoAutoFrameInset, brightest);
+    if (!point) return MessageBeep();
+    MirrorPointInBounds(*point, Preview().area, Preview().orientation);
+    if (AddFixedPipette(Preview(), *point) < 0) return MessageBeep();
+    ShowMeasuringPoints();
+}
+
+}  // namespace qm

@@ -1,0 +1,156 @@
+#include "windows/main/preview_zoom.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/base/rects.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_drags.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/zoom_menu.h"
+
+namespace qm {
+namespace {
+
+constexpr int kRubberBandStart = 10;  // pixels of a drag
+constexpr int kClickText = 60367;
+
+const PreviewGeometry& Preview() { return gFrameSource.preview; }
+
+SIZE FullPixels() {
+    const double resolution = gFrameSource.xResolution;
+    return {static_cast<int32_t>(resolution * Preview().imageWidth + 0.5),
+            static_cast<int32_t>(resolution * Preview().imageHeight + 0.5)};
+}
+
+DoubleRect AreaAround(const DoublePoint& centre, double factor) {
+    const SIZE pixels = FullPixels();
+    return ZoomedArea(Preview(), pixels.cx, pixels.cy, factor, centre);
+}
+
+// A further click with Ctrl makes the zoom under way out of date.
+PreviewWatch WatchInput() {
+    return {[] {
+        bool isOutOfDate = false;
+        TakeMessages([&isOutOfDate](const MSG& message) {
+            isOutOfDate |= message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0;
+            return Take::Keep;
+        });
+        return isOutOfDate || IsReadingStopped();
+    }};
+}
+
+// What is there of the new part, enlarged, until the picture itself has been read.
+void ShowEnlargedPicture(const DoubleRect& area) {
+    const PackedDib& shown = PreviewDisplay();
+    if (!shown) return;
+    const RECT place = Preview().area;
+    PackedDib enlarged = CreateDib(GetRectHeight(place), GetRectWidth(place), 32, true);
+    if (!enlarged) return;
+    FillDib(enlarged, RGB(128, 128, 128));
+    StretchBitmap(shown, ImageRectToPreviewRect(Preview(), area, false), enlarged,
+                  GetDibRect(enlarged), true);
+    ClearOverlay(PreviewItem());
+    DrawDib(enlarged, GetMainWindow(), kPreviewItem, true);
+    UpdateWindow(PreviewItem());
+}
+
+void ShowZoomed() {
+    UpdatePipettePreviewPoints(Preview());
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+}
+
+void ZoomTo(const DoubleRect& area, ZoomMargin margin = ZoomMargin::kNone) {
+    const BusyTime busy(MainBusy::kReadingPreview);
+    ShowEnlargedPicture(FindZoomedPart(area, margin));
+    // An interrupted one is followed by the click that has interrupted it.
+    ZoomPreviewTo(area, margin, WatchInput());
+    ShowZoomed();
+}
+
+void RubberBandZoom(POINT start) {
+    RECT band{};
+    FollowDrag(PreviewItem(), start, [&](POINT point) {
+        band = {std::min(start.x, point.x), std::min(start.y, point.y), std::max(start.x, point.x),
+                std::max(start.y, point.y)};
+        SetOverlayTool({[band](HDC dc) { DrawRubberRect(dc, band); }});
+    });
+    SetOverlayTool();
+    if (GetRectWidth(band) > 0 && GetRectHeight(band) > 0) {
+        ZoomTo(PreviewRectToImageRect(Preview(), band, true));
+    }
+}
+
+}  // namespace
+
+ZoomRange CurrentZoomRange() {
+    const SIZE pixels = FullPixels();
+    if (pixels.cx <= 0 || pixels.cy <= 0) return {};
+    const double full = std::min(double(GetRectWidth(Preview().area)) / pixels.cx,
+                                 double(GetRectHeight(Preview().area)) / pixels.cy);
+    return {static_cast<int>(GetPreviewScaleFactor() * 100 + 0.5),
+            static_cast<int>(full * 100 + 0.5)};
+}
+
+void ZoomToolClick(POINT start) {
+    while (IsKeyDown(VK_LBUTTON)) {
+        const POINT now = CursorInWindow(PreviewItem());
+        if (std::abs(now.x - start.x) >= kRubberBandStart ||
+            std::abs(now.y - start.y) >= kRubberBandStart) {
+            return RubberBandZoom(start);
+        }
+    }
+    ZoomInAtPoint(start);
+}
+
+void ZoomInAtPoint(POINT shown) {
+    const double factor = NextZoomPercent(CurrentZoomRange());
+    if (factor > 0) ZoomTo(AreaAround(PreviewPointToImage(Preview(), shown, true), factor));
+}
+
+void ZoomOutToPercent(double factor) {
+    if (factor <= 0) factor = PreviousZoomPercent(CurrentZoomRange());
+    if (factor <= 0) return LeaveZoomIfZoomed();
+    const DoubleRect visible = Preview().VisiblePart();
+    const DoubleRect area =
+        AreaAround({visible.x + visible.width / 2, visible.y + visible.height / 2}, factor);
+    // The whole width or height is seen without zooming.
+    const bool isWhole = area.width >= Preview().imageWidth || area.height >= Preview().imageHeight;
+    if (isWhole) return LeaveZoomIfZoomed();
+    ZoomTo(area);
+}
+
+void ZoomBoxAtPercent(int percent) {
+    if (percent <= 0 || !HasPreview()) return;
+    const auto areaAt = [percent](POINT point) {
+        return AreaAround(PreviewPointToImage(Preview(), point, true), percent / 100.0);
+    };
+    SetItemString(GetMainWindow(), kHelpLineItem, kClickText);
+    const auto click = FollowCursorToClick(PreviewItem(), [&](POINT point) {
+        const RECT box = ImageRectToPreviewRect(Preview(), areaAt(point), true);
+        SetOverlayTool({[box](HDC dc) { DrawRubberRect(dc, box); }});
+    });
+    SetOverlayTool();
+    SetItemText(GetMainWindow(), kHelpLineItem, "");
+    if (click) ZoomTo(areaAt(*click));
+}
+
+void ZoomToCurrentFrame() { ZoomTo(CurrentFrame().frameRect, ZoomMargin::kNormal); }
+
+void LeaveZoomIfZoomed() {
+    if (!IsPreviewZoomed()) return;
+    const BusyTime busy(MainBusy::kReadingPreview);
+    ZoomPreviewOut(WatchInput());
+    ShowZoomed();
+}
+
+}  // namespace qm

@@ -1,0 +1,77 @@
+#include "windows/main/session_windows.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/settings/session_stores.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/color/assign_profile_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/progress_window.h"
+#include "windows/main/main_dialog.h"
+
+namespace qm {
+namespace {
+
+// Present: no sound at the end of a batch.
+constexpr FourCharCode kSilenceType = MakeFourCharCode("BatS");
+constexpr int32_t kSilenceId = 1;
+
+std::vector<SessionView*> gSessionWindows;
+
+class ModuleView : public SessionView {
+ public:
+    void FrameChanged() override { TellAll(&SessionView::FrameChanged); }
+    void FrameListChanged() override { TellAll(&SessionView::FrameListChanged); }
+    void ImageChanged() override { TellAll(&SessionView::ImageChanged); }
+    void OrientationChanged() override { TellAll(&SessionView::OrientationChanged); }
+    void SettingsChanged() override { TellAll(&SessionView::SettingsChanged); }
+    void PreviewChanged(const RECT& rect) override { TellAll(&SessionView::PreviewChanged, rect); }
+
+    bool ChooseImageProfile(ProfileQuestion& question) override {
+        return AskImageProfile(GetActiveWindow(), question);
+    }
+    bool RunMainWindow() override { return RunMainDialog(); }
+    bool CloseMainWindow() override { return PostMessage(GetMainWindow(), WM_CLOSE); }
+    bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
+    void FrameBatchEnded() override;
+
+ private:
+    template <class... Parameters, class... Arguments>
+    static void TellAll(void (SessionView::*change)(Parameters...), const Arguments&... arguments) {
+        // Windows may come and go meanwhile.
+        for (SessionView* window : std::vector(gSessionWindows)) {
+            if (std::ranges::find(gSessionWindows, window) != gSessionWindows.end())
+                (window->*change)(arguments...);
+        }
+    }
+};
+
+void ModuleView::FrameBatchEnded() {
+    const bool wasSilent = ViewResource(gPreferenceFile, kSilenceType, kSilenceId).has_value();
+    bool playSound = !wasSilent;
+    if (playSound) MessageBeep();
+    RunBatchEndDialog(GetActiveWindow(), playSound);
+    if (playSound && wasSilent) RemoveResource(gPreferenceFile, kSilenceType, kSilenceId);
+    constexpr uint8_t kNothing[] = {0};
+    if (!playSound) AddResource(gPreferenceFile, kSilenceType, kSilenceId, kNothing, "");
+}
+
+const bool gInstalledByLoading = (InstallWindows(), true);
+
+}  // namespace
+
+void AddSessionWindow(SessionView* window) { gSessionWindows.push_back(window); }
+void RemoveSessionWindow(SessionView* window) { std::erase(gSessionWindows, window); }
+
+void InstallWindows() {
+    static ModuleView view;
+    InstallSessionView(&view);
+    InstallAlertWindows();
+    InstallProgressWindows();
+    SetLanguage(DesktopLanguage());
+}
+
+}  // namespace qm

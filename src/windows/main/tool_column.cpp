@@ -1,0 +1,86 @@
+#include "windows/main/tool_column.h"
+
+#include <algorithm>
+#include <string>
+
+#include "engine/frames/frame_list.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+// Units of templates.
+constexpr int kMargin = 6;
+constexpr int kToolSize = 30;
+constexpr int kStep = 31;
+
+constexpr int kAdjustedMark = 1393;
+
+// From top to bottom. Tools that only scanners have aren't in the window.
+constexpr int kTools[] = {kAboutCommand,         kQuickHelpCommand,   kRotateCommand,
+                          kMirrorCommand,        kAssistantCommand,   kJobsCommand,
+                          kCalibrationCommand,   kDeleteFrameCommand, kFindFramesCommand,
+                          kExtremePointsCommand, kPrintCommand,       kRedEyesCommand,
+                          kCloningCommand,       kContrastCommand,    kIntroductionCommand,
+                          kFullScreenCommand,    kLightTableCommand,  kAdjustedMark};
+
+bool IsUnprocessed(const FrameSettings& frame) {
+    return frame.bitsPerChannel == 16 && frame.hdrOutput;
+}
+
+bool AreColorsAdjusted(const FrameSettings& frame) {
+    return std::ranges::any_of(frame.globalColorValues, [](int value) { return value != 0; });
+}
+
+int ContrastPicture(const FrameSettings& frame) {
+    if (IsUnprocessed(frame)) return 7233;
+    return frame.contrastOptimisationOn ? 7200 : 7199;
+}
+
+int RedEyePicture(const FrameSettings& frame) {
+    if (IsUnprocessed(frame)) return 7128;
+    return frame.redEyeName[0] ? 7129 : 7126;
+}
+
+}  // namespace
+
+void LayoutToolIcons() {
+    const HWND window = GetMainWindow();
+    const int scale = GetWindowScale(window);
+    int top = kMargin * scale;
+    for (const int tool : kTools) {
+        const int left = kMargin * scale, size = kToolSize * scale;
+        MoveItemToRect(window, tool, {left, top, left + size, top + size});
+        top += kStep * scale;
+    }
+    RefreshToolIcons();
+}
+
+int GetToolColumnRight() { return (kMargin + kToolSize) * GetWindowScale(GetMainWindow()); }
+
+int GetToolColumnBottom() {
+    return (kMargin + static_cast<int>(std::size(kTools)) * kStep) *
+           GetWindowScale(GetMainWindow());
+}
+
+void RefreshToolIcons() {
+    const HWND window = GetMainWindow();
+    if (gFrameList.empty() || !GetDlgItem(window, kContrastCommand)) return;
+    const FrameSettings& frame = CurrentFrame();
+    SetButtonImageIfChanged(window, kContrastCommand, LoadBitmap(ContrastPicture(frame)));
+    SetButtonImageIfChanged(window, kRedEyesCommand, LoadBitmap(RedEyePicture(frame)));
+    ShowWindow(GetDlgItem(window, kAdjustedMark),
+               AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
+}
+
+bool IsOnUpperHalf(int tool) {
+    RECT rect;
+    return !GetItemWindowRect(GetMainWindow(), tool, &rect) ||
+           GetCursorPos().y < (rect.top + rect.bottom) / 2;
+}
+
+}  // namespace qm

@@ -1,0 +1,20 @@
+// The column of tools at the left of the preview. What they do stands in the table of commands
+// (commands.cpp).
+#pragma once
+
+#include "windows/kit/main_window.h"
+
+namespace qm {
+
+void LayoutToolIcons();
+// In the main window's client area.
+int GetToolColumnRight();
+int GetToolColumnBottom();
+
+// The pictures that tell the state of the current frame.
+void RefreshToolIcons();
+
+// Where the mouse is on a tool with two halves.
+bool IsOnUpperHalf(int tool);
+
+}  // namespace qm

@@ -1,0 +1,79 @@
+#include "engine/frames/frame_list.h"
+#include "engine/settings/auto_contrast.h"
+#include "engine/source/current_image.h"
+#include "windows/settings/middle_factor_dialog.h"
+#include "windows/settings/options_page.h"
+
+namespace qm {
+namespace {
+
+class AutoOptionsPage : public OptionsPage {
+ public:
+    AutoOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 342, editor) {}
+
+ private:
+    static constexpr int kMiddleFactors = 1134, kGuide = 1374, kGuideName = 586;
+
+    template <class Field>
+    static NumberField Number(int edit, Field GeneralSettings::*setting, double smallest,
+                              double largest) {
+        return {
+            .edit = edit,
+            .smallest = smallest,
+            .largest = largest,
+            .value = [setting] { return double(gGeneralSettings.*setting); },
+            .setValue =
+                [setting](double value) { gGeneralSettings.*setting = static_cast<Field>(value); }};
+    }
+
+    void InitPage() override {
+        using Settings = GeneralSettings;
+        const bool isCamera = gCurrentImage.isCameraRaw;
+        SetNumbers({
+            Number(1142, isCamera ? &Settings::autoThresholdWhiteDC : &Settings::autoThresholdWhite,
+                   0, 100),
+            Number(1153, isCamera ? &Settings::autoThresholdBlackDC : &Settings::autoThresholdBlack,
+                   0, 100),
+            Number(1143, &Settings::autoLight, 0, 50),
+            // Shown as what is left of the range.
+            {.edit = 1144,
+             .smallest = 50,
+             .largest = 100,
+             .value = [] { return 100.0 - gGeneralSettings.autoShadow; },
+             .setValue =
+                 [](double value) {
+                     gGeneralSettings.autoShadow = static_cast<uint16_t>(100 - value);
+                 }},
+            Number(1148, &Settings::autoColourCaseRemove, 0, 100),
+            Number(1149, &Settings::autoAutoFrameInset, 0, 80),
+            Number(1160, &Settings::internalFindFrameInset, -20, 20),
+            Number(1145, &Settings::autoMidKepFixedVal, 0, 100),
+        });
+        m_switches = {
+            SwitchFor(1277, &Settings::autoUseLevelThrWhite),
+            SwitchFor(1278, &Settings::autoUseLevelThrBlack),
+            SwitchFor(1280, &Settings::autoNoColourCaseRemove, true),
+            {1138, [] { return GetAutoContrastForOriginal() != 0; },
+             [](bool isOn) { SetAutoContrastForOriginal(isOn); }},
+            SwitchFor(1140, &Settings::autoAdjustOnOpen),
+            SwitchFor(1139, &Settings::autoUseACR),
+            SwitchFor(1279, &Settings::autoMidKepFixedUse),
+            SwitchFor(1156, &Settings::autoIT8Calib),
+        };
+        SetGuide(kGuide, "MovieOptionAuto", kGuideName);
+    }
+
+    void OnButton(int control) override {
+        if (control != kMiddleFactors) return;
+        RunMiddleFactorDialog(m_window);
+        m_editor.OptionsChanged();
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<OptionsPage> MakeAutoOptionsPage(HWND dialog, OptionsEditor& editor) {
+    return std::make_unique<AutoOptionsPage>(dialog, editor);
+}
+
+}  // namespace qm

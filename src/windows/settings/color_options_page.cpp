@@ -1,0 +1,321 @@
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/embed_profile.h"
+#include "engine/color/working_space.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/options_block.h"
+#include "engine/session/host_identity.h"
+#include "engine/settings/original_kind.h"
+#include "engine/source/current_image.h"
+#include "platform/resources.h"
+#include "windows/color/profile_combo.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/settings/options_page.h"
+
+namespace qm {
+namespace {
+
+constexpr int kError = 100, kNone = 812;
+
+// The values behind the entries of a combo box.
+template <size_t Count>
+int PositionOf(const int (&values)[Count], int value) {
+    const auto* const found = std::find(values, values + Count, value);
+    return found == values + Count ? 1 : static_cast<int>(found - values) + 1;
+}
+
+// Chinese has a colon of its own.
+std::string WithoutColon(std::string label) {
+    for (const std::string_view colon : {":", "："}) {
+        if (label.ends_with(colon)) label.resize(label.size() - colon.size());
+    }
+    return label;
+}
+
+class ColorOptionsPage : public OptionsPage {
+ public:
+    ColorOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 343, editor) {}
+
+ private:
+    enum Item {
+        kInputMode = 1139,
+        kMonitorMode = 1141,
+        kOutputMode = 1140,
+        kAskMismatch = 1487,
+        kAskMissing = 1485,
+        kReflectiveProfile = 1264,
+        kFilmProfile = 1270,
+        kWorkingProfile = 1266,
+        kGreyProfile = 1275,
+        kOutputProfile = 1268,
+        kIntent = 1142,
+        kImageMode = 1440,
+        kImageProfile = 1442,
+        kAssignProfile = 1490,
+        kEmbeddedName = 1438,
+        kEmbed = 1433,
+        kEmbedName = 1436,
+        kGuide = 1375,
+    };
+    enum Label {
+        kInputModeLabel = 1301,
+        kMonitorModeLabel = 1302,
+        kOutputModeLabel = 1303,
+        kReflectiveLabel = 1304,
+        kFilmLabel = 1310,
+        kWorkingLabel = 1305,
+        kOutputLabel = 1307,
+    };
+    static constexpr int kGuideName = 587;
+
+    static constexpr int kInputModes[] = {kPlainInput, kProfileInput, kEmbeddedInput};
+    static constexpr int kOutputModes[] = {kRgbOutput, kProfileOutput, kLabOutput};
+    enum MonitorMode { kProfileMonitor = 1, kAutomaticMonitor = 2 };
+
+    using ProfilePath = char[260];
+
+    static ProfilePath& FilmProfile() {
+        return gGeneralSettings.internalKodachrome ? gGeneralSettings.cmsProfileKodachrome
+                                                   : gGeneralSettings.cmsProfileScanT;
+    }
+    // Prints and film have profiles of their own; only that of the current original is in use.
+    static ProfilePath& InputProfile() {
+        return gOriginalKind.transparent ? FilmProfile() : gGeneralSettings.cmsProfileScanR;
+    }
+
+    // A negative is converted before any profile could describe it.
+    static bool IsNegative() {
+        return gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
+    }
+
+    void InitPage() override {
+        FillModes();
+        AddStringResourcesToCombo(m_window, kIntent, 838, 841);
+        GeneralSettings& settings = gGeneralSettings;
+        m_choices = {
+            {kInputMode,
+             [&settings] {
+                 return IsNegative() ? 1 : PositionOf(kInputModes, settings.cmsInputToInternal);
+             },
+             [&settings](int position) {
+                 settings.cmsInputToInternal = static_cast<uint16_t>(kInputModes[position - 1]);
+             }},
+            {kMonitorMode, [this] { return m_editor.monitorChoice + 1; },
+             [this](int position) {
+                 m_editor.monitorChoice = static_cast<uint8_t>(position - 1);
+                 WarnAboutHostProfile();
+             }},
+            {kOutputMode,
+             [&settings] { return PositionOf(kOutputModes, settings.cmsInternalToOutput); },
+             [&settings](int position) {
+                 settings.cmsInternalToOutput = static_cast<uint16_t>(kOutputModes[position - 1]);
+                 if (settings.cmsInternalToOutput == kLabOutput) {
+                     LoadWorkingSpaceFromProfile(settings);
+                 }
+             }},
+            {kIntent, [&settings] { return settings.cmsRenderingIntent + 1; },
+             [&settings](int position) { settings.cmsRenderingIntent = position - 1; }},
+        };
+        m_switches = {
+            SwitchFor(kAskMismatch, &GeneralSettings::specialCmPoliciesAskMismatch),
+            SwitchFor(kAskMissing, &GeneralSettings::specialCmPoliciesAskMissing),
+            SwitchFor(kEmbed, &GeneralSettings::cmsEmbedProfile),
+        };
+        AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, kRgbSpace);
+        AddProfileList(kFilmProfile, FilmProfile(), kInputClass, kRgbSpace);
+        constexpr int kKodachrome = 854;
+        if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachrome);
+        AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, kRgbSpace);
+        AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, kGreySpace);
+        AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass, kRgbSpace);
+        SetGuide(kGuide, "MovieOptionCMS", kGuideName);
+    }
+
+    void FillModes() {
+        const auto add = [this](int combo, int text, bool isAvailable = true) {
+            ComboAddString(m_window, combo, LoadString(text));
+            ComboSetItemData(m_window, combo, ComboGetCount(m_window, combo),
+                             isAvailable ? 0 : kComboGreyedBit);
+        };
+        const PreferenceContext host = HostPreferenceContext();
+        for (int text : {kNone, 813, 835}) add(kInputMode, text);
+        add(kMonitorMode, 830);
+        add(kMonitorMode, 831);
+        add(kMonitorMode, 832, host.hostManagesColor);
+        add(kOutputMode, 814);
+        add(kOutputMode, 815, !host.isPicturePublisher);
+        add(kOutputMode, 817, !host.isPicturePublisher);
+    }
+
+    void AddProfileList(int combo, ProfilePath& field, std::optional<uint32_t> deviceClass,
+                        uint32_t colorSpace) {
+        auto profiles = std::make_shared<const std::vector<InstalledProfile>>(
+            ListProfilesInColorDirectory({deviceClass, colorSpace}));
+        FillProfileCombo(m_window, combo, *profiles);
+        m_choices.push_back(
+            {combo,
+             [this, combo, &field, profiles] {
+                 SelectProfileInCombo(m_window, combo, *profiles, LoadText(field));
+                 return ComboGetSelection(m_window, combo);
+             },
+             [this, combo, &field, profiles](int) {
+                 if (StorePath(field, GetSelectedProfile(m_window, combo, *profiles)) &&
+                     combo == kWorkingProfile) {
+                     LoadWorkingSpaceFromProfile(gGeneralSettings);
+                     if (field[0] != 0) WarnAboutHostProfile();
+                 }
+             }});
+    }
+
+    // "Automatic" is right only when host and program work in the same colours.
+    void WarnAboutHostProfile() {
+        constexpr int kSynchronise = 834;
+        if (m_editor.monitorChoice != kAutomaticMonitor || gGeneralSettings.dontWarnSyncWithHost) {
+            return;
+        }
+        bool isUnderstood = false;
+        RunWarningDialog(m_window, {.messageId = kSynchronise}, isUnderstood);
+        gGeneralSettings.dontWarnSyncWithHost = isUnderstood;
+    }
+
+    void ShowOtherOptions() override {
+        GeneralSettings& settings = gGeneralSettings;
+        settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
+        EnableItem(m_window, kInputMode, !IsNegative());
+        EnableItem(m_window, kAskMismatch, settings.cmsInputToInternal == kProfileInput);
+        EnableItem(m_window, kAskMissing, settings.cmsInputToInternal == kEmbeddedInput);
+        EnableProfiles();
+        ShowImageProfiles();
+    }
+
+    // Only the profiles that take part can be chosen.
+    void EnableProfiles() {
+        const GeneralSettings& settings = gGeneralSettings;
+        const EmbedProfileKind kind =
+            GetEmbedProfileKind(settings, MakeEmbedProfileContext(CurrentFrame()), false);
+        const int input = IsNegative() ? 0 : settings.cmsInputToInternal;
+        const bool usesInput =
+            kind == EmbedProfileKind::kInput || input == kPlainInput || input == kProfileInput;
+        const bool usesOutput =
+            kind == EmbedProfileKind::kOutput || settings.cmsInternalToOutput == kProfileOutput;
+        const bool usesWorking = usesInput || usesOutput || kind == EmbedProfileKind::kWorking ||
+                                 kind == EmbedProfileKind::kEmbedded ||
+                                 settings.cmsInternalToOutput == kLabOutput ||
+                                 settings.cmsInternalToMonitor != 0;
+        EnableItem(m_window, kReflectiveProfile, usesInput && !gOriginalKind.transparent);
+        EnableItem(m_window, kFilmProfile, usesInput && gOriginalKind.transparent);
+        EnableItem(m_window, kWorkingProfile, usesWorking);
+        EnableItem(m_window, kOutputProfile, usesOutput);
+        EnableItem(m_window, kIntent, usesWorking);
+    }
+
+    void ShowImageProfiles() {
+        const auto show = [this](int item, const std::string& text) {
+            SetItemTextIfChanged(m_window, item, text.empty() ? LoadString(kNone) : text);
+        };
+        const ImageProfileAssignment& image = gCurrentImage.profile;
+        show(kImageMode, image.kind == ImageProfileKind::kEmbedded ? LoadString(835)
+                         : image.kind == ImageProfileKind::kFile   ? LoadString(813)
+                                                                   : "");
+        show(kImageProfile,
+             image.transform ? image.transform->GetSource().GetDescription() : std::string());
+        EnableItem(m_window, kAssignProfile,
+                   !gCurrentImage.path.empty() && CheckImageProfileChoice().Any());
+        show(kEmbeddedName, image.embedded.GetDescription());
+
+        const std::string path =
+            GetEmbedProfilePath(gGeneralSettings, MakeEmbedProfileContext(CurrentFrame()));
+        if (path == m_describedPath) return;
+        m_describedPath = path;
+        const std::string description = ColorProfile(path).GetDescription();
+        show(kEmbedName, description.empty() ? ExtractPathFileName(path) : description);
+    }
+
+    // A profile that can't be read would switch off all colour conversions.
+    bool CheckOptions() override { return CheckProfileFiles() && CheckMissingProfiles(); }
+
+    bool CheckProfileFiles() {
+        constexpr int kUnreadable = 60406;
+        GeneralSettings& settings = gGeneralSettings;
+        std::string unreadable;
+        for (ProfilePath* field : {&settings.cmsProfileScanR, &settings.cmsProfileScanT,
+                                   &settings.cmsProfileKodachrome, &settings.cmsProfileInternal,
+                                   &settings.cmsProfileGrey, &settings.cmsProfilePrinter}) {
+            const std::string path = LoadText(*field);
+            if (path.empty() || ColorProfile(path).Open()) continue;
+            unreadable += "\n" + path;
+            StoreText(*field, "");
+        }
+        if (unreadable.empty()) return true;
+        ShowAlertWithText(kError, LoadString(kUnreadable) + "\n" + unreadable);
+        return false;
+    }
+
+    bool CheckMissingProfiles() {
+        constexpr int kYourChoice = 828, kIsMissing = 829;
+        const GeneralSettings& settings = gGeneralSettings;
+        const int inputLabel = gOriginalKind.transparent ? kFilmLabel : kReflectiveLabel;
+        std::string choices;
+        std::set<int> missing;
+        // The profiles that a choice needs, by their labels.
+        const auto need = [&](int label, int combo, std::initializer_list<int> profiles) {
+            bool isComplete = true;
+            for (int profile : profiles) {
+                const bool isSet = profile == inputLabel      ? InputProfile()[0] != 0
+                                   : profile == kWorkingLabel ? settings.cmsProfileInternal[0] != 0
+                                                              : settings.cmsProfilePrinter[0] != 0;
+                if (isSet) continue;
+                isComplete = false;
+                missing.insert(profile);
+            }
+            if (isComplete) return;
+            choices += GetItemText(m_window, label) + "\t" +
+                       ComboGetItemText(m_window, combo, ComboGetSelection(m_window, combo)) + "\n";
+        };
+        if (settings.cmsInputToInternal == kProfileInput) {
+            need(kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel});
+        }
+        if (settings.cmsInputToInternal == kEmbeddedInput) {
+            need(kInputModeLabel, kInputMode, {kWorkingLabel});
+        }
+        const EmbedProfileContext image = MakeEmbedProfileContext(CurrentFrame());
+        if (m_editor.monitorChoice == kProfileMonitor &&
+            GetEmbedProfileKind(settings, image, false) != EmbedProfileKind::kInput) {
+            need(kMonitorModeLabel, kMonitorMode, {kWorkingLabel});
+        }
+        if (settings.cmsInternalToOutput == kProfileOutput) {
+            need(kOutputModeLabel, kOutputMode, {kWorkingLabel, kOutputLabel});
+        }
+        if (missing.empty()) return true;
+        std::string text = LoadString(kYourChoice) + "\n" + choices + "\n" + LoadString(kIsMissing);
+        for (int profile : missing) {
+            text += "\n" + WithoutColon(GetItemText(m_window, profile));
+        }
+        ShowAlertWithText(kError, text);
+        return false;
+    }
+
+    void OnButton(int control) override {
+        if (control != kAssignProfile) return;
+        SaveOptionsSnapshot();
+        RunAssignProfileDialog();
+        m_editor.OptionsChanged();
+    }
+
+    std::optional<std::string> m_describedPath;
+};
+
+}  // namespace
+
+std::unique_ptr<OptionsPage> MakeColorOptionsPage(HWND dialog, OptionsEditor& editor) {
+    return std::make_unique<ColorOptionsPage>(dialog, editor);
+}
+
+}  // namespace qm

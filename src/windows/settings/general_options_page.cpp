@@ -1,0 +1,287 @@
+#include "engine/base/alerts.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/options_block.h"
+#include "engine/frames/session_frames.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/preview/preview.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/option_sets.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/tone/tone_context.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/pick_color.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/settings/options_page.h"
+
+namespace qm {
+namespace {
+
+// The gamma depends on where the picture comes from.
+TonePicture CurrentTonePicture() {
+    return {.transparent = gOriginalKind.transparent, .fromCamera = gCurrentImage.isCameraRaw};
+}
+
+class GeneralOptionsPage : public OptionsPage {
+ public:
+    GeneralOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 341, editor) {}
+
+ private:
+    enum Item {
+        kColorModel = 1120,
+        kUnits = 1141,
+        kRadius = 1133,
+        kDefaultSetting = 1156,
+        kOptionSets = 1162,
+        kInterpolation = 1157,
+        kPreviewLight = 1164,
+        kScratchFolder = 1510,
+        kChooseScratchFolder = 1509,
+        kGammaLabel = 1306,
+        kGamma = 1127,
+        kGammaForHdr = 1580,
+        kGamma48 = 1128,
+        kQFactor = 1122,
+        kSoftMask = 1123,
+        kReopen = 1158,
+        kOpenLightTable = 1160,
+        kLaunchViewer = 1163,
+        kRealtime = 1161,
+        kKeepSetting = 1165,
+        kWelcome = 1431,
+        kFrameColor = 1432,
+        kGuide = 1373,
+    };
+    enum Text {
+        kGuideName = 585,
+        kProgramDefaults = 555,
+        kSaveSet = 560,
+        kDeleteSet = 561,
+        kNewSetName = 562,
+        kSetNamePrompt = 563,
+        kFactorySettings = 564,
+        kScratchTitle = 1021,
+        kCameraGamma = 60402,
+    };
+
+    void InitPage() override {
+        GeneralSettings& settings = gGeneralSettings;
+        FillList(kColorModel, 826, 827);
+        FillList(kUnits, 800, 801);
+        AddStringResourcesToCombo(m_window, kUnits, 656, 658);
+        FillList(kRadius, 807, 809);
+        FillList(kInterpolation, 836, 837);
+        FillList(kPreviewLight, 565, 567);
+        ComboAddString(m_window, kDefaultSetting, LoadString(kProgramDefaults));
+        FillComboWithStoredNames(m_window, kDefaultSetting, {.leading = 1},
+                                 {.store = gPreferenceFile, .type = kSettingsSetType});
+
+        m_choices = {
+            {kColorModel, [&settings] { return settings.generalColourModelRGB ? 1 : 2; },
+             [&settings](int position) { settings.generalColourModelRGB = position != 2; }},
+            {kUnits, [&settings] { return settings.generalMeasureUnits + 1; },
+             [&settings](int position) {
+                 settings.generalMeasureUnits = static_cast<uint8_t>(position - 1);
+             }},
+            {kRadius, [&settings] { return settings.generalDensioRadius + 1; },
+             [&settings](int position) {
+                 settings.generalDensioRadius = static_cast<uint16_t>(position - 1);
+             }},
+            {kInterpolation, [&settings] { return settings.generalInterpolation + 1; },
+             [&settings](int position) {
+                 settings.generalInterpolation = static_cast<uint8_t>(position - 1);
+             }},
+            {kPreviewLight, [&settings] { return int{settings.generalPreviewLight}; },
+             [&settings](int position) {
+                 settings.generalPreviewLight = static_cast<uint16_t>(position);
+                 RefreshPreviewFromStore();
+             }},
+            {kDefaultSetting, [this] { return DefaultSettingPosition(); },
+             [this, &settings](int position) {
+                 settings.internalDefaultSettingRsrcId = static_cast<int32_t>(
+                     position == 1 ? 0 : ComboGetItemData(m_window, kDefaultSetting, position));
+             }},
+            {kOptionSets, [this] { return OptionSetPosition(); },
+             [this](int position) { ChooseOptionSet(position); }},
+        };
+        m_switches = {
+            SwitchFor(kGammaForHdr, &GeneralSettings::generalGammaForHDR),
+            SwitchFor(kReopen, &GeneralSettings::generalReopenQM),
+            SwitchFor(kOpenLightTable, &GeneralSettings::generalOpenKWTStart),
+            SwitchFor(kLaunchViewer, &GeneralSettings::generalLaunchViewer),
+            SwitchFor(kRealtime, &GeneralSettings::generalNoRealtime, true),
+            SwitchFor(kKeepSetting, &GeneralSettings::generalKeepSetting),
+        };
+        SetNumbers({
+            {.edit = kGamma,
+             .smallest = 0.4,
+             .largest = 3,
+             .decimals = 2,
+             .value = [&settings] { return GetCurrentGamma(settings, CurrentTonePicture()); },
+             .setValue =
+                 [&settings](double value) {
+                     SetCurrentGamma(settings, CurrentTonePicture(), value);
+                     for (auto& block : gDefaultFrameSettings.toneBlocks) block.gamma = value;
+                 }},
+            {.edit = kGamma48,
+             .smallest = 0.4,
+             .largest = 3,
+             .decimals = 2,
+             .value = [&settings] { return settings.generalGamma48Bit; },
+             .setValue = [&settings](double value) { settings.generalGamma48Bit = value; }},
+            {.edit = kQFactor,
+             .smallest = 1,
+             .largest = 2.5,
+             .decimals = 1,
+             .value = [&settings] { return settings.generalQFactor; },
+             .setValue = [](double value) { SetQFactor(value); }},
+            {.edit = kSoftMask,
+             .smallest = 0,
+             .largest = 1,
+             .decimals = 2,
+             .value = [&settings] { return settings.generalSizeSoftMask; },
+             .setValue = [&settings](double value) { settings.generalSizeSoftMask = value; }},
+        });
+
+        if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
+        ShowWindow(GetDlgItem(m_window, kGammaForHdr), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
+        ShowWindow(GetDlgItem(m_window, kLaunchViewer), IsOwnHostApplication() ? SW_SHOW : SW_HIDE);
+        SetGuide(kGuide, "MovieOptionGeneral", kGuideName);
+    }
+
+    void FillList(int combo, int firstText, int lastText) {
+        AddStringResourcesToCombo(m_window, combo, firstText, lastText);
+    }
+
+    static void SetQFactor(double value) {
+        gGeneralSettings.generalQFactor = value;
+        FrameSettings& frame = gDefaultFrameSettings;
+        frame.qFactor = value;
+        frame.inputResolution = static_cast<int16_t>(frame.outputResolution * value);
+    }
+
+    void ShowOtherOptions() override {
+        SetItemTextIfChanged(m_window, kScratchFolder,
+                             LoadText(gGeneralSettings.generalScratchDisk));
+    }
+
+    int DefaultSettingPosition() const {
+        const auto id = static_cast<uint32_t>(gGeneralSettings.internalDefaultSettingRsrcId);
+        for (int position = ComboGetCount(m_window, kDefaultSetting); position > 1; --position) {
+            if (ComboGetItemData(m_window, kDefaultSetting, position) == id) return position;
+        }
+        return 1;
+    }
+
+    void OnButton(int control) override {
+        switch (control) {
+            case kChooseScratchFolder: {
+                char(&field)[256] = gGeneralSettings.generalScratchDisk;
+                const std::string folder =
+                    ChooseWritableFolder(m_window, kScratchTitle, LoadText(field));
+                if (folder.empty()) return;
+                SaveOptionsSnapshot();
+                StorePath(field, folder);
+                break;
+            }
+            case kFrameColor: {
+                int32_t& setting = gGeneralSettings.internalFrameColor;
+                const auto color = PickColor(m_window, static_cast<COLORREF>(setting));
+                if (!color) return;
+                SaveOptionsSnapshot();
+                setting = static_cast<int32_t>(*color);
+                break;
+            }
+            default:
+                return;
+        }
+        m_editor.OptionsChanged();
+    }
+
+    // --- Named sets of options --------------------------------------------------------------
+
+    // Behind the stored sets stand "<Delete...>", "<Save...>" and "<Load factory settings>".
+    int OptionSetPosition() {
+        const std::vector<OptionSet> sets = ListOptionSets(gPreferenceFile);
+        ComboReset(m_window, kOptionSets);
+        for (const OptionSet& set : sets) ComboAddString(m_window, kOptionSets, set.name);
+        for (int text : {kDeleteSet, kSaveSet, kFactorySettings}) {
+            ComboAddString(m_window, kOptionSets, LoadString(text));
+        }
+        FitComboDroppedWidth(m_window, kOptionSets);
+        const int32_t matching = FindMatchingOptionSet(gPreferenceFile, WithMonitorChoice());
+        for (size_t i = 0; i < sets.size(); ++i) {
+            if (sets[i].id == matching) return static_cast<int>(i) + 1;
+        }
+        return static_cast<int>(sets.size()) + 2;
+    }
+
+    GeneralSettings WithMonitorChoice() const {
+        GeneralSettings settings = gGeneralSettings;
+        settings.cmsInternalToMonitor = m_editor.monitorChoice;
+        return settings;
+    }
+
+    void ChooseOptionSet(int position) {
+        const std::vector<OptionSet> sets = ListOptionSets(gPreferenceFile);
+        const auto index = static_cast<size_t>(position) - 1;
+        if (index < sets.size()) {
+            LoadSet(sets[index]);
+        } else if (index == sets.size()) {
+            RunDeleteResourcesDialog(
+                m_window,
+                {.store = gPreferenceFile, .type = kOptionSetType, .lowestId = kFirstOptionSetId});
+        } else if (index == sets.size() + 1) {
+            SaveSet(sets);
+        } else {
+            m_editor.LoadFactorySettings();
+        }
+    }
+
+    void LoadSet(const OptionSet& set) {
+        constexpr int kError = 100, kDamaged = 60403;
+        const auto settings =
+            LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings, HostPreferenceContext());
+        if (!settings) {
+            ShowAlert(kError, kDamaged);
+            return;
+        }
+        m_editor.monitorChoice = settings->cmsInternalToMonitor;
+        const uint8_t monitor = gGeneralSettings.cmsInternalToMonitor;
+        gGeneralSettings = *settings;
+        gGeneralSettings.cmsInternalToMonitor = monitor;
+        RefreshPreviewFromStore();
+    }
+
+    void SaveSet(const std::vector<OptionSet>& sets) {
+        constexpr int kWarning = 500, kReplace = 501, kError = 100, kNotStored = 60404;
+        const std::string proposal =
+            LoadString(kNewSetName) +
+            std::to_string(NextResourceId(gPreferenceFile, kOptionSetType));
+        const auto name = PromptForName(m_window, proposal, kSetNamePrompt);
+        if (!name) return;
+        for (const OptionSet& set : sets) {
+            if (set.name != *name) continue;
+            if (ShowAlert(kWarning, kReplace, true) != kAlertYes) return;
+            break;
+        }
+        const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());
+        if (id) {
+            gGeneralSettings.internalSaveOptRsrcId = *id;
+        } else {
+            ShowAlert(kError, kNotStored);
+        }
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<OptionsPage> MakeGeneralOptionsPage(HWND dialog, OptionsEditor& editor) {
+    return std::make_unique<GeneralOptionsPage>(dialog, editor);
+}
+
+}  // namespace qm

@@ -1,0 +1,339 @@
+#include "windows/settings/options_dialog.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <tuple>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/temp_files.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/options_block.h"
+#include "engine/frames/session_frames.h"
+#include "engine/frames/tone_points.h"
+#include "engine/frames/view_records.h"
+#include "engine/image/orientation.h"
+#include "engine/preview/preview.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/window_places.h"
+#include "windows/settings/options_page.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kTabType = MakeFourCharCode("OTNo");
+constexpr int32_t kTabId = 128;
+
+// Whether the current image needs to be asked again for the profile that describes it.
+bool ChangesImageProfile(const GeneralSettings& a, const GeneralSettings& b) {
+    const auto choice = [](const GeneralSettings& settings) {
+        return std::tuple(settings.cmsInputToInternal, settings.cmsRenderingIntent,
+                          settings.specialCmPoliciesAskMissing,
+                          settings.specialCmPoliciesAskMismatch, LoadText(settings.cmsProfileScanR),
+                          LoadText(settings.cmsProfileScanT),
+                          LoadText(settings.cmsProfileInternal));
+    };
+    return choice(a) != choice(b);
+}
+
+class OptionsDialog : public DialogPanelBase, private OptionsEditor {
+ public:
+    explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, 345, true) {
+        m_takesUndoKey = true;
+    }
+
+ private:
+    static constexpr int kTabs = 1200, kReset = 3, kApply = 4;
+    static constexpr int kPlace = 3;
+    static constexpr int kPageMargin = 10;  // template units
+
+    // --- The window -------------------------------------------------------------------------
+
+    bool OnInitDialog() override {
+        monitorChoice = gGeneralSettings.cmsInternalToMonitor;
+        SaveOptionsSnapshot();
+        m_pages = {MakeGeneralOptionsPage(m_window, *this), MakeAutoOptionsPage(m_window, *this),
+                   MakeColorOptionsPage(m_window, *this), MakeSpecialOptionsPage(m_window, *this)};
+        constexpr int kFirstTabText = 2203;
+        for (size_t i = 0; i < m_pages.size(); ++i) {
+            m_pages[i]->OpenAsPage();
+            SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, i,
+                               LoadString(kFirstTabText + static_cast<int>(i)).c_str());
+        }
+        PlacePages();
+        int16_t tab = 0;
+        ReadResourceRecord(gPreferenceFile, kTabType, kTabId, tab);
+        SelectTab(std::clamp<size_t>(tab, 0, m_pages.size() - 1));
+        OptionsChanged();
+        SetFocus(GetDlgItem(m_window, kTabs));
+        return false;  // the focus stays there
+    }
+
+    // The tabs become as large as the largest page.
+    void PlacePages() {
+        const HWND tabs = GetDlgItem(m_window, kTabs);
+        SIZE largest{};
+        for (const auto& page : m_pages) {
+            RECT rect;
+            GetClientRect(page->Window(), &rect);
+            largest.cx = std::max(largest.cx, rect.right);
+            largest.cy = std::max(largest.cy, rect.bottom);
+        }
+        const int margin = kPageMargin * GetWindowScale(m_window);
+        RECT place;
+        GetItemRect(m_window, kTabs, &place);
+        RECT inside = place;
+        SendMessage(tabs, TCM_ADJUSTRECT, 0, &inside);
+        const int wider = largest.cx + 2 * margin - (inside.right - inside.left);
+        const int higher = largest.cy + 2 * margin - (inside.bottom - inside.top);
+        for (int button : {IDOK, IDCANCEL, kReset, kApply}) {
+            RECT rect;
+            GetItemRect(m_window, button, &rect);
+            const int shift = button == IDOK || button == IDCANCEL ? wider : 0;
+            MoveItemToRect(
+                m_window, button,
+                {rect.left + shift, rect.top + higher, rect.right + shift, rect.bottom + higher});
+        }
+        ResizeItem(m_window, kTabs, place.right - place.left + wider,
+                   place.bottom - place.top + higher);
+        RECT client;
+        GetClientRect(m_window, &client);
+        ResizeItem(m_window, 0, client.right + wider, client.bottom + higher);
+        const int left = inside.left + margin, top = inside.top + margin;
+        for (const auto& page : m_pages) {
+            MoveItemToRect(page->Window(), 0, {left, top, left + largest.cx, top + largest.cy});
+        }
+    }
+
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlace, {place.x, place.y});
+        return true;
+    }
+
+    void SelectTab(size_t tab) {
+        SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, tab);
+        for (size_t i = 0; i < m_pages.size(); ++i) {
+            ShowWindow(m_pages[i]->Window(), i == tab ? SW_SHOW : SW_HIDE);
+        }
+    }
+    size_t CurrentTab() const {
+        return static_cast<size_t>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL));
+    }
+
+    bool OnNotify(int control, NMHDR* header) override {
+        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+        SelectTab(CurrentTab());
+        return true;
+    }
+
+    bool OnDestroy() override {
+        const auto tab = static_cast<int16_t>(CurrentTab());
+        int16_t stored = 0;
+        ReadResourceRecord(gPreferenceFile, kTabType, kTabId, stored);
+        if (tab != stored) {
+            ReplaceAllResources(gPreferenceFile, kTabType, kTabId, RecordBytes(tab),
+                                "Active Option Tab Number");
+        }
+        return true;
+    }
+
+    // --- Pages ------------------------------------------------------------------------------
+
+    void OptionsChanged() override {
+        for (const auto& page : m_pages) page->ShowOptions();
+        const OptionsBlock now = Edited();
+        EnableItem(m_window, kApply, now != m_applied);
+        EnableItem(m_window, kReset, now != m_open);
+    }
+
+    void ShowPage(const OptionsPage& page) override {
+        for (size_t i = 0; i < m_pages.size(); ++i) {
+            if (m_pages[i].get() == &page && i != CurrentTab()) SelectTab(i);
+        }
+    }
+
+    // The options with the choice that doesn't count yet.
+    OptionsBlock Edited() const {
+        OptionsBlock block = GetOptionsBlock();
+        block.settings.cmsInternalToMonitor = monitorChoice;
+        return block;
+    }
+
+    // --- Commands ---------------------------------------------------------------------------
+
+    bool OnCommand(int control, int) override {
+        switch (control) {
+            case IDOK:
+                if (CheckOptions()) Accept();
+                return true;
+            case IDCANCEL:
+                PutBack();
+                return m_done = true;
+            case kReset:
+                PutBack();
+                m_applied = m_open;
+                OptionsChanged();
+                return true;
+            case kApply:
+                if (CheckOptions()) Apply();
+                OptionsChanged();
+                return true;
+            case kUndoCommand:
+                for (const auto& page : m_pages) page->EndTyping();
+                SwapOptionsSnapshot();
+                monitorChoice = gGeneralSettings.cmsInternalToMonitor;
+                ShowEffect();
+                OptionsChanged();
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    // Whether the colour profiles that the choices need are there. If not, the person is told.
+    bool CheckOptions() {
+        for (const auto& page : m_pages) page->CorrectNumbers();
+        for (size_t i = 0; i < m_pages.size(); ++i) {
+            if (m_pages[i]->CheckOptions()) continue;
+            SelectTab(i);
+            OptionsChanged();
+            return false;
+        }
+        return true;
+    }
+
+    void Apply() {
+        gGeneralSettings.cmsInternalToMonitor = monitorChoice;
+        TakeNewDefaults();
+        m_applied = GetOptionsBlock();
+        ShowEffect();
+        TheSessionView().SettingsChanged();
+    }
+
+    void Accept() {
+        gGeneralSettings.cmsInternalToMonitor = monitorChoice;
+        if (ChangesImageProfile(m_open.settings, gGeneralSettings)) {
+            SaveCurrentImageColorMatch();
+            RunAssignProfileDialog();
+        }
+        Apply();
+        if (!SaveGeneralPreferences(HostPreferenceContext())) ShowAlert(kError, kNotStored);
+        m_done = true;
+    }
+
+    void PutBack() {
+        const bool isChanged = GetOptionsBlock() != m_open || Edited() != m_open;
+        const bool isTurned = GetPreviewOrientation() != m_openOrientation;
+        SetOptionsBlock(m_open);
+        monitorChoice = m_open.settings.cmsInternalToMonitor;
+        CurrentFrame() = m_openFrame;
+        gMasterToneRecord = m_openTone;
+        if (isTurned) {
+            SetPreviewOrientation(m_openOrientation);
+            UpdateFrameSource();
+            TheSessionView().OrientationChanged();
+        }
+        if (!isChanged) return;
+        ShowEffect();
+        TheSessionView().FrameChanged();
+        TheSessionView().SettingsChanged();
+    }
+
+    void ShowEffect() {
+        SetTempParent(LoadText(gGeneralSettings.generalScratchDisk));
+        SetupColorTransforms();
+        // A grey preview begins with another picture.
+        const int filter = PreviewFilter();
+        if (std::exchange(m_shownFilter, filter) != filter && HasPreview()) {
+            ShowPreview();
+        } else {
+            RefreshPreviewFromStore();
+        }
+    }
+    static int PreviewFilter() {
+        return gGeneralSettings.specialPrescanMonochrome ? gGeneralSettings.specialColourFilter : 0;
+    }
+
+    // --- Default settings of frames ---------------------------------------------------------
+
+    // When the person has chosen others, the current frame gets them too.
+    void TakeNewDefaults() {
+        if (gGeneralSettings.internalDefaultSettingRsrcId !=
+            m_applied.settings.internalDefaultSettingRsrcId) {
+            LoadDefaultSettings();
+        }
+    }
+
+    static void LoadDefaultSettings() {
+        LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+        FrameSettings& frame = CurrentFrame();
+        const FrameSettings before = frame;
+        LoadDefaultFrameSettings(frame, false, gGeneralSettings, gFrameSource);
+        frame.frameRect = before.frameRect;
+        frame.unrotatedRect = before.unrotatedRect;
+        frame.rotationBaseRect = before.rotationBaseRect;
+        frame.fineRotation = before.fineRotation;
+        constexpr uint8_t kMasterOnly = 1, kAllColors = 14;
+        gToneChannelMask = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+        AverageChannelTones(frame);
+        TheSessionView().FrameChanged();
+    }
+
+    // The stored preferences stay until the person accepts the new ones.
+    void LoadFactorySettings() override {
+        const PreferenceContext context = HostPreferenceContext();
+        GeneralSettings settings = MakeDefaultSettings(context);
+        settings.saveFileBatch = gGeneralSettings.saveFileBatch;
+        settings.saveFileToFile = gGeneralSettings.saveFileToFile;
+        RepairGeneralSettings(settings, context);
+        gGeneralSettings = settings;
+        monitorChoice = settings.cmsInternalToMonitor;
+        SetPreviewOrientation({});
+        UpdateFrameSource();
+        LoadDefaultSettings();
+        TheSessionView().OrientationChanged();
+        ShowEffect();
+    }
+
+    enum Text { kError = 100, kNotStored = 60400 };
+
+    std::array<std::unique_ptr<OptionsPage>, 4> m_pages;
+    // As they were when the dialog was opened, and when they were applied last.
+    const OptionsBlock m_open = GetOptionsBlock();
+    OptionsBlock m_applied = m_open;
+    const FrameSettings m_openFrame = CurrentFrame();
+    const ToneChannelBlock m_openTone = gMasterToneRecord;
+    const OrientationChoice m_openOrientation = GetPreviewOrientation();
+    int m_shownFilter = PreviewFilter();
+};
+
+}  // namespace
+
+void RunOptionsDialog(HWND owner) {
+    static bool isOpen = false;
+    if (isOpen) return;
+    isOpen = true;
+    OptionsDialog(owner).Run();
+    isOpen = false;
+}
+
+}  // namespace qm

@@ -1,0 +1,100 @@
+#include "engine/base/text_cut.h"
+#include "engine/frames/options_block.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/settings/options_page.h"
+
+namespace qm {
+namespace {
+
+class SpecialOptionsPage : public OptionsPage {
+ public:
+    SpecialOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 344, editor) {}
+
+ private:
+    enum Item {
+        kColorFilter = 1124,
+        kMonochrome = 1136,
+        kFinePreview = 1142,
+        kLimitGamma = 1127,
+        kAlbumFolder = 1394,
+        kChooseAlbumFolder = 1395,
+        kCacheSize = 1134,
+        kFitScreen = 1397,
+        kFullSize = 1398,
+    };
+    enum Filter { kWhite = 0, kGreen = 2 };
+    enum FullScreen { kFitScreenValue = 2, kFullSizeValue = 3 };
+    static constexpr int kAlbumTitle = 27055;
+
+    void InitPage() override {
+        GeneralSettings& settings = gGeneralSettings;
+        AddStringResourcesToCombo(m_window, kColorFilter, 802, 805);
+        m_choices = {{kColorFilter, [&settings] { return settings.specialColourFilter + 1; },
+                      [&settings](int position) {
+                          settings.specialColourFilter = static_cast<uint8_t>(position - 1);
+                      }}};
+        m_switches = {
+            {kMonochrome, [&settings] { return settings.specialPrescanMonochrome != 0; },
+             SetMonochrome},
+            SwitchFor(kFinePreview, &GeneralSettings::specialUseHiReQQ),
+            SwitchFor(kLimitGamma, &GeneralSettings::specialLimitGammaslope),
+        };
+        SetNumbers({{.edit = kCacheSize,
+                     .smallest = 1,
+                     .largest = 500000,
+                     .value = [&settings] { return double(settings.specialMaxCacheSize); },
+                     .setValue =
+                         [&settings](double value) {
+                             settings.specialMaxCacheSize = static_cast<int32_t>(value);
+                         }}});
+    }
+
+    // A grey picture is made through a coloured filter.
+    static void SetMonochrome(bool isOn) {
+        GeneralSettings& settings = gGeneralSettings;
+        settings.specialPrescanMonochrome = isOn;
+        if (isOn && settings.specialColourFilter == kWhite) settings.specialColourFilter = kGreen;
+    }
+
+    void ShowOtherOptions() override {
+        const GeneralSettings& settings = gGeneralSettings;
+        ComboSetItemData(m_window, kColorFilter, kWhite + 1,
+                         settings.specialPrescanMonochrome ? kComboGreyedBit : 0);
+        SetItemTextIfChanged(m_window, kAlbumFolder, LoadText(settings.specialAlbumFolder));
+        CheckRadioButton(m_window, kFitScreen, kFullSize,
+                         settings.specialFSPreviewType == kFullSizeValue ? kFullSize : kFitScreen);
+    }
+
+    void OnButton(int control) override {
+        GeneralSettings& settings = gGeneralSettings;
+        switch (control) {
+            case kFitScreen:
+            case kFullSize:
+                SaveOptionsSnapshot();
+                settings.specialFSPreviewType =
+                    control == kFullSize ? kFullSizeValue : kFitScreenValue;
+                break;
+            case kChooseAlbumFolder: {
+                const std::string folder = ChooseWritableFolder(
+                    m_window, kAlbumTitle, LoadText(settings.specialAlbumFolder));
+                if (folder.empty()) return;
+                SaveOptionsSnapshot();
+                StorePath(settings.specialAlbumFolder, folder);
+                break;
+            }
+            default:
+                return;
+        }
+        m_editor.OptionsChanged();
+    }
+};
+
+}  // namespace
+
+std::unique_ptr<OptionsPage> MakeSpecialOptionsPage(HWND dialog, OptionsEditor& editor) {
+    return std::make_unique<SpecialOptionsPage>(dialog, editor);
+}
+
+}  // namespace qm

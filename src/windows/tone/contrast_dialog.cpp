@@ -1,0 +1,73 @@
+#include "windows/tone/contrast_dialog.h"
+
+#include "engine/frames/frame_list.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+namespace {
+
+class ContrastDialog : public ToolDialog {
+ public:
+    explicit ContrastDialog(HWND owner) : ToolDialog(owner, 516, 45) {}
+
+ private:
+    static constexpr int kSwitch = 1647, kGuide = 1368;
+    static constexpr int kSettings[] = {1649, 1212, 1651, 1214, 1653, 1215};
+    static constexpr int kGuideName = 591;
+
+    void InitTool() override {
+        // Who opens the tool wants to use it.
+        CurrentFrame().contrastOptimisationOn = 1;
+        const auto field = [](int edit, int slider, uint8_t FrameSettings::*setting) {
+            return NumberField{.edit = edit,
+                               .slider = slider,
+                               .value = [setting] { return CurrentFrame().*setting; },
+                               .setValue =
+                                   [setting](double value) {
+                                       CurrentFrame().*setting = static_cast<uint8_t>(value);
+                                   }};
+        };
+        SetFields({field(1212, 1649, &FrameSettings::contrastStrength),
+                   field(1214, 1651, &FrameSettings::contrastShadowWidth),
+                   field(1215, 1653, &FrameSettings::contrastSaturation)});
+        ShowWindow(GetDlgItem(m_window, kGuide),
+                   HelpFileExists(kGuideTopic.kind, kGuideTopic.key) ? SW_SHOW : SW_HIDE);
+        UpdateToolPreview(false);
+    }
+
+    void ShowValues() override {
+        const bool isOn = CurrentFrame().contrastOptimisationOn;
+        SetItemCheck(m_window, kSwitch, isOn);
+        for (int item : kSettings) EnableItem(m_window, item, isOn);
+    }
+
+    bool OnToolCommand(int control, int) override {
+        if (control == kGuide) {
+            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+            return true;
+        }
+        if (control != kSwitch) return false;
+        TakeUndoPoint();
+        CurrentFrame().contrastOptimisationOn = IsItemChecked(m_window, kSwitch);
+        Changed();
+        return true;
+    }
+
+    // The switch stays as it is.
+    void ResetValues() override {
+        FrameSettings& frame = CurrentFrame();
+        frame.contrastStrength = SavedFrame().contrastStrength;
+        frame.contrastShadowWidth = SavedFrame().contrastShadowWidth;
+        frame.contrastSaturation = SavedFrame().contrastSaturation;
+    }
+
+    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieKQRV", kGuideName};
+};
+
+}  // namespace
+
+void RunContrastOptimisationDialog(HWND owner) { ContrastDialog(owner).RunTool(); }
+
+}  // namespace qm

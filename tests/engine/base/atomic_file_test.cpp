@@ -1,0 +1,89 @@
+#include "engine/base/atomic_file.h"
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+std::string Content(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+int FilesIn(const std::filesystem::path& folder) {
+    return static_cast<int>(std::distance(std::filesystem::directory_iterator(folder), {}));
+}
+
+TEST(AtomicFile, ReplacesOnlyOnCommit) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("kept.txt");
+    ASSERT_TRUE(SaveFileAtomically(path, "old"));
+    chmod(path.c_str(), 0640);
+    {
+        AtomicFile file(path);
+        EXPECT_TRUE(file.Write("half of the new"));
+        EXPECT_EQ(Content(path), "old");
+    }
+    EXPECT_EQ(Content(path), "old");
+    EXPECT_EQ(FilesIn(folder.Path()), 1);
+
+    AtomicFile file(path);
+    EXPECT_TRUE(file.Write("....new"));
+    const uint8_t head[] = {'h', 'e', 'a', 'd'};
+    EXPECT_TRUE(file.WriteAt(0, head));
+    EXPECT_TRUE(file.Write("er"));
+    EXPECT_TRUE(file.Commit());
+    EXPECT_EQ(Content(path), "headnewer");
+    EXPECT_EQ(FilesIn(folder.Path()), 1);
+    struct stat status;
+    stat(path.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST(AtomicFile, FullDiskLeavesOldFile) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("kept.txt");
+    ASSERT_TRUE(SaveFileAtomically(path, "old"));
+    // A limit on file sizes fails in the middle of a write as a full disk does.
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small = {1000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool saved = SaveFileAtomically(path, std::string(5000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, oldHandler);
+    EXPECT_FALSE(saved);
+    EXPECT_EQ(Content(path), "old");
+    EXPECT_EQ(FilesIn(folder.Path()), 1);
+}
+
+TEST(AtomicFile, KeepsLinkAndReplacesItsTarget) {
+    const test::TempFolder folder;
+    std::filesystem::create_directory(folder.Path() / "elsewhere");
+    const std::string target = folder.File("elsewhere/target.txt");
+    const std::string link = folder.File("link.txt");
+    ASSERT_TRUE(SaveFileAtomically(target, "old"));
+    std::filesystem::create_symlink("elsewhere/target.txt", link);
+    EXPECT_TRUE(SaveFileAtomically(link, "new"));
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(Content(target), "new");
+}
+
+TEST(AtomicFile, RefusesWhatIsNoFile) {
+    const test::TempFolder folder;
+    EXPECT_FALSE(SaveFileAtomically(folder.Path().string(), "text"));
+    EXPECT_FALSE(SaveFileAtomically(folder.File("missing/file.txt"), "text"));
+    EXPECT_EQ(FilesIn(folder.Path()), 0);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,92 @@
+#include "engine/base/file_moves.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "platform/base/files.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+void Write(const std::string& path, const std::string& text) { std::ofstream(path) << text; }
+
+std::string Read(const std::string& path) {
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    return text.str();
+}
+
+// /dev/shm is a file system of its own on the machines that run these tests.
+bool IsOtherFileSystem(const std::string& a, const std::string& b) {
+    const auto first = GetFileStatus(a);
+    const auto second = GetFileStatus(b);
+    return first && second && first->device != second->device;
+}
+
+TEST(FileMoves, NeverReplaceAFile) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), "new");
+    Write(folder.File("b"), "old");
+    EXPECT_EQ(MoveFile(folder.File("a"), folder.File("b")), MoveResult::NameTaken);
+    EXPECT_EQ(CopyFile(folder.File("a"), folder.File("b")), MoveResult::NameTaken);
+    EXPECT_EQ(Read(folder.File("a")), "new");
+    EXPECT_EQ(Read(folder.File("b")), "old");
+    EXPECT_EQ(MoveFile(folder.File("a"), folder.File("c")), MoveResult::Done);
+    EXPECT_FALSE(GetFileStatus(folder.File("a")));
+    EXPECT_EQ(MoveFile(folder.File("a"), folder.File("d")), MoveResult::Failed);
+}
+
+TEST(FileMoves, ReachOtherFileSystems) {
+    const test::TempFolder folder;
+    std::string other = "/dev/shm/qm_test_XXXXXX";
+    if (!mkdtemp(other.data()) || !IsOtherFileSystem(other, folder.Path())) {
+        GTEST_SKIP() << "no second file system here";
+    }
+    const std::string text(3'000'000, 'x');
+    Write(folder.File("a"), text);
+    SetFileModifiedTime(folder.File("a"), 1'000'000'000'000'000'000);
+    EXPECT_EQ(MoveFile(folder.File("a"), other + "/a"), MoveResult::Done);
+    EXPECT_FALSE(GetFileStatus(folder.File("a")));
+    EXPECT_EQ(Read(other + "/a"), text);
+    EXPECT_EQ(GetFileStatus(other + "/a")->modified, 1'000'000'000'000'000'000);
+    EXPECT_EQ(ListFolder(other).size(), 1u);
+
+    Write(folder.File("a"), "second");
+    EXPECT_EQ(MoveFile(folder.File("a"), other + "/a"), MoveResult::NameTaken);
+    EXPECT_EQ(Read(folder.File("a")), "second");
+    std::filesystem::remove_all(other);
+}
+
+TEST(FileMoves, ACopyThatIsGivenUpLeavesNothing) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), std::string(3'000'000, 'x'));
+    int64_t last = 0;
+    const auto giveUp = [&](int64_t done, int64_t size) {
+        last = done;
+        EXPECT_EQ(size, 3'000'000);
+        return done < 2'000'000;
+    };
+    EXPECT_EQ(CopyFile(folder.File("a"), folder.File("b"), giveUp), MoveResult::Failed);
+    EXPECT_LT(last, 3'000'000);
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
+}
+
+TEST(FileMoves, AReplacedFileStaysWholeUntilTheCopyIsComplete) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), std::string(3'000'000, 'x'));
+    Write(folder.File("b"), "old");
+    const auto giveUp = [](int64_t, int64_t) { return false; };
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("a"), folder.File("b"), giveUp));
+    EXPECT_EQ(Read(folder.File("b")), "old");
+    EXPECT_TRUE(CopyFileReportingProgress(folder.File("a"), folder.File("b"), {}));
+    EXPECT_EQ(Read(folder.File("b")).size(), 3'000'000u);
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("a"), folder.File("a"), {}));
+    EXPECT_EQ(Read(folder.File("a")).size(), 3'000'000u);
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 2u);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,284 @@
+#include "engine/batch/save_frames.h"
+
+#include <filesystem>
+
+#include "engine/base/text_cut.h"
+#include "engine/batch/output_check.h"
+#include "engine/batch/output_names.h"
+#include "engine/formats/image_reader.h"
+#include "engine/frames/frame_list.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "support/alert_list.h"
+#include "support/canceller.h"
+#include "support/delivered_picture.h"
+#include "support/tagged_picture.h"
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+class SaveFramesTest : public test::DeliveryTest {
+ protected:
+    SaveFramesTest() {
+        OpenPreferenceFile();
+        gGeneralSettings.saveFileToFile = 1;
+        gGeneralSettings.saveFileBatch = 1;
+        const TestPicture picture(600, 300, 3, 8);
+        test::WriteTiff(File("picture.tif"), picture);
+        SourceOpenImage(File("picture.tif"), false);
+        gFrameList.assign(3, WholeFrame(picture));
+        int width = 0;
+        for (FrameSettings& frame : gFrameList) frame.frameRect = {0, 0, ++width / 3.0, 0.5};
+        std::filesystem::create_directory(File("out"));
+        WriteOutputLocation(File("out/Holiday.tif"));
+    }
+    ~SaveFramesTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gFrameList.clear();
+        gGeneralSettings = {};
+    }
+
+    static ImageInfo Read(const std::string& path) {
+        const auto reader = OpenImageFile(path);
+        ImageFileInfo info;
+        if (reader) reader->ReadImageInfo(&info);
+        return info.info;
+    }
+    static int WidthOf(const std::string& path) { return Read(path).width; }
+
+    test::AlertList m_alerts;
+};
+
+TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
+    // The screen ruling of a printed result isn't the resolution of its file.
+    for (FrameSettings& frame : gFrameList) frame.outputResolution = 150;
+    ASSERT_TRUE(CheckOutputBeforeBatch());
+    const SaveSummary summary = SaveImage();
+    EXPECT_TRUE(summary.IsComplete());
+    ASSERT_EQ(summary.paths.size(), 3);
+    for (int i = 0; i < 3; ++i) {
+        const ImageInfo info = Read(summary.paths[i]);
+        EXPECT_EQ(info.width, (i + 1) * 100);
+        EXPECT_EQ(info.xResolution, 300);
+    }
+    EXPECT_TRUE(m_alerts.texts.empty());
+}
+
+TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
+    TestPicture deep(200, 100, 3, 16);
+    std::ranges::fill(deep.samples, 20000);
+    test::WriteTiff(File("deep.tif"), deep);
+    const struct {
+        double sourceGamma;  // 0: the file doesn't tell, so it is like other pictures
+        bool getsGamma;
+        double gamma;
+        int sample;
+    } cases[] = {{0, false, 2.2, 20000},
+                 {0, true, 2.2, 20000},
+                 {1, false, 1, 20000},
+                 {1, true, 2.2, 38210}};  // 65535 * (20000 / 65535) ^ (1 / 2.2)
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.sourceGamma << " " << c.getsGamma);
+        ASSERT_TRUE(SourceOpenImage(File("deep.tif"), false));
+        gCurrentImage.info.gamma = c.sourceGamma;
+        gGeneralSettings.generalGammaForHDR = c.getsGamma;
+        gFrameList.assign(1, WholeFrame(deep));
+        CurrentFrame().bitsPerChannel = 16;
+        CurrentFrame().hdrOutput = 1;
+        const SaveSummary summary = SaveImage();
+        ASSERT_EQ(summary.paths.size(), 1);
+
+        const auto reader = OpenImageFile(summary.paths[0]);
+        reader->AllowDeepSamples();
+        reader->SetOutputBits(16);
+        ImageFileInfo info;
+        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        EXPECT_NEAR(info.gamma, c.gamma, 0.001);
+        std::vector<uint8_t> row(400);
+        int32_t delivered = 0;
+        reader->StartRows(0);
+        reader->ReadRowChannel(50, 0, 1, row, delivered);
+        EXPECT_NEAR(row[0] | row[1] << 8, c.sample, 2);
+    }
+}
+
+TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
+    gGeneralSettings.saveFileResetFileExtID = 0;
+    const SaveSummary first = SaveImage();
+    const SaveSummary second = SaveImage();
+    ASSERT_EQ(second.paths.size(), 3);
+    for (const std::string& path : second.paths)
+        EXPECT_EQ(std::ranges::count(first.paths, path), 0) << path;
+}
+
+TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
+    TestPicture pale(600, 300, 3, 8);
+    for (size_t i = 0; i < pale.samples.size(); ++i) pale.samples[i] = 100 + i / 3 % 600 / 10;
+    test::WriteTiff(File("pale.tif"), pale);
+    ASSERT_TRUE(SourceOpenImage(File("pale.tif"), false));
+    gFrameList.assign(1, WholeFrame(pale));
+    const auto findRange = [&] {
+        const SaveSummary summary = SaveImage();
+        EXPECT_TRUE(summary.IsComplete());
+        const auto reader = OpenImageFile(summary.paths.at(0));
+        std::vector<uint8_t> row(600);
+        int32_t delivered = 0;
+        reader->ReadImageInfo(nullptr);
+        reader->StartRows(0);
+        reader->ReadRowChannel(150, 0, 1, row, delivered);
+        const auto [low, high] = std::ranges::minmax(row);
+        return high - low;
+    };
+    EXPECT_EQ(findRange(), 59);
+    gGeneralSettings.autoWithADF = 1;
+    EXPECT_GT(findRange(), 200);
+    EXPECT_EQ(gFrameList.front().toneBlocks[kRedTone].shadowPoint, 0) << "the person's frame";
+}
+
+TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
+    std::next(gFrameList.begin())->dustMode = 1;  // not available yet
+    const SaveSummary summary = SaveImage();
+    EXPECT_EQ(summary.failures, 1);
+    ASSERT_EQ(summary.paths.size(), 2);
+    EXPECT_EQ(WidthOf(summary.paths[1]), 300);
+    EXPECT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 2);
+}
+
+TEST_F(SaveFramesTest, StopsInTheMiddleOfAPassWithoutAComplaint) {
+    for (FrameSettings& frame : gFrameList) frame.contrastOptimisationOn = 1;
+    for (const int poll : {2, 3, 4}) {
+        test::Canceller person(poll);
+        const SaveSummary summary = SaveImage();
+        EXPECT_TRUE(summary.isStopped);
+        EXPECT_EQ(summary.failures, 0);
+        EXPECT_TRUE(m_alerts.texts.empty()) << m_alerts.texts[0];
+    }
+}
+
+TEST_F(SaveFramesTest, NamesThePictureThatIsGone) {
+    std::filesystem::remove(File("picture.tif"));
+    EXPECT_EQ(SaveImage().failures, 3);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    const size_t name = m_alerts.texts[0].find(File("picture.tif"));
+    EXPECT_NE(name, std::string::npos) << m_alerts.texts[0];
+    EXPECT_EQ(m_alerts.texts[0].find(File("picture.tif"), name + 1), std::string::npos);
+}
+
+TEST_F(SaveFramesTest, TellsAboutManyFailuresOnOneScreen) {
+    gFrameList.resize(100, gFrameList.front());
+    std::filesystem::remove_all(File("out"));
+    EXPECT_EQ(SaveImage().failures, 100);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    const std::string& text = m_alerts.texts[0];
+    EXPECT_LT(std::ranges::count(text, '\n'), 20) << text;
+    EXPECT_NE(text.find(File("out/Holiday0001.tif") + "\n" + File("out/Holiday0002.tif")),
+              std::string::npos)
+        << text;
+}
+
+// Two have the same name, and one that the batch gives to another.
+TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
+    const char* const names[] = {"slide", "Slide", "Holiday0004"};
+    gFrameList.resize(4, gFrameList.front());
+    auto frame = gFrameList.begin();
+    for (const char* name : names) {
+        frame->hasOwnName = 1;
+        StoreText((frame++)->outputName, name);
+    }
+    const SaveSummary summary = SaveImage();
+    EXPECT_TRUE(summary.IsComplete());
+    EXPECT_EQ(summary.paths,
+              (std::vector{File("out/slide.tif"), File("out/Slide_1.tif"),
+                           File("out/Holiday0004.tif"), File("out/Holiday0004_1.tif")}));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(File("out")), {}), 4);
+}
+
+TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
+    gGeneralSettings.saveFileBatch = 0;
+    gFrameList.front() = WholeFrame(TestPicture(600, 300, 3, 8));
+    std::filesystem::resize_file(File("picture.tif"), 300'000);  // of 540,000 bytes
+    EXPECT_EQ(SaveImage().failures, 1);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_TRUE(m_alerts.texts[0].starts_with("picture.tif\n")) << m_alerts.texts[0];
+    EXPECT_TRUE(std::filesystem::is_empty(File("out")));
+}
+
+TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
+    gGeneralSettings.saveFileBatch = 0;
+    EXPECT_TRUE(CheckOutputBeforeBatch());
+    ASSERT_EQ(SaveImage().paths, std::vector{File("out/Holiday.tif")});
+    m_alerts.answer = 1;  // Cancel
+    EXPECT_FALSE(CheckOutputBeforeBatch());
+    m_alerts.answer = 2;  // Replace
+    EXPECT_TRUE(CheckOutputBeforeBatch());
+    ASSERT_EQ(m_alerts.texts.size(), 2);
+    EXPECT_NE(m_alerts.texts[0].find("\"Holiday.tif\""), std::string::npos);
+}
+
+TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
+    gGeneralSettings.saveFileBatch = 0;
+    // The same file by another way.
+    std::filesystem::create_directory_symlink(m_home.Folder().Path(), File("link"));
+    WriteOutputLocation(File("link/picture.tif"));
+    m_alerts.answer = 2;
+    EXPECT_FALSE(CheckOutputBeforeBatch());
+    const SaveSummary summary = SaveImage();
+    EXPECT_EQ(summary.failures, 1);
+    EXPECT_EQ(WidthOf(File("picture.tif")), 600);
+}
+
+TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
+    ImageResource path{"Outline", {}};
+    AppendField(path.data, uint16_t{2}, std::endian::big);
+    for (int i = 0; i < 3; ++i) {
+        AppendField(path.data, 1 << 22, std::endian::big);  // a quarter down
+        AppendField(path.data, 1 << 23, std::endian::big);  // in the middle
+    }
+    const ImageResource caption{"", {0x1C, 2, 120, 0, 2, 'H', 'i'}};
+    std::vector<uint8_t> resources;
+    AppendImageResource(resources, 2007, path);
+    AppendImageResource(resources, kResourceIptc, caption);
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagXResolution, 300);
+    tags.SetTagText(kTagArtist, "Ann");
+    tags.SetTag(kTagImageResources, kTiffByte, static_cast<uint32_t>(resources.size()), resources);
+    test::WriteTaggedPicture(File("paths.tif"), tags, 600, 300);
+    ASSERT_TRUE(SourceOpenImage(File("paths.tif"), false));
+
+    gGeneralSettings.saveFileBatch = 0;
+    FrameSettings& frame = CurrentFrame();
+    frame = WholeFrame(TestPicture(600, 300, 1, 8));
+    frame.frameRect.width = 1.5;
+    frame.unrotatedRect = frame.frameRect;
+    frame.rotation = 1;
+    for (const OutputType type : {OutputType::Tiff, OutputType::Jpeg}) {
+        gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+        const SaveSummary summary = SaveImage();
+        ASSERT_EQ(summary.paths.size(), 1);
+        const auto reader = OpenImageFile(summary.paths[0]);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_EQ(reader->GetImageResource(kResourceIptc)->data, caption.data);
+        EXPECT_EQ(reader->GetTag(kTagArtist).value_or(TagValue{}).data.size(), 4) << "Ann";
+        const auto written = reader->GetImageResource(kResourceFirstPath);
+        ASSERT_TRUE(written);
+        EXPECT_EQ(written->name, "Outline");
+        EXPECT_EQ(ReadField<int32_t>(written->data, 2, std::endian::big), (1 << 24) / 3 * 2);
+        EXPECT_EQ(ReadField<int32_t>(written->data, 6, std::endian::big), (1 << 24) / 4 * 3);
+    }
+}
+
+TEST_F(SaveFramesTest, PointsOutAFrameThatIsTooLarge) {
+    FrameSettings& last = gFrameList.back();
+    last.lockPixelDimension = 0;
+    last.scaleX = last.scaleY = 20000;
+    EXPECT_FALSE(CheckOutputBeforeBatch());
+    EXPECT_EQ(CurrentFrame().scaleX, 20000);
+    EXPECT_EQ(m_alerts.texts.size(), 1);
+}
+
+}  // namespace
+}  // namespace qm

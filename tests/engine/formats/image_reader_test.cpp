@@ -1,0 +1,336 @@
+#include "engine/formats/image_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/jpeg_codec.h"
+#include "engine/formats/jpeg_markers.h"
+#include "engine/formats/jpeg_reader.h"
+#include "engine/formats/psd_reader.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/formats/tiff_reader.h"
+#include "engine/settings/general_settings.h"
+#include "made_files.h"
+#include "picture_files.h"
+
+namespace qm::test {
+namespace {
+
+std::unique_ptr<ImageReader> OpenMade(const std::string& kind, std::vector<uint8_t> bytes) {
+    const auto source = MakeMemorySource(std::move(bytes));
+    std::unique_ptr<ImageReader> reader;
+    if (kind == "tiff") reader = std::make_unique<TiffReader>(source);
+    if (kind == "jpeg") reader = std::make_unique<JpegReader>(source, "", 0, 0);
+    if (kind == "psd") reader = std::make_unique<PsdReader>(source);
+    reader->SetColors(PlainColors());
+    return reader;
+}
+
+struct MadeFile {
+    const char* kind;
+    std::vector<uint8_t> bytes;
+    int channels;
+    int bits;
+    int tolerance = 0;
+};
+
+std::vector<MadeFile> AllMadeFiles() {
+    std::vector<MadeFile> files = {
+        {"tiff", MakeTiff({}), 3, 8},
+        {"tiff", MakeTiff({.samples = 1, .bits = 16, .isBigEndian = true}), 1, 16},
+        {"tiff", MakeTiff({.isLzw = true, .isBigEndian = true}), 3, 8},
+        {"tiff", MakeTiff({.isTiled = true}), 3, 8},
+        {"psd", MakePsd(false, 16), 3, 16},
+        {"psd", MakePsd(true), 3, 8},
+        {"jpeg", MakeJpeg(false), 3, 8, 8},
+        {"jpeg", MakeJpeg(true), 3, 8, 8},
+    };
+    if (HasJpeg12()) files.push_back({"jpeg", MakeJpeg(false, 12), 3, 16, 8 * 257});
+    return files;
+}
+
+TEST(ImageReader, DeliversRowsInAnyOrder) {
+    int number = 0;
+    for (const MadeFile& file : AllMadeFiles()) {
+        SCOPED_TRACE(number++);
+        const auto reader = OpenMade(file.kind, file.bytes);
+        reader->AllowDeepSamples();
+        reader->SetOutputBits(file.bits);
+        ImageFileInfo info;
+        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(info.info.channels, file.channels);
+        ASSERT_EQ(info.info.bitsPerSample, file.bits);
+        ASSERT_EQ(reader->StartRows(0), kReadDone);
+        const int scale = file.bits == 16 ? 257 : 1;
+        for (const int32_t row : {10, 5, 20, 30, 1, 2}) {
+            for (int channel = 2; channel >= 0; --channel) {
+                // Grey pictures answer for every channel.
+                const int stored = file.channels == 1 ? 0 : channel;
+                std::vector<uint8_t> samples(static_cast<size_t>(100 * reader->SampleBytes()));
+                int32_t delivered = 0;
+                ASSERT_EQ(reader->ReadRowChannel(row, 7, channel, samples, delivered), kReadDone);
+                ASSERT_EQ(delivered, kMadeWidth - 7);
+                const int value =
+                    file.bits == 16 ? *ReadField<uint16_t>(samples, 2 * 20) : samples[20];
+                EXPECT_NEAR(value, MadeSample(27, row - 1, stored) * scale, file.tolerance);
+            }
+        }
+        std::vector<uint8_t> sample(2);
+        int32_t delivered = 0;
+        EXPECT_EQ(reader->ReadRowChannel(0, 0, 0, sample, delivered), kReadBadData);
+        EXPECT_EQ(reader->ReadRowChannel(kMadeHeight + 1, 0, 0, sample, delivered), kReadBadData);
+        EXPECT_EQ(reader->ReadRowChannel(1, kMadeWidth, 0, sample, delivered), kReadBadData);
+    }
+}
+
+TEST(ImageReader, TellsWhereAFileWasCutOff) {
+    for (MadeFile& file : AllMadeFiles()) {
+        // Progressive pictures lose detail everywhere, not rows; in TIFF files the directory stands
+        // behind the pixels.
+        if (file.kind == std::string("tiff") || file.bytes == MakeJpeg(true)) continue;
+        SCOPED_TRACE(file.kind);
+        file.bytes.erase(file.bytes.end() - 40, file.bytes.end());
+        const auto reader = OpenMade(file.kind, file.bytes);
+        reader->AllowDeepSamples();
+        ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        ASSERT_EQ(reader->StartRows(100000), kReadDone);
+        std::vector<uint8_t> row(kMadeWidth);
+        int32_t delivered = 0;
+        const int channel = 0;
+        int result = reader->ReadRowChannel(1, 0, channel, row, delivered);
+        EXPECT_EQ(result, kReadDone);
+        EXPECT_NEAR(row[3], MadeSample(3, 0, channel), file.tolerance);
+        // The planes of PSD files stand one behind the other, and the last one isn't a colour.
+        if (file.kind == std::string("psd")) continue;
+        result = reader->ReadRowChannel(kMadeHeight, 0, channel, row, delivered);
+        EXPECT_EQ(result, kReadBadData);
+        EXPECT_EQ(row[3], 0);
+    }
+}
+
+TEST(ImageReader, BringsTheBlocksOfEachFormat) {
+    const std::vector<uint8_t> profile(31, 7);
+    const auto psd = OpenMade("psd", MakePsd(true));
+    ImageFileInfo info;
+    ASSERT_EQ(psd->ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.info.xResolution, 150u);
+    EXPECT_EQ(psd->GetEmbeddedProfile(), profile);
+    EXPECT_EQ(psd->GetImageResource(kResourceProfile)->name, "x");
+    EXPECT_FALSE(psd->GetImageResource(kResourceIptc));
+
+    const auto jpeg = OpenMade("jpeg", MakeJpeg(false));
+    ASSERT_EQ(jpeg->ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.info.xResolution, 72u);
+    EXPECT_EQ(jpeg->GetEmbeddedProfile().size(), 286u);
+    EXPECT_EQ(jpeg->GetImageResource(kResourceIptc)->data, std::vector<uint8_t>(11, 3));
+    EXPECT_EQ(jpeg->GetTag(kTagExifIfd, 36867)->data.size(), 20u);
+    EXPECT_EQ(jpeg->LoadTags().GetTagNumber(kTagXResolution), 200);
+
+    // The gamma that our own files carry.
+    const auto tiff = OpenMade("tiff", MakeTiff({}));
+    ASSERT_EQ(tiff->ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.gamma, 1.8);
+    EXPECT_EQ(tiff->GetIfdBlock(kTagExifIfd).size(), 2u);
+}
+
+TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
+    std::vector<uint8_t> inverted(256);
+    for (size_t i = 0; i < 256; ++i) inverted[i] = static_cast<uint8_t>(255 - i);
+    std::vector<uint8_t> row(kMadeWidth);
+    int32_t delivered = 0;
+
+    const auto reader = OpenMade("tiff", MakeTiff({}));
+    reader->SetGreyFromRgb();
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(reader->StartRows(0), kReadDone);
+    reader->SetChannelTable(inverted, 1);
+    // The channels are 30 apart, so their mean is the second one.
+    ASSERT_EQ(reader->ReadRowChannel(4, 0, 0, row, delivered), kReadDone);
+    EXPECT_EQ(row[9], MadeSample(9, 3, 1));
+    ASSERT_EQ(reader->ReadRowChannel(4, 0, 1, row, delivered), kReadDone);
+    EXPECT_EQ(row[9], 255 - MadeSample(9, 3, 1));
+
+    // Deep pictures come through the curve to the gamma in force, and then through the table.
+    const auto deep = OpenMade("tiff", MakeTiff({.samples = 1, .bits = 16}));
+    auto colors = std::make_shared<ReaderColors>();
+    colors->gamma = 2;
+    colors->deepGamma = 1;
+    deep->SetColors(colors);
+    deep->AllowDeepSamples();
+    ASSERT_EQ(deep->ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(deep->StartRows(0), kReadDone);
+    EXPECT_EQ(deep->GetChannelCurve(0).bits, 16);
+    ASSERT_EQ(deep->ReadRowChannel(1, 0, 0, row, delivered), kReadDone);
+    EXPECT_NEAR(row[20], std::sqrt(60 / 255.0) * 255, 1);
+}
+
+TEST(ImageReader, MatchesRowsToTheWorkingProfile) {
+    const TempFolder folder;
+    const std::vector<uint8_t> srgb = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    ASSERT_FALSE(srgb.empty());
+    const std::string working = folder.File("wide.icc");
+    ASSERT_TRUE(
+        SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
+    const std::string path = folder.File("a.psd");
+    ASSERT_TRUE(SaveFileAtomically(path, MakePsd(false, 8, srgb)));
+
+    ReaderColors colors;
+    colors.workingProfile = working;
+    const auto read = [&](const ReaderColors& with) {
+        const auto reader = OpenImageFile(path);
+        reader->SetColors(std::make_shared<ReaderColors>(with));
+        EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_EQ(reader->StartRows(100000), kReadDone);
+        std::array<int, 3> pixel{};
+        for (int channel = 0; channel < 3; ++channel) {
+            uint8_t sample = 0;
+            int32_t delivered = 0;
+            EXPECT_EQ(reader->ReadRowChannel(1, 0, channel, {&sample, 1}, delivered), kReadDone);
+            pixel[static_cast<size_t>(channel)] = sample;
+        }
+        return pixel;
+    };
+    const std::array<int, 3> plain{MadeSample(0, 0, 0), MadeSample(0, 0, 1), MadeSample(0, 0, 2)};
+    EXPECT_EQ(read(colors), plain);
+    colors.inputMode = kEmbeddedInput;
+    // The same transform by hand.
+    std::array<uint8_t, 3> expected{uint8_t(plain[0]), uint8_t(plain[1]), uint8_t(plain[2])};
+    const auto transform = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb),
+                                              ColorProfile(working), kPerceptual);
+    const Rows<uint8_t> row = InterleavedRows(expected.data(), 1, 1, 3);
+    ASSERT_TRUE(transform && transform->TranslateIcmBits(Rows<const uint8_t>(row), row));
+    const std::array<int, 3> matched = read(colors);
+    EXPECT_EQ(matched, (std::array<int, 3>{expected[0], expected[1], expected[2]}));
+    EXPECT_NE(matched, plain);
+    // The person's own choice of a profile is the pipeline's business.
+    colors.assignedPicture = path;
+    EXPECT_EQ(read(colors), plain);
+}
+
+TEST(ImageReader, TakesTheProfileFromTheExifColourSpace) {
+    TiffDirectory tags;
+    tags.SelectJpegExifTags();
+    tags.SetTagFromInt(kTagColorSpace, 1);
+    const auto reader = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_TRUE(reader->GetEmbeddedProfile().empty());
+    EXPECT_EQ(reader->CopyEmbeddedProfile(),
+              GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    EXPECT_FALSE(reader->GetEmbeddedProfileName().empty());
+    tags.SetTagFromInt(kTagColorSpace, 65535);
+    const auto uncalibrated = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
+    ASSERT_EQ(uncalibrated->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_TRUE(uncalibrated->CopyEmbeddedProfile().empty());
+}
+
+// A grey picture of one value, with the tags that every TIFF picture needs.
+void AppendPicture(std::vector<uint8_t>& file, TiffDirectory tags, int32_t size, int32_t subfile) {
+    tags.SelectAllTags();
+    for (const auto& [tag, value] : {std::pair<uint16_t, int32_t>{kTagNewSubfileType, subfile},
+                                     {kTagImageWidth, size},
+                                     {kTagImageLength, size},
+                                     {kTagBitsPerSample, 8},
+                                     {kTagStripOffsets, 0},
+                                     {kTagRowsPerStrip, size},
+                                     {kTagStripByteCounts, size * size}})
+        tags.SetTagFromInt(tag, value);
+    std::vector<uint8_t> head;
+    const auto place = static_cast<int64_t>(file.size());
+    tags.WriteTiff(head, place == 0 ? 0 : place - 8);
+    // Only the first picture keeps the header of the file.
+    file.insert(file.end(), head.begin() + (place == 0 ? 0 : 8), head.end());
+    file.insert(file.end(), static_cast<size_t>(size * size), static_cast<uint8_t>(size));
+    if (place == 0)
+        WriteField(std::span(file),
+                   static_cast<size_t>(*tags.GetTagPosition(TiffDirectory::kNextIfdField)),
+                   static_cast<uint32_t>(file.size()));
+}
+
+TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
+    TiffDirectory tags;
+    tags.SetTag(kTagInfraredData, kTiffUndefined, 8, std::vector<uint8_t>{5, 1, 0, 0, 0, 0, 0, 0});
+    tags.SetMakerNoteValue(kNoteSourceResolution, 1, 4000 * 10000);
+    tags.SetMakerNoteValue(kNoteDeviceFlags, 0, 5);
+    std::vector<uint8_t> file;
+    AppendPicture(file, tags, 40, 0);
+    AppendPicture(file, {}, 10, 1);
+    for (const bool wantReduced : {false, true}) {
+        TiffReader reader(MakeMemorySource(file), "", wantReduced);
+        reader.SetColors(PlainColors());
+        ImageFileInfo info;
+        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        const int32_t size = wantReduced ? 10 : 40;
+        EXPECT_EQ(info.info.width, size);
+        EXPECT_EQ(reader.IsReducedImage(), wantReduced);
+        int result = kReadDone;
+        EXPECT_EQ(ReadAllSamples(reader, info.info, result)[0],
+                  std::vector<uint16_t>(static_cast<size_t>(size * size), uint16_t(size)));
+        // What the scan left behind belongs to the file, whichever picture is read.
+        const StoredScan& scan = reader.GetStoredScan();
+        EXPECT_EQ(scan.companionMarker, 261);
+        EXPECT_EQ(scan.sourceResolution, 4000);
+        EXPECT_EQ(scan.flags, (std::array<bool, 3>{true, false, true}));
+    }
+}
+
+TEST(JpegHeader, TakesProfilesOnlyWhole) {
+    const auto chunk = [](int number, int count) {
+        std::vector<uint8_t> bytes{0xFF, kJpegApp2, 0, 18};
+        AppendBytes(bytes,
+                    std::vector<uint8_t>{'I', 'C', 'C', '_', 'P', 'R', 'O', 'F', 'I', 'L', 'E', 0});
+        bytes.push_back(static_cast<uint8_t>(number));
+        bytes.push_back(static_cast<uint8_t>(count));
+        AppendBytes(bytes, std::vector<uint8_t>(2, static_cast<uint8_t>(number)));
+        return bytes;
+    };
+    const std::vector<uint8_t> other{0xFF, kJpegApp2, 0, 6, 'M', 'P', 'F', 0};
+    const auto profileOf = [](const std::vector<std::vector<uint8_t>>& segments) {
+        std::vector<uint8_t> file{0xFF, kJpegSoi};
+        for (const auto& segment : segments) AppendBytes(file, segment);
+        return ReadJpegHeader(*MakeMemorySource(file)).profile;
+    };
+    EXPECT_EQ(profileOf({chunk(1, 2), other, chunk(2, 2)}), (std::vector<uint8_t>{1, 1, 2, 2}));
+    EXPECT_TRUE(profileOf({chunk(1, 2), chunk(1, 2)}).empty());
+    EXPECT_TRUE(profileOf({chunk(1, 2)}).empty());
+}
+
+TEST(JpegReader, ChoosesTheScaleThatCoversTheTarget) {
+    std::vector<uint8_t> file;
+    const auto encoder = StartJpegEncoder<uint8_t>({.width = 4000, .height = 3000, .components = 1},
+                                                   [&](std::span<const uint8_t> bytes) {
+                                                       AppendBytes(file, bytes);
+                                                       return true;
+                                                   });
+    const std::vector<uint8_t> row(4000);
+    for (int i = 0; i < 3000; ++i) encoder->WriteRow(row);
+    ASSERT_TRUE(encoder->Finish());
+    const auto source = MakeMemorySource(file);
+    for (const auto& [target, width] :
+         {std::pair{160, 500}, {600, 1000}, {0, 4000}, {5000, 4000}}) {
+        JpegReader reader(source, "", target, 0);
+        ImageFileInfo info;
+        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        EXPECT_EQ(info.info.width, width);
+    }
+}
+
+TEST(OpenImageFile, GoesByTheExtension) {
+    const TempFolder folder;
+    for (const std::string name : {"a.TIF", "a.tif.bak", "a.jp", "a.jpeg", "a.iri"})
+        std::ofstream(folder.File(name)) << "x";
+    const auto open = [&](const std::string& name) { return OpenImageFile(folder.File(name)); };
+    EXPECT_TRUE(dynamic_cast<TiffReader*>(open("a.TIF").get()));
+    EXPECT_TRUE(dynamic_cast<JpegReader*>(open("a.jpeg").get()));
+    EXPECT_TRUE(dynamic_cast<PsdReader*>(open("a.iri").get()));
+    EXPECT_FALSE(open("a.tif.bak"));
+    EXPECT_FALSE(open("a.jp"));
+    EXPECT_FALSE(open("missing.tif"));
+}
+
+}  // namespace
+}  // namespace qm::test

@@ -1,0 +1,188 @@
+#include "engine/formats/jpeg_transform.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
+#include "engine/formats/jpeg_codec.h"
+#include "engine/formats/jpeg_markers.h"
+#include "engine/formats/jpeg_reader.h"
+#include "picture_files.h"
+#include "platform/base/files.h"
+
+namespace qm::test {
+namespace {
+
+struct Picture {
+    int32_t width = 0;
+    int32_t height = 0;
+    std::vector<uint8_t> samples;  // interleaved
+    const uint8_t* At(int32_t x, int32_t y) const { return &samples[size_t(y * width + x) * 3]; }
+};
+
+std::vector<uint8_t> Encode(const Picture& picture, std::span<const uint8_t> exif = {}) {
+    std::vector<uint8_t> file;
+    const auto encoder = StartJpegEncoder<uint8_t>(
+        {.width = picture.width, .height = picture.height, .quality = 100},
+        [&](std::span<const uint8_t> bytes) {
+            AppendBytes(file, bytes);
+            return true;
+        });
+    if (!exif.empty()) encoder->WriteMarker(kJpegApp1, exif);
+    for (int32_t y = 0; y < picture.height; ++y)
+        encoder->WriteRow({picture.At(0, y), size_t(picture.width) * 3});
+    EXPECT_TRUE(encoder->Finish());
+    return file;
+}
+
+Picture Decode(const std::vector<uint8_t>& file) {
+    int result = kReadDone;
+    const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(file), 0, {}, result);
+    if (!decoder) return {};
+    Picture picture{decoder->Width(), decoder->Height(), {}};
+    std::vector<uint8_t> row(size_t(picture.width) * 3);
+    while (decoder->NextRow() < picture.height) {
+        EXPECT_EQ(decoder->ReadRow(row), kReadDone);
+        AppendBytes(picture.samples, row);
+    }
+    return picture;
+}
+
+// A ramp with a dark corner: no two orientations look the same.
+Picture MakePicture(int32_t width, int32_t height) {
+    Picture picture{width, height, {}};
+    for (int32_t y = 0; y < height; ++y) {
+        for (int32_t x = 0; x < width; ++x) {
+            const bool isCorner = x < 16 && y < 8;
+            for (const int value : {x * 3, y * 3, 200 - x - y})
+                picture.samples.push_back(static_cast<uint8_t>(isCorner ? value / 4 : value));
+        }
+    }
+    return picture;
+}
+
+TEST(JpegTransform, MovesEachPixelToItsPlace) {
+    // Both sides leave a part of a group of blocks, which can't be mirrored.
+    const Picture source = MakePicture(70, 52);
+    const Picture start = Decode(Encode(source));
+    const std::vector<uint8_t> file = Encode(source);
+    struct Case {
+        JpegTransform transform;
+        int32_t width;
+        int32_t height;
+        // Where the pixel (x, y) of a picture of w x h comes from.
+        std::pair<int32_t, int32_t> (*from)(int32_t x, int32_t y, int32_t w, int32_t h);
+    };
+    using P = std::pair<int32_t, int32_t>;
+    const Case cases[] = {
+        {JpegTransform::kNone, 70, 52,
+         [](int x, int y, int, int) {
+             return P{x, y};
+         }},
+        {JpegTransform::kMirrorHorizontally, 64, 52,
+         [](int x, int y, int w, int) {
+             return P{w - 1 - x, y};
+         }},
+        {JpegTransform::kMirrorVertically, 70, 48,
+         [](int x, int y, int, int h) {
+             return P{x, h - 1 - y};
+         }},
+        {JpegTransform::kTranspose, 52, 70,
+         [](int x, int y, int, int) {
+             return P{y, x};
+         }},
+        {JpegTransform::kTransverse, 48, 64,
+         [](int x, int y, int w, int h) {
+             return P{h - 1 - y, w - 1 - x};
+         }},
+        {JpegTransform::kRotate90, 48, 70,
+         [](int x, int y, int w, int) {
+             return P{y, w - 1 - x};
+         }},
+        {JpegTransform::kRotate180, 64, 48,
+         [](int x, int y, int w, int h) {
+             return P{w - 1 - x, h - 1 - y};
+         }},
+        {JpegTransform::kRotate270, 52, 64,
+         [](int x, int y, int, int h) {
+             return P{h - 1 - y, x};
+         }},
+    };
+    for (const Case& row : cases) {
+        SCOPED_TRACE(static_cast<int>(row.transform));
+        const auto turned = RotateJpegDataLossless(file, row.transform);
+        ASSERT_TRUE(turned);
+        const Picture result = Decode(*turned);
+        ASSERT_EQ(result.width, row.width);
+        ASSERT_EQ(result.height, row.height);
+        int worst = 0;
+        for (int32_t y = 0; y < result.height; ++y) {
+            for (int32_t x = 0; x < result.width; ++x) {
+                const auto [fromX, fromY] = row.from(x, y, result.width, result.height);
+                for (int i = 0; i < 3; ++i)
+                    worst =
+                        std::max(worst, std::abs(result.At(x, y)[i] - start.At(fromX, fromY)[i]));
+            }
+        }
+        // Colours are stored at half the resolution and smoothed when they are read.
+        EXPECT_LE(worst, 40);
+    }
+    EXPECT_FALSE(RotateJpegDataLossless(std::span(file).first(500), JpegTransform::kRotate90));
+}
+
+TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
+    const Picture thumbnail = MakePicture(48, 32);
+    const std::vector<uint8_t> stream = Encode(thumbnail);
+    TiffDirectory tags;
+    tags.SelectAllTags();
+    tags.SetTagFromInt(kTagOrientation, 6);
+    std::vector<uint8_t> exif{'E', 'x', 'i', 'f', 0, 0};
+    tags.WriteTiff(exif);
+    // A second directory, for the thumbnail.
+    const auto second = static_cast<uint32_t>(exif.size() - 6);
+    WriteField(std::span(exif), static_cast<size_t>(*tags.GetTagPosition(65534)) + 6, second);
+    AppendField(exif, uint16_t{3});
+    const auto entry = [&](uint16_t tag, uint16_t type, uint32_t value) {
+        AppendField(exif, tag);
+        AppendField(exif, type);
+        AppendField(exif, uint32_t{1});
+        AppendField(exif, value);
+    };
+    entry(kTagCompression, kTiffShort, kTiffOldJpeg);
+    entry(kTagJpegOffset, kTiffLong, second + 2 + 3 * 12 + 4);
+    entry(kTagJpegLength, kTiffLong, static_cast<uint32_t>(stream.size()));
+    AppendField(exif, uint32_t{0});
+    AppendBytes(exif, stream);
+
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    ASSERT_TRUE(SaveFileAtomically(path, Encode(MakePicture(80, 48), exif)));
+    constexpr int64_t kTime = 1'500'000'000'000'000'000;
+    ASSERT_TRUE(SetFileModifiedTime(path, kTime));
+    ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+    EXPECT_EQ(GetFileStatus(path)->modified, kTime);
+
+    JpegReader reader(path);
+    reader.SetColors(PlainColors());
+    ImageFileInfo info;
+    ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.info.width, 48);
+    EXPECT_EQ(info.info.height, 80);
+    EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagOrientation), 1);
+    TiffDirectory small;
+    ASSERT_EQ(small.Read(OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif, 1),
+              kTiffDone);
+    const auto offset = static_cast<int64_t>(small.GetTagNumber(kTagJpegOffset));
+    const JpegHeader turned =
+        ReadJpegHeader(*OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif + offset);
+    EXPECT_EQ(turned.width, 32);
+    EXPECT_EQ(turned.height, 48);
+
+    ASSERT_TRUE(SaveFileAtomically(path, "no picture"));
+    EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
+    EXPECT_EQ(GetFileStatus(path)->size, 10);
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
+}
+
+}  // namespace
+}  // namespace qm::test

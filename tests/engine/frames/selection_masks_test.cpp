@@ -1,0 +1,215 @@
+#include "engine/frames/selection_masks.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/session_stores.h"
+#include "support/data_home.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+const RECT kImage{0, 0, 400, 300};
+
+class SelectionMaskTest : public testing::Test {
+ protected:
+    SelectionMaskTest() {
+        EXPECT_TRUE(gPreferenceFile.Open(folder.File("app.prf")));
+        EXPECT_TRUE(gSessionFile.Open(folder.File("source.prf")));
+        gFrameList.clear();
+        ResetMasterTone();
+    }
+    ~SelectionMaskTest() override {
+        gPreferenceFile.Close();
+        gSessionFile.Close();
+        gFrameList.clear();
+    }
+    static RECT BoundsOf(std::string_view name) {
+        return ReadMask(kMaskType, name)->region.Bounds();
+    }
+
+    test::TempFolder folder;
+};
+
+std::vector<uint8_t> Bytes(const std::vector<int32_t>& words) {
+    std::vector<uint8_t> bytes;
+    for (const int32_t word : words) AppendField(bytes, word);
+    return bytes;
+}
+
+TEST_F(SelectionMaskTest, RecordIsTheImageRectangleAndTheRegion) {
+    const SelectionMask mask{
+        Region::FromRects(std::vector<RECT>{{10, 20, 30, 40}, {50, 20, 60, 40}}), kImage};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 3, "Sky", mask));
+    const auto expected = Bytes({0,  0,  400, 300, 32, 1,  2,  32, 10, 20, 60, 40,  //
+                                 10, 20, 30,  40,  50, 20, 60, 40});
+    EXPECT_TRUE(std::ranges::equal(*ViewResource(gPreferenceFile, kMaskType, 3), expected));
+    EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+    EXPECT_FALSE(ReadMask(kMaskType, "sky"));
+    EXPECT_FALSE(ReadMask(kMaskType, ""));
+
+    ASSERT_TRUE(WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", mask));
+    EXPECT_EQ(CountResources(gSessionFile, kRedEyeType), 1);
+
+    ASSERT_TRUE(InvertNamedMask(kMaskType, "Sky"));
+    const Region inverted = ReadMask(kMaskType, 3)->region;
+    EXPECT_FALSE(inverted.Contains(10, 20));
+    EXPECT_TRUE(inverted.Contains(399, 299));
+    EXPECT_TRUE(DeleteNamedMask(kMaskType, "Sky"));
+    EXPECT_TRUE(DeleteNamedMask(kMaskType, "Sky"));
+    EXPECT_EQ(CountResources(gPreferenceFile, kMaskType), 0);
+}
+
+TEST_F(SelectionMaskTest, DamagedRecordsAreNoMasks) {
+    for (const std::vector<int32_t>& words : std::vector<std::vector<int32_t>>{
+             {0, 0, 400},
+             {0, 0, 400, 300, 32, 1, 9, 16, 1, 1, 2, 2, 1, 1, 2, 2},  // count
+             {0, 0, 0, 300, 32, 1, 1, 16, 1, 1, 2, 2, 1, 1, 2, 2},    // image without width
+             {INT32_MIN, 0, INT32_MAX, 9, 32, 1, 1, 16, 1, 1, 2, 2, 1, 1, 2, 2}}) {
+        ASSERT_TRUE(AddResource(gPreferenceFile, kMaskType, 1, Bytes(words), "Bad"));
+        EXPECT_FALSE(ReadMask(kMaskType, "Bad"));
+    }
+}
+
+TEST_F(SelectionMaskTest, NamesStayUniqueInStoredLength) {
+    EXPECT_EQ(ProposeMask(kMaskType)->name, "Mask_1");
+    const SelectionMask mask{Region(kImage), kImage};
+    const std::string longName(80, 'x');
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", mask));
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 2, "Sky+", mask));
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 4, longName, mask));
+    EXPECT_EQ(MakeMaskNameUnique(kMaskType, "Sky"), "Sky++");
+    EXPECT_EQ(MakeMaskNameUnique(kMaskType, longName), std::string(62, 'x') + "+");
+    EXPECT_EQ(ProposeMask(kMaskType)->id, 3);
+}
+
+TEST_F(SelectionMaskTest, ScalesToTheImage) {
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", {Region(RECT{10, 20, 30, 40}), kImage}));
+    EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {0, 0, 800, 600}), Region(RECT{20, 40, 60, 80}));
+    EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {100, 50, 900, 650}),
+              Region(RECT{20, 40, 60, 80}));
+    EXPECT_FALSE(LoadMaskForImage(kMaskType, "Sea", kImage));
+    // No mask would mean that a correction acts everywhere.
+    EXPECT_EQ(LoadMaskForImage(kMaskType, "Sky", {0, 0, 4, 3}), Region());
+    // Turned by a quarter the image of 400 x 300 is shown 600 wide and 800 high.
+    EXPECT_EQ(LoadMaskForPreview(kMaskType, "Sky", {5, 5, 605, 805}, {false, false, true}),
+              Region(RECT{520, 20, 560, 60}));
+}
+
+TEST_F(SelectionMaskTest, JobsGetTheMasksThatTheirFrameNames) {
+    for (const char* name : {"Frame", "Layer", "Dust", "Unused"})
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, NextResourceId(gPreferenceFile, kMaskType), name,
+                                    {Region(RECT{10, 20, 30, 40}), kImage}));
+    FrameSettings frame;
+    StoreText(frame.maskName, "Frame");
+    frame.colorLayerCount = 2;
+    StoreText(frame.colorLayers[0].maskName, "Missing");
+    StoreText(frame.colorLayers[1].maskName, "Layer");
+    StoreText(frame.colorLayers[2].maskName, "Unused");
+    frame.dustSetCount = 1;
+    StoreText(frame.dustSets[0].maskName, "Dust");
+    const auto masks = LoadFrameMasks(frame, {800, 600});
+    ASSERT_EQ(masks.size(), 3u);
+    EXPECT_EQ(*masks.at("Layer"), Region(RECT{20, 40, 60, 80}));
+    EXPECT_TRUE(masks.contains("Frame") && masks.contains("Dust"));
+}
+
+TEST(MaskOrientation, TurnsLikePixelsAndBack) {
+    const Region drawn = Region::FromRects(std::vector<RECT>{{12, 21, 14, 22}, {12, 22, 18, 25}});
+    const RECT image{10, 20, 30, 32};
+    for (int bits = 0; bits < 8; ++bits) {
+        const Orientation orientation{(bits & 1) != 0, (bits & 2) != 0, (bits & 4) != 0};
+        Region region = drawn;
+        RECT rect = image;
+        OrientMaskRegion(region, rect, orientation);
+        for (int32_t y = image.top; y < image.bottom; ++y)
+            for (int32_t x = image.left; x < image.right; ++x) {
+                POINT shown{x, y};
+                MirrorPointInBounds(shown, image, orientation);
+                ASSERT_EQ(region.Contains(shown.x, shown.y), drawn.Contains(x, y)) << bits;
+            }
+        OrientMaskRegion(region, rect, orientation, true);
+        EXPECT_EQ(region, drawn) << bits;
+        EXPECT_EQ(rect, image);
+    }
+}
+
+TEST(MaskShade, DarkensOnlyOutside) {
+    std::vector<uint8_t> pixels(3 * 6 * 2, 50);
+    pixels[0] = 10;
+    DarkenOutsideRegion(InterleavedRows(pixels.data(), 6, 2, 3), 100, 7,
+                        Region(RECT{102, 7, 104, 8}));
+    EXPECT_EQ(pixels[0], 0);
+    for (const int x : {1, 4, 5, 6, 8, 11}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 10) << x;
+    for (const int x : {2, 3}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 50) << x;
+}
+
+TEST(MaskUndoBitmap, IsExchangedOnlyWhenItFits) {
+    const test::DataHome home;
+    std::vector<uint8_t> pixels{1, 2, 3};
+    EXPECT_FALSE(SwapDustUndoBitmap(pixels));
+    ASSERT_TRUE(WriteDustUndoBitmap(pixels));
+    pixels = {7, 8, 9};
+    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
+    EXPECT_EQ(pixels, (std::vector<uint8_t>{1, 2, 3}));
+    for (const size_t size : {2u, 4u}) {
+        std::vector<uint8_t> other(size, 5);
+        EXPECT_FALSE(SwapDustUndoBitmap(other));
+        EXPECT_EQ(other, std::vector<uint8_t>(size, 5));
+    }
+    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
+    EXPECT_EQ(pixels, (std::vector<uint8_t>{7, 8, 9}));
+}
+
+TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
+    CurrentFrame().usmIntensity = 1;
+    gMasterToneRecord.contrast = 1;
+    gToneChannelMask = 2;
+    gTonePointLocks[3] = 1;
+    SaveFrameSnapshotEx();
+    CurrentFrame().usmIntensity = 5;
+    gMasterToneRecord.contrast = 5;
+    gToneChannelMask = 14;
+    gTonePointLocks[3] = 0;
+    SwapFrameSnapshotEx();
+    EXPECT_EQ(CurrentFrame().usmIntensity, 1);
+    EXPECT_EQ(FrameSnapshot().usmIntensity, 5);
+    EXPECT_EQ(gMasterToneRecord.contrast, 1);
+    EXPECT_EQ(gPreviousMasterTone.contrast, 5);
+    EXPECT_EQ(gToneChannelMask, 2);
+    EXPECT_EQ(gTonePointLocks[3], 1);
+    SwapFrameSnapshotEx();
+    EXPECT_EQ(CurrentFrame().usmIntensity, 5);
+    EXPECT_EQ(gMasterToneRecord.contrast, 5);
+    EXPECT_EQ(gPreviousMasterTone.contrast, 1);
+    EXPECT_EQ(gToneChannelMask, 14);
+}
+
+TEST_F(SelectionMaskTest, SnapshotWithMaskBringsTheStoredMaskBack) {
+    const RECT before{1, 1, 5, 5};
+    const RECT after{2, 2, 9, 9};
+    // Without a mask nothing is stored.
+    ASSERT_TRUE(SaveFrameSnapshotWithMask());
+    EXPECT_EQ(CountResources(gPreferenceFile, kMaskUndoType), 0);
+
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(before), kImage}));
+    StoreText(CurrentFrame().maskName, "Sky");
+    ASSERT_TRUE(SaveFrameSnapshotWithMask());
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(after), kImage}));
+    CurrentFrame().usmIntensity = 5;
+
+    ASSERT_TRUE(SwapFrameSnapshotWithMask());
+    EXPECT_EQ(BoundsOf("Sky"), before);
+    EXPECT_EQ(CurrentFrame().usmIntensity, 0);
+    ASSERT_TRUE(SwapFrameSnapshotWithMask());
+    EXPECT_EQ(BoundsOf("Sky"), after);
+    EXPECT_EQ(CurrentFrame().usmIntensity, 5);
+    EXPECT_EQ(FindMaskIdByName(kMaskType, "Sky"), 7);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,226 @@
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+
+#include "engine/frames/frame_list.h"
+#include "engine/host/entry_point.h"
+#include "engine/host/frame_batch.h"
+#include "engine/host/host_session.h"
+#include "engine/image/progress.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "platform/base/string_table.h"
+#include "support/alert_list.h"
+#include "support/canceller.h"
+#include "support/delivered_picture.h"
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+// Windows of a person who sets some frames up and has them delivered.
+class Person : public SessionView {
+ public:
+    Person() : m_before(InstallSessionView(this)) {}
+    ~Person() override { InstallSessionView(m_before); }
+
+    bool RunMainWindow() override {
+        ++windows;
+        return work && work();
+    }
+    void FrameBatchEnded() override { ++batchesEnded; }
+
+    std::function<bool()> work;
+    int windows = 0;
+    int batchesEnded = 0;
+
+ private:
+    SessionView* m_before;
+};
+
+class HostStepsTest : public test::DeliveryTest {
+ protected:
+    ~HostStepsTest() override {
+        std::free(m_data);
+        gGeneralSettings = {};
+    }
+
+    int16_t Call(int16_t step) {
+        int16_t result = 77;
+        ENTRYPOINT(step, &m_record, &m_data, &result);
+        return result;
+    }
+    // Delivers everything and answers the number of bands.
+    int Receive() {
+        int bands = 0;
+        while (Call(kContinueStep) == kHostDone && m_record.data) ++bands;
+        return bands;
+    }
+
+    AcquireRecord m_record;
+    HostDataBlock* m_data = nullptr;
+    test::AlertList m_alerts;
+    Person m_person;
+};
+
+// Several bands of a megabyte.
+TestPicture LargePicture() { return TestPicture(1000, 1100, 3, 8); }
+
+TEST_F(HostStepsTest, RefusesUnknownStepsAndKeepsItsMark) {
+    for (const int16_t step : {6, -1}) {
+        EXPECT_EQ(Call(step), kHostUnknownStep);
+        ASSERT_NE(m_data, nullptr);
+    }
+    const HostDataBlock first = *m_data;
+    EXPECT_NE(first.cookie, 0);
+    EXPECT_EQ(Call(6), kHostUnknownStep);
+    EXPECT_EQ(m_data->cookie, first.cookie);
+}
+
+TEST_F(HostStepsTest, DeliversABandForEachContinue) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+    ASSERT_EQ(Call(kStartStep), kHostDone);
+    EXPECT_EQ(m_record.rows, 1100);
+    EXPECT_EQ(m_record.columns, 1000);
+    EXPECT_EQ(m_record.imageMode, kHostRgb);
+    EXPECT_EQ(m_record.horizontalResolution, 300 << 16);
+    EXPECT_EQ(m_record.acquireAgain, 0);
+    EXPECT_EQ(Receive(), 4);
+    EXPECT_EQ(Call(kFinishStep), kHostDone);
+    // Nothing is left to deliver.
+    EXPECT_EQ(Call(kContinueStep), kHostStopped);
+    EXPECT_EQ(m_record.data, nullptr);
+    EXPECT_EQ(m_person.windows, 0);
+}
+
+// What the host's callback sees and answers.
+struct Callback {
+    int bands = 0;
+    int stopAt = 0;
+    int16_t resultInside = 0;
+};
+
+int16_t TakeBand(AcquireRecord* record) {
+    auto& callback = *static_cast<Callback*>(record->hostData);
+    ++callback.bands;
+    // Calls from inside a step do nothing.
+    HostDataBlock* data = nullptr;
+    ENTRYPOINT(kFinishStep, record, &data, &callback.resultInside);
+    EXPECT_EQ(data, nullptr);
+    return callback.bands == callback.stopAt;
+}
+
+TEST_F(HostStepsTest, StopsAtAnyBandAndDeliversTheNextPicture) {
+    for (const int stopAt : {1, 3, 4, 0}) {
+        SCOPED_TRACE(stopAt);
+        Callback callback{.stopAt = stopAt};
+        m_record.hostData = &callback;
+        m_record.advanceState = TakeBand;
+        ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_EQ(Call(kContinueStep), stopAt == 0 ? kHostDone : kHostStopped);
+        EXPECT_EQ(callback.bands, stopAt == 0 ? 4 : stopAt);
+        EXPECT_EQ(callback.resultInside, kHostStopped);
+        EXPECT_EQ(m_record.data, nullptr);
+        EXPECT_EQ(Call(kFinishStep), kHostDone);
+    }
+    EXPECT_TRUE(m_alerts.texts.empty());
+}
+
+TEST_F(HostStepsTest, StopsWhenThePersonCancels) {
+    for (const int polls : {1, 3}) {
+        SCOPED_TRACE(polls);
+        ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        test::Canceller canceller(polls);
+        EXPECT_LT(Receive(), 4);
+        EXPECT_FALSE(canceller.isOpen);
+        EXPECT_EQ(Call(kContinueStep), kHostStopped);
+        Call(kFinishStep);
+    }
+    EXPECT_TRUE(m_alerts.texts.empty());
+}
+
+TEST_F(HostStepsTest, TellsThatAPictureIsCutOff) {
+    // Larger than what is read ahead.
+    const DeliveryOrder order = MakeOrder(TestPicture(4000, 4000, 3, 8));
+    ASSERT_EQ(PrepareDelivery(order), "");
+    ASSERT_EQ(Call(kStartStep), kHostDone);
+    std::filesystem::resize_file(order.picture, 2'000'000);
+    while (Call(kContinueStep) == kHostDone) ASSERT_NE(m_record.data, nullptr);
+    EXPECT_EQ(m_record.data, nullptr);
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_EQ(Call(kFinishStep), kHostDone);
+}
+
+// A host that kept the block of another run has nothing that could go on.
+TEST_F(HostStepsTest, StartsAfreshWithAForeignBlock) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+    ASSERT_EQ(Call(kStartStep), kHostDone);
+    m_data->cookie ^= 1;
+    EXPECT_EQ(Call(kContinueStep), kHostStopped);
+}
+
+TEST_F(HostStepsTest, DeliversABatchOfFramesOneByOne) {
+    // Begins as a person does: with a picture that was used last.
+    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(300, 200, 3, 8))), "");
+    m_person.work = [] {
+        gGeneralSettings.saveFileBatch = 1;
+        gGeneralSettings.generalReopenQM = 0;
+        gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
+        int width = 0;
+        for (FrameSettings& frame : gFrameList) frame.frameRect = {0, 0, ++width / 3.0, 0.5};
+        return true;
+    };
+    Call(kPrepareStep);  // gives up the batch of one
+    for (int frame = 1; frame <= 3; ++frame) {
+        SCOPED_TRACE(frame);
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_EQ(m_record.columns, frame * 100);
+        EXPECT_EQ(m_record.acquireAgain, frame < 3);
+        EXPECT_EQ(Receive(), 1);
+        EXPECT_EQ(m_person.batchesEnded, 0);
+        EXPECT_EQ(Call(kFinishStep), kHostDone);
+        EXPECT_EQ(m_record.acquireAgain, frame < 3);
+    }
+    EXPECT_EQ(m_person.windows, 1);
+    EXPECT_EQ(m_person.batchesEnded, 1);
+}
+
+TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(30, 20, 3, 8))), "");
+    m_person.work = [] {
+        gGeneralSettings.saveFileBatch = 1;
+        gFrameList = {CurrentFrame(), CurrentFrame()};
+        return true;
+    };
+    Call(kPrepareStep);
+    ASSERT_EQ(Call(kStartStep), kHostDone);
+    EXPECT_EQ(m_record.acquireAgain, 1);
+    Call(kFinishStep);
+    Call(kFinalizeStep);
+    m_person.work = nullptr;  // cancels
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_EQ(m_person.windows, 2);
+    EXPECT_EQ(m_record.acquireAgain, 0);
+}
+
+TEST_F(HostStepsTest, TellsWhenTheSessionCantBeSaved) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+    m_person.work = [] {
+        gFrameList.resize(1001, CurrentFrame());  // more than a store takes
+        return false;
+    };
+    // Starts with windows, not with the batch of the order.
+    ASSERT_TRUE(OpenSessionFile("picture.tif"));
+    ForgetFrameBatch();
+    gSessionFile.Close();
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_EQ(m_person.windows, 1);
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,280 @@
+// The road of a picture as a whole: from a file, a frame and the preferences to turned rows.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/parallel.h"
+#include "engine/base/text_cut.h"
+#include "engine/base/wide_registers.h"
+#include "engine/color/profile_writer.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/image/turned_rows.h"
+#include "engine/pipeline/final_image.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_job.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+class AllCorrectionsTest : public testing::Test {
+ protected:
+    AllCorrectionsTest() { OpenPreferenceFile(); }
+    ~AllCorrectionsTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+    }
+
+    // Answers a frame without corrections over the whole picture.
+    FrameSettings Open(const TestPicture& picture) {
+        const std::string path = m_home.Folder().File("picture.tif");
+        test::WriteTiff(path, picture);
+        EXPECT_TRUE(SourceOpenImage(path, false));
+        FrameSettings frame;
+        InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        frame.bitsPerChannel = static_cast<uint8_t>(picture.bits);
+        frame.lockPixelDimension = 0;
+        return frame;
+    }
+
+    std::string SaveProfile(const char* name, float gamma) const {
+        const std::string path = m_home.Folder().File(name);
+        EXPECT_TRUE(SaveFileAtomically(path, BuildRgbProfile(name, {.gamma = gamma}).Serialize()));
+        return path;
+    }
+
+    test::DataHome m_home;
+};
+
+TestPicture Produce(const ImageJob& job, int32_t band) {
+    FinalImage image(job);
+    TurnedRows turned(image, {.orientation = GetFrameOrientation(job.frame)});
+    const FinalImageFormat& format = turned.Format();
+    TestPicture result(format.width, format.height, format.Planes(), format.bits);
+    std::string error = image.Start();
+    RowBlock rows;
+    for (int32_t top = 0; top < format.height && error.empty(); top += rows.Count()) {
+        error = turned.Read(band, rows);
+        if (error.empty() && rows.Count() == 0) error = "rows are missing";
+        for (int32_t y = 0; y < rows.Count(); ++y) {
+            for (int32_t x = 0; x < format.width; ++x) {
+                for (int c = 0; c < result.channels; ++c) {
+                    result.At(x, top + y, c) = format.bits == 16 ? rows.As<uint16_t>().At(x, y, c)
+                                                                 : rows.As<uint8_t>().At(x, y, c);
+                }
+            }
+        }
+    }
+    EXPECT_EQ(error, "");
+    return result;
+}
+
+// Waves through all hues, with some noise.
+TestPicture MakeColorfulPicture(int bits) {
+    TestPicture picture(230, 150, 3, bits);
+    std::minstd_rand random(1);
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+            for (int c = 0; c < 3; ++c) {
+                const double wave = std::sin(0.05 * x * (c + 1)) * std::cos(0.07 * y + c);
+                const double level = 0.46 + 0.46 * wave + static_cast<double>(random() % 80) / 1000;
+                picture.At(x, y, c) = static_cast<uint16_t>(level * ((1 << bits) - 1));
+            }
+        }
+    }
+    return picture;
+}
+
+// Camera raw pictures are the ones whose noise is reduced.
+enum Images { kColor = 1, kGrey = 2, kAll = kColor | kGrey, kRaw = 4 };
+
+struct Correction {
+    const char* name;
+    Images actsOn;
+    void (*set)(ImageJob& job);
+};
+
+const Correction kCorrections[] = {
+    {"set points", kAll,
+     [](ImageJob& job) {
+         for (ToneChannelBlock& block : job.frame.toneBlocks) block.shadowPoint = 12;
+     }},
+    {"gradation", kAll,
+     [](ImageJob& job) {
+         for (ToneChannelBlock& block : job.frame.toneBlocks) block.contrast = 15;
+     }},
+    {"grey balance", kColor,
+     [](ImageJob& job) {
+         job.frame.toneBlocks[kRedTone].greyBalance[0] = {120, 132};
+     }},
+    {"exposure", kAll, [](ImageJob& job) { job.frame.pictureExposure = 12; }},
+    {"temperature", kAll, [](ImageJob& job) { job.frame.pictureTemperature = -20; }},
+    {"saturation", kColor, [](ImageJob& job) { job.frame.pictureSaturation = 15; }},
+    {"saturation of hues", kColor,
+     [](ImageJob& job) { job.frame.globalColorValues = {20, -20, 30, 0, 10, 50}; }},
+    {"masked layer", kColor,
+     [](ImageJob& job) {
+         for (int i = 0; i < 72; i += 5) job.frame.colorLayers[0].twelveColorTable[i] = 40;
+     }},
+    {"soft edge", kColor, [](ImageJob& job) { job.settings.generalSizeSoftMask = 0.05; }},
+    {"second layer", kColor,
+     [](ImageJob& job) {
+         for (int i = 0; i < 36; i += 5) job.frame.colorLayers[1].sixColorTable[i] = -25;
+     }},
+    {"mixture of grey", kGrey,
+     [](ImageJob& job) {
+         GreyConversionSettings settings{.mode = kTwelveColorGrey};
+         for (int i = 0; i < 72; i += 7) settings.twelveColorTable[i] = 50;
+         job.greyConversion = std::make_shared<GreyConversion>(settings);
+     }},
+    {"contrast optimisation", kAll, [](ImageJob& job) { job.frame.contrastOptimisationOn = 1; }},
+    {"sharpening", kAll,
+     [](ImageJob& job) {
+         ChooseSharpenMode(job.frame, SharpenMode::Usm);
+         job.frame.usmIntensity = 120;
+         job.frame.usmMatrix = 2;
+     }},
+    {"colour noise", kRaw, [](ImageJob& job) { job.frame.colorNoiseReduction = 60; }},
+    {"noise of lightness", kRaw, [](ImageJob& job) { job.frame.luminanceSmoothing = 40; }},
+    {"input profile", kColor,
+     [](ImageJob& job) { job.assignedTransform = GetAssignedProfileTransform(); }},
+    {"output colours", kColor,
+     [](ImageJob& job) {
+         job.settings.cmsInternalToOutput = gGeneralSettings.cmsInternalToOutput;
+     }},
+};
+
+// No correction is lost among the others, and the image is the same however it is computed.
+TEST_F(AllCorrectionsTest, WorkTogetherInOneImage) {
+    const std::vector<POINT> outline{{10, 5}, {95, 20}, {60, 50}, {90, 95}, {5, 70}};
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 128, "drawn", {Region::FromPolygon(outline), {0, 0, 100, 100}}));
+    StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile("working.icc", 2.2f));
+    StoreText(gGeneralSettings.cmsProfilePrinter, SaveProfile("output.icc", 1.8f));
+    const struct {
+        const char* name;
+        int pictureBits;
+        uint8_t bits;
+        int kind;
+        OutputColorMode colors;
+    } cases[] = {
+        {"8 bits", 8, 8, kColor, kProfileOutput},
+        {"16 bits to 8, Lab", 16, 8, kColor, kLabOutput},
+        {"16 bits, raw", 16, 16, kColor | kRaw, kProfileOutput},
+        {"grey of 8 bits", 8, 8, kGrey, kRgbOutput},
+        {"grey of 16 bits", 16, 16, kGrey, kRgbOutput},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        gGeneralSettings.cmsInternalToOutput = c.colors;
+        TestPicture picture = MakeColorfulPicture(c.pictureBits);
+        picture.profile = BuildRgbProfile("camera", {.gamma = 2.6f}).Serialize();
+        FrameSettings frame = Open(picture);
+        frame.bitsPerChannel = c.bits;
+        if (c.kind & kGrey) frame.imageKind = 0;
+        frame.frameRect = {0.05, 0.04, 0.68, 0.42};
+        frame.scaleX = frame.scaleY = 83;
+        frame.rotation = 1;
+        frame.colorLayerCount = 2;
+        frame.colorLayers[1] = frame.colorLayers[0];
+        frame.colorLayers[0].form = kTwelveColors;
+        StoreText(frame.colorLayers[0].maskName, "drawn");
+
+        ImageJob plain = MakeImageJob(frame, ImagePurpose::Output);
+        plain.source.isCameraRaw = c.kind & kRaw;
+        plain.assignedTransform = nullptr;
+        plain.settings.cmsInternalToOutput = kRgbOutput;
+        const auto correct = [&](const Correction* leftOut) {
+            ImageJob job = plain;
+            for (const Correction& correction : kCorrections) {
+                if (&correction != leftOut) correction.set(job);
+            }
+            return job;
+        };
+
+        const ImageJob job = correct(nullptr);
+        const std::vector<uint16_t> expected = Produce(job, 400).samples;
+        for (const Correction& correction : kCorrections) {
+            if (!(correction.actsOn & c.kind)) continue;
+            EXPECT_FALSE(Produce(correct(&correction), 400).samples == expected) << correction.name;
+        }
+
+        // Contrast optimisation collects the image first; without it rows pass band by band.
+        for (const uint8_t optimises : {1, 0}) {
+            ImageJob upright = job;
+            upright.frame.rotation = 0;  // turning would read bands of its own choice
+            upright.frame.contrastOptimisationOn = optimises;
+            const std::vector<uint16_t> whole = Produce(upright, 400).samples;
+            EXPECT_TRUE(Produce(upright, 1).samples == whole) << "single rows";
+            EXPECT_TRUE(Produce(upright, 16).samples == whole) << "bands";
+            const ThreadLimit oneThread(1);
+            const PortableFormsOnly portable;
+            EXPECT_TRUE(Produce(upright, 33).samples == whole) << "one thread, portable forms";
+        }
+    }
+}
+
+TEST_F(AllCorrectionsTest, MasksStayOnWhatTheyWereDrawnOn) {
+    // A red picture of 1 x 0.5 inches, and a mask over its pixels 60 to 150 and 30 to 90 that was
+    // drawn on a preview of a third of its size.
+    TestPicture picture(300, 150, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) picture.samples[i] = 200;
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 128, "drawn", {Region(RECT{20, 10, 50, 30}), {0, 0, 100, 50}}));
+    gGeneralSettings.generalSizeSoftMask = 0.021;  // 6 pixels of the picture
+    const FrameSettings whole = Open(picture);
+
+    const DoubleRect part{0.125, 0.0625, 0.75, 0.375};  // from pixel (37.5, 18.75) on
+    const struct {
+        const char* name;
+        DoubleRect rect;
+        float percent;
+        OrientationChoice orientation;
+        SharpenMode filter;
+        RECT touched;  // the pixels of the image that the layer changes
+        int edge;      // the last of these rings is the first with the full effect
+    } cases[] = {
+        {"whole", whole.frameRect, 100, {}, {}, {60, 30, 150, 90}, 6},
+        {"halved", whole.frameRect, 50, {}, {}, {30, 15, 75, 45}, 3},
+        {"enlarged part", part, 400, {}, {}, {90, 45, 450, 285}, 25},
+        {"sharpened", part, 400, {}, SharpenMode::Usm, {90, 45, 450, 285}, 25},
+        {"mirrored", part, 400, {.mirrorH = true}, {}, {450, 45, 810, 285}, 25},
+        {"turned", part, 400, {.rotation = 1}, {}, {165, 90, 405, 450}, 25},
+    };
+    for (const auto& c : cases) {
+        FrameSettings frame = whole;
+        frame.frameRect = c.rect;
+        frame.scaleX = frame.scaleY = c.percent;
+        SetFrameOrientation(frame, c.orientation);
+        ChooseSharpenMode(frame, c.filter);
+        frame.colorLayers[0].sixColorTable[kCyan] = 100;  // takes all red away
+        StoreText(frame.colorLayers[0].maskName, "drawn");
+        TestPicture image = Produce(MakeImageJob(frame, ImagePurpose::Output), 16);
+
+        int wrong = 0;
+        for (int32_t y = 0; y < image.height; ++y) {
+            for (int32_t x = 0; x < image.width; ++x) {
+                const int ring = std::min({x + 1 - c.touched.left, c.touched.right - x,
+                                           y + 1 - c.touched.top, c.touched.bottom - y});
+                const int coverage = std::clamp(ring, 0, c.edge) * 255 / c.edge;
+                wrong += image.At(x, y, 0) != 200 * (255 - coverage) / 255;
+            }
+        }
+        EXPECT_EQ(wrong, 0) << c.name;
+    }
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,218 @@
+#include "engine/session/auto_adjust.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/profile_writer.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/session/general_preferences.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/tone/tone_context.h"
+#include "support/data_home.h"
+#include "support/grey_profile.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+class AutoAdjustTest : public testing::Test {
+ protected:
+    AutoAdjustTest() {
+        OpenPreferenceFile();
+        gGeneralSettings.autoAutoFrameInset = 0;
+        gGeneralSettings.autoColourCaseRemove = 100;
+        gGeneralSettings.autoNoColourCaseRemove = 0;
+        Open(8);
+    }
+    // Levels 60 to 187 in the left half, which is the frame, the whole range in the right one; blue
+    // is darker.
+    void Open(int bits, std::vector<uint8_t> profile = {}) {
+        test::TestPicture picture(256, 128, 3, bits);
+        picture.profile = std::move(profile);
+        const int scale = bits == 16 ? 257 : 1;
+        for (int32_t y = 0; y < 128; ++y) {
+            for (int32_t x = 0; x < 256; ++x) {
+                const int level = x < 128 ? 60 + y : 2 * y;
+                for (int c = 0; c < 3; ++c) {
+                    picture.At(x, y, c) =
+                        static_cast<uint16_t>((c == 2 ? level * 3 / 4 : level) * scale);
+                }
+            }
+        }
+        const std::string path = m_home.Folder().File(std::to_string(++m_pictures) + ".tif");
+        test::WriteTiff(path, picture, 128);
+        SourceOpenImage(path, true);
+        SetPreviewSize({256, 128});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
+    }
+    ~AutoAdjustTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+        gFrameSource = {};
+        ResetMasterTone();
+    }
+    test::DataHome m_home;
+    int m_pictures = 0;
+};
+
+TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
+    EXPECT_FALSE(ComputeAutoLevels({}));  // no preview yet
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gToneChannelMask = 1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone;
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    const auto& blocks = CurrentFrame().toneBlocks;
+    EXPECT_NEAR(blocks[kRedTone].shadowPoint, 60, 1);
+    EXPECT_NEAR(blocks[kRedTone].highlightPoint, 187, 1);
+    EXPECT_NEAR(blocks[kBlueTone].highlightPoint, 187 * 3 / 4, 1);
+    EXPECT_NEAR(gMasterToneRecord.shadowPoint, (60 + 60 + 45) / 3, 1);
+}
+
+TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gGeneralSettings.autoUseACR = 1;
+    FrameSettings unseen = CurrentFrame();
+    ASSERT_TRUE(ApplyAutoAdjustToImage(unseen));
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    for (int channel = kRedTone; channel <= kBlueTone; ++channel) {
+        EXPECT_NEAR(unseen.toneBlocks[channel].shadowPoint,
+                    CurrentFrame().toneBlocks[channel].shadowPoint, 2);
+        EXPECT_NEAR(unseen.toneBlocks[channel].highlightPoint,
+                    CurrentFrame().toneBlocks[channel].highlightPoint, 2);
+    }
+    EXPECT_NE(unseen.globalColorValues, (std::array<int16_t, 6>{}));
+}
+
+TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
+    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
+    for (const bool isNegative : {false, true}) {
+        for (const bool isInverted : {false, true}) {
+            gGeneralSettings.internalNegative = isNegative;
+            CurrentFrame().invert = isInverted;
+            ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+            ASSERT_TRUE(ComputeAutoLevels({}));
+            const auto shown = [](int x, int y) { return GetDibRows(PreviewDisplay()).At(x, y); };
+            const bool isTurned = isNegative != isInverted;
+            const ToneChannelBlock& block = CurrentFrame().toneBlocks[kRedTone];
+            // The frame is darkest at its top, in the file.
+            EXPECT_NEAR(shown(60, isTurned ? 127 : 0), block.minimumOutput, 3);
+            EXPECT_NEAR(shown(60, isTurned ? 0 : 127), block.maximumOutput, 3);
+        }
+    }
+}
+
+TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
+    const struct {
+        const char* name;
+        bool followsColors = false;
+        bool isNegative = false;
+        bool hasProfile = false;  // which a single colour doesn't pass
+    } cases[] = {{"plain"},
+                 {"following colours", true},
+                 {"negative", false, true},
+                 {"with a profile", false, false, true}};
+    LoadGeneralPreferences({});
+    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
+    gGeneralSettings.autoAutoFrameInset = 0;
+    gGeneralSettings.specialColourFilter = 3;
+    for (const auto& c : cases) {
+        gGeneralSettings.internalNegative = c.isNegative;
+        if (c.hasProfile) Open(16, BuildRgbProfile("Linear", {.gamma = 1}).Serialize());
+        CurrentFrame().imageKind = 0;
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+        ASSERT_TRUE(ComputeAutoLevels({.followsColors = c.followsColors}));
+        const PackedDib image = RenderPreviewPicture(CurrentPreviewPicture(), CurrentFrame());
+        const auto shown = [&](int y) {
+            return GetDibRows(image).At(60, c.isNegative ? 127 - y : y);
+        };
+        // The ends of the frame reach the outputs, and no more than the ends.
+        const ToneChannelBlock& block = CurrentFrame().toneBlocks[kMasterTone];
+        EXPECT_NEAR(shown(0), block.minimumOutput, 3) << c.name;
+        EXPECT_NEAR(shown(127), block.maximumOutput, 3) << c.name;
+        EXPECT_GT(shown(8), block.minimumOutput) << c.name;
+        EXPECT_LT(shown(119), block.maximumOutput) << c.name;
+    }
+}
+
+// Pictures of 8 bits pass their profiles behind the gradation.
+TEST_F(AutoAdjustTest, MeasuresFilteredGreyBeforeItIsMatchedToItsProfile) {
+    LoadGeneralPreferences({});
+    const std::string grey = m_home.Folder().File("grey.icc");
+    ASSERT_TRUE(SaveFileAtomically(grey, test::MakeGreyProfile(1)));
+    StoreText(gGeneralSettings.cmsProfileGrey, grey);
+    gGeneralSettings.autoAutoFrameInset = 0;
+    gGeneralSettings.specialColourFilter = 3;
+    Open(8, BuildRgbProfile("Dark", {.gamma = 3}).Serialize());
+    CurrentFrame().imageKind = 0;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].shadowPoint, 60 * 3 / 4, 1);
+    EXPECT_NEAR(CurrentFrame().toneBlocks[kMasterTone].highlightPoint, 187 * 3 / 4, 1);
+}
+
+// Line art is inverted when it is finished, so its gradation gets the picture as it is.
+TEST_F(AutoAdjustTest, MeasuresInvertedLineArtUninverted) {
+    FrameSettings& frame = CurrentFrame();
+    frame.imageKind = 0;
+    frame.bitsPerChannel = frame.invert = 1;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NEAR(frame.toneBlocks[kMasterTone].shadowPoint, 60, 1);
+    EXPECT_NEAR(frame.toneBlocks[kMasterTone].highlightPoint, 187, 1);
+}
+
+TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
+    gGeneralSettings.internalAutoSatStrength = 50;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    ComputeAutoSaturation(CurrentFrame(), true);
+    const std::array<int16_t, 6> expected = CurrentFrame().globalColorValues;
+    EXPECT_NE(expected, (std::array<int16_t, 6>{}));
+    SetPreviewColors({.plates = {.rgb = 1}});
+    ComputeAutoSaturation(CurrentFrame(), true);
+    SetPreviewColors({});
+    EXPECT_EQ(CurrentFrame().globalColorValues, expected);
+}
+
+TEST_F(AutoAdjustTest, GoesBack) {
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    gGeneralSettings.autoContrast = 1;
+    const FrameSettings before = CurrentFrame();
+    ASSERT_TRUE(ComputeAutoLevels({}));
+    EXPECT_NE(CurrentFrame().toneBlocks, before.toneBlocks);
+    ResetAutoValues();
+    EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
+
+    gFrameList.push_back(before);
+    CurrentFrame().pictureSaturation = 20;
+    CurrentFrame().toneBlocks[kRedTone].contrast = 9;
+    gToneChannelMask = 1 << kRedTone;
+    CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
+    ResetFrameCorrections(false, false);
+    EXPECT_EQ(CurrentFrame().pictureSaturation, 0);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kBlueTone].contrast, 9);  // wasn't selected
+    EXPECT_EQ(CurrentFrame().frameRect, before.frameRect);
+    EXPECT_EQ(gFrameList.size(), 2U);
+    CurrentFrame().inputResolution = 150;
+    ResetFrameCorrections(false, true);
+    EXPECT_NEAR(CurrentFrame().scaleX, 128 * 100 / 150.0, 0.01);  // the picture has 128 dpi
+    ResetFrameCorrections(true, false);
+    EXPECT_EQ(gFrameList.size(), 1U);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{0, 0, 2, 1}));
+}
+
+}  // namespace
+}  // namespace qm

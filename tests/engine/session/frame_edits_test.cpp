@@ -1,0 +1,108 @@
+#include "engine/session/frame_edits.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/session/frame_drags.h"
+#include "engine/settings/session_stores.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kCloning = MakeFourCharCode("PCLF");
+
+class FrameEdits : public testing::Test {
+ protected:
+    FrameEdits() {
+        EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
+        EXPECT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
+        gFrameSource.preview = preview;
+        FrameSettings frame;
+        frame.cloningRecordId = 128;
+        StoreText(frame.redEyeName, "Red_Eye.1");
+        PlaceFrame(frame, {1, 1, 1, 1});
+        frames = {frame};
+        EXPECT_TRUE(AddResource(gSessionFile, kCloning, 128, std::vector<uint8_t>{1, 2, 3}, "c"));
+        EXPECT_TRUE(
+            WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", {Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}}));
+    }
+    ~FrameEdits() override {
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+        gFrameSource = {};
+    }
+
+    test::TempFolder folder;
+    PreviewGeometry preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
+    FrameList frames;
+};
+
+TEST_F(FrameEdits, CopiesHaveTheirOwnRecordsAndShareMasks) {
+    const FrameSettings& copy = DuplicateFrame(frames, preview, {300, 200});
+    EXPECT_EQ(frames.front().cloningRecordId, 128);  // the original stays in front
+    EXPECT_EQ(copy.cloningRecordId, 129);
+    EXPECT_EQ(GetResourceName(gSessionFile, kCloning, 129), "PixelCloning_129");
+
+    // The record of the one goes with it, the red eyes stay for the other.
+    ASSERT_TRUE(RemoveCurrentFrame(frames));
+    EXPECT_FALSE(ViewResource(gSessionFile, kCloning, 128));
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 129));
+    EXPECT_TRUE(ReadMask(kRedEyeType, 1));
+    EXPECT_FALSE(RemoveCurrentFrame(frames));  // the last frame
+
+    AddFrame(frames, {}, {0, 0, 1, 1});
+    MoveFrameToFront(frames, 2);
+    ASSERT_TRUE(RemoveCurrentFrame(frames));
+    EXPECT_EQ(CountResources(gSessionFile, kCloning), 0);
+    EXPECT_FALSE(ReadMask(kRedEyeType, 1));
+}
+
+TEST_F(FrameEdits, NewFramesKeepThePixelsOfThePicture) {
+    FrameSettings defaults;
+    defaults.inputResolution = 150;
+    defaults.scaleX = defaults.scaleY = 30;
+    gFrameSource.xResolution = 300;
+    const FrameSettings& frame = AddFrame(frames, defaults, {0, 0, 1, 1});
+    EXPECT_EQ(frame.lockPixelDimension, 1);
+    EXPECT_EQ(frame.scaleX, 200);
+    gFrameSource = {};
+}
+
+TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
+    FrameSettings from = frames.front();
+    from.toneBlocks[2].contrast = 12;
+    from.scaleX = 50;
+    from.colorLayerCount = 3;
+    from.dustSetCount = 2;
+    from.hasOwnName = 1;
+    StoreText(from.outputName, "own");
+    StoreText(from.maskName, "mask");
+    FrameSettings plain;
+    PlaceFrame(plain, {3, 1, 1, 1}, 0.2);
+
+    FrameSettings some = plain;
+    CopyFrameCorrections(from, some, false);
+    EXPECT_EQ(some.toneBlocks, from.toneBlocks);
+    EXPECT_EQ(some.scaleX, 50);
+    EXPECT_EQ(some.maskName, from.maskName);
+    EXPECT_EQ(some.frameRect, plain.frameRect);
+    EXPECT_EQ(some.fineRotation, plain.fineRotation);
+    EXPECT_EQ(some.outputName, plain.outputName);
+    EXPECT_EQ(some.colorLayerCount, 0);
+    EXPECT_EQ(some.cloningRecordId, 0);
+
+    FrameSettings all = plain;
+    from.hdrInfrared = 1;  // frames with an infrared channel aren't turned
+    CopyFrameCorrections(from, all, true);
+    EXPECT_EQ(all.colorLayerCount, 3);
+    EXPECT_EQ(all.dustSetCount, 2);
+    EXPECT_EQ(all.cloningRecordId, 129);
+    EXPECT_EQ(all.fineRotation, 0);
+    EXPECT_EQ(all.frameRect, plain.unrotatedRect);
+}
+
+}  // namespace
+}  // namespace qm

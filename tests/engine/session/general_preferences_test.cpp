@@ -1,0 +1,199 @@
+#include "engine/session/general_preferences.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/session_frames.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/pref_document.h"
+#include "engine/settings/session_stores.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+class GeneralPreferences : public testing::Test {
+ protected:
+    void SetUp() override {
+        ASSERT_TRUE(OpenPreferenceFile());
+        ASSERT_TRUE(OpenSessionFile("image.jpg"));
+    }
+    void TearDown() override {
+        gPreferenceFile.Close();
+        gSessionFile.Close();
+        gGeneralSettings = {};
+        gToolPreferences = {};
+        gOriginalKind = {};
+        gFrameList.clear();
+    }
+    // Puts one element into the stored document and loads it.
+    void LoadWith(const std::string& group, const std::string& key, const std::string& value) {
+        PrefDocument document;
+        document.Parse("<Preferences><Prefs_Options><" + group + "><" + key + ">" + value + "</" +
+                       key + "></" + group + "></Prefs_Options></Preferences>");
+        ASSERT_EQ(saveNamedPrefDocument(gPreferenceFile, "DFLT", document), PrefResult::Done);
+        LoadGeneralPreferences(m_context);
+    }
+
+    test::DataHome m_home;
+    PreferenceContext m_context;
+};
+
+TEST_F(GeneralPreferences, BeginWithSoundDefaults) {
+    LoadGeneralPreferences(m_context);
+    const GeneralSettings& settings = gGeneralSettings;
+    EXPECT_TRUE(std::filesystem::exists(LoadText(settings.cmsProfileInternal)));
+    EXPECT_TRUE(std::filesystem::is_directory(LoadText(settings.generalScratchDisk)));
+    EXPECT_TRUE(std::filesystem::is_directory(LoadText(settings.specialAlbumFolder)));
+    EXPECT_EQ(settings.cmsInputToInternal, 4);
+    EXPECT_EQ(settings.cmsInternalToMonitor, 1);
+    EXPECT_EQ(settings.cmsEmbedProfile, 1);
+    EXPECT_EQ(settings.generalGamma48Bit, 2.2);
+    EXPECT_EQ(settings.internalRedEyeMaskMode, 3);
+    EXPECT_EQ(settings.saveFileToFile, 0);
+    m_context.isOwnHost = true;
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.saveFileToFile, 1);
+}
+
+TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
+    const struct {
+        const char* group;
+        const char* key;
+        const char* stored;
+        double (*value)();
+        double expected;
+    } cases[] = {
+#define CASE(group, key, stored, field, expected) \
+    {group, key, stored, [] { return static_cast<double>(gGeneralSettings.field); }, expected}
+        CASE("Opt_Special", "Special_Max_CacheSize", "0", specialMaxCacheSize, 1),
+        CASE("Opt_Special", "Special_Max_CacheSize", "900000", specialMaxCacheSize, 500000),
+        CASE("Opt_Special", "Special_Colour_Filter", "4", specialColourFilter, 0),
+        CASE("Opt_Internal", "Internal_iPLX_OffsetX", "51", internalIPLXOffsetX, 0),
+        CASE("Opt_Internal", "Internal_iPLX_OffsetX", "-50", internalIPLXOffsetX, -50),
+        CASE("Opt_General", "General_Gamma_48Bit", "0.3", generalGamma48Bit, 0.4),
+        CASE("Opt_General", "General_Size_SoftMask", "1.5", generalSizeSoftMask, 1),
+        CASE("Opt_General", "General_Preview_Light", "4", generalPreviewLight, 2),
+        CASE("Opt_Auto", "Auto_MidKep_Fixed_Val", "200", autoMidKepFixedVal, 100),
+        CASE("Opt_Auto", "Auto_MidKep_Fixed_Val", "0", autoMidKepFixedVal, 50),
+        CASE("Opt_Internal", "Internal_CarrierIndex", "0", internalCarrierIndex, 1),
+        CASE("Opt_CMS", "CMS_Input_to_Internal", "3", cmsInputToInternal, 1),
+        CASE("Opt_CMS", "CMS_Input_to_Internal", "0", cmsInputToInternal, 1),
+        CASE("Opt_CMS", "CMS_Internal_to_Output", "0", cmsInternalToOutput, 1),
+        CASE("Opt_CMS", "CMS_Internal_to_Output", "2", cmsInternalToOutput, 1),
+        CASE("Opt_CMS", "CMS_Internal_to_Monitor", "2", cmsInternalToMonitor, 0),
+        CASE("Opt_CMS", "CMS_Rendering_Intent", "4", cmsRenderingIntent, 0),
+        CASE("Opt_CMS", "CMS_Hueshade", "TRUE", cmsHueshade, 0),
+        CASE("Opt_Internal", "Internal_Kodachrome", "TRUE", internalKodachrome, 0),
+        CASE("Opt_SaveFile", "SaveFile_Batch", "TRUE", saveFileBatch, 0),
+        CASE("Opt_SaveFile", "SaveFile_To_Album", "TRUE", saveFileToAlbum, 1),
+#undef CASE
+    };
+    for (const auto& c : cases) {
+        LoadWith(c.group, c.key, c.stored);
+        EXPECT_EQ(c.value(), c.expected) << c.key << " " << c.stored;
+    }
+    LoadWith("Opt_General", "General_Scratch_Disk", "/no/such/folder/");
+    EXPECT_TRUE(std::filesystem::is_directory(LoadText(gGeneralSettings.generalScratchDisk)));
+    LoadWith("Opt_CMS", "CMS_Profile_Internal", "/no/such/profile.icc");
+    EXPECT_TRUE(std::filesystem::exists(LoadText(gGeneralSettings.cmsProfileInternal)));
+    LoadWith("Opt_CMS", "CMS_Profile_Internal", "");
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), "") << "none was chosen";
+}
+
+TEST_F(GeneralPreferences, KeepTheChoiceOfFilesForEachKindOfHost) {
+    const FourCharCode type = MakeFourCharCode("NSFL");
+    const uint8_t both[] = {1, 1, 1};
+    AddResource(gPreferenceFile, type, 129, both, "");
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.saveFileBatch, 0);
+    AddResource(gPreferenceFile, type, 129, std::span(both).first(2), "");
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.saveFileBatch, 1);
+    m_context.isOwnHost = true;
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.saveFileBatch, 0);
+}
+
+TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
+    LoadGeneralPreferences(m_context);
+    gGeneralSettings.generalGammaR = 1.8;
+    gGeneralSettings.saveFileBatch = 1;
+    gGeneralSettings.internalNegative = 1;
+    gGeneralSettings.specialNegAutoHighlight = 0.00012f;
+    StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
+    gToolPreferences.activePoints[2] = 0;
+    gToolPreferences.colorBalanceGear = 3;
+    gGreyConversionSettings.weights = {0.5, 0.25, 0.25};
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    const GeneralSettings saved = gGeneralSettings;
+
+    gGeneralSettings = {};
+    gToolPreferences = {};
+    gGreyConversionSettings = {};
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
+    EXPECT_TRUE(gOriginalKind.negative);
+    EXPECT_EQ(gToolPreferences.activePoints[2], 0);
+    EXPECT_EQ(gToolPreferences.colorBalanceGear, 3);
+    EXPECT_EQ(gGreyConversionSettings.weights[0], 0.5);
+    std::ifstream path(*CreatePrefsFolder() + "QuillomerePath.txt");
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(path), {}), "/albums/Quillomere/Albums/");
+
+    gGreyConversionSettings.weights = {0.5, 0.5, 0.1};
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGreyConversionSettings.weights[1], 0.59);
+}
+
+TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {
+    LoadGeneralPreferences(m_context);
+    gPreferenceFile.Close();
+    EXPECT_FALSE(SaveGeneralPreferences(m_context));
+    EXPECT_FALSE(SaveSessionSettings({.transparent = true}, m_context));
+    EXPECT_FALSE(gOriginalKind.transparent);
+}
+
+TEST_F(GeneralPreferences, SessionKeepsTheFramesOfEachKindApart) {
+    gFrameSource.preview.imageWidth = 10;
+    gFrameSource.preview.imageHeight = 5;
+    InitSessionSettings(nullptr, m_context);
+    ASSERT_EQ(gFrameList.size(), 1u);
+    EXPECT_EQ(gDefaultFrameSettings.frameRect, (DoubleRect{0, 0, 10, 5}));
+    CurrentFrame().frameRect = {1, 1, 2, 2};
+    gFrameList.push_back(CurrentFrame());
+    ASSERT_TRUE(SaveSessionSettings({.transparent = true}, m_context));
+    EXPECT_EQ(gFrameList.size(), 1u);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{0, 0, 10, 5}));
+    ASSERT_TRUE(SaveSessionSettings({}, m_context));
+    EXPECT_EQ(gFrameList.size(), 2u);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
+    gFrameSource = {};
+}
+
+TEST_F(GeneralPreferences, SessionTakesOverFramesOfOlderVersions) {
+    gFrameSource.preview.imageWidth = 10;
+    gFrameSource.preview.imageHeight = 5;
+    // Version 6 ended before the layers of selective colour.
+    std::vector<uint8_t> old(2076);
+    WriteField(std::span(old), 0, int32_t{6});
+    const double rect[] = {1, 1, 2, 2};
+    std::memcpy(old.data() + 880, rect, sizeof rect);
+    const FourCharCode type = MakeFourCharCode("EFrA");
+    ASSERT_TRUE(AddResource(gSessionFile, type, 16000, old, "Frame"));
+    InitSessionSettings(nullptr, m_context);
+    EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
+    EXPECT_EQ(GetResourceSize(gSessionFile, type, 16000), sizeof(FrameSettings));
+    gFrameSource = {};
+}
+
+}  // namespace
+}  // namespace qm

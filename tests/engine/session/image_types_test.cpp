@@ -1,0 +1,160 @@
+// What a frame becomes when another kind of image, a motif or stored settings are chosen for it.
+#include "engine/session/image_types.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/frames/settings_sets.h"
+#include "engine/session/frame_findings.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/tone/motif_presets.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+FrameNumberContext MakeContext() {
+    FrameNumberContext context;
+    context.lowestStep = 100;
+    context.highestStep = 4800;
+    context.smallestScale = 50;
+    context.largestScale = 200;
+    return context;
+}
+
+FrameSettings MakeFrame() {
+    FrameSettings frame;
+    frame.version = kFrameSettingsVersion;
+    frame.inputResolution = 225;
+    frame.outputResolution = 150;
+    frame.qFactor = 1.5;
+    frame.scaleX = frame.scaleY = 100;
+    frame.bitsPerChannel = 8;
+    frame.imageKind = kColorImageKind;
+    return frame;
+}
+
+TEST(ImageTypes, AreFoundAgain) {
+    FrameSettings frame = MakeFrame();
+    for (int type = 1; type <= 9; ++type) {
+        SetImageType(frame, static_cast<ImageType>(type), 1.5, MakeContext());
+        EXPECT_EQ(static_cast<int>(GetImageType(frame)), type);
+    }
+}
+
+TEST(ImageTypes, LineArtHasOnePixelForEachLineAndStandsUpright) {
+    FrameSettings frame = MakeFrame();
+    frame.sharpenMode = static_cast<uint8_t>(SharpenMode::Usm);
+    frame.unrotatedRect = {1, 1, 2, 3};
+    frame.fineRotation = 0.2F;
+    SetImageType(frame, ImageType::kLineArt, 1.5, MakeContext());
+    EXPECT_EQ(frame.inputResolution, 150);
+    EXPECT_EQ(frame.qFactor, 1);
+    EXPECT_EQ(frame.sharpenMode, 0);
+    EXPECT_EQ(frame.fineRotation, 0);
+    EXPECT_EQ(frame.frameRect, frame.unrotatedRect);
+
+    SetImageType(frame, ImageType::kGrey8, 1.5, MakeContext());
+    EXPECT_EQ(frame.inputResolution, 225);
+}
+
+TEST(ImageTypes, ResolutionStaysInTheLimitsOfTheScales) {
+    FrameSettings frame = MakeFrame();
+    frame.scaleX = 50;
+    frame.scaleY = 200;
+    frame.inputResolution = 9600;
+    SetImageType(frame, ImageType::kGrey8, 1.5, MakeContext());
+    EXPECT_EQ(frame.inputResolution, 4800);
+    EXPECT_EQ(frame.outputResolution, 3200);
+    frame.inputResolution = 20;
+    SetImageType(frame, ImageType::kColor8, 1.5, MakeContext());
+    EXPECT_EQ(frame.inputResolution, 100);
+}
+
+TEST(ImageTypes, InfraredGivesTheDustRemovalBack) {
+    FrameSettings frame = MakeFrame();
+    frame.dustMode = 1;
+    SetImageType(frame, ImageType::kColorHdrInfrared, 1.5, MakeContext());
+    SetImageType(frame, ImageType::kGreyHdrInfrared, 1.5, MakeContext());
+    EXPECT_EQ(frame.dustMode, 4);
+    SetImageType(frame, ImageType::kColor16, 1.5, MakeContext());
+    EXPECT_EQ(frame.dustMode, 1);
+    EXPECT_EQ(frame.hdrOutput, 0);
+}
+
+TEST(ImageTypes, AreOfferedByThePicture) {
+    CurrentImage image;
+    image.info.info.bitsPerSample = 8;
+    using enum ImageType;
+    EXPECT_EQ(GetOfferedImageTypes(image, kColor8), (std::vector{kColor8, kGrey8}));
+    EXPECT_EQ(GetOfferedImageTypes(image, kLineArt), (std::vector{kColor8, kGrey8, kLineArt}));
+    image.isDeep = true;
+    EXPECT_EQ(GetOfferedImageTypes(image, kColor8),
+              (std::vector{kColor8, kGrey8, kColor16, kGrey16, kColorHdr, kGreyHdr}));
+    EXPECT_EQ(GetImageTypeName(kColor8, true), "48->24 Bit Colour");
+    EXPECT_EQ(GetImageTypeName(kGrey8, false), "8 Bit Grayscale");
+}
+
+TEST(FrameMarks, TellWhichCorrectionsAct) {
+    const GeneralSettings settings;
+    FrameSettings frame = MakeFrame();
+    frame.imageKind = 0;
+    UpdateFrameMarks(frame, settings);
+    EXPECT_EQ(frame.curvesChanged + frame.rangesChanged + frame.selectiveColorChanged +
+                  frame.globalColorChanged,
+              0);
+    // 34 still rounds to 87 percent of black, 35 doesn't.
+    frame.toneBlocks[kMasterTone].inputs[1] = 34;
+    UpdateFrameMarks(frame, settings);
+    EXPECT_EQ(frame.curvesChanged, 0);
+    frame.toneBlocks[kMasterTone].inputs[1] = 35;
+    frame.toneBlocks[kRedTone].shadowPoint = 9;  // of no meaning for a grey frame
+    UpdateFrameMarks(frame, settings);
+    EXPECT_EQ(frame.curvesChanged, 1);
+    EXPECT_EQ(frame.rangesChanged, 0);
+    frame.imageKind = kColorImageKind;
+    UpdateFrameMarks(frame, settings);
+    EXPECT_EQ(frame.curvesChanged, 0);
+    EXPECT_EQ(frame.rangesChanged, 1);
+}
+
+TEST(Motifs, GiveWayWhenTheTonesNoLongerMatch) {
+    const ResourceFile none;
+    GeneralSettings settings;
+    FrameSettings frame = MakeFrame();
+    const auto find = [&](int motif) {
+        frame.imageType = static_cast<uint8_t>(motif);
+        return int{FindMatchingMotif(frame, none, settings, false)};
+    };
+    EXPECT_EQ(find(kEveningMotif), kEveningMotif);
+    EXPECT_EQ(find(kLandscapeMotif), kStandardMotif);
+    EXPECT_EQ(find(kUserDefinedMotif), kStandardMotif);
+    for (ToneChannelBlock& block : frame.toneBlocks) block.contrast = 15;
+    EXPECT_EQ(find(kSnowMotif), kLandscapeMotif);
+    settings.autoContrast = 1;
+    EXPECT_EQ(find(kSnowMotif), kSnowMotif);
+    frame.toneBlocks[kBlueTone].shadowPoint = 4;
+    EXPECT_NE(find(kSnowMotif), kSnowMotif);
+}
+
+TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store")));
+    FrameSettings frame = MakeFrame();
+    const auto first = SaveSettingsSet(store, "Warm", frame);
+    ASSERT_TRUE(first);
+    frame.frameRect = {1, 1, 1, 1};
+    frame.hasOwnName = 1;
+    frame.outputName = {'a'};
+    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    frame.imageKind = 0;
+    EXPECT_FALSE(FindMatchingSettingsSet(store, frame));
+
+    const auto second = SaveSettingsSet(store, "Warm", frame);
+    EXPECT_EQ(ListSettingsSets(store), std::vector<std::string>{"Warm"});
+    EXPECT_EQ(FindMatchingSettingsSet(store, frame), second);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,58 @@
+#include "engine/settings/session_stores.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "support/alert_list.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+// As a second window of the program does.
+TEST(SessionStores, ASecondRunWorksWithACopy) {
+    test::DataHome home;
+    test::AlertList alerts;
+    constexpr FourCharCode kType = MakeFourCharCode("TEST");
+    const uint8_t value[] = {7};
+    ASSERT_TRUE(OpenPreferenceFile());
+    ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, value, "of both"));
+    const std::string path = gPreferenceFile.Path();
+    gPreferenceFile.Close();
+    ResourceFile first;
+    ASSERT_TRUE(first.Open(path));
+
+    EXPECT_FALSE(OpenPreferenceFile());
+    EXPECT_EQ(CountResources(gPreferenceFile, kType), 1);
+    EXPECT_TRUE(AddResource(gPreferenceFile, kType, 2, value, "of the second"));
+    gPreferenceFile.Close();
+    EXPECT_FALSE(OpenPreferenceFile());
+    EXPECT_EQ(CountResources(gPreferenceFile, kType), 2);
+    gPreferenceFile.Close();
+    EXPECT_EQ(alerts.texts.size(), 1U);
+
+    first.Close();
+    ASSERT_TRUE(first.Open(path));
+    EXPECT_EQ(CountResources(first, kType), 1);
+}
+
+TEST(SessionStores, AFullDiskIsNoSecondRun) {
+    test::DataHome home;
+    test::AlertList alerts;
+    ASSERT_TRUE(OpenPreferenceFile());
+    const std::string path = gPreferenceFile.Path();
+    gPreferenceFile.Close();
+    // Nothing can be written here.
+    std::filesystem::remove(path);
+    std::filesystem::create_directory(path);
+
+    EXPECT_FALSE(OpenPreferenceFile());
+    EXPECT_TRUE(gPreferenceFile.IsOpen());
+    gPreferenceFile.Close();
+    ASSERT_EQ(alerts.texts.size(), 1U);
+    EXPECT_NE(alerts.texts[0].find("can't be saved"), std::string::npos) << alerts.texts[0];
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,205 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+#include "engine/base/parallel.h"
+#include "engine/image/progress.h"
+#include "engine/sharpen/descreen_kernel.h"
+#include "engine/sharpen/descreen_resolution.h"
+#include "engine/sharpen/old_descreen_filter.h"
+#include "filter_checks.h"
+#include "support/blocks.h"
+
+namespace qm {
+namespace {
+
+TEST(BuildKernel2D, ActsAlongALineAsTheLineFilter) {
+    const std::vector<double> binomial{0.25, 0.5, 0.25};
+    const std::vector<double> expected{0.0625, 0.125,  0.0625, 0.125, 0.25,
+                                       0.125,  0.0625, 0.125,  0.0625};
+    EXPECT_EQ(BuildKernel2D(binomial), expected);
+    for (const KernelWindow window : {KernelWindow::Hann, KernelWindow::Gaussian}) {
+        const std::vector<double> line = MakeWindowedKernel(0.3, 16, window);
+        const int side = int(line.size());
+        ASSERT_EQ(side, 17);
+        EXPECT_NEAR(std::accumulate(line.begin(), line.end(), 0.0), 1, 1e-12);
+        const std::vector<double> kernel = BuildKernel2D(line);
+        for (int row = 0; row < side; ++row) {
+            double sum = 0;
+            for (int column = 0; column < side; ++column) {
+                sum += kernel[row * side + column];
+                EXPECT_NEAR(kernel[row * side + column], kernel[column * side + row], 1e-12);
+            }
+            EXPECT_NEAR(sum, line[row], 1e-9) << row;
+        }
+    }
+}
+
+TEST(MakeWindowedKernel, HasTheDefinedWeights) {
+    // sin(k pi / 2) / (k pi) times 0.5, 1 and 0.5: 0.1592, 0.5, 0.1592 without the zeros at the
+    // ends.
+    const std::vector<double> hann = MakeWindowedKernel(0.5, 5, KernelWindow::Hann);
+    const double expectedHann[] = {0, 0.194492, 0.611015, 0.194492, 0};
+    // exp(-0.5 (20 * 0.05 * (i - 2.5) / 2.5)^2) for i = 0, 1, 2, mirrored.
+    const std::vector<double> gauss = MakeWindowedKernel(0.05, 5, KernelWindow::Gaussian);
+    const double expectedGauss[] = {0.156978, 0.216178, 0.253688, 0.216178, 0.156978};
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_NEAR(hann[i], expectedHann[i], 1e-5) << i;
+        EXPECT_NEAR(gauss[i], expectedGauss[i], 1e-5) << i;
+    }
+}
+
+TEST(OldDescreenFilter, PutsEachWeightInItsPlace) {
+    const std::vector<double> kernel{0.01, 0.02, 0.03, 0.04, 0.3, 0.05, 0.06, 0.07, -0.08};
+    const OldDescreenFilter filter(kernel, 3);
+    std::vector<uint16_t> source(size_t{41} * 9);
+    std::vector<uint16_t> result(source.size());
+    const auto in = PlanarRows(source.data(), 41, 9, 1);
+    const auto out = PlanarRows(result.data(), 41, 9, 1);
+    in.At(33, 4) = 10000;
+    filter.Apply<uint16_t>(in, 0, out);
+    // A pixel takes the weight at the place where it sees the bright one.
+    for (int y = -1; y <= 1; ++y) {
+        for (int x = -1; x <= 1; ++x) {
+            const double weight = kernel[(1 - y) * 3 + 1 - x];
+            EXPECT_NEAR(out.At(33 + x, 4 + y), std::max(weight * 10000, 0.0), 1) << x << ", " << y;
+        }
+    }
+    EXPECT_EQ(std::accumulate(result.begin(), result.end(), 0), 5800);
+}
+
+TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
+    const std::vector<double> line = MakeWindowedKernel(0.2, 17, KernelWindow::Hann);
+    const OldDescreenFilter filter(BuildKernel2D(line), 17);
+    // Columns of one value each, so the result is the line filter along the row, cut to 0 ... 255.
+    constexpr int kWidth = 50;
+    constexpr int kCount = 70;
+    std::vector<uint8_t> source(size_t{kWidth} * kCount * 3);
+    for (size_t i = 0; i < source.size(); ++i) source[i] = i % kWidth < 20 ? 0 : 255;
+    std::vector<uint8_t> whole(source.size());
+    const auto in = PlanarRows(source.data(), kWidth, kCount, 3);
+    ASSERT_TRUE(filter.Run<uint8_t>(in, PlanarRows(whole.data(), kWidth, kCount, 3)));
+    for (const int y : {0, 30, kCount - 1}) {
+        for (int x = 0; x < kWidth; ++x) {
+            double sum = 0;
+            for (int j = -8; j <= 8; ++j) sum += line[j + 8] * (x + j < 20 ? 0 : 255);
+            const int value = whole[(size_t(y) * 3 + 1) * kWidth + x];
+            EXPECT_NEAR(value, std::clamp(sum, 0.0, 255.0), 1.01) << x << ", " << y;
+        }
+    }
+    const ThreadLimit one(1);
+    EXPECT_EQ(test::FilterInBlocks(source, kWidth, 16, filter.ContextRows(),
+                                   [&](const auto& in, int32_t row, const auto& out, int32_t) {
+                                       filter.Apply(in, row, out);
+                                   }),
+              whole);
+}
+
+TEST(OldDescreenFilter, GivesTheSameBytesForAllBlocksThreadsAndWidths) {
+    const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, 17, KernelWindow::Hann)),
+                                   17);
+    const auto apply = [&](const auto& in, int32_t row, const auto& out) {
+        filter.Apply(in, row, out);
+    };
+    test::ExpectSameBytesForBlocksAndThreads<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectSameBytesForBlocksAndThreads<uint16_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint8_t>(filter.ContextRows(), apply);
+    test::ExpectLongRowsLikeShortOnes<uint16_t>(filter.ContextRows(), apply);
+}
+
+TEST(OldDescreenFilter, SaysWhenItWasStopped) {
+    const OldDescreenFilter filter(std::vector<double>{1}, 1);
+    std::vector<uint8_t> pixels(100);
+    std::vector<uint8_t> result(100);
+    const std::atomic<bool> cancel = true;
+    EXPECT_FALSE(filter.Run<uint8_t>(PlanarRows(pixels.data(), 10, 10, 1),
+                                     PlanarRows(result.data(), 10, 10, 1), &cancel));
+}
+
+TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
+    const struct {
+        float scale;
+        int resolution;
+        bool useSteps, smallWindow, retainEdges;
+        int expected, window;
+    } cases[] = {
+        {100, 300, false, true, false, 600, 17},   {100, 300, false, false, false, 600, 25},
+        {250, 400, true, true, false, 1200, 21},   {250, 400, false, true, false, 1000, 21},
+        {250, 400, false, false, false, 1000, 33}, {100, 400, false, true, true, 480, 17},
+        {100, 400, false, true, false, 600, 17},   {100, 500, false, true, true, 600, 17},
+        {100, 700, true, true, false, 800, 21},    {100, 1500, true, true, false, 1600, 21},
+        {100, 2000, true, true, false, 2000, 21}};
+    const ScanLimits limits{.resolutionSteps = {300, 480, 600}};
+    for (const auto& c : cases) {
+        FrameSettings frame;
+        frame.scaleX = frame.scaleY = c.scale;
+        frame.inputResolution = int16_t(c.resolution);
+        frame.descreenSmallWindow = c.smallWindow;
+        frame.retainEdges = c.retainEdges;
+        frame.sharpenMode = uint8_t(SharpenMode::AutoDescreen);
+        const DescreenOutput wanted = c.useSteps ? DescreenOutput{} : [&] {
+            FrameSettings delivery = frame;
+            const DescreenOutput output = PrepareDescreenScan(delivery, limits, {40, 30});
+            EXPECT_EQ(delivery.sharpenMode, 0);
+            EXPECT_EQ(delivery.inputResolution, c.expected);
+            return output;
+        }();
+        EXPECT_EQ(wanted.inputResolution, c.useSteps ? 0 : c.resolution);
+        ComputeDescreenResolution(frame, limits, c.useSteps);
+        EXPECT_EQ(frame.inputResolution, c.expected) << &c - cases;
+        EXPECT_EQ(frame.outputResolution, c.expected);
+        EXPECT_EQ(frame.descreenWindow, c.window) << &c - cases;
+        EXPECT_EQ(frame.scaleX, 100);
+    }
+}
+
+TEST(SetDescreenParamsFromScreen, TakesValuesBetweenTheRowsOfTheTable) {
+    const AutoSharpenRow table[] = {{300, 2, 10}, {600, 4, 40}, {1200, 7, 100}};
+    const struct {
+        int resolution, intensity, matrix;
+    } cases[] = {{100, 10, 0}, {300, 10, 0},   {450, 25, 0},
+                 {900, 70, 1}, {1200, 100, 2}, {2400, 100, 2}};
+    FrameSettings frame;
+    frame.scaleX = frame.scaleY = 50;
+    frame.sharpenMode = uint8_t(SharpenMode::AutoSharpen);
+    for (const auto& c : cases) {
+        frame.inputResolution = int16_t(c.resolution * 2);
+        SetDescreenParamsFromScreen(frame, table, {});
+        EXPECT_EQ(frame.usmIntensity, c.intensity) << c.resolution;
+        EXPECT_EQ(frame.usmMatrix, c.matrix) << c.resolution;
+    }
+    // The source counts twice as many pixels as it delivers.
+    frame.inputResolution = 600;
+    SetDescreenParamsFromScreen(frame, table, {.ratioNumerator = 2, .ratioDenominator = 1});
+    EXPECT_EQ(frame.usmIntensity, 40);
+    SetDescreenParamsFromScreen(frame, DefaultAutoSharpenTable(SharpenMode::AutoSharpen), {});
+    EXPECT_EQ(frame.usmIntensity, 40);
+    EXPECT_EQ(frame.usmMatrix, 0);
+    frame.sharpenMode = uint8_t(SharpenMode::Usm);
+    SetDescreenParamsFromScreen(frame, table, {});
+    EXPECT_EQ(frame.usmIntensity, 40);
+}
+
+TEST(ScreenFrequency, StaysWithinWhatTheSourceResolves) {
+    const ScanLimits limits{.resolutionSteps = {300, 600, 1200, 4800},
+                            .extentWidth = 8,
+                            .extentHeight = 12,
+                            .sourceResolutionX = 1200};
+    EXPECT_EQ(ClampScreenFrequency(133, limits), 133);
+    EXPECT_EQ(ClampScreenFrequency(5, limits), 30);      // (10 * 300 + 99) / 100
+    EXPECT_EQ(ClampScreenFrequency(5000, limits), 600);  // half of 1200: 4800 gives too many pixels
+
+    FrameSettings frame;
+    frame.inputResolution = 1200;
+    SetScreenFrequencyNorm(frame, 150);
+    EXPECT_DOUBLE_EQ(frame.screenFrequencyNorm, 0.1);
+    SetScreenFrequencyNorm(frame, 1500);
+    EXPECT_DOUBLE_EQ(frame.screenFrequencyNorm, 0.800000011920929);
+    ApplyScreenFrequencyNorm(frame, frame.screenFrequencyNorm);
+    EXPECT_EQ(frame.screenFrequency, 1200);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,43 @@
+#include "engine/source/device_names.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/four_char_code.h"
+#include "engine/settings/original_kind.h"
+
+namespace qm {
+namespace {
+
+TEST(DeviceNames, ShowsTheAskedParts) {
+    SourceListEntry device;
+    device.index = 3;
+    device.vendor = "EPSON   ";
+    device.product = "SCANNER GT-5000 ";
+    EXPECT_EQ(FormatDeviceName(device, {true, true, true}), "0:3: EPSON SCANNER GT-5000");
+    EXPECT_EQ(FormatDeviceName(device, {}), "SCANNER GT-5000");
+    ReadDeviceNameTable(device);
+    EXPECT_EQ(FormatDeviceName(device, {.vendor = true}), "Epson GT-5000");
+    device.product = "photo.jpg";
+    ReadDeviceNameTable(device);
+    EXPECT_EQ(FormatDeviceName(device, {.number = true}), "3: photo.jpg");
+}
+
+TEST(DeviceNames, TurnsTypeCodesRound) {
+    EXPECT_EQ(TypeCodeToText(MakeFourCharCode("zFvC")), "CvFz");
+    EXPECT_EQ(TextToTypeCode("CvFz"), MakeFourCharCode("zFvC"));
+}
+
+TEST(OriginalKind, HasRecordTypesOfItsOwn) {
+    OriginalKind kind;
+    EXPECT_EQ(GetFrameSetType(kind), MakeFourCharCode("FRsA"));
+    kind.transparent = true;
+    EXPECT_EQ(GetFrameListType(kind), MakeFourCharCode("EFrD"));
+    kind.furtherKindInUse = true;
+    EXPECT_EQ(GetFrameListType(kind), MakeFourCharCode("EFrO"));
+    kind.furtherKindNumber = 1;
+    EXPECT_EQ(GetFrameSetType(kind), MakeFourCharCode("GRs0"));
+    EXPECT_EQ(GetFrameListType(kind), MakeFourCharCode("Ffr0"));
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,397 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/base/alerts.h"
+#include "engine/base/app_folders.h"
+#include "engine/base/byte_fields.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/transfer_function.h"
+#include "engine/pipeline/path_resources.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/resolution_steps.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
+#include "platform/base/files.h"
+#include "support/data_home.h"
+#include "support/tagged_picture.h"
+
+namespace qm {
+namespace {
+
+// Counts the messages instead of showing them.
+class SilentAlerts : public AlertSink {
+ public:
+    SilentAlerts() : m_before(InstallAlertSink(this)) {}
+    ~SilentAlerts() override { InstallAlertSink(m_before); }
+    int Show(const AlertRequest& request) override {
+        ++count;
+        last = request.text;
+        return 1;
+    }
+    int count = 0;
+    std::string last;
+
+ private:
+    AlertSink* m_before;
+};
+
+class ImageSourceTest : public testing::Test {
+ protected:
+    ImageSourceTest() { StartAgain(); }
+    ~ImageSourceTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gSourceList = {};
+        gGeneralSettings = {};
+    }
+
+    // As the next run of the program finds things.
+    void StartAgain() {
+        gCurrentImage = {};
+        gSourceList = {};
+        gPreferenceFile.Close();
+        ASSERT_TRUE(OpenPreferenceFile());
+        BuildSourceList();
+    }
+    std::string MakePicture(const std::string& name, int resolution = 300, int width = 30,
+                            int height = 20) {
+        const std::string path = m_home.Folder().File(name);
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, resolution);
+        test::WriteTaggedPicture(path, tags, width, height);
+        return path;
+    }
+    std::vector<std::string> ListedNames() {
+        BuildSourceList();
+        std::vector<std::string> names;
+        for (const SourceListEntry& entry : gSourceList.entries) {
+            if (entry.index > 0) names.push_back(entry.product.Text());
+        }
+        return names;
+    }
+    static SourceListEntry Request(int16_t index) {
+        SourceListEntry entry;
+        entry.index = index;
+        return entry;
+    }
+
+    test::DataHome m_home;
+    SilentAlerts m_alerts;
+};
+
+TEST(ResolutionSteps, DoubleUpToFiveTimesThePicture) {
+    using Steps = std::vector<int32_t>;
+    const struct {
+        uint32_t x;
+        uint32_t y;
+        Steps expected;
+    } cases[] = {
+        {300, 300, {50, 100, 200, 300, 400, 800, 1500}},
+        {400, 400, {50, 100, 200, 400, 400, 800, 1600, 2000}},
+        {4000, 4000, {50, 100, 200, 400, 800, 1600, 3200, 4000}},
+        {40, 40, {40}},
+        {50, 50, {50}},
+        {60, 30, {50, 60, 100, 200, 300}},
+        {30, 60, {30, 60, 60, 120, 240, 300}},
+        {32767, 32767, {50, 100, 200, 400, 800, 1600, 3200, 6400, 12800, 25600, 32767}},
+    };
+    for (const auto& [x, y, expected] : cases) {
+        ImageInfo info;
+        info.xResolution = x;
+        info.yResolution = y;
+        EXPECT_EQ(BuildResolutionSteps(info), expected) << x << " x " << y;
+    }
+}
+
+TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
+    ASSERT_TRUE(SourceOpenImage(MakePicture("one.tif", 300, 600, 900), true));
+    EXPECT_EQ(gFrameSource.xResolution, 300);
+    EXPECT_DOUBLE_EQ(gFrameSource.preview.imageWidth, 2);
+    EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 3);
+    EXPECT_EQ(gFrameSource.displayName, "one.tif");
+    EXPECT_EQ(MaximumScalePercent(gCurrentImage), 200);
+    EXPECT_EQ(SourceGetDeviceModel(), 4);
+
+    // Without a resolution pictures have a usable size all the same.
+    TiffDirectory tags;
+    tags.SetTagFromRatio(kTagXResolution, 0, 1);
+    const std::string path = m_home.Folder().File("none.tif");
+    test::WriteTaggedPicture(path, tags, 72, 36);
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_EQ(gFrameSource.xResolution, 72);
+    EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 0.5);
+}
+
+TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {
+    std::vector<uint8_t> psd{'8', 'B', 'P', 'S', 0, 1, 0, 0, 0, 0, 0, 0};
+    for (const int value : {1, 0, 2, 0, 2, 8, 1}) {  // 1 channel, 2 x 2 pixels, 8 bits, grey
+        AppendField(psd, static_cast<uint16_t>(value), std::endian::big);
+    }
+    psd.resize(psd.size() + 12 + 2 + 4);  // empty sections and plain samples
+    const std::string path = m_home.Folder().File("scan.iri");
+    ASSERT_TRUE(SaveFileAtomically(path, psd));
+    CurrentImage image;
+    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    EXPECT_EQ(image.info.info.xResolution, 72u);
+    gCurrentImage.hasInfrared = true;
+    gCurrentImage.info.sourceResolution = 4000;
+    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    EXPECT_EQ(image.info.info.xResolution, 4000u);
+}
+
+TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {
+    const std::string path = MakePicture("one.tif");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    const std::string damaged = m_home.Folder().File("damaged.tif");
+    std::ofstream(damaged) << "II*";
+    EXPECT_FALSE(SourceOpenImage(damaged, false));
+    EXPECT_EQ(m_alerts.count, 0);
+    EXPECT_FALSE(SourceOpenImage(damaged, true));
+    EXPECT_FALSE(SourceOpenImage(m_home.Folder().File("missing.tif"), true));
+    EXPECT_EQ(m_alerts.count, 2);
+    EXPECT_TRUE(m_alerts.last.starts_with("missing.tif"));
+    EXPECT_EQ(gCurrentImage.path, path);
+    EXPECT_EQ(ListedNames(), std::vector<std::string>{"one.tif"});
+}
+
+TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
+    const auto storeOf = [](const std::string& name) {
+        return *CreatePrefsFolder() + GetDevicePrefFileName(name);
+    };
+    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"}) {
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        std::ofstream(storeOf(name)) << "frames";
+    }
+    EXPECT_EQ(AddRecentImage(m_home.Folder().File("3.tif")).wasListed, true);
+    ASSERT_TRUE(SourceOpenImage(MakePicture("7.tif"), true));
+    EXPECT_EQ(ListedNames(),
+              (std::vector<std::string>{"2.tif", "3.tif", "4.tif", "5.tif", "6.tif", "7.tif"}));
+    EXPECT_FALSE(GetFileStatus(storeOf("1.tif")));
+    EXPECT_TRUE(GetFileStatus(storeOf("2.tif")));
+
+    // The same name in another folder is another picture, and takes the place of the first.
+    const std::string other = MakePicture("other/4.tif");
+    ASSERT_TRUE(SourceOpenImage(other, true));
+    EXPECT_FALSE(GetFileStatus(storeOf("4.tif")));
+
+    // Deleted pictures go; those on a disk that isn't there stay.
+    std::filesystem::remove(m_home.Folder().File("5.tif"));
+    std::filesystem::rename(m_home.Folder().File("other"), m_home.Folder().File("away"));
+    StartAgain();
+    EXPECT_EQ(ListedNames(),
+              (std::vector<std::string>{"2.tif", "3.tif", "6.tif", "7.tif", "4.tif"}));
+    EXPECT_EQ(GetRecentImagePath(5), other);
+}
+
+TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
+    const std::string name = std::string(61, 'x') + "é.tif";
+    const std::string path = MakePicture(std::string(200, 'd') + "/" + name);
+    ASSERT_GT(path.size(), 255u);
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    StartAgain();
+    EXPECT_EQ(ListedNames(), std::vector<std::string>{std::string(61, 'x')});
+    EXPECT_EQ(GetRecentImagePath(1), path);
+}
+
+TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
+    const std::string path = MakePicture("one.tif");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
+    std::ofstream(store) << "frames";
+    const std::string listed = gPreferenceFile.Path();
+    gPreferenceFile.Close();
+    ResourceFile other;
+    ASSERT_TRUE(other.Open(listed));
+    ASSERT_FALSE(OpenPreferenceFile());
+    for (const char* name : {"a.tif", "b.tif", "c.tif", "d.tif", "e.tif", "f.tif", "x/one.tif"}) {
+        MakePicture(name);
+        SourceStartOptions options;
+        options.chooseFile = [&](const std::string&) { return m_home.Folder().File(name); };
+        SourceOpenImage(path, true);
+        ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
+    }
+    EXPECT_TRUE(GetFileStatus(store));
+    EXPECT_EQ(GetRecentImagePath(kMostRecentImages), m_home.Folder().File("x/one.tif"));
+    ASSERT_TRUE(other.OpenReadOnly(listed));
+    EXPECT_EQ(CountResources(other, MakeFourCharCode("RTI4")), 1);
+}
+
+TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
+    EXPECT_EQ(SourceStartSession(Request(kOpenSampleImage), {}), SourceStart::kStarted);
+    EXPECT_EQ(gCurrentImage.path, GetSampleImagePath());
+    EXPECT_TRUE(gCurrentImage.needsPreview);
+    EXPECT_TRUE(gCurrentImage.profile.embedded.Open());
+
+    const std::string path = MakePicture("mine.tif");
+    std::string askedIn;
+    SourceStartOptions options;
+    options.chooseFile = [&](const std::string& folder) { return askedIn = folder, path; };
+    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
+    EXPECT_FALSE(askedIn.empty());
+    EXPECT_EQ(gSourceList.currentIndex, 2);
+
+    StartAgain();
+    EXPECT_EQ(SourceStartSession(Request(2), {}), SourceStart::kStarted);
+    EXPECT_EQ(gCurrentImage.path, path);
+    EXPECT_FALSE(gCurrentImage.needsPreview);
+
+    // Cancelling keeps the image; a picture that is gone gives way to the sample.
+    options.chooseFile = [](const std::string&) { return std::string(); };
+    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kKept);
+    EXPECT_EQ(gCurrentImage.path, path);
+    std::filesystem::remove(path);
+    EXPECT_EQ(SourceStartSession(Request(2), {}), SourceStart::kStarted);
+    EXPECT_EQ(gCurrentImage.path, GetSampleImagePath());
+    EXPECT_EQ(m_alerts.count, 0);
+
+    options.chooseFile = [&](const std::string&) { return m_home.Folder().File("no.tif"); };
+    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kFailed);
+    EXPECT_EQ(gSourceList.Current(), nullptr);
+    EXPECT_EQ(m_alerts.count, 1);
+}
+
+// Answers the question about the profile.
+class ProfileChooser : public SessionView {
+ public:
+    ProfileChooser() : m_before(InstallSessionView(this)) {}
+    ~ProfileChooser() override { InstallSessionView(m_before); }
+    bool ChooseImageProfile(ProfileQuestion& question) override {
+        asked.push_back(question);
+        question.kind = kind;
+        question.chosen = chosen;
+        return true;
+    }
+    std::vector<ProfileQuestion> asked;
+    ImageProfileKind kind = ImageProfileKind::kFile;
+    ColorProfile chosen;
+
+ private:
+    SessionView* m_before;
+};
+
+TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
+    const auto save = [&](const char* name, StandardSpace space) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    };
+    const std::string working = save("working.icc", StandardSpace::kWideRgb);
+    const std::string input = save("input.icc", StandardSpace::kSrgb);
+    StoreText(gGeneralSettings.cmsProfileInternal, working);
+    gGeneralSettings.cmsInputToInternal = 4;
+    const std::string path = MakePicture("untagged.tif");
+    const std::string other = MakePicture("other.tif");
+
+    ProfileChooser chooser;
+    chooser.chosen = ColorProfile(input);
+    const SourceStartOptions asking{.chooseFile = [&](const std::string&) { return path; },
+                                    .asksForProfile = true};
+    ASSERT_TRUE(SourceOpenImage(other, true));
+    ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), asking), SourceStart::kStarted);
+    ASSERT_EQ(chooser.asked.size(), 1u);
+    EXPECT_EQ(chooser.asked[0].imagePath, path);
+    EXPECT_TRUE(GetAssignedProfileTransform());
+    EXPECT_EQ(gGeneralSettings.specialPreferredProfileKindMissing, 2);
+    EXPECT_EQ(LoadText(gGeneralSettings.specialPreferredProfilePath), input);
+
+    StartAgain();
+    ASSERT_EQ(SourceStartSession(Request(2), {}), SourceStart::kStarted);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), input);
+    // The choice belongs to that picture alone.
+    ASSERT_EQ(SourceStartSession(Request(1), {}), SourceStart::kStarted);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+    EXPECT_FALSE(GetAssignedProfileTransform());
+
+    // A profile in the file that isn't the input profile of the preferences.
+    TiffDirectory tags;
+    const std::vector<uint8_t> embedded = ReadWholeFile(working).value();
+    tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(embedded.size()), embedded);
+    test::WriteTaggedPicture(other, tags, 10, 10);
+    ASSERT_TRUE(SourceOpenImage(other, true));
+    EXPECT_FALSE(CheckImageProfileChoice().Any());
+    EXPECT_FALSE(GetAssignedProfileTransform()) << "it is in the working space already";
+    gGeneralSettings.cmsInputToInternal = 2;
+    StoreText(gGeneralSettings.cmsProfileScanR, input);
+    EXPECT_TRUE(CheckImageProfileChoice().mismatch);
+    StoreText(gGeneralSettings.cmsProfileScanR, working);
+    EXPECT_FALSE(CheckImageProfileChoice().Any());
+}
+
+TEST_F(ImageSourceTest, ReadsTheOrientationTag) {
+    const struct {
+        int value;
+        OrientationChoice expected;
+    } cases[] = {{1, {}},
+                 {2, {true, false, 0}},
+                 {3, {true, true, 0}},
+                 {6, {false, false, 1}},
+                 {8, {true, true, 1}},
+                 {9, {}}};
+    const std::string path = m_home.Folder().File("turned.tif");
+    for (const auto& [value, expected] : cases) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagOrientation, value);
+        test::WriteTaggedPicture(path, tags, 5, 4);
+        EXPECT_EQ(ReadOrientationTag(path), expected) << value;
+    }
+    EXPECT_EQ(ReadOrientationTag(MakePicture("plain.tif")), std::nullopt);
+}
+
+TEST(TransferFunction, TakesACurveForEachChannelOrOneForAll) {
+    ImageInfo info;
+    info.channels = 3;
+    info.bitsPerSample = 8;
+    std::vector<uint16_t> values(3 * 256);
+    for (int i = 0; i < 256; ++i) {
+        values[i] = static_cast<uint16_t>(i * 257);
+        values[256 + i] = static_cast<uint16_t>(65535 - i * 257);
+    }
+    std::vector<uint16_t> table(511);
+    ASSERT_TRUE(SourceReadTransferFunction(values, info, table, 65536, 1));
+    EXPECT_EQ(table[0], 65535);
+    EXPECT_EQ(table[1], 65535 - 128) << "between two values";
+    EXPECT_EQ(table[510], 0);
+    values.resize(256);
+    ASSERT_TRUE(SourceReadTransferFunction(values, info, table, 256, 2));
+    EXPECT_EQ(table[200], 100);
+    values.resize(300);
+    EXPECT_FALSE(SourceReadTransferFunction(values, info, table, 256, 0));
+}
+
+TEST(PathResources, MovePointsIntoTheArea) {
+    // A knot whose points lie at (x, y) of a picture of 400 x 200 pixels.
+    const auto makeKnot = [](std::array<std::pair<double, double>, 3> points) {
+        std::vector<uint8_t> record;
+        AppendField(record, uint16_t{2}, std::endian::big);
+        for (const auto& [x, y] : points) {
+            AppendField(record, static_cast<int32_t>(y / 200 * (1 << 24)), std::endian::big);
+            AppendField(record, static_cast<int32_t>(x / 400 * (1 << 24)), std::endian::big);
+        }
+        return record;
+    };
+    const auto coordinate = [](const std::vector<uint8_t>& record, size_t index) {
+        return *ReadField<int32_t>(record, 2 + 4 * index, std::endian::big) / double(1 << 24);
+    };
+    const RECT area{100, 50, 300, 150};
+    std::vector<uint8_t> knot = makeKnot({{{200, 75}, {50, 75}, {300, 199}}});
+    ASSERT_TRUE(RemapPathPointsToArea(knot, area, {400, 200}));
+    const double expected[] = {0.25, 0.5, 0.25, 0, 1, 1};
+    for (size_t i = 0; i < 6; ++i) EXPECT_DOUBLE_EQ(coordinate(knot, i), expected[i]) << i;
+
+    std::vector<uint8_t> outside = makeKnot({{{10, 10}, {20, 10}, {399, 10}}});
+    EXPECT_FALSE(RemapPathPointsToArea(outside, area, {400, 200}));
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,41 @@
+#include "engine/source/preview_files.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "engine/base/app_folders.h"
+#include "engine/source/source_list.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+TEST(PreviewFiles, ClearingSparesTheOtherSort) {
+    const test::DataHome home;
+    const std::string folder = CreatePreviewsFolder().value();
+    const std::string device = CurrentDeviceName();
+    std::vector<std::string> previews;
+    std::vector<std::string> zooms;
+    for (const bool negative : {false, true}) {
+        for (const OriginalKind& kind :
+             {OriginalKind{false, false, 0, negative}, OriginalKind{true, false, 0, negative},
+              OriginalKind{false, true, 0, negative}, OriginalKind{false, true, 9, negative}}) {
+            previews.push_back(folder + GetPreviewTempFileName(device, {kind}));
+            zooms.push_back(folder + GetZoomTempFileName(device, {kind}));
+        }
+    }
+    for (const auto& path : previews) std::ofstream(path).put('x');
+    for (const auto& path : zooms) std::ofstream(path).put('x');
+    EXPECT_TRUE(PreviewFileExists(false));
+    DeleteAllPreviewFiles(true, false);
+    EXPECT_FALSE(PreviewFileExists(false));
+    EXPECT_TRUE(PreviewFileExists(true));
+    for (const auto& path : previews) EXPECT_FALSE(std::ifstream(path)) << path;
+    for (const auto& path : zooms) EXPECT_TRUE(std::ifstream(path)) << path;
+    DeleteAllPreviewFiles(false, true);
+    for (const auto& path : zooms) EXPECT_FALSE(std::ifstream(path)) << path;
+}
+
+}  // namespace
+}  // namespace qm

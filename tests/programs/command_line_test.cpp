@@ -1,0 +1,173 @@
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "engine/formats/image_reader.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
+#include "support/delivered_picture.h"
+
+extern char** environ;
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+class CommandLineTest : public test::DeliveryTest {
+ protected:
+    struct Run {
+        int status = -1;
+        std::string errors;
+    };
+    Run Deliver(std::vector<std::string> arguments) {
+        arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
+        return Start(arguments);
+    }
+    // With a limit it is asked to end after that many milliseconds, and killed when it doesn't.
+    Run Start(std::vector<std::string> arguments, int limit = 0) {
+        arguments.insert(arguments.begin(), QM_PROGRAM);
+        std::vector<char*> pointers;
+        for (std::string& argument : arguments) pointers.push_back(argument.data());
+        pointers.push_back(nullptr);
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_addopen(&actions, 2, File("errors").c_str(),
+                                         O_WRONLY | O_CREAT | O_TRUNC, 0600);
+        pid_t child = 0;
+        EXPECT_EQ(posix_spawn(&child, QM_PROGRAM, &actions, nullptr, pointers.data(), environ), 0);
+        posix_spawn_file_actions_destroy(&actions);
+        int status = 0;
+        constexpr int kInterval = 20, kPatience = 10'000;
+        for (int time = 0; limit > 0 && waitpid(child, &status, WNOHANG) == 0; time += kInterval) {
+            if (time == limit) kill(child, SIGTERM);
+            if (time == limit + kPatience) kill(child, SIGKILL);
+            usleep(1000 * kInterval);
+        }
+        if (limit == 0) waitpid(child, &status, 0);
+        const auto errors = ReadWholeFile(File("errors"));
+        return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {errors->begin(), errors->end()}};
+    }
+    void SetUp() override { std::filesystem::create_directory(File("out")); }
+    bool IsOutputFolderEmpty() const { return ListFolder(File("out")).empty(); }
+};
+
+TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
+    TestPicture picture(320, 200, 3, 16);
+    for (size_t i = 0; i < picture.samples.size(); ++i) picture.samples[i] = i * 977 % 65536;
+    const Run run = Deliver({MakeOrder(picture).picture});
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.errors, "");
+
+    const auto reader = OpenImageFile(File("out/new.tif"));
+    ImageFileInfo info;
+    ASSERT_TRUE(reader && reader->IsOpen());
+    reader->AllowDeepSamples();
+    ASSERT_EQ(reader->ReadImageInfo(&info), 0);
+    EXPECT_EQ(info.info.width, 320);
+    EXPECT_EQ(info.info.bitsPerSample, 16);
+    EXPECT_EQ(info.info.xResolution, 300);
+    EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
+    // The pixels are checked above, on their way to the host; they are the end of this file's
+    // first image, uncompressed.
+    const auto bytes = ReadWholeFile(File("out/new.tif"));
+    const auto* const first = reinterpret_cast<const uint8_t*>(picture.samples.data());
+    EXPECT_NE(std::search(bytes->begin(), bytes->end(), first, first + 320 * 200 * 6),
+              bytes->end());
+    // Home holds what this test has put there, and nothing else.
+    EXPECT_EQ(ListFolder(m_home.Folder().Path()).size(), 3);
+}
+
+TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
+    const DeliveryOrder order = MakeOrder(TestPicture(1000, 1000, 3, 8));
+    std::filesystem::copy_file(order.picture, File("cut.tif"));
+    std::filesystem::resize_file(File("cut.tif"), 1'500'000);
+    std::ofstream(File("text.txt")) << "no picture";
+    FrameSettings dusty = WholeFrame(TestPicture(1000, 1000, 3, 8));
+    dusty.dustMode = 1;  // not available yet, so it must not be left out
+    ASSERT_TRUE(SaveFileAtomically(File("dusty"), RecordBytes(dusty)));
+
+    const struct {
+        const char* name;
+        std::vector<std::string> arguments;
+        int status;
+        std::string named;  // in the line on standard error
+    } cases[] = {
+        {"no picture", {}, 2, "usage"},
+        {"an empty name", {"--settings", "", order.picture}, 2, "usage"},
+        {"missing", {File("none.tif")}, 1, "none.tif"},
+        {"a text", {File("text.txt")}, 1, "text.txt"},
+        {"cut off", {File("cut.tif")}, 1, "cut.tif"},
+        {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
+        {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},
+        {"refused settings", {"--settings", File("dusty"), order.picture}, 1, "picture.tif"},
+    };
+    for (const auto& [name, arguments, status, named] : cases) {
+        SCOPED_TRACE(name);
+        const Run run = Deliver(arguments);
+        EXPECT_EQ(run.status, status);
+        EXPECT_NE(run.errors.find(named), std::string::npos) << run.errors;
+        EXPECT_EQ(std::count(run.errors.begin(), run.errors.end(), '\n'), 1) << run.errors;
+        EXPECT_TRUE(IsOutputFolderEmpty());
+    }
+}
+
+// A limit on the size of files fails in the same way as a full disk.
+TEST_F(CommandLineTest, LeavesNoFileOnAFullDisk) {
+    const DeliveryOrder order = MakeOrder(TestPicture(1000, 1000, 3, 8));
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{2'000'000, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const Run run = Deliver({order.picture});
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.errors.find("new.tif"), std::string::npos) << run.errors;
+    EXPECT_TRUE(IsOutputFolderEmpty());
+}
+
+TEST_F(CommandLineTest, FailsWithoutADisplay) {
+    std::map<const char*, std::string> before;
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) {
+        if (const char* value = getenv(variable)) before[variable] = value;
+        unsetenv(variable);
+    }
+    const Run run = Start({});
+    for (const auto& [variable, value] : before) setenv(variable, value.c_str(), 1);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
+}
+
+#ifdef QM_HAS_WINDOWS
+// Stores hold a batch that was to go on when the last run was killed. The main window opens
+// instead, and closes when the person logs out.
+TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(100, 50, 3, 8))), "");
+    ASSERT_TRUE(OpenPreferenceFile());
+    SetBatchMarker(gPreferenceFile);
+    gPreferenceFile.Close();
+    constexpr int kStartTime = 3000;  // until the main window is there, also on a busy machine
+    const char* const before = getenv("QT_QPA_PLATFORM");
+    const std::string platform = before ? before : "";
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    EXPECT_EQ(Start({"--receive", File("out")}, kStartTime).status, 0);
+    EXPECT_TRUE(IsOutputFolderEmpty());
+    const Run run = Start({"--receive", File("none")}, kStartTime);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
+    if (before) {
+        setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
+    } else {
+        unsetenv("QT_QPA_PLATFORM");
+    }
+}
+#endif
+
+}  // namespace
+}  // namespace qm

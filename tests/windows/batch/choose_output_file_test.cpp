@@ -1,0 +1,181 @@
+#include "windows/batch/choose_output_file.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/batch/output_names.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/session_view.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+// Items of the dialog "Output settings".
+constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
+constexpr int kExample = 1460, kResetPerBatch = 1471, kStartIndex = 1476, kChooseFolder = 1463;
+
+void Retype(HWND field, const char* text) {
+    test::Key(field, 'A', MK_CONTROL);
+    test::Key(field, VK_DELETE);
+    test::Type(field, text);
+}
+
+class ChooseOutputFileTest : public testing::Test {
+ protected:
+    ChooseOutputFileTest() {
+        gGeneralSettings = {};
+        gGeneralSettings.saveFileToFile = 1;
+        FrameSettings frame;
+        frame.bitsPerChannel = 8;
+        frame.imageKind = kColorImageKind;
+        gFrameList = {frame};
+        EXPECT_TRUE(OpenPreferenceFile());
+    }
+    ~ChooseOutputFileTest() override {
+        gPreferenceFile.Close();
+        gFrameList.clear();
+    }
+    std::string Path(const std::string& name) const {
+        return (m_home.Folder().Path() / name).string();
+    }
+
+ private:
+    test::DataHome m_home;
+};
+
+TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
+    const struct {
+        const char* typed;
+        const char* kept;
+    } cases[] = {{"scan", "scan.tif"},
+                 {"scan.tiff", "scan.tif"},
+                 {"scan.JPG", "scan.tif"},
+                 {"film 1.2", "film 1.2.tif"}};
+    for (const auto& [typed, kept] : cases) {
+        test::AnswerFile({Path(typed)});
+        ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+        EXPECT_EQ(ReadOutputLocation(), Path(kept));
+    }
+}
+
+// Frames hold 47 bytes of their names.
+TEST_F(ChooseOutputFileTest, LongNamesBecomeWholeFiles) {
+    const std::string typed = "京都旅行二〇二四年十一月の紅葉写真その一";
+    const auto written = [] {
+        return MakeBatchFileNames(ReadOutputLocation().value(), WriterKind::Tiff, gFrameList,
+                                  gGeneralSettings);
+    };
+    CurrentFrame().hasOwnName = 1;
+    test::AnswerFile({Path(typed + ".tif")});
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(written(), std::vector{Path(typed + ".tif")});
+    EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), typed);
+
+    const std::string picture = "a picture with a name that is much longer than most others are";
+    gFrameSource.displayName = picture + ".jpg";
+    NameAfterPicture(CurrentFrame(), gFrameSource);
+    EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), picture);
+    gGeneralSettings.saveFileBatch = 1;
+    EXPECT_EQ(written(), std::vector{Path(picture + ".tif")});
+    gFrameSource = {};
+}
+
+TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
+    struct View : SessionView {
+        void FrameChanged() override { name = LoadText(CurrentFrame().outputName); }
+        std::string name;
+    } view;
+    SessionView* const before = InstallSessionView(&view);
+    CurrentFrame().hasOwnName = 1;
+    test::AnswerFile({Path("Harbour.tif")});
+    EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(view.name, "Harbour");
+    InstallSessionView(before);
+}
+
+TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
+    test::AnswerFile({});
+    EXPECT_FALSE(ChooseOutputFile(nullptr));
+    EXPECT_FALSE(ReadOutputLocation());
+}
+
+TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
+    gGeneralSettings.saveFileBatch = 1;
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kFirstText), "Batch Pict");
+        EXPECT_EQ(GetItemText(dialog, kFirstText + 1), "{4-Digit Index}");
+        EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 2)));
+
+        Retype(GetDlgItem(dialog, kFirstText), "Film");
+        test::Click(GetDlgItem(dialog, kFirstPlus));
+        Retype(GetDlgItem(dialog, kFirstText + 1), "-");
+        test::Click(GetDlgItem(dialog, kResetPerBatch));
+        SetItemText(dialog, kStartIndex, "12");
+        EXPECT_EQ(GetItemText(dialog, kExample), "Film-0012.tif");
+
+        test::AnswerFile({Path("")});
+        test::Click(GetDlgItem(dialog, kChooseFolder));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_TRUE(ChooseOutputFile(nullptr));
+    const auto place = ReadOutputLocation();
+    ASSERT_TRUE(place);
+    EXPECT_EQ(MakeOutputFileName(*place, {.index = 1}, CurrentFrame(), gGeneralSettings),
+              Path("Film-0012.tif"));
+    EXPECT_EQ(MakeOutputFileName(*place, {.index = 2}, CurrentFrame(), gGeneralSettings),
+              Path("Film-0013.tif"));
+}
+
+TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
+    gGeneralSettings.saveFileBatch = 1;
+    CurrentFrame().hasOwnName = 1;
+    StoreText(CurrentFrame().outputName, "Harbour");
+    test::WhenModal([](HWND dialog) {
+        constexpr int kIgnoreNames = 1454;
+        EXPECT_EQ(GetItemText(dialog, kExample), "Harbour.tif");
+        test::Click(GetDlgItem(dialog, kIgnoreNames));
+        EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_FALSE(ChooseOutputFile(nullptr));
+}
+
+TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
+    gGeneralSettings.saveFileBatch = 1;
+    test::WhenModal([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kFirstMinus + 1));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstMinus)));
+        for (int i = 0; i < 9; ++i) test::Click(GetDlgItem(dialog, kFirstPlus));
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 7)));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstPlus)));
+        for (int i = 0; i < 7; ++i) test::Click(GetDlgItem(dialog, kFirstMinus));
+        Retype(GetDlgItem(dialog, kFirstText), "/");  // no name has it
+        EXPECT_EQ(GetItemText(dialog, kFirstText), "");
+        test::AnswerFile({Path("")});
+        test::Click(GetDlgItem(dialog, kChooseFolder));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_TRUE(ChooseOutputFile(nullptr));
+    EXPECT_EQ(
+        MakeOutputFileName(*ReadOutputLocation(), {.index = 3}, CurrentFrame(), gGeneralSettings),
+        Path("Batch Pict0003.tif"));
+}
+
+TEST(FileDialogs, ShowSizesInKilobytesAndMegabytes) {
+    EXPECT_EQ(FormatFileSize(119'808), "117K");
+    EXPECT_EQ(FormatFileSize(1'048'575), "1024K");
+    EXPECT_EQ(FormatFileSize(1'048'576), "1.0M");
+    EXPECT_EQ(FormatFileSize(2'621'440), "2.5M");
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,91 @@
+#include "windows/color/assign_profile_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/atomic_file.h"
+#include "engine/color/profile_folders.h"
+#include "engine/color/standard_profiles.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMessage = 1484, kNone = 1490, kEmbedded = 1491, kInput = 1494, kOther = 1492,
+              kProfiles = 1493, kOk = 1496;
+
+class AssignProfileDialogTest : public testing::Test {
+ protected:
+    // A copy of a standard profile in the user's folder.
+    ColorProfile Install(const std::string& name) {
+        const std::string path = GetIcmColorDirectory() + name + ".icc";
+        const auto bytes = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        SaveFileAtomically(path, bytes);
+        return ColorProfile(path);
+    }
+
+    const test::DataHome m_home;
+};
+
+TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
+    using Kind = ImageProfileKind;
+    const ColorProfile input = Install("input"), other = Install("other");
+    const ColorProfile wide = GetStandardProfile(StandardSpace::kWideRgb);
+    const struct {
+        const char* what;
+        ColorProfile embedded;
+        ColorProfile other;
+        Kind kind;
+        int checked;
+    } kCases[] = {
+        {"nothing remembered", {}, {}, Kind::kNone, kNone},
+        {"embedded, but there is none", {}, {}, Kind::kEmbedded, kNone},
+        {"embedded", wide, {}, Kind::kEmbedded, kEmbedded},
+        {"the input profile", wide, input, Kind::kFile, kInput},
+        {"another file", {}, other, Kind::kFile, kOther},
+    };
+    for (const auto& test : kCases) {
+        ProfileQuestion question{"/pictures/a.tif", test.embedded, input,
+                                 test.other,        test.kind,     {}};
+        test::WhenModal([&](HWND dialog) {
+            for (int item : {kNone, kEmbedded, kInput, kOther}) {
+                EXPECT_EQ(IsItemChecked(dialog, item), item == test.checked) << test.what << item;
+            }
+            const bool hasEmbedded = test.embedded.IsValid();
+            EXPECT_EQ(IsWindowVisible(GetDlgItem(dialog, kEmbedded)), hasEmbedded) << test.what;
+            EXPECT_EQ(GetItemText(dialog, kMessage),
+                      hasEmbedded ? "The image a.tif contains an embedded profile that does not "
+                                    "match your input profile settings."
+                                  : "The image a.tif does not contain an embedded profile.");
+            test::Click(GetDlgItem(dialog, kOk));
+        });
+        EXPECT_TRUE(AskImageProfile(nullptr, question)) << test.what;
+        EXPECT_EQ(question.kind, test.checked == kNone ? Kind::kNone : test.kind) << test.what;
+    }
+}
+
+TEST_F(AssignProfileDialogTest, ChoosingFromTheListIsAChoice) {
+    const ColorProfile input = Install("input");
+    ProfileQuestion question{"a.tif", {}, input, {}, ImageProfileKind::kNone, {}};
+    test::WhenModal([](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kInput));
+        ComboSelect(dialog, kProfiles, 2);
+        SendMessage(dialog, WM_COMMAND, MAKELONG(kProfiles, CBN_SELCHANGE));
+        EXPECT_FALSE(IsItemChecked(dialog, kInput));
+        EXPECT_TRUE(IsItemChecked(dialog, kOther));
+        test::Click(GetDlgItem(dialog, kOk));
+    });
+    EXPECT_TRUE(AskImageProfile(nullptr, question));
+    EXPECT_EQ(question.kind, ImageProfileKind::kFile);
+    EXPECT_TRUE(question.chosen.IsFile());
+
+    test::WhenModal([](HWND dialog) { test::Key(dialog, VK_ESCAPE); });
+    EXPECT_FALSE(AskImageProfile(nullptr, question));
+}
+
+}  // namespace
+}  // namespace qm

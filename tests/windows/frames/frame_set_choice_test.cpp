@@ -1,0 +1,135 @@
+#include "windows/frames/frame_set_choice.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_sets.h"
+#include "engine/frames/frame_source.h"
+#include "engine/session/frame_drags.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "support/alert_list.h"
+#include "support/temp_folder.h"
+#include "windows/kit/combo_boxes.h"
+
+namespace qm {
+namespace {
+
+class FrameSetChoice : public testing::Test {
+ protected:
+    FrameSetChoice() {
+        static const int kTemplate =
+            test::AddTemplate("dialog 90115 \"Page\"\n  combo 1042 w=200\n");
+        EXPECT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
+        EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
+        gFrameSource.preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
+        page = CreateDialogParam(kTemplate, nullptr, nullptr);
+        gFrameList = {FrameOn({1, 1, 2, 2}), FrameOn({3, 0, 1, 1})};
+        FillFrameSetCombo(page);
+    }
+    ~FrameSetChoice() override {
+        DestroyWindow(page);
+        gFrameList.clear();
+        gFrameSource = {};
+        gPreferenceFile.Close();
+        gSessionFile.Close();
+    }
+
+    static FrameSettings FrameOn(const DoubleRect& rect) {
+        FrameSettings frame;
+        frame.version = kFrameSettingsVersion;
+        frame.scaleX = frame.scaleY = 100;
+        PlaceFrame(frame, rect);
+        return frame;
+    }
+    void Choose(int entry) {
+        ComboSelect(page, kFrameSetCombo, entry);
+        HandleFrameSetChoice(page);
+    }
+    std::vector<std::string> Entries() const {
+        std::vector<std::string> entries;
+        for (int i = 1; i <= ComboGetCount(page, kFrameSetCombo); ++i) {
+            entries.push_back(ComboGetItemText(page, kFrameSetCombo, i));
+        }
+        return entries;
+    }
+
+    test::TempFolder folder;
+    test::AlertList alerts;
+    HWND page;
+};
+
+TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
+    const std::vector<std::string> fixed{" Import", " Delete...", " Save"};
+    EXPECT_EQ(Entries(), fixed);
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(Entries(), (std::vector<std::string>{"Frame_128", fixed[0], fixed[1], fixed[2]}));
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);  // it is the one in use
+
+    const std::vector<FrameSettings> saved(gFrameList.begin(), gFrameList.end());
+    gFrameList = {FrameOn({0, 0, 6, 4})};
+    MatchFrameSet(page);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 4);  // they can be saved
+    Choose(1);
+    ASSERT_EQ(gFrameList.size(), 2);
+    EXPECT_EQ(gFrameList.front().frameRect, saved[0].frameRect);
+    EXPECT_EQ(gFrameList.back().frameRect, saved[1].frameRect);
+
+    // The same name again: the old set stays unless the person agrees.
+    gFrameList = {FrameOn({0, 0, 6, 4})};
+    alerts.answer = 2;
+    test::WhenModal([](HWND dialog) {
+        for (HWND child : ChildWindows(dialog)) {
+            if (GetWindowType(child) == WindowType::Edit) SetWindowText(child, "Frame_128");
+        }
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    Choose(4);
+    EXPECT_EQ(alerts.texts.size(), 1);
+    const auto id =
+        FindResourceByName(gPreferenceFile, GetFrameSetType(gOriginalKind), "Frame_128");
+    ASSERT_TRUE(id);
+    EXPECT_EQ(ReadFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), *id)->size(), 2);
+}
+
+// A scan's results must not replace those of the scan that the set was made on.
+TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
+    gFrameSource.displayName = "box1.tif";
+    NameAfterPicture(gFrameList.front(), gFrameSource);
+    gFrameList.back().hasOwnName = 1;
+    StoreText(gFrameList.back().outputName, "label");
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);
+    gFrameSource.displayName = "box2.tif";
+    Choose(1);
+    EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
+    EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
+}
+
+TEST_F(FrameSetChoice, DamagedSetsLeaveTheFramesAlone) {
+    std::vector<uint8_t> data(2 + sizeof(FrameSettings));
+    data[0] = 2;  // two frames, but one record
+    ASSERT_TRUE(AddResource(gPreferenceFile, GetFrameSetType(gOriginalKind), 128, data, "broken"));
+    FillFrameSetCombo(page);
+    Choose(1);
+    EXPECT_EQ(gFrameList.size(), 2);
+}
+
+TEST_F(FrameSetChoice, FramesOfLargerImagesAreMovedInside) {
+    FrameSettings frame = FrameOn({7, 1, 2, 2});
+    frame.scaleX = 0;
+    frame.legacyScaleX = 70;
+    ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "far", {frame}));
+    FillFrameSetCombo(page);
+    Choose(1);
+    EXPECT_EQ(gFrameList.front().frameRect, (DoubleRect{4, 1, 2, 2}));
+    EXPECT_EQ(gFrameList.front().unrotatedRect, gFrameList.front().frameRect);
+    EXPECT_EQ(gFrameList.front().scaleX, 70);
+}
+
+}  // namespace
+}  // namespace qm

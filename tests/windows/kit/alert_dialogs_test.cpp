@@ -1,0 +1,149 @@
+#include "windows/kit/alert_dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/settings/session_stores.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/test.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+class AlertDialogsTest : public testing::Test {
+ protected:
+    void SetUp() override { InstallAlertWindows(); }
+    void TearDown() override {
+        SetLanguage("en");
+        InstallAlertSink(nullptr);
+    }
+
+    // Presses a button of the program's own alert.
+    static int Ask(AlertButtons buttons, std::function<void(HWND)> act) {
+        test::WhenModal(std::move(act));
+        return RunCustomAlert(0, AlertIcon::Question, "Replace it?", "", buttons);
+    }
+    static std::function<void(HWND)> Press(int item) {
+        return [item](HWND dialog) { test::Click(GetDlgItem(dialog, item)); };
+    }
+    static void Escape(HWND dialog) { test::Type(GetDlgItem(dialog, 1399), "\x1b"); }
+};
+
+TEST_F(AlertDialogsTest, AnswersCountTheButtons) {
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(1399)), 1);
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(2)), 2);
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(3)), 3);
+    EXPECT_EQ(Ask(AlertButtons::Ok, Escape), 2);
+    EXPECT_EQ(Ask(AlertButtons::YesNo, Escape), 2);
+}
+
+TEST_F(AlertDialogsTest, EscapeAndEnterNeverReplaceAFile) {
+    const auto buttonWith = [](HWND dialog, const char* text) {
+        for (int item : {1399, 2}) {
+            if (GetDlgItemText(dialog, item) == text) return GetDlgItem(dialog, item);
+        }
+        return HWND();
+    };
+    const auto buttons = AlertButtons::CancelReplace;
+    EXPECT_EQ(Ask(buttons, Escape), 1);
+    EXPECT_EQ(Ask(buttons, [](HWND) { test::Type(GetFocus(), "\n"); }), 1);
+    EXPECT_EQ(Ask(buttons, [&](HWND dialog) { test::Click(buttonWith(dialog, "Cancel")); }), 1);
+    EXPECT_EQ(Ask(buttons, [&](HWND dialog) { test::Click(buttonWith(dialog, "Replace")); }), 2);
+}
+
+TEST_F(AlertDialogsTest, MessagesAreBoxesOfTheDesktop) {
+    test::AnswerAlert(IDYES);
+    EXPECT_EQ(ShowAlert(100, 162, true), kAlertYes);
+    EXPECT_EQ(test::LastAlert(), LoadString(162));
+    test::AnswerAlert(IDNO);
+    EXPECT_EQ(ShowAlert(100, 162, true), kAlertNo);
+    EXPECT_EQ(ShowAlert(100, 162), kAlertOk);
+}
+
+TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
+    const std::string longText =
+        "The colour profile of the image could not be read, so that the colours of the preview and "
+        "of the finished image may differ from what was seen before.";
+    for (const std::string& language : Languages()) {
+        SetLanguage(language);
+        const auto look = [&](HWND dialog) {
+            for (const std::string& fault : test::FindLayoutFaults(dialog)) {
+                ADD_FAILURE() << GetDialogId(dialog) << " in " << language << ": " << fault;
+            }
+            Escape(dialog);
+            if (IsWindow(dialog)) PostMessage(dialog, WM_CLOSE);
+        };
+        for (const std::string& text : {std::string("Done."), longText}) {
+            for (int buttons = 0; buttons <= 6; ++buttons) {
+                test::WhenModal(look);
+                RunCustomAlert(0, AlertIcon::Error, text, buttons % 2 ? longText : "",
+                               static_cast<AlertButtons>(buttons));
+            }
+        }
+        bool checked = false;
+        for (const Warning& warning :
+             {Warning{.messageId = 184, .large = true, .isNarrow = true},
+              Warning{.messageId = 193, .titleId = 192, .large = true, .canCancel = true},
+              Warning{.messageId = 162, .checkBoxId = kNoCheckBox, .canCancel = true},
+              Warning{.messageId = 702}}) {
+            test::WhenModal(look);
+            RunWarningDialog(nullptr, warning, checked);
+        }
+        test::WhenModal(look);
+        RunBatchEndDialog(nullptr, checked);
+        const HWND notice = ShowPopupNotice(nullptr, 184, {100, 100, 200, 120});
+        EXPECT_EQ(test::FindLayoutFaults(notice), std::vector<std::string>());
+        DestroyWindow(notice);
+    }
+}
+
+TEST_F(AlertDialogsTest, LeaveNothingBehind) {
+    const auto showSome = [](int times) {
+        for (int i = 0; i < times; ++i) {
+            Ask(AlertButtons::YesCancelNo, Press(3));
+            bool checked = false;
+            test::WhenModal(Press(IDOK));
+            RunWarningDialog(nullptr, {.messageId = 193, .titleId = 192, .large = true}, checked);
+        }
+    };
+    showSome(2);
+    const int handles = test::LiveHandles();
+    showSome(100);
+    EXPECT_EQ(test::LiveHandles(), handles);
+}
+
+TEST_F(AlertDialogsTest, WarningsAnswerAndRememberTheirBox) {
+    bool checked = false;
+    test::WhenModal(Escape);
+    EXPECT_TRUE(RunWarningDialog(nullptr, {.messageId = 702}, checked));
+    test::WhenModal([](HWND dialog) {
+        test::Click(GetDlgItem(dialog, 1438));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_FALSE(RunWarningDialog(nullptr, {.messageId = 702, .canCancel = true}, checked));
+    EXPECT_TRUE(checked);
+}
+
+TEST_F(AlertDialogsTest, NoticesComeUntilTheirBoxIsTicked) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gPreferenceFile.Open(folder.File("store")));
+    int shown = 0;
+    const auto close = [&shown](bool tick) {
+        test::WhenModal([&shown, tick](HWND dialog) {
+            ++shown;
+            if (tick) test::Click(GetDlgItem(dialog, 1438));
+            test::Click(GetDlgItem(dialog, IDOK));
+        });
+    };
+    close(false);
+    EXPECT_FALSE(ShowPrescanFocusNotice());
+    close(true);
+    EXPECT_TRUE(ShowPrescanFocusNotice());
+    EXPECT_TRUE(ShowPrescanFocusNotice());
+    EXPECT_EQ(shown, 2);
+    gPreferenceFile.Close();
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,125 @@
+#include "windows/kit/dialog_panel.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "platform/test.h"
+#include "windows/kit/own_windows.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPanel = 90101;
+constexpr const char* kPanelTemplate = R"(
+dialog 90101 "Panel"
+  edit 1108 w=240
+  slider 1200
+  row
+    space
+    button 1 "OK" default
+    button 2 "Cancel"
+)";
+
+class Panel : public DialogPanelBase {
+ public:
+    explicit Panel(HWND owner = nullptr, bool modal = true, int id = kPanel)
+        : DialogPanelBase(owner, id, modal) {}
+    std::vector<std::string> log;
+    std::function<void(int)> onCommand;
+
+ private:
+    bool OnInitDialog() override {
+        log.push_back("init");
+        return true;
+    }
+    void OnInitDone() override { log.push_back("done"); }
+    bool OnCommand(int control, int) override {
+        log.push_back("command " + std::to_string(control));
+        if (const auto act = onCommand) {
+            act(control);
+            return false;
+        }
+        if (control == IDOK) m_done = true;
+        return control == IDOK;
+    }
+    bool OnScroll(int control, int code) override {
+        log.push_back("scroll " + std::to_string(control) + " " + std::to_string(code));
+        return true;
+    }
+    bool OnWindowPosChanged(const WINDOWPOS&) override {
+        log.push_back("moved");
+        return true;
+    }
+    bool OnDestroy() override {
+        log.push_back("destroy");
+        return true;
+    }
+};
+
+class DialogPanelTest : public testing::Test {
+ protected:
+    void SetUp() override { test::AddTemplate(kPanelTemplate); }
+};
+
+TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
+    Panel owner(nullptr, false), other(nullptr, false);
+    ASSERT_TRUE(owner.Open() && other.Open());
+    AddOwnWindow(other.Window());
+    Panel panel(owner.Window());
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(owner.Window()));
+        EXPECT_FALSE(IsWindowEnabled(other.Window()));
+        Panel inner(dialog);
+        test::WhenModal([](HWND window) { test::Click(GetDlgItem(window, IDOK)); });
+        EXPECT_TRUE(inner.Run());
+        EXPECT_FALSE(IsWindowEnabled(other.Window()));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_TRUE(panel.Run());
+    EXPECT_TRUE(IsWindowEnabled(owner.Window()));
+    EXPECT_TRUE(IsWindowEnabled(other.Window()));
+    EXPECT_FALSE(panel.Window());
+}
+
+TEST_F(DialogPanelTest, EndsByEscapeByItsWindowAndByQuitting) {
+    Panel panel;
+    test::WhenModal([](HWND dialog) { test::Type(GetDlgItem(dialog, 1108), "\x1b"); });
+    EXPECT_TRUE(panel.Run());
+    test::WhenModal([](HWND dialog) { DestroyWindow(dialog); });
+    EXPECT_TRUE(panel.Run());
+    test::WhenModal([](HWND) { PostQuitMessage(3); });
+    EXPECT_TRUE(panel.Run());
+    EXPECT_EQ(TakeQuit(), 3);
+    EXPECT_FALSE(Panel(nullptr, true, 90199).Run());
+}
+
+TEST_F(DialogPanelTest, TurnsMessagesIntoCalls) {
+    Panel panel(nullptr, false);
+    ASSERT_TRUE(panel.Open());
+    EXPECT_EQ(panel.log[0], "init");
+    EXPECT_EQ(panel.log[1], "done");
+    panel.log.clear();
+    test::Key(GetDlgItem(panel.Window(), 1200), VK_RIGHT);
+    EXPECT_EQ(panel.log, (std::vector<std::string>{"scroll 1200 1", "scroll 1200 8"}));
+    panel.log.clear();
+    MoveWindow(panel.Window(), 50, 60, 300, 200);
+    ASSERT_FALSE(panel.log.empty());
+    EXPECT_EQ(panel.log[0], "moved");
+    panel.log.clear();
+    test::Click(GetDlgItem(panel.Window(), IDOK));
+    EXPECT_EQ(panel.log, (std::vector<std::string>{"command 1", "destroy"}));
+    EXPECT_FALSE(panel.Window());
+}
+
+TEST_F(DialogPanelTest, MayBeDeletedByItsOwnCommand) {
+    auto panel = std::make_unique<Panel>(nullptr, false);
+    ASSERT_TRUE(panel->Open());
+    const HWND window = panel->Window();
+    panel->onCommand = [&](int) { panel = nullptr; };
+    test::Click(GetDlgItem(window, IDCANCEL));
+    EXPECT_FALSE(IsWindow(window));
+}
+
+}  // namespace
+}  // namespace qm

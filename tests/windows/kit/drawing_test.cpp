@@ -1,0 +1,137 @@
+#include "windows/kit/drawing.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "engine/image/orientation.h"
+#include "engine/source/preview_orientation.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/menu_buttons.h"
+
+namespace qm {
+namespace {
+
+constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255), kWhite = RGB(255, 255, 255);
+
+class DrawingTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        m_dialog = CreateDialogParam(test::AddTemplate(R"(
+dialog 90130 "Drawing"
+  picture 10 30x20
+  picture 11 20x30
+  button 12 "Menu"
+)"),
+                                     nullptr, nullptr);
+        FillItemRect(m_dialog, 10, nullptr, kWhite);
+        FillItemRect(m_dialog, 11, nullptr, kWhite);
+    }
+    void TearDown() override {
+        SetPreviewOrientation({});
+        DestroyWindow(m_dialog);
+    }
+    COLORREF At(int item, int x, int y) {
+        return test::PixelOf(GetDlgItem(m_dialog, item), {x, y});
+    }
+    // Red with a blue pixel at its left top.
+    static PackedDib Marked(int height, int width) {
+        PackedDib dib = CreateDib(height, width, 24, true);
+        FillDib(dib, kRed);
+        GetDibBits(dib)[0] = 255;
+        GetDibBits(dib)[2] = 0;
+        return dib;
+    }
+    HWND m_dialog;
+};
+
+TEST_F(DrawingTest, InvertingTwiceRestoresThePicture) {
+    const RECT rect{5, 5, 15, 12};
+    DrawInvertedRect(m_dialog, 10, rect);
+    EXPECT_EQ(At(10, 5, 5), 0U);
+    EXPECT_EQ(At(10, 15, 8), 0U);
+    EXPECT_EQ(At(10, 8, 8), kWhite);
+    DrawInvertedRect(m_dialog, 10, rect);
+    for (int x = 0; x < 20; ++x) EXPECT_EQ(At(10, x, 5), kWhite) << x;
+}
+
+TEST_F(DrawingTest, MasksLetThePictureBelowThrough) {
+    const HBITMAP picture = CreateBitmap(4, 1), mask = CreateBitmap(4, 1);
+    for (int x = 0; x < 4; ++x) GetBitmapPixels(picture).rows[x] = 0xFF0000;
+    GetBitmapPixels(mask).rows[1] = 0xFFFFFF;
+    DrawMaskedBitmap(DrawingContext(GetDlgItem(m_dialog, 10)), picture, mask, {2, 3});
+    EXPECT_EQ(At(10, 2, 3), kRed);
+    EXPECT_EQ(At(10, 3, 3), kWhite);
+    EXPECT_EQ(At(10, 4, 3), kRed);
+    DeleteObject(picture);
+    DeleteObject(mask);
+}
+
+TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
+    const PackedDib dib = Marked(20, 30);
+    DrawDib(dib, m_dialog, 10, true);
+    EXPECT_EQ(At(10, 0, 0), kBlue);
+    SetPreviewOrientation({.mirrorH = true});
+    DrawDib(dib, m_dialog, 10, true);
+    EXPECT_EQ(At(10, 29, 0), kBlue);
+    EXPECT_EQ(At(10, 0, 0), kRed);
+    // Turned clockwise the first pixel is at the right top.
+    SetPreviewOrientation({.rotation = 1});
+    DrawDibRect(dib, m_dialog, 11, {0, 0, 5, 4}, true);
+    EXPECT_EQ(At(11, 19, 0), kBlue);
+    EXPECT_EQ(At(11, 16, 4), kRed);
+    EXPECT_EQ(At(11, 15, 0), kWhite);
+    EXPECT_EQ(At(11, 19, 5), kWhite);
+}
+
+TEST_F(DrawingTest, PicturesKeepTheirProportions) {
+    EXPECT_EQ(FitPictureInRect({200, 100}, {0, 0, 52, 52}), (RECT{0, 13, 52, 39}));
+    EXPECT_EQ(FitPictureInRect({1000, 1}, {0, 0, 51, 51}), (RECT{0, 25, 51, 26}));
+}
+
+TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
+    CreateMenuButton(m_dialog, 12);
+    AppendMenu(GetMenuButtonMenu(m_dialog, 12), MF_STRING, 300, "Soft");
+    EXPECT_EQ(GetMenuItemText(GetMenuButtonMenu(m_dialog, 12), 1), "Soft");
+    test::AnswerMenu(300);
+    EXPECT_TRUE(TrackMenuButton(m_dialog, 12));
+    test::AnswerMenu(0);
+    EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
+    EXPECT_EQ(GetMenuButtonSelection(m_dialog, 12), 300);
+    DestroyMenuButton(m_dialog, 12);
+    EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
+}
+
+TEST_F(DrawingTest, PicturesOfOtherOrientationsFitIntoTheirPlace) {
+    // Twice as wide as high; a quarter turn clockwise puts the blue corner at the right top.
+    const PackedDib picture = Marked(10, 20);
+    const HDC dc = GetDC(GetDlgItem(m_dialog, 10));
+    DrawOrientedDib(dc, picture, {0, 0, 20, 10}, {5, 0, 25, 20}, {.swapAxes = true});
+    EXPECT_EQ(At(10, 9, 5), kWhite);
+    EXPECT_EQ(At(10, 10, 5), kRed);
+    EXPECT_EQ(At(10, 19, 0), kBlue);
+    EXPECT_EQ(At(10, 19, 19), kRed);
+    EXPECT_EQ(At(10, 20, 5), kWhite);
+    const PackedDib turned =
+        OrientDib(picture, {0, 0, 20, 10}, {.mirrorX = true, .swapAxes = true});
+    const PackedDib back = OrientDib(turned, GetDibRect(turned),
+                                     InverseOrientation({.mirrorX = true, .swapAxes = true}));
+    EXPECT_EQ(std::memcmp(GetDibBits(back), GetDibBits(picture), 600), 0);
+
+    // A turned picture keeps to its turned frame.
+    const HBITMAP red = CreateBitmap(8, 8);
+    for (int i = 0; i < 64; ++i) GetBitmapPixels(red).rows[i] = 0xFF0000;
+    FillItemRect(m_dialog, 10, nullptr, kWhite);
+    DrawTurnedBitmap(dc, red, {0, 0, 30, 20}, {5, 8, 25, 12}, 90);
+    EXPECT_EQ(At(10, 15, 2), kRed);
+    EXPECT_EQ(At(10, 15, 17), kRed);
+    EXPECT_EQ(At(10, 8, 10), kWhite);
+    EXPECT_EQ(At(10, 20, 10), kWhite);
+    ReleaseDC(GetDlgItem(m_dialog, 10), dc);
+    DeleteObject(red);
+}
+
+}  // namespace
+}  // namespace qm

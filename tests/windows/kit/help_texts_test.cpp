@@ -1,0 +1,107 @@
+#include "windows/kit/help_texts.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/settings/session_stores.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/test.h"
+#include "support/temp_folder.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kContrast = 516, kOk = 1, kCancel = 2;
+
+class Panel : public DialogPanelBase {
+ public:
+    Panel() : DialogPanelBase(nullptr, kContrast, false) {}
+};
+
+class HelpTextsTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        m_main = CreateDialogParam(
+            test::AddTemplate("dialog 90140 \"Main\"\n  text 1214 \"\" w=300\n"), nullptr, nullptr);
+        SetPreviewWindow(m_main);
+        m_panel.Open();
+        SetActiveWindow(m_panel.Window());
+        test::Pump();
+    }
+    void TearDown() override {
+        SetHelpVariant(kContrast, [](int control) { return control; });
+        SetHelpOverride({});
+        SetPreviewWindow(nullptr);
+        DestroyWindow(m_main);
+    }
+    void PutCursorOn(int control) {
+        RECT rect;
+        GetWindowRect(GetDlgItem(m_panel.Window(), control), &rect);
+        test::MoveCursor({rect.left + 3, rect.top + 3});
+        test::FireTimer(m_panel.Window(), kHelpLineTimer);
+    }
+    std::string HelpLine() { return GetDlgItemText(m_main, kHelpLineItem); }
+
+    HWND m_main;
+    Panel m_panel;
+};
+
+TEST_F(HelpTextsTest, ShowWhatIsUnderTheMouse) {
+    PutCursorOn(kOk);
+    EXPECT_EQ(HelpLine(), "Keep changes");
+    EXPECT_EQ(test::TipAt(GetDlgItem(m_panel.Window(), kOk), {3, 3}), "Keep changes");
+    PutCursorOn(1648);  // has no text
+    EXPECT_EQ(HelpLine(), "");
+}
+
+TEST_F(HelpTextsTest, PagesTellAboutTheirOwnControls) {
+    class Page : public DialogPanelBase {
+     public:
+        explicit Page(HWND dialog) : DialogPanelBase(dialog, 342, false) {}
+    };
+    Page page(m_panel.Window());
+    ASSERT_TRUE(page.OpenAsPage());
+    ShowWindow(page.Window(), SW_SHOW);
+    RECT rect;
+    GetWindowRect(GetDlgItem(page.Window(), 1142), &rect);
+    test::MoveCursor({rect.left + 3, rect.top + 3});
+    for (const HWND window : {page.Window(), m_panel.Window(), page.Window(), m_panel.Window()}) {
+        test::FireTimer(window, kHelpLineTimer);
+        EXPECT_EQ(HelpLine(), LoadString(60430));
+    }
+}
+
+TEST_F(HelpTextsTest, DependOnTheStateOfTheDialog) {
+    SetHelpVariant(kContrast, [](int control) { return control == kOk ? kCancel : control; });
+    PutCursorOn(kOk);
+    EXPECT_EQ(HelpLine(), LoadString(32003));
+    ShowWindow(GetDlgItem(m_panel.Window(), kCancel), SW_HIDE);
+    EXPECT_EQ(GetHelpText(kContrast, m_panel.Window(), kCancel).text, "");
+    SetHelpOverride([] { return HelpText{"Press Return", true}; });
+    PutCursorOn(kOk);
+    EXPECT_EQ(HelpLine(), "Press Return");
+    EXPECT_EQ(GetHelpLineColor(), RGB(255, 0, 0));
+}
+
+TEST(DialogPlaces, LieOnScreensThatExist) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gPreferenceFile.Open(folder.File("store")));
+    LoadDialogPositions();
+    EXPECT_EQ(gDialogPositions[0], (POINT{282, 10}));
+    EXPECT_EQ(gDialogPositions[1], (POINT{10, 10}));
+    gDialogPositions[1] = {100000, 50};
+    gDialogPositions[2] = {50, -3000};
+    gDialogPositions[3] = {60, 70};
+    ASSERT_TRUE(SaveDialogPositions(gPreferenceFile));
+    LoadDialogPositions();
+    EXPECT_EQ(gDialogPositions[1], (POINT{10, 50}));
+    EXPECT_EQ(gDialogPositions[2], (POINT{50, 10}));
+    EXPECT_EQ(gDialogPositions[3], (POINT{60, 70}));
+    gPreferenceFile.Close();
+}
+
+}  // namespace
+}  // namespace qm

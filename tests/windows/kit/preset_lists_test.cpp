@@ -1,0 +1,134 @@
+#include "windows/kit/preset_lists.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "support/temp_folder.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/name_prompt.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kType = MakeFourCharCode("Test");
+
+class PresetListsTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        ASSERT_TRUE(m_store.Open(m_folder.File("store")));
+        m_dialog = CreateDialogParam(test::AddTemplate("dialog 90103 \"Presets\"\n  combo 20\n"),
+                                     nullptr, nullptr);
+    }
+    void TearDown() override { DestroyWindow(m_dialog); }
+
+    void Add(int32_t id, const char* name, size_t size = 1) {
+        ASSERT_TRUE(AddResource(m_store, kType, id, std::vector<uint8_t>(size), name));
+    }
+    std::vector<std::string> Entries() const {
+        std::vector<std::string> entries;
+        for (int i = 1; i <= ComboGetCount(m_dialog, 20); ++i) {
+            entries.push_back(ComboGetItemText(m_dialog, 20, i));
+        }
+        return entries;
+    }
+
+    test::TempFolder m_folder;
+    ResourceFile m_store;
+    HWND m_dialog;
+};
+
+TEST_F(PresetListsTest, FillsCombosBetweenTheirFixedEntries) {
+    Add(2502, "b-user");
+    Add(130, "soft");
+    Add(5, "too low");
+    Add(131, "Hard");
+    Add(2501, "a-user");
+    Add(132, "other size", 2);
+    for (const char* fixed : {"None", "Save..."}) ComboAddString(m_dialog, 20, fixed);
+    for (int i = 0; i < 2; ++i) {
+        FillComboWithStoredNames(
+            m_dialog, 20, {1, 1},
+            {.store = m_store, .type = kType, .size = 1, .lowestId = 128, .splitId = 2501});
+        EXPECT_EQ(Entries(), (std::vector<std::string>{"None", "Hard", "soft", "", "a-user",
+                                                       "b-user", "Save..."}));
+    }
+    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 2), 131U);
+    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 4), kComboSeparator);
+    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 5), 2501U);
+}
+
+TEST_F(PresetListsTest, TakesPrefixesOff) {
+    Add(128, "RGB soft");
+    Add(129, "Grey soft");
+    Add(130, "RGB old");
+    const std::vector<std::string> prefixes{"RGB "}, excluded{"RGB old"};
+    FillComboWithStoredNames(
+        m_dialog, 20, {},
+        {.store = m_store, .type = kType, .prefixes = prefixes, .excluded = excluded});
+    EXPECT_EQ(Entries(), std::vector<std::string>{"soft"});
+    FillComboWithNameList(m_dialog, 20, {}, {"c", "a", "b"}, true);
+    EXPECT_EQ(Entries(), (std::vector<std::string>{"a", "b", "c"}));
+}
+
+TEST_F(PresetListsTest, DeletesThePresetThatWasChosenAmongTwoOfOneName) {
+    Add(128, "soft");
+    Add(129, "soft");
+    Add(130, "used");
+    InstallAlertWindows();
+    const std::vector<int32_t> used{130};
+    test::WhenModal([&](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, 1471), remove = GetDlgItem(dialog, 1469);
+        EXPECT_FALSE(IsWindowEnabled(remove));
+        test::Click(list, {20, 6});
+        ASSERT_TRUE(IsWindowEnabled(remove));
+        test::Click(remove);
+        EXPECT_EQ(SendMessage(list, LB_GETCOUNT), 2);
+        test::Key(list, 'A', MK_CONTROL);
+        EXPECT_EQ(SendMessage(list, LB_GETSELCOUNT), 2);
+        test::Click(remove);
+        EXPECT_EQ(SendMessage(list, LB_GETCOUNT), 1);
+        test::Key(list, 'W', MK_CONTROL);
+    });
+    RunDeleteResourcesDialog(
+        nullptr, {.store = m_store, .type = kType, .lowestId = 128, .protectedIds = used});
+    EXPECT_EQ(CountResources(m_store, kType), 1);
+    EXPECT_TRUE(GetResourceName(m_store, kType, 130));
+    InstallAlertSink(nullptr);
+}
+
+TEST(NamePrompts, TakeOnlyRealNames) {
+    test::WhenModal([](HWND dialog) {
+        test::Type(GetFocus(), "\b\n");  // the old name is selected
+        ASSERT_TRUE(IsWindow(dialog));
+        test::Type(GetFocus(), "Warm\n");
+    });
+    EXPECT_EQ(PromptForName(nullptr, "Soft"), "Warm");
+    test::WhenModal([](HWND) { test::Type(GetFocus(), "\x1b"); });
+    EXPECT_EQ(PromptForName(nullptr, "Soft"), std::nullopt);
+}
+
+TEST(NamePrompts, LieOverWhatTheyEdit) {
+    const RECT target{200, 150, 500, 180};
+    test::WhenModal([&](HWND dialog) {
+        RECT edit;
+        GetWindowRect(GetDlgItem(dialog, 1402), &edit);
+        EXPECT_EQ(edit.left, target.left);
+        EXPECT_EQ(edit.top, target.top);
+        EXPECT_EQ(edit.right, target.right);
+        EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+        test::Type(GetFocus(), "new\n");
+    });
+    EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "new");
+    test::WhenModal([](HWND dialog) {
+        test::Type(GetFocus(), "a\nb");
+        test::Click(GetDlgItem(dialog, 1400));
+    });
+    EXPECT_EQ(RunInlineEditBox(nullptr, target, "old", true), "a\nb");
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,78 @@
+#include "windows/kit/progress_window.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/image/progress.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+
+namespace qm {
+namespace {
+
+class ProgressWindowTest : public testing::Test {
+ protected:
+    void SetUp() override { InstallProgressWindows(); }
+    void TearDown() override { InstallProgressSink(nullptr); }
+    static HWND Item(int id) { return GetDlgItem(GetProgressWindow(), id); }
+    static int Height() {
+        RECT rect;
+        GetClientRect(GetProgressWindow(), &rect);
+        return rect.bottom;
+    }
+};
+
+TEST_F(ProgressWindowTest, ShowsLevelsUntilTheLastOneEnds) {
+    BeginProgress(true, 16028, 16102);
+    EXPECT_EQ(GetWindowText(Item(1114)), "RGB: Processing");
+    EXPECT_TRUE(IsWindowEnabled(Item(1119)));
+    StepProgress(40, 100, 2, 5);
+    EXPECT_EQ(SendMessage(Item(1116), PBM_GETPOS), 40);
+    EXPECT_EQ(GetWindowText(Item(1118)), "#2/5");
+    BeginProgress(false, 16017, 0, 0, true);
+    EXPECT_FALSE(IsWindowEnabled(Item(1119)));
+    EXPECT_FALSE(IsWindowVisible(Item(1118)));
+    EndProgress();
+    EXPECT_TRUE(IsWindowVisible(Item(1118)));
+    EXPECT_EQ(GetWindowText(Item(1114)), "RGB: Processing");
+    EXPECT_EQ(test::FindLayoutFaults(GetProgressWindow()), std::vector<std::string>());
+    EndProgress();
+    EXPECT_FALSE(GetProgressWindow());
+}
+
+TEST_F(ProgressWindowTest, ThePictureMakesRoomForItself) {
+    BeginProgress(false, 16028);
+    const int height = Height();
+    const std::vector<uint32_t> red(20 * 10, 0xFF0000);
+    ShowProgressImage(red.data(), 20, 10);
+    EXPECT_GT(Height(), height);
+    RECT area;
+    GetClientRect(Item(1117), &area);
+    EXPECT_EQ(test::PixelOf(Item(1117), {area.right / 2, area.bottom / 2}), RGB(255, 0, 0));
+    EndProgress();
+}
+
+TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
+    BeginProgress(true, 16028);
+    EXPECT_FALSE(StepProgress(10, 100));
+    test::Click(Item(1119));
+    EXPECT_TRUE(StepProgress(20, 100));
+    EndProgress();
+    BeginProgress(true, 16028);
+    EXPECT_FALSE(StepProgress(10, 100));
+    test::KeysDown({VK_CONTROL, VK_OEM_PERIOD});
+    EXPECT_TRUE(StepProgress(20, 100));
+    test::KeysDown({});
+    EndProgress();
+}
+
+TEST_F(ProgressWindowTest, ShortWaitsHaveATextOnly) {
+    const size_t before = TopLevelWindows().size();
+    BeginStatusMessage(16017);
+    EXPECT_EQ(TopLevelWindows().size(), before + 1);
+    EndStatusMessage();
+    EXPECT_EQ(TopLevelWindows().size(), before);
+}
+
+}  // namespace
+}  // namespace qm

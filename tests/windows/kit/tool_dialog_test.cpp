@@ -1,0 +1,244 @@
+#include "windows/kit/tool_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/view_records.h"
+#include "platform/test.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+
+namespace qm {
+namespace {
+
+constexpr const char* kMainTemplate = R"(
+dialog 90110 "Main window"
+  picture 1047 200x150
+  text 1214 "" w=200
+)";
+constexpr const char* kToolTemplate = R"(
+dialog 90111 "Tool"
+  grid 2
+    slider 1200 w=120
+    edit 1201 w=60
+    space
+    edit 1202 w=60
+  button 50 "Set to 60"
+  row
+    button 1 "OK" default
+    button 3 "Reset"
+    button 2 "Cancel"
+)";
+
+// Edits one setting of the frame, 10 to 90 percent.
+class Tool : public ToolDialog {
+ public:
+    explicit Tool(HWND owner) : ToolDialog(owner, 90111, 9) {}
+    std::vector<std::string> log;
+    bool usesMouse = true;
+
+ private:
+    static uint8_t& Strength() { return CurrentFrame().contrastStrength; }
+    void InitTool() override {
+        SetFields({{.edit = 1201,
+                    .slider = 1200,
+                    .smallest = 10,
+                    .largest = 90,
+                    .value = [] { return Strength(); },
+                    .setValue = [](double value) { Strength() = static_cast<uint8_t>(value); }}});
+    }
+    bool OnToolCommand(int control, int) override {
+        if (control != 50) return false;
+        TakeUndoPoint();
+        Strength() = 60;
+        Changed();
+        return true;
+    }
+    void UpdateToolPreview(bool isMoving) override {
+        log.push_back((isMoving ? "moving " : "preview ") + std::to_string(Strength()));
+    }
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        constexpr const char* kKinds[] = {"press ", "double ", "move ", "release "};
+        log.push_back(kKinds[mouse.kind] + std::to_string(mouse.point.x) + "," +
+                      std::to_string(mouse.point.y));
+        return usesMouse;
+    }
+};
+
+class ToolDialogTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        gFrameList.clear();
+        CurrentFrame().contrastStrength = 50;
+        m_main = CreateDialogParam(test::AddTemplate(kMainTemplate), nullptr, nullptr);
+        test::AddTemplate(kToolTemplate);
+        MoveWindow(m_main, 0, 0, 400, 300);
+        ShowWindow(m_main, SW_SHOW);
+        SetPreviewWindow(m_main);
+        gDialogPositions[9] = {500, 200};
+    }
+    void TearDown() override {
+        SetPreviewWindow(nullptr);
+        DestroyWindow(m_main);
+        gFrameList.clear();
+    }
+    // Answers whether the changes were kept.
+    bool Run(Tool& tool, std::function<void(HWND)> act) {
+        test::WhenModal(std::move(act));
+        return tool.RunTool();
+    }
+    static int Strength() { return CurrentFrame().contrastStrength; }
+    static void Press(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
+
+    HWND m_main;
+};
+
+TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
+    Tool tool(m_main);
+    EXPECT_FALSE(Run(tool, [](HWND dialog) {
+        Press(dialog, 50);
+        EXPECT_EQ(GetItemText(dialog, 1201), "60");
+        EXPECT_EQ(GetTrackbarPos(dialog, 1200), 60);
+        Press(dialog, IDCANCEL);
+    }));
+    EXPECT_EQ(Strength(), 50);
+    EXPECT_EQ(tool.log.back(), "preview 50");
+    EXPECT_TRUE(Run(tool, [](HWND dialog) {
+        EXPECT_TRUE(gToolDialogOpen);
+        Tool second(dialog);
+        EXPECT_FALSE(second.RunTool());
+        Press(dialog, 50);
+        Press(dialog, IDOK);
+    }));
+    EXPECT_FALSE(gToolDialogOpen);
+    EXPECT_EQ(Strength(), 60);
+}
+
+TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
+    Tool tool(m_main);
+    Run(tool, [&](HWND dialog) {
+        const HWND edit = GetDlgItem(dialog, 1201);
+        const auto type = [&](const char* text) {
+            FocusItemAndSelect(dialog, 1201);
+            test::Type(edit, text);
+        };
+        type("70");
+        EXPECT_EQ(Strength(), 70);
+        type("500");
+        EXPECT_EQ(Strength(), 90);
+        EXPECT_EQ(GetItemText(dialog, 1201), "500");
+        test::FireTimer(dialog, 5024);
+        EXPECT_EQ(GetItemText(dialog, 1201), "90");
+        type("x");
+        EXPECT_EQ(Strength(), 90);
+        Press(dialog, 3);
+        EXPECT_EQ(Strength(), 50);
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
+    Tool tool(m_main);
+    Run(tool, [](HWND dialog) {
+        Press(dialog, 50);
+        const HWND edit = GetDlgItem(dialog, 1202);
+        test::Key(edit, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 50);
+        EXPECT_EQ(GetItemText(dialog, 1201), "50");
+        test::Key(edit, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 60);
+        // A whole slider move is one change.
+        const HWND slider = GetDlgItem(dialog, 1200);
+        test::Key(slider, VK_RIGHT);
+        EXPECT_EQ(Strength(), 61);
+        test::Key(slider, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 60);
+
+        // Who only looks at a field changes nothing, and what is typed after an undo is a new
+        // change.
+        const HWND field = GetDlgItem(dialog, 1201);
+        SetFocus(field);
+        test::Key(field, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 61);
+        for (const char* typed : {"70", "80"}) {
+            FocusItemAndSelect(dialog, 1201);
+            test::Type(field, typed);
+            test::Key(field, 'Z', MK_CONTROL);
+            EXPECT_EQ(Strength(), 61) << typed;
+        }
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, GetsTheMouseOfThePreviewOnly) {
+    Tool tool(m_main);
+    Run(tool, [&](HWND dialog) {
+        tool.log.clear();
+        const HWND preview = GetDlgItem(m_main, kPreviewItem);
+        test::Press(preview, {10, 20});
+        test::Move(preview, {30, 40});
+        test::Release(preview, {30, 40});
+        test::Click(GetDlgItem(m_main, 1214), POINT{2, 2});
+        EXPECT_EQ(tool.log,
+                  (std::vector<std::string>{"press 10,20", "move 30,40", "release 30,40"}));
+        Press(dialog, IDOK);
+    });
+}
+
+TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
+    Tool tool(m_main);
+    const auto placeOf = [](HWND dialog) {
+        RECT rect;
+        GetWindowRect(dialog, &rect);
+        return POINT{rect.left, rect.top};
+    };
+    Run(tool, [&](HWND dialog) {
+        EXPECT_EQ(placeOf(dialog), (POINT{500, 200}));
+        SetWindowPos(dialog, nullptr, 320, 240, 0, 0, SWP_NOSIZE);
+        Press(dialog, IDOK);
+    });
+    Run(tool, [&](HWND dialog) {
+        EXPECT_EQ(placeOf(dialog), (POINT{320, 240}));
+        Press(dialog, IDOK);
+    });
+}
+
+TEST(ToolDialogPipettes, PickColoursUntilTheyArePutAway) {
+    test::TestPicture picture(64, 48, 3, 8);
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) picture.At(x, y, x < 32 ? 0 : 2) = 200;
+    }
+    const test::PreviewWindow preview(picture);
+
+    class Picker : public ToolDialog {
+     public:
+        using ToolDialog::ToolDialog;
+        std::vector<PipettePick> picks;
+
+     private:
+        void InitTool() override { ChoosePipette(3); }
+        void OnPipette(int, const PipettePick& pick) override {
+            picks.push_back(pick);
+            if (picks.size() == 2) ChoosePipette(0);
+        }
+    };
+    test::AddTemplate(kToolTemplate);
+    gDialogPositions[9] = {500, 200};
+    Picker picker(preview.Window(), 90111, 9);
+    test::WhenModal([](HWND dialog) {
+        for (const POINT point : {POINT{10, 10}, POINT{50, 20}, POINT{10, 30}}) {
+            test::Click(PreviewItem(), point);
+        }
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    picker.RunTool();
+    ASSERT_EQ(picker.picks.size(), 2U);
+    EXPECT_GT(GetRValue(picker.picks[0].base), GetBValue(picker.picks[0].base) + 50);
+    EXPECT_GT(GetBValue(picker.picks[1].base), GetRValue(picker.picks[1].base) + 50);
+    EXPECT_EQ(picker.picks[1].point, (POINT{50, 20}));
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,493 @@
+#include "windows/kit/main_window.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/base/four_char_code.h"
+#include "engine/base/rects.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/frames/view_records.h"
+#include "engine/host/entry_point.h"
+#include "engine/preview/preview.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/base/files.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/kit/preview_item.h"
+#include "windows/main/commands.h"
+#include "windows/main/held_views.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/mode_switch.h"
+#include "windows/main/palette.h"
+#include "windows/main/preview_area.h"
+#include "windows/main/preview_cursor.h"
+#include "windows/main/session_windows.h"
+#include "windows/main/zoom_menu.h"
+
+namespace qm {
+namespace {
+
+// Runs a session of the program's own host, which begins with the sample picture.
+class MainWindowTest : public testing::Test {
+ protected:
+    ~MainWindowTest() override {
+        std::free(m_data);
+        gFrameList.clear();
+        gGeneralSettings = {};
+        gOriginalKind = {};
+        gDialogPositions = {};
+        SetPreviewOrientation({});
+    }
+
+    int16_t RunSession(const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND) {
+            test::Pump();
+            act(GetMainWindow());
+            CloseMainDialog(false);
+        });
+        AcquireRecord record;
+        record.hostSignature = MakeFourCharCode("QMAp");
+        int16_t result = kHostDone;
+        ENTRYPOINT(kStartStep, &record, &m_data, &result);
+        ENTRYPOINT(kFinishStep, &record, &m_data, &m_finishResult);
+        return result;
+    }
+    std::string CopySample(const std::string& name) const {
+        const std::string path = (m_home.Folder().Path() / name).string();
+        std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", path);
+        return path;
+    }
+
+ private:
+    test::DataHome m_home;
+    HostDataBlock* m_data = nullptr;
+    int16_t m_finishResult = 0;
+};
+
+double PreviewProportions() {
+    RECT area{};
+    GetClientRect(PreviewItem(), &area);
+    return double(area.bottom) / area.right;
+}
+
+TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
+    EXPECT_EQ(RunSession([](HWND window) {
+                  EXPECT_TRUE(IsWindowVisible(window));
+                  EXPECT_TRUE(HasPreview());
+                  EXPECT_NEAR(PreviewProportions(), gCurrentImage.height / gCurrentImage.width,
+                              0.01);
+              }),
+              kHostStopped);
+    EXPECT_FALSE(GetMainWindow());
+}
+
+TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
+    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(true); }), kHostDone);
+}
+
+TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
+    RunSession([](HWND window) {
+        const double proportions = PreviewProportions();
+        test::Click(GetDlgItem(window, 1221));
+        EXPECT_NEAR(PreviewProportions(), 1 / proportions, 0.01);
+        EXPECT_EQ(CurrentFrame().rotation, 1);
+        test::KeysDown({VK_SHIFT});
+        test::Click(GetDlgItem(window, 1221));
+        test::KeysDown({});
+        EXPECT_EQ(CurrentFrame().rotation, 0);
+        EXPECT_NEAR(PreviewProportions(), proportions, 0.01);
+    });
+}
+
+// What the preview shows is what the files contain, for every frame.
+TEST_F(MainWindowTest, FramesTurnWithThePreview) {
+    RunSession([](HWND window) {
+        gFrameList.push_back(CurrentFrame());
+        gFrameList.push_back(CurrentFrame());
+        gFrameList.back().rotation = 2;  // turned by itself
+        test::Click(GetDlgItem(window, 1221));
+        std::vector<int> rotations;
+        for (const FrameSettings& frame : gFrameList) rotations.push_back(frame.rotation);
+        EXPECT_EQ(rotations, (std::vector{1, 1, 2}));
+        RunCommand(kUndoCommand);  // of what was done before
+        EXPECT_EQ(CurrentFrame().rotation, 1);
+    });
+}
+
+// Two mirrors are one half turn, so that frames have one way to say it.
+TEST_F(MainWindowTest, KeepsTwoMirrorsAsAHalfTurn) {
+    RunSession([](HWND window) {
+        const HWND mirror = GetDlgItem(window, 1207);
+        RECT rect{};
+        GetWindowRect(mirror, &rect);
+        test::MoveCursor({rect.left + 5, rect.top + 3});
+        test::Click(mirror, {5, 3});
+        EXPECT_TRUE(CurrentFrame().mirrorH);
+        test::MoveCursor({rect.left + 5, rect.bottom - 3});
+        test::Click(mirror, {5, rect.bottom - rect.top - 3});
+        EXPECT_FALSE(CurrentFrame().mirrorH || CurrentFrame().mirrorV);
+        EXPECT_EQ(CurrentFrame().rotation, 2);
+    });
+}
+
+TEST_F(MainWindowTest, NothingTypedOrClickedEndsTheSession) {
+    RunSession([](HWND window) {
+        for (const int key : {VK_ESCAPE, VK_RETURN, VK_SPACE, VK_TAB, VK_DELETE, VK_F5})
+            test::Key(window, key);
+        for (const HWND child : ChildWindows(window)) {
+            const bool isGrey = GetWindowType(child) == WindowType::PushButton &&
+                                IsWindowVisible(child) && !IsCommandAvailable(GetDlgCtrlID(child));
+            if (isGrey) test::Click(child);
+        }
+        test::Pump();
+        EXPECT_TRUE(IsWindowVisible(window));
+        EXPECT_EQ(gFrameList.size(), 1U);
+    });
+}
+
+int Brightness(POINT onPreview) {
+    const COLORREF color = test::PixelOf(PreviewItem(), onPreview);
+    return GetRValue(color) + GetGValue(color) + GetBValue(color);
+}
+
+TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
+    RunSession([](HWND window) {
+        RECT area{};
+        GetClientRect(PreviewItem(), &area);
+        const POINT left{area.right / 4, area.bottom / 2}, right{area.right * 3 / 4, left.y};
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Left half",
+                                    {Region(RECT{0, 0, 50, 100}), RECT{0, 0, 100, 100}}));
+        StoreText(CurrentFrame().maskName, "Left half");
+        const int plainLeft = Brightness(left), plainRight = Brightness(right);
+        const auto send = [window](unsigned message) {
+            MSG key{.hwnd = window, .message = message, .wParam = VK_F7};
+            EXPECT_TRUE(HandleViewKey(key));
+        };
+        send(WM_KEYDOWN);
+        EXPECT_EQ(Brightness(left), plainLeft);
+        EXPECT_LT(Brightness(right), plainRight - 50);
+        send(WM_KEYUP);
+        EXPECT_EQ(Brightness(right), plainRight);
+    });
+}
+
+TEST_F(MainWindowTest, KeysReachTheTools) {
+    RunSession([](HWND window) {
+        std::vector<int> reached;
+        const HWND zoom = GetDlgItem(window, kZoomMenuCommand);
+        for (HWND at = GetNextDlgTabItem(window, zoom, false); at != zoom && reached.size() < 50;
+             at = GetNextDlgTabItem(window, at, false)) {
+            reached.push_back(GetDlgCtrlID(at));
+        }
+        constexpr int kRotate = 1221, kMirror = 1207, kDeleteFrame = 1223, kContrast = 1235;
+        for (int tool : {kRotate, kMirror, kDeleteFrame, kContrast}) {
+            EXPECT_EQ(std::count(reached.begin(), reached.end(), tool), 1) << tool;
+        }
+    });
+}
+
+TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
+    RunSession([](HWND window) {
+        const HWND print = GetDlgItem(window, 1228);
+        EXPECT_FALSE(IsWindowEnabled(print));
+        const std::string tip = test::TipAt(print, {5, 5});
+        EXPECT_TRUE(tip.starts_with("Prints the current frame.")) << tip;
+        EXPECT_NE(tip.find("later version"), tip.npos) << tip;
+    });
+}
+
+TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
+    RunSession([](HWND window) {
+        const HWND tool = GetDlgItem(window, 1235);
+        const auto picture = [tool] { return SendMessage(tool, BM_GETIMAGE, IMAGE_BITMAP); };
+        const auto without = picture();
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::Click(tool);
+        EXPECT_NE(picture(), without);
+    });
+}
+
+TEST_F(MainWindowTest, TheLastFrameBeginsAnewUnderTheNameOfThePicture) {
+    RunSession([](HWND) {
+        const FrameSettings first = CurrentFrame();
+        CurrentFrame().toneBlocks[1].shadowPoint = 40;
+        CurrentFrame().frameRect.width /= 2;
+        test::AnswerAlert(IDNO);
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, 40);
+        test::AnswerAlert(IDYES);
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, first.toneBlocks[1].shadowPoint);
+        EXPECT_EQ(CurrentFrame().frameRect, first.frameRect);
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), LoadText(first.outputName));
+        EXPECT_TRUE(HasPreview());
+    });
+}
+
+TEST_F(MainWindowTest, MarksFramesWhoseColoursWereAdjusted) {
+    RunSession([](HWND window) {
+        const HWND mark = GetDlgItem(window, 1393);
+        for (const int16_t value : {0, 5, 0}) {
+            CurrentFrame().globalColorValues[2] = value;
+            TheSessionView().FrameChanged();
+            EXPECT_EQ(IsWindowVisible(mark), value != 0);
+        }
+    });
+}
+
+TEST_F(MainWindowTest, ShowsExtremePlacesWhileTheirIconIsHeld) {
+    RunSession([&](HWND window) {
+        const auto shown = [&] {
+            const std::string file = CopySample("shown.png");
+            EXPECT_TRUE(test::SaveScreenshot(PreviewItem(), file));
+            const auto bytes = ReadWholeFile(file, 100'000'000);
+            std::filesystem::remove(file);
+            return bytes;
+        };
+        const HWND icon = GetDlgItem(window, 1224);
+        RECT rect{};
+        GetWindowRect(icon, &rect);
+        const auto before = shown();
+        std::vector<std::optional<std::vector<uint8_t>>> held;
+        for (const POINT half : {POINT{5, 3}, POINT{5, rect.bottom - rect.top - 3}}) {
+            test::MoveCursor({rect.left + half.x, rect.top + half.y});
+            test::Press(icon, half);
+            held.push_back(shown());
+            test::Release(icon, half);
+            EXPECT_EQ(shown(), before);
+        }
+        EXPECT_NE(held[0], before);
+        EXPECT_NE(held[1], before);
+        EXPECT_NE(held[0], held[1]);
+        EXPECT_FALSE(gFixedPipettes[0].isActive);
+        test::KeysDown({VK_SHIFT});
+        test::Click(icon);
+        test::KeysDown({});
+        EXPECT_TRUE(gFixedPipettes[0].isActive);
+    });
+}
+
+TEST_F(MainWindowTest, ComesBackFromAMonitorThatIsGone) {
+    RunSession([](HWND window) {
+        for (const HWND gone : {window, GetControlPalette()}) {
+            SetWindowPos(gone, nullptr, 20000, 15000, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        }
+        MoveWindow(window, 20000, 15000, 9000, 8000);
+        SendMessage(window, WM_DISPLAYCHANGE);
+        MONITORINFO monitor;
+        ASSERT_TRUE(GetMonitorInfo(MonitorFromWindow(window), &monitor));
+        RECT main{}, palette{};
+        GetWindowRect(window, &main);
+        GetWindowRect(GetControlPalette(), &palette);
+        for (const RECT& place : {main, palette}) {
+            EXPECT_TRUE(place.left < monitor.rcWork.right && place.top < monitor.rcWork.bottom);
+        }
+        EXPECT_LT(GetRectWidth(main), 9000);
+    });
+}
+
+TEST_F(MainWindowTest, PreviewBecomesSharpAfterTheWindowWasSizedDuringWork) {
+    RunSession([](HWND window) {
+        const SIZE before{GetDibRect(PreviewDisplay()).right, GetDibRect(PreviewDisplay()).bottom};
+        RECT rect{};
+        GetWindowRect(window, &rect);
+        {
+            const BusyTime busy(MainBusy::kOutput);
+            MoveWindow(window, rect.left, rect.top, (rect.right - rect.left) * 5 / 4,
+                       (rect.bottom - rect.top) * 5 / 4);
+            SendMessage(window, WM_EXITSIZEMOVE);
+            EXPECT_EQ(GetDibRect(PreviewDisplay()).right, before.cx);
+        }
+        SendMessage(window, WM_TIMER, 5001);
+        RECT area{};
+        GetClientRect(PreviewItem(), &area);
+        EXPECT_GT(area.right, before.cx);
+        EXPECT_EQ(GetDibRect(PreviewDisplay()).right, area.right);
+    });
+}
+
+// What was done with a picture comes back with it.
+TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        const auto undoChangesNothing = [] {
+            const FrameList frames = gFrameList;
+            return RunCommand(kUndoCommand) && gFrameList == frames;
+        };
+        EXPECT_TRUE(undoChangesNothing()) << "just started";
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_TRUE(undoChangesNothing()) << "what was done is another picture's";
+        EXPECT_EQ(gCurrentImage.path, second);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0);
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+
+        // A person who cancels keeps what is there.
+        test::AnswerFile({});
+        EXPECT_TRUE(RunCommand(kOpenImageCommand));
+        EXPECT_EQ(gCurrentImage.path, first);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_TRUE(HasPreview());
+
+        const std::string broken = first + ".broken.jpg";
+        std::filesystem::copy_file(ResourceFolder() + "/strings/en.txt", broken);
+        test::AnswerAlert(IDOK);
+        EXPECT_EQ(OpenPicture(broken), SwitchResult::kFailed);
+        // Also when it was sound last time.
+        std::filesystem::resize_file(second, 100);
+        test::AnswerAlert(IDOK);
+        const auto& entries = gSourceList.entries;
+        const auto damaged = std::ranges::find_if(entries, [](const SourceListEntry& entry) {
+            return entry.product.Text() == "second.jpg";
+        });
+        ASSERT_NE(damaged, entries.end());
+        EXPECT_EQ(SwitchMode({*damaged}), SwitchResult::kFailed);
+        EXPECT_EQ(gCurrentImage.path, first);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+    });
+}
+
+TEST_F(MainWindowTest, PipettesAreForThePictureTheyWereTakenUpFor) {
+    constexpr int kPipettes = 1066;
+    const std::string other = CopySample("other.jpg");
+    RunSession([&](HWND) {
+        RunCommand(kPipettes);
+        ASSERT_EQ(ActivePreviewTool(), PreviewTool::kFixedPipette);
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames);
+        RunCommand(kPipettes);
+    });
+    RunSession([](HWND) { EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames); });
+}
+
+TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        const auto shadow = [] { return CurrentFrame().toneBlocks[1].shadowPoint; };
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        const auto untouched = shadow();
+        gGeneralSettings.autoAdjustOnOpen = 1;
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_NE(shadow(), untouched);
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(shadow(), untouched);
+    });
+}
+
+TEST_F(MainWindowTest, CancelStopsTheReadingOfThePreviewAlone) {
+    RunSession([](HWND) {
+        const HWND quit = GetDlgItem(GetControlPalette(), kQuitCommand);
+        EXPECT_EQ(GetWindowText(quit), "Quit");
+        {
+            const BusyTime busy(MainBusy::kReadingPreview);
+            EXPECT_EQ(GetWindowText(quit), "Cancel");
+            EXPECT_FALSE(IsReadingStopped());
+            test::Click(quit);
+            EXPECT_TRUE(IsReadingStopped());
+        }
+        {
+            const BusyTime busy(MainBusy::kReadingPreview);
+            test::KeysDown({VK_CONTROL, VK_OEM_PERIOD});
+            EXPECT_TRUE(IsReadingStopped());
+            test::KeysDown({});
+        }
+        EXPECT_EQ(GetWindowText(quit), "Quit");
+        EXPECT_TRUE(GetMainWindow());
+    });
+}
+
+TEST_F(MainWindowTest, EachPictureHasItsOwnKindOfOriginal) {
+    const std::string film = CopySample("film.jpg"), print = CopySample("print.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        ASSERT_TRUE(SaveSessionSettings({.transparent = true}, {}));
+        ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+        EXPECT_FALSE(gOriginalKind.transparent);
+        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        EXPECT_TRUE(gOriginalKind.transparent);
+    });
+}
+
+// Another program has scanned again into the same file.
+TEST_F(MainWindowTest, ShowsAChangedPictureBeforeItIsProcessed) {
+    const std::string path = CopySample("scan.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        ASSERT_FALSE(IsCurrentImageChanged());
+        std::filesystem::last_write_time(
+            path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+        test::AnswerAlert(IDOK);
+        EXPECT_TRUE(RunCommand(kProcessCommand));
+        EXPECT_TRUE(test::LastAlert().starts_with("The file of this picture has changed."));
+        EXPECT_FALSE(IsCurrentImageChanged());
+        EXPECT_TRUE(HasPreview());
+    });
+}
+
+TEST_F(MainWindowTest, StandsAsTheCallerOfASwitchKnowsIt) {
+    using Turn = ModeSwitch::Turn;
+    const struct {
+        Turn turn;
+        OrientationChoice choice;
+    } cases[] = {{{true, false, false}, {false, false, 1}},
+                 {{true, true, false}, {true, false, 3}},
+                 {{false, true, true}, {false, false, 2}},
+                 {{true, true, true}, {false, false, 3}}};
+    RunSession([&](HWND) {
+        for (const auto& [turn, choice] : cases) {
+            SwitchMode({.entry = *gSourceList.Current(), .turn = turn});
+            EXPECT_EQ(GetPreviewOrientation(), choice);
+        }
+    });
+}
+
+TEST(PreviewArea, WindowFollowsThePicture) {
+    const PreviewSurround surround{40, 10, 10, 30, {200, 100}};
+    const RECT screen{0, 0, 2000, 1000};
+    const struct {
+        int edge;
+        RECT dragged;
+        RECT fitted;
+    } cases[] = {
+        // The other side follows the dragged one.
+        {WMSZ_RIGHT, {100, 100, 950, 500}, {100, 100, 950, 540}},
+        {WMSZ_BOTTOM, {100, 100, 950, 440}, {100, 100, 750, 440}},
+        {WMSZ_LEFT, {100, 100, 950, 500}, {100, 100, 950, 540}},
+        {WMSZ_TOP, {100, 100, 950, 440}, {100, 100, 750, 440}},
+        {WMSZ_RIGHT + WMSZ_BOTTOM, {100, 100, 950, 300}, {100, 100, 950, 540}},
+        // Not below the smallest preview, nor beyond the screen.
+        {WMSZ_RIGHT, {100, 100, 160, 500}, {100, 100, 350, 240}},
+        {WMSZ_RIGHT, {0, 500, 1850, 900}, {0, 500, 970, 1000}},
+    };
+    for (const auto& [edge, dragged, fitted] : cases) {
+        const RECT result = FitWindowToProportions(dragged, edge, 0.5, surround, screen);
+        EXPECT_TRUE(result == fitted) << edge << ": " << result.left << " " << result.top << " "
+                                      << result.right << " " << result.bottom;
+    }
+}
+
+TEST(ZoomMenu, OffersTheStepsAboveTheFullView) {
+    using Steps = std::vector<int>;
+    EXPECT_EQ(ListZoomSteps({18, 18, 1000}), (Steps{25, 33, 50, 66, 100, 200, 400, 800, 1000}));
+    EXPECT_EQ(ListZoomSteps({150, 18, 400}), (Steps{25, 33, 50, 66, 100, 150, 200, 400}));
+    EXPECT_EQ(ListZoomSteps({100, 66, 200}), (Steps{100, 200}));
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,382 @@
+// A person at the control palette: every field and list, and what the frame's record holds
+// afterwards.
+#include <cmath>
+
+#include "engine/base/text_cut.h"
+#include "engine/image/orientation.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/session/image_types.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "palette_session.h"
+#include "windows/kit/main_window.h"
+#include "windows/main/commands.h"
+#include "windows/main/frame_fields.h"
+#include "windows/main/palette_page.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kFilter = 1032,
+    kType = 1033,
+    kSettings = 1034,
+    kOriginalWidth = 1035,
+    kScaleX = 1036,
+    kOutputWidth = 1037,
+    kOriginalHeight = 1038,
+    kScaleY = 1039,
+    kOutputHeight = 1040,
+    kRuling = 1041,
+    kResolution = 1043,
+    kSlider = 1044,
+    kMotif = 1045,
+    kMegabytes = 1050,
+    kQFactor = 1054,
+    kSelectiveTool = 1062,
+    kUnit = 1189,
+    kRulingUnit = 1191,
+    kResolutionUnit = 1192,
+    kEqualScales = 1193,
+    kWidthLock = 1194,
+    kName = 1234,
+    kResolutionMenu = 1390,
+    kPixelLock = 1411,
+};
+constexpr uintptr_t kCorrectionTimer = 5000;
+
+class PaletteTest : public PaletteSession {
+ protected:
+    // So that the scale changes the number of pixels.
+    void FreePixels() {
+        test::Click(Item(kPixelLock));
+        ASSERT_EQ(CurrentFrame().lockPixelDimension, 0);
+    }
+    static void WaitForCorrection(int id) {
+        test::FireTimer(GetParent(Item(id)), kCorrectionTimer);
+    }
+};
+
+TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
+    FreePixels();
+    const FrameSettings& frame = CurrentFrame();
+    Type(kScaleX, "50");
+    EXPECT_FLOAT_EQ(frame.scaleX, 50);
+    EXPECT_FLOAT_EQ(frame.scaleY, 50);
+    EXPECT_EQ(Text(kOutputWidth), "1.0");
+    EXPECT_EQ(Text(kMegabytes), "0.13");
+    Type(kOutputHeight, "1");
+    EXPECT_FLOAT_EQ(frame.scaleY, 100);
+    Type(kOriginalWidth, "1.5");
+    EXPECT_DOUBLE_EQ(frame.frameRect.width, 1.5);
+    Type(kOriginalHeight, "0,5");
+    EXPECT_DOUBLE_EQ(frame.frameRect.height, 0.5);
+    Type(kResolution, "150");
+    EXPECT_EQ(frame.inputResolution, 150);
+    EXPECT_EQ(Text(kRuling), "150");
+    Type(kQFactor, "1.5");
+    EXPECT_EQ(frame.inputResolution, 225);
+    Type(kRuling, "100");
+    EXPECT_EQ(frame.inputResolution, 150);
+    EXPECT_EQ(frame.outputResolution, 100);
+    EXPECT_EQ(Text(kResolution), "150");
+}
+
+TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
+    FreePixels();
+    const FrameSettings& frame = CurrentFrame();
+    Type(kScaleX, "20");
+    Type(kResolution, "3");
+    EXPECT_GT(frame.scaleX, 20) << "so small a resolution needs larger scales";
+    test::Type(Item(kResolution), "00");
+    EXPECT_EQ(frame.inputResolution, 300);
+    EXPECT_FLOAT_EQ(frame.scaleX, 20);
+    // What others change meanwhile stays.
+    CurrentFrame().scaleX = CurrentFrame().scaleY = 30;
+    test::Type(Item(kResolution), "0");
+    EXPECT_EQ(frame.inputResolution, 3000);
+    EXPECT_FLOAT_EQ(frame.scaleX, 30);
+
+    const HWND page = GetParent(Item(kSlider));
+    for (const int step : {1, 100}) {
+        SetTrackbarPos(page, kSlider, step);
+        SendMessage(page, WM_HSCROLL, TB_THUMBTRACK, Item(kSlider).Param());
+    }
+    EXPECT_FLOAT_EQ(frame.scaleX, 30);
+}
+
+TEST_F(PaletteTest, WrongInputIsCorrectedTwoSecondsLater) {
+    const struct {
+        int field;
+        const char* typed;
+        const char* corrected;
+    } cases[] = {
+        {kResolution, "5000", "3000"},  {kResolution, "", "300"},      {kResolution, "abc", "300"},
+        {kResolution, "0", "5"},        {kOriginalWidth, "99", "2.0"}, {kOriginalWidth, "-", "2.0"},
+        {kOriginalHeight, "0", "0.1"},  {kScaleX, "-5", "1.7"},  // 10 % of 50 dpi
+        {kOutputHeight, "999", "10.0"},                          // 200 % of 1500 dpi
+        {kQFactor, "9", "2.5"},         {kRuling, "99999", "3000"},    {kRuling, "7x", "7"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(std::to_string(test.field) + " typed \"" + test.typed + "\"");
+        CurrentFrame() = gDefaultFrameSettings;
+        CurrentFrame().lockPixelDimension = 0;
+        TheSessionView().FrameChanged();
+        Type(test.field, test.typed);
+        // Until then it stands as it was typed.
+        EXPECT_EQ(Text(test.field), test.typed);
+        WaitForCorrection(test.field);
+        EXPECT_EQ(Text(test.field), test.corrected);
+        EXPECT_TRUE(FlushPendingFieldCorrection());
+    }
+}
+
+TEST_F(PaletteTest, CorrectionsLeaveOtherFieldsAlone) {
+    FreePixels();
+    Type(kResolution, "5000");
+    EXPECT_FALSE(FlushPendingFieldCorrection());
+    EXPECT_EQ(Text(kResolution), "3000");
+    Type(kResolution, "5000");
+    // Whoever goes on to the next field keeps the focus there.
+    SetFocus(Item(kQFactor));
+    EXPECT_EQ(Text(kResolution), "3000");
+    EXPECT_EQ(GetFocus(), Item(kQFactor));
+    // An empty field shows its value again.
+    Type(kQFactor, "");
+    SetFocus(Item(kRuling));
+    EXPECT_EQ(Text(kQFactor), "1.0");
+}
+
+TEST_F(PaletteTest, TurnedPicturesHaveTheirWidthInTheUpperRow) {
+    SetPreviewOrientation({.rotation = 1});
+    TheSessionView().OrientationChanged();
+    EXPECT_EQ(Text(kOriginalWidth), "1.0");
+    Type(kOriginalWidth, "0.5");
+    EXPECT_DOUBLE_EQ(CurrentFrame().frameRect.height, 0.5);
+    SetPreviewOrientation({});
+}
+
+TEST_F(PaletteTest, UndoTakesBackWhatWasTypedInAField) {
+    FreePixels();
+    Type(kScaleX, "50");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "100.0");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "50.0");
+    // What is typed from now on is another change.
+    Type(kScaleX, "25");
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(Text(kScaleX), "50.0");
+}
+
+TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
+    EXPECT_EQ(Text(kName), "untitled frame");
+    Type(kName, "Harbour");
+    const FrameSettings& frame = CurrentFrame();
+    EXPECT_EQ(LoadText(frame.outputName), "Harbour");
+    EXPECT_EQ(frame.hasOwnName, 1);
+
+    FrameSettings other = frame;
+    StoreText(other.outputName, "Beach");
+    gFrameList.push_back(other);
+    Type(kName, "Beach");
+    EXPECT_EQ(LoadText(frame.outputName), "Beac");  // the last one that was free
+    WaitForCorrection(kName);
+    EXPECT_EQ(Text(kName), "Beac");
+
+    Type(kName, "");
+    EXPECT_EQ(frame.hasOwnName, 0);
+    SetFocus(Item(kResolution));
+    EXPECT_EQ(Text(kName), "untitled frame");
+}
+
+TEST_F(PaletteTest, SwitchesUnitsAndLocks) {
+    FreePixels();
+    test::Click(Item(kUnit));
+    EXPECT_EQ(Text(kOriginalWidth), "5.1");
+    EXPECT_EQ(Text(kRulingUnit), "lpcm");
+    for (int i = 0; i < 3; ++i) test::Click(Item(kUnit));
+    EXPECT_EQ(Text(kUnit), "pixel");
+    EXPECT_EQ(Text(kOriginalWidth), "600");
+    test::Click(Item(kPixelLock));
+    EXPECT_FALSE(IsWindowEnabled(Item(kOutputWidth)));
+    test::Click(Item(kPixelLock));
+    test::Click(Item(kUnit));
+    test::Click(Item(kResolutionUnit));
+    EXPECT_EQ(Text(kResolution), "118");
+    test::Click(Item(kResolutionUnit));
+
+    test::Click(Item(kEqualScales));
+    Type(kScaleX, "50");
+    EXPECT_FLOAT_EQ(CurrentFrame().scaleY, 100);
+    test::Click(Item(kWidthLock));
+    EXPECT_FALSE(IsWindowEnabled(Item(kScaleX)));
+    EXPECT_TRUE(IsWindowEnabled(Item(kScaleY)));
+    Type(kOriginalWidth, "1");
+    EXPECT_EQ(Text(kOutputWidth), "1.0");
+}
+
+TEST_F(PaletteTest, OffersResolutionsForPrinting) {
+    FreePixels();
+    Type(kQFactor, "1.5");
+    test::AnswerMenu(10555);
+    test::Click(Item(kResolutionMenu));
+    const FrameSettings& frame = CurrentFrame();
+    EXPECT_EQ(frame.inputResolution, 300);
+    EXPECT_EQ(frame.outputResolution, 300);
+    EXPECT_EQ(frame.qFactor, 1);
+
+    // One step behind the last one is twice as much.
+    const auto steps = static_cast<int>(gCurrentImage.resolutionSteps.size());
+    SetTrackbarPos(GetParent(Item(kSlider)), kSlider, steps + 1);
+    SendMessage(GetParent(Item(kSlider)), WM_HSCROLL, TB_THUMBTRACK, Item(kSlider).Param());
+    EXPECT_EQ(frame.inputResolution, 2 * gCurrentImage.resolutionSteps.back());
+}
+
+TEST_F(PaletteTest, ListsChangeTheFrame) {
+    const FrameSettings& frame = CurrentFrame();
+    Choose(kType, 2);
+    EXPECT_EQ(GetImageType(frame), ImageType::kGrey8);
+    Choose(kFilter, 2);
+    EXPECT_EQ(frame.sharpenMode, 12);
+    EXPECT_EQ(frame.usmIntensity, 70);  // the strongest of seven levels
+    Choose(kMotif, 2);
+    EXPECT_EQ(frame.hasOwnName, 0);
+    // "user defined..." isn't there yet.
+    const FrameSettings before = frame;
+    Choose(kMotif, 12);
+    EXPECT_EQ(frame, before);
+}
+
+TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
+    const auto picture = [] {
+        TheSessionView().FrameChanged();
+        test::Pump();
+        return SendMessage(Item(kSelectiveTool), BM_GETIMAGE, IMAGE_BITMAP);
+    };
+    const auto plain = picture();
+    // Any layer counts, not only the one that was edited last.
+    FrameSettings& frame = CurrentFrame();
+    frame.colorLayerCount = 2;
+    frame.colorLayers[1] = frame.colorLayers[0];
+    frame.colorLayers[1].sixColorTable[3] = 20;
+    const auto marked = picture();
+    EXPECT_NE(marked, plain);
+
+    // For grey frames the tool is the conversion to grey.
+    frame.imageKind = 0;
+    EXPECT_EQ(picture(), plain);
+    gGreyConversionSettings.mode = kWeightedGrey;
+    PrepareGreyConversion();
+    EXPECT_NE(picture(), plain);
+    gGreyConversionSettings = {};
+    PrepareGreyConversion();
+}
+
+TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
+    Choose(kType, 2);
+    test::WhenModal([](HWND dialog) {
+        SetItemText(dialog, 1108, "Grey prints");
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    Choose(kSettings, 2);
+    EXPECT_EQ(Text(kSettings), "Grey prints");
+    Choose(kType, 1);
+    EXPECT_EQ(Text(kSettings), "Save");
+    const DoubleRect place = {0.5, 0, 1, 1};
+    CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
+    Choose(kSettings, 1);
+    EXPECT_EQ(GetImageType(CurrentFrame()), ImageType::kGrey8);
+    EXPECT_EQ(CurrentFrame().frameRect, place);
+}
+
+TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
+    const HWND process = GetDlgItem(GetControlPalette(), kProcessCommand);
+    POINT middle{10, 10};
+    MapWindowPoints(process, nullptr, &middle, 1);
+    test::MoveCursor(middle);
+    gGeneralSettings.cmsInternalToOutput = 2;  // there is no output profile
+    test::AnswerMenu(0);
+    ShowPaletteMenu(GetControlPalette());
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 1);
+    test::AnswerMenu(10104);
+    ShowPaletteMenu(GetControlPalette());
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 4);
+}
+
+TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
+    ShowPalettePage(PalettePage::kGeneral);
+    gGeneralSettings.saveFileToFile = 1;
+    gFrameList.push_back(gDefaultFrameSettings);
+    for (FrameSettings& frame : gFrameList) frame.bitsPerChannel = 16, frame.hdrOutput = 1;
+    Choose(1031, 2);
+    EXPECT_EQ(gGeneralSettings.saveFileBatch, 1);
+    EXPECT_EQ(gGeneralSettings.saveFileToFile, 0);
+    for (const FrameSettings& frame : gFrameList) EXPECT_EQ(frame.hdrOutput, 0);
+}
+
+TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
+    for (const bool isDocked : {false, true}) {
+        DockDensitometer(isDocked);
+        CloseControlPalette();
+        OpenControlPalette();
+        EXPECT_EQ(IsDensitometerDocked(), isDocked);
+    }
+
+    ShowPalettePage(PalettePage::kDensitometer);
+    FrameSettings& frame = CurrentFrame();
+    test::Click(Item(1207));
+    EXPECT_EQ(frame.mirrorV, 1);
+    test::Click(Item(1209));  // both together are half a turn
+    EXPECT_EQ(frame.mirrorH + frame.mirrorV, 0);
+    EXPECT_EQ(frame.rotation, 2);
+    test::Click(Item(1208));
+    EXPECT_EQ(frame.rotation, 3);
+
+    test::Click(Item(2));
+    test::Pump();
+    EXPECT_FALSE(IsDensitometerDocked());
+    EXPECT_TRUE(Item(kResolution));
+}
+
+TEST_F(PaletteTest, CollapsesAndExpandsToTheSameSize) {
+    RECT before, collapsed, after;
+    GetWindowRect(GetControlPalette(), &before);
+    const HWND button = GetDlgItem(GetControlPalette(), 1301);
+    test::Click(button);
+    GetWindowRect(GetControlPalette(), &collapsed);
+    EXPECT_LT(collapsed.bottom, before.bottom - 200);
+    EXPECT_FALSE(Item(kResolution));
+    test::Click(button);
+    GetWindowRect(GetControlPalette(), &after);
+    EXPECT_EQ(after, before);
+    EXPECT_TRUE(Item(kResolution));
+}
+
+// Nothing that is clicked or typed may end the program or lose frames.
+TEST_F(PaletteTest, SurvivesEveryClickAndKey) {
+    gFrameList.push_back(gDefaultFrameSettings);
+    for (const PalettePage page : {PalettePage::kGeneral, PalettePage::kFrame}) {
+        ShowPalettePage(page);
+        for (HWND child : ChildWindows(GetControlPalette())) {
+            if (!IsWindowVisible(child) || GetWindowType(child) == WindowType::ComboBox) continue;
+            if (IsCommandAvailable(GetDlgCtrlID(child))) continue;  // may open a dialog that waits
+            test::Click(child);
+            test::Pump();
+            if (!IsWindow(child)) continue;
+            test::Type(child, "9\x1b\n");
+            test::Key(child, VK_DELETE);
+            test::Click(child, {2, 2}, VK_RBUTTON);
+        }
+    }
+    EXPECT_TRUE(IsWindow(GetControlPalette()));
+    EXPECT_FALSE(gFrameList.empty());  // Delete took one away
+    for (const FrameSettings& frame : gFrameList) {
+        EXPECT_GT(frame.frameRect.width * frame.frameRect.height, 0);
+        EXPECT_GT(frame.inputResolution, 0);
+        EXPECT_TRUE(std::isfinite(frame.scaleX) && frame.scaleX > 0);
+    }
+}
+
+}  // namespace
+}  // namespace qm
