@@ -45,7 +45,7 @@ const TiffDirectory& ImageReader::LoadTags() {
 std::unique_ptr<ImageReader> OpenImageFile(const std::string& path, int jpegTargetSize,
                                            bool reduced) {
     if (!GetFileStatus(path)) return nullptr;
-    // There is no reader for camera raw files yet; IsCameraRawFile knows none.
+    // There is no reader for camera raw files yet.
     if (IsCameraRawFile(path)) return nullptr;
     if (HasFileExtension(path, "iri")) return std::make_unique<PsdReader>(path);
     switch (ImageFileKindByName(path)) {

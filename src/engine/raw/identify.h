@@ -1,11 +1,38 @@
-// Tells camera raw files from all others.
+// Tells camera raw files from all others by their contents, and says what their pictures look like.
+// Every file that is opened or listed passes through here, so this is quick for all other files.
 #pragma once
 
+#include <optional>
 #include <string>
+
+#include "engine/base/byte_stream.h"
+#include "engine/image/image_info.h"
+#include "engine/raw/raw_description.h"
+#include "engine/raw/raw_info.h"
 
 namespace qm {
 
-// By the contents of the file, not by its name.
+enum class RawFileKind {
+    kCameraRaw = 0,
+    kOther = 1,
+    kTiff = 9,  // raw by its contents, but named like an ordinary TIFF file, and to be read as one
+};
+
+struct RawFileIdentity {
+    ImageInfo image;  // of the converted copy
+    RawInfo raw;
+    // How the camera sees colours, for the light that they are named after; where they are known.
+    std::optional<XyzToCamera> daylightMatrix, tungstenMatrix;
+    int32_t colors = 3;  // rows of these matrices
+};
+
+// `identity` is filled in for camera raw files only.
+RawFileKind IdentifyRawFile(const std::string& path, RawFileIdentity* identity = nullptr);
+
 bool IsCameraRawFile(const std::string& path);
+
+// Everything that decoding needs; nothing when this is no camera raw file that can be read.
+std::optional<RawDescription> DescribeRawFile(const std::string& path);
+std::optional<RawDescription> DescribeRawFile(ByteStream& stream);
 
 }  // namespace qm
