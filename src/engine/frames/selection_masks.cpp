@@ -48,6 +48,20 @@ bool StoreAs(FourCharCode type, const std::optional<NamedRecord>& record) {
     return !record || AddResource(GetMaskStore(type), type, record->id, record->data, record->name);
 }
 
+// Of its selective layers and dust sets; empty ones too.
+std::vector<std::string> ListMaskNames(const FrameSettings& frame) {
+    std::vector<std::string> names;
+    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
+    for (const SelectiveColorLayer& layer : std::span(frame.colorLayers).first(layers)) {
+        names.push_back(LoadText(layer.maskName));
+    }
+    const auto dustSets = std::clamp<int>(frame.dustSetCount, 0, kMaximumDustSets);
+    for (const DustSettings& set : std::span(frame.dustSets).first(dustSets)) {
+        names.push_back(LoadText(set.maskName));
+    }
+    return names;
+}
+
 std::optional<std::string> UndoBitmapPath() {
     const auto folder = CreatePreviewsFolder();
     if (!folder) return {};
@@ -187,19 +201,24 @@ std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view nam
 std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
                                                                     const SIZE& imageSize) {
     std::map<std::string, std::shared_ptr<const Region>> masks;
-    const auto load = [&](std::span<const char> field) {
-        const std::string name = LoadText(field);
-        if (name.empty() || masks.contains(name)) return;
+    std::vector<std::string> names = ListMaskNames(frame);
+    names.push_back(LoadText(frame.maskName));
+    for (const std::string& name : names) {
+        if (name.empty() || masks.contains(name)) continue;
         auto region = LoadMaskForImage(kMaskType, name, {0, 0, imageSize.cx, imageSize.cy});
         if (region) masks[name] = std::make_shared<const Region>(std::move(*region));
-    };
-    load(frame.maskName);
-    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
-    for (const SelectiveColorLayer& layer : std::span(frame.colorLayers).first(layers))
-        load(layer.maskName);
-    const auto dustSets = std::clamp<int>(frame.dustSetCount, 0, kMaximumDustSets);
-    for (const DustSettings& set : std::span(frame.dustSets).first(dustSets)) load(set.maskName);
+    }
     return masks;
+}
+
+std::vector<int32_t> ListMasksInUse(const FrameList& frames) {
+    std::vector<int32_t> ids;
+    for (const FrameSettings& frame : frames) {
+        for (const std::string& name : ListMaskNames(frame)) {
+            if (const auto id = FindMaskIdByName(kMaskType, name)) ids.push_back(*id);
+        }
+    }
+    return ids;
 }
 
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

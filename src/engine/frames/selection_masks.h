@@ -9,16 +9,16 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/base/four_char_code.h"
+#include "engine/frames/frame_list.h"
 #include "engine/image/orientation.h"
 #include "engine/image/rows.h"
 #include "engine/settings/record_store.h"
 #include "platform/base/region.h"
 
 namespace qm {
-
-struct FrameSettings;
 
 constexpr FourCharCode kMaskType = MakeFourCharCode("MASK");
 constexpr FourCharCode kMaskUndoType = MakeFourCharCode("MSKU");  // copies under the ids of masks
@@ -82,6 +82,10 @@ std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view nam
 // `ImageJob` carries along.
 std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
                                                                     const SIZE& imageSize);
+
+// The ids of all masks that selective layers and dust sets of these frames use, once for each use:
+// so that nobody deletes them.
+std::vector<int32_t> ListMasksInUse(const FrameList& frames);
 
 // Darkens the pixels outside the region. `left` and `top` are the place of the first pixel.
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

@@ -135,16 +135,4 @@ bool HasSelectiveCorrection(const FrameSettings& frame) {
            !std::ranges::all_of(GetLayers(frame), IsLayerNeutral);
 }
 
-std::vector<int32_t> ListLayerMaskIds(const FrameList& frames) {
-    std::vector<int32_t> ids;
-    for (const FrameSettings& frame : frames) {
-        for (const SelectiveColorLayer& layer : GetLayers(frame)) {
-            const std::string name = LoadText(layer.maskName);
-            if (name.empty()) continue;
-            if (const auto id = FindMaskIdByName(kMaskType, name)) ids.push_back(*id);
-        }
-    }
-    return ids;
-}
-
 }  // namespace qm

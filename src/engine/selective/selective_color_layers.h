@@ -60,7 +60,4 @@ bool IsLayerNeutral(const SelectiveColorLayer& layer);
 // Whether the frame has any selective correction: layers or the global saturation of six hues.
 bool HasSelectiveCorrection(const FrameSettings& frame);
 
-// The ids of all masks that layers of these frames use, so that nobody deletes them.
-std::vector<int32_t> ListLayerMaskIds(const FrameList& frames);
-
 }  // namespace qm

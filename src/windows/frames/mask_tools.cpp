@@ -5,9 +5,7 @@
 #include <vector>
 
 #include "engine/base/rects.h"
-#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "engine/preview/preview.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/main_window.h"
@@ -159,12 +157,6 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
     return MakeMaskNameUnique(type, *name);
 }
 
-void ShowChangedMask(const Ground& ground) {
-    ground.Show(nullptr);
-    if (!ground.isPreview) return;
-    if (HasPreview()) UpdatePreview(CurrentFrame());
-}
-
 }  // namespace
 
 bool IsMaskToolActive() { return gToolActive; }
@@ -197,7 +189,6 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
     ground.Show(nullptr);
     if (area.IsEmpty()) {
         if (type != kRedEyeType || name.empty() || !DeleteNamedMask(type, name)) return {};
-        ShowChangedMask(ground);
         return "";
     }
 
@@ -211,7 +202,7 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
                                           : MaskChange::kAdd;
     const auto stored =
         StoreDrawnMask(type, *target, area, ground.image, ground.orientation, change);
-    ShowChangedMask(ground);
+    ground.Show(nullptr);
     return stored;
 }
 
@@ -237,7 +228,7 @@ bool RunMaskEditTool(FourCharCode type, const std::string& name, const MaskPlace
     });
     const bool moved =
         offset != POINT{} && MoveStoredMask(type, name, ground.image, ground.orientation, offset);
-    ShowChangedMask(ground);
+    ground.Show(nullptr);
     return moved;
 }
 

@@ -20,7 +20,8 @@ struct MaskPlace {
 // Follows the mouse from the pressed button on and stores what was drawn. `beginsNew`: the area
 // takes the place of the mask; Shift adds to it all the same, Alt takes away from it. `name` is the
 // mask to change; without one a new mask gets a name, for which the person is asked. Answers the
-// name, empty for a red-eye area that a click has removed; nothing when nothing was changed.
+// name, empty for a red-eye area that a click has removed; nothing when nothing was changed. What
+// the changed mask does to the picture is for the caller to show.
 std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, FourCharCode type,
                                                 const std::string& name,
                                                 const MaskPlace& place = {});

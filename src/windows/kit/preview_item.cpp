@@ -6,6 +6,7 @@
 
 #include "platform/dialog.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 
@@ -95,6 +96,46 @@ std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(P
     while (IsKeyDown(VK_LBUTTON)) takeInput();
     takeInput();
     return clicked;
+}
+
+HWND WaitForPress(std::span<const HWND> windows, const std::function<void(bool)>& wait) {
+    const auto windowAt = [windows](POINT screen) {
+        const auto found = std::ranges::find_if(windows, [screen](HWND window) {
+            return IsPointInItem(window, 0, screen) &&
+                   GetTopWindow(WindowFromPoint(screen)) == GetTopWindow(window);
+        });
+        return found == windows.end() ? HWND() : *found;
+    };
+    std::optional<HWND> pressed;
+    bool isReady = false;  // the click that began this is over
+    const auto takeInput = [&] {
+        TakeMessages([&](const MSG& message) {
+            if (pressed) return Take::Keep;
+            const bool isEscape = message.message >= WM_KEYDOWN && message.message <= WM_CHAR &&
+                                  message.wParam == VK_ESCAPE;
+            if (isEscape || message.message == WM_CLOSE) pressed = HWND();
+            if (isEscape) return Take::Drop;
+            if (message.message < WM_MOUSEMOVE || message.message > WM_MBUTTONDBLCLK) {
+                return Take::Keep;
+            }
+            const bool isPress =
+                message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+            if (!isPress || !isReady) return Take::Drop;
+            pressed = windowAt(message.pt);
+            return *pressed ? Take::Drop : Take::Keep;
+        });
+    };
+    while (IsKeyDown(VK_LBUTTON)) takeInput();
+    takeInput();
+    isReady = true;
+    while (!pressed) {
+        wait(static_cast<bool>(windowAt(GetCursorPos())));
+        const bool isDown = IsKeyDown(VK_LBUTTON);
+        takeInput();
+        if (isDown && !pressed) pressed = windowAt(GetCursorPos());
+        if (!pressed) std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return *pressed;
 }
 
 }  // namespace qm

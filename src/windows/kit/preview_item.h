@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 
 #include "engine/frames/preview_geometry.h"
 #include "platform/gdi.h"
@@ -30,5 +31,9 @@ POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& m
 // The same while no button is down, until a click. The click is meant for the caller alone: windows
 // don't get it. Nothing when the person gives up with Escape or closes a window.
 std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(POINT)>& move);
+// Waits until the person presses the button on one of the windows, for a tool that then follows the
+// drag. `wait` hears again and again whether the mouse is over one. Null when the press lies
+// elsewhere, where it has its usual effect, or the person gives up as above.
+HWND WaitForPress(std::span<const HWND> windows, const std::function<void(bool isOver)>& wait);
 
 }  // namespace qm

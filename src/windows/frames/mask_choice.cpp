@@ -1,0 +1,237 @@
+#include "windows/frames/mask_choice.h"
+
+#include <algorithm>
+#include <chrono>
+#include <span>
+#include <thread>
+#include <utility>
+
+#include "engine/frames/selection_masks.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kNoMask = 6050, kNewMask = 6051, kInvert = 6052, kMove = 6053, kDelete = 6054;
+constexpr int kMoveCursor = 440;
+
+struct ToolLook {
+    int text;
+    int menuPicture;
+    int buttonPicture;
+};
+// Of lasso, polygon and brush.
+constexpr ToolLook kTools[] = {{6058, 7045, 440}, {6059, 7047, 441}, {6060, 7072, 434}};
+constexpr int kToolCount = std::size(kTools);
+
+// Whether the left button stays down for a second.
+bool IsButtonHeld() {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::seconds(1);
+    while (IsKeyDown(VK_LBUTTON)) {
+        if (Clock::now() >= end) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return false;
+}
+
+}  // namespace
+
+void MaskChoice::Attach(HWND dialog, int list, int button, Owner owner) {
+    m_dialog = dialog;
+    m_list = list;
+    m_button = button;
+    m_owner = std::move(owner);
+    m_entries = {kNoMask, kNewMask, kInvert, kMove, kDelete, 0};
+    if (m_owner.type == kRedEyeType) std::erase(m_entries, kInvert);
+    ComboReset(m_dialog, m_list);
+    for (int text : m_entries) {
+        ComboAddString(m_dialog, m_list, text == 0 ? "" : LoadString(text));
+    }
+    ComboSetItemData(m_dialog, m_list, static_cast<int>(m_entries.size()), kComboSeparator);
+    ShowTool(false);
+    Show();
+}
+
+void MaskChoice::Show() {
+    const int fixed = static_cast<int>(m_entries.size());
+    FillComboWithStoredNames(m_dialog, m_list, {.leading = fixed},
+                             {.store = GetMaskStore(m_owner.type), .type = m_owner.type});
+    const std::string name = m_owner.name();
+    const int count = ComboGetCount(m_dialog, m_list);
+    int selected = 1;
+    for (int entry = fixed + 1; entry <= count && selected == 1 && !name.empty(); ++entry) {
+        if (ComboGetItemText(m_dialog, m_list, entry) == name) selected = entry;
+    }
+    if (selected == 1 && !name.empty()) m_owner.setName("");
+    for (int entry = 1; entry <= fixed; ++entry) {
+        const int text = m_entries[static_cast<size_t>(entry) - 1];
+        const bool isGreyed = text == kDelete                    ? count == fixed
+                              : text == kInvert || text == kMove ? selected == 1
+                                                                 : false;
+        if (text != 0) ComboSetItemData(m_dialog, m_list, entry, isGreyed ? kComboGreyedBit : 0);
+    }
+    ComboSelect(m_dialog, m_list, selected);
+}
+
+void MaskChoice::Changed() {
+    Show();
+    if (m_owner.changed) m_owner.changed();
+}
+
+// --- Messages -------------------------------------------------------------------------------
+
+bool MaskChoice::HandleCommand(int control, int notification) {
+    if (control == m_list) {
+        if (notification == CBN_SELCHANGE) ChooseEntry();
+        return true;
+    }
+    if (control != m_button) return false;
+    PressButton();
+    return true;
+}
+
+bool MaskChoice::HandleMessage(unsigned message, intptr_t lParam) {
+    if (message == WM_MEASUREITEM) {
+        auto* const measure = reinterpret_cast<MEASUREITEMSTRUCT*>(lParam);
+        return measure->CtlID == m_list && MeasureIconComboItem(measure);
+    }
+    if (message != WM_DRAWITEM) return false;
+    const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+    return draw.CtlID == m_list && DrawIconComboItem(draw);
+}
+
+bool MaskChoice::HandleInput(const MSG& message) {
+    const HWND button = GetDlgItem(m_dialog, m_button);
+    const bool isPress = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
+    if (!isPress || message.hwnd != button || !IsWindowEnabled(button)) return false;
+    PostMessage(m_dialog, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(m_button, BN_CLICKED)));
+    return true;
+}
+
+void MaskChoice::ChooseEntry() {
+    const int entry = ComboGetSelection(m_dialog, m_list);
+    if (entry < 1 || (ComboGetItemData(m_dialog, m_list, entry) & kComboGreyedBit) != 0) {
+        return Show();
+    }
+    if (m_owner.beforeChange) m_owner.beforeChange();
+    if (entry > static_cast<int>(m_entries.size())) {
+        m_owner.setName(ComboGetItemText(m_dialog, m_list, entry));
+        return Changed();
+    }
+    switch (m_entries[static_cast<size_t>(entry) - 1]) {
+        case kNoMask:
+            m_owner.setName("");
+            return Changed();
+        case kNewMask:
+            return Draw(true);
+        case kInvert:
+            InvertNamedMask(m_owner.type, m_owner.name());
+            return Changed();
+        case kMove:
+            return Move();
+        case kDelete:
+            return Delete();
+    }
+}
+
+void MaskChoice::Delete() {
+    const std::vector<int32_t> inUse =
+        m_owner.masksInUse ? m_owner.masksInUse() : std::vector<int32_t>();
+    RunDeleteResourcesDialog(
+        m_dialog,
+        {.store = GetMaskStore(m_owner.type), .type = m_owner.type, .protectedIds = inUse});
+    Changed();
+}
+
+// --- Drawing --------------------------------------------------------------------------------
+
+MaskTool MaskChoice::Tool() const {
+    return *m_owner.tool >= 1 && *m_owner.tool <= kToolCount ? static_cast<MaskTool>(*m_owner.tool)
+                                                             : MaskTool::kLasso;
+}
+
+void MaskChoice::ShowTool(bool isPressed) {
+    const HWND button = GetDlgItem(m_dialog, m_button);
+    const ToolLook& look = kTools[static_cast<int>(Tool()) - 1];
+    SendMessage(button, BM_SETIMAGE, IMAGE_BITMAP, LoadBitmap(look.buttonPicture).Param());
+    SendMessage(button, BM_SETSTATE, isPressed);
+    UpdateWindow(button);
+}
+
+void MaskChoice::PressButton() {
+    if (std::exchange(m_isBusy, true)) return;
+    ShowTool(true);
+    int chosen = 0;
+    if (IsButtonHeld()) {
+        const HMENU menu = CreatePopupMenu();
+        for (int tool = 1; tool <= kToolCount; ++tool) {
+            const ToolLook& look = kTools[tool - 1];
+            AppendMenu(menu, MF_STRING, tool, LoadString(look.text));
+            SetMenuItemBitmap(menu, tool, MF_BYCOMMAND, LoadBitmap(look.menuPicture));
+        }
+        CheckMenuRadioItem(menu, 1, kToolCount, static_cast<int>(Tool()), MF_BYCOMMAND);
+        RECT place;
+        GetItemWindowRect(m_dialog, m_button, &place);
+        chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.right, place.top, m_dialog);
+        DestroyMenu(menu);
+        if (chosen != 0) *m_owner.tool = static_cast<uint8_t>(chosen);
+        ShowTool(true);
+    }
+    if (m_owner.beforeChange) m_owner.beforeChange();
+    // Who has only chosen another tool goes on with the same mask.
+    Draw(chosen == 0 || m_owner.name().empty());
+    ShowTool(false);
+    m_isBusy = false;
+}
+
+const MaskPlace* MaskChoice::WaitForStart(const std::function<int()>& cursor) {
+    UpdateOwnWindows();
+    UpdateWindow(m_dialog);
+    m_places = m_owner.places ? m_owner.places() : std::vector<MaskPlace>(1);
+    std::vector<HWND> items;
+    for (const MaskPlace& place : m_places) {
+        items.push_back(place.item ? place.item : PreviewItem());
+    }
+    const HWND pressed =
+        WaitForPress(items, [&](bool isOver) { SetCursorShape(isOver ? cursor() : IDC_ARROW); });
+    SetCursorShape(IDC_ARROW);
+    const auto found = std::ranges::find(items, pressed);
+    return pressed && found != items.end() ? &m_places[static_cast<size_t>(found - items.begin())]
+                                           : nullptr;
+}
+
+void MaskChoice::Draw(bool beginsNew) {
+    const MaskPlace* const place =
+        WaitForStart([&] { return GetMaskToolCursor(Tool(), beginsNew); });
+    if (!place) return Show();
+    DrawPressed(beginsNew, *place);
+}
+
+void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
+    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, m_owner.name(), place);
+    if (!name) return Show();
+    m_owner.setName(*name);
+    Changed();
+}
+
+bool MaskChoice::ChangesMask() const {
+    return !m_owner.name().empty() && (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU));
+}
+
+void MaskChoice::Move() {
+    const MaskPlace* const place = WaitForStart([] { return kMoveCursor; });
+    if (place && RunMaskEditTool(m_owner.type, m_owner.name(), *place)) return Changed();
+    Show();
+}
+
+}  // namespace qm
