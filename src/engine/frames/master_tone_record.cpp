@@ -5,13 +5,13 @@ namespace qm {
 ToneChannelBlock gMasterToneRecord;
 ToneChannelBlock gPreviousMasterTone;
 uint8_t gToneChannelMask = 0;
-std::array<uint8_t, 7> gTonePointLocks{};
+std::array<uint8_t, 7> gActiveTonePoints = kAllTonePoints;
 
 void ResetMasterTone() {
     gMasterToneRecord = {};
     gPreviousMasterTone = {};
     gToneChannelMask = 0;
-    gTonePointLocks = {};
+    gActiveTonePoints = kAllTonePoints;
 }
 
 }  // namespace qm

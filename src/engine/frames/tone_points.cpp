@@ -140,19 +140,19 @@ void RecomputeEnabledTonePoints() {
     for (int i = 0; i < kPoints; ++i) {
         const TonePoint point = ComputeTonePoint(i, master.outputs[i], master.inputs[i], master);
         shifted[i] = point.position;
-        if (gTonePointLocks[i] == 0) continue;
+        if (gActiveTonePoints[i] == 0) continue;
         positions.push_back(static_cast<uint16_t>(std::max(0, point.position)));
         values.push_back(static_cast<uint16_t>(point.value));
     }
     if (positions.size() < 2) return;
 
-    // One entry for each input level from the first locked point to the last.
+    // One entry for each input level from the first active point to the last.
     const int first = positions.front();
     const int last = std::max<int>(positions.back(), first + 1);
     std::vector<uint8_t> curve(last - first + 1);
     BuildSplineTable(positions, values, curve);
     for (int i = 0; i < kPoints; ++i) {
-        if (gTonePointLocks[i] != 0) continue;
+        if (gActiveTonePoints[i] != 0) continue;
         const int value = curve[std::clamp(shifted[i], first, last) - first];
         master.outputs[i] = static_cast<uint16_t>(
             std::clamp(InverseTonePoint(i, value, master.inputs[i], master).value, 0, 255));

@@ -29,7 +29,7 @@ TonePoint InverseTonePoint(int index, int output, int position, const ToneChanne
 // Keeps the effective points of the master tone record at least 6 levels apart.
 void RecomputeTonePoints();
 
-// Puts the master's unlocked points on the curve through the locked ones, if there are at least
+// Puts the master's inactive points on the curve through the active ones, if there are at least
 // two.
 void RecomputeEnabledTonePoints();
 

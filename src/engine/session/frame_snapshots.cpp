@@ -17,7 +17,7 @@ struct Snapshot {
     std::optional<FrameList> allFrames;
     ToneChannelBlock masterTone;
     uint8_t toneChannelMask = 0;
-    std::array<uint8_t, 7> tonePointLocks{};
+    std::array<uint8_t, 7> activePoints{};
 };
 Snapshot gSnapshot;
 GreyConversionSettings gGreySnapshot;
@@ -63,12 +63,12 @@ void SwapFrameSnapshot() {
 
 void SaveFrameSnapshotEx() {
     SaveFrameSnapshot();
-    gSnapshot.tonePointLocks = gTonePointLocks;
+    gSnapshot.activePoints = gActiveTonePoints;
 }
 
 void SwapFrameSnapshotEx() {
     SwapFrameSnapshot();
-    std::swap(gTonePointLocks, gSnapshot.tonePointLocks);
+    std::swap(gActiveTonePoints, gSnapshot.activePoints);
 }
 
 bool SaveFrameSnapshotWithMask() {

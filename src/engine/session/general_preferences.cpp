@@ -18,6 +18,7 @@
 #include "engine/color/proof_tables.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
+#include "engine/frames/master_tone_record.h"
 #include "engine/raw/develop_presets.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/settings/original_kind.h"
@@ -217,7 +218,8 @@ void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& c
 }
 
 void LoadGeneralPreferences(const PreferenceContext& context) {
-    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gToolPreferences.activePoints);
+    gActiveTonePoints = kAllTonePoints;
+    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gActiveTonePoints);
     gToolPreferences.colorBalanceGear = 1;
     ReadResourceRecord(gPreferenceFile, kColorBalanceType, kToolId,
                        gToolPreferences.colorBalanceGear);
@@ -254,7 +256,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
     bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
                              RecordBytes(saveFile), "") &&
                  AddResource(gPreferenceFile, kActivePointsType, kToolId,
-                             RecordBytes(gToolPreferences.activePoints), "ActivePoints") &&
+                             RecordBytes(gActiveTonePoints), "ActivePoints") &&
                  AddResource(gPreferenceFile, kColorBalanceType, kToolId,
                              RecordBytes(gToolPreferences.colorBalanceGear), "ColBalGear") &&
                  AddResource(gPreferenceFile, kAdjustOnOpenType, kToolId,

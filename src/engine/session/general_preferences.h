@@ -29,7 +29,6 @@ struct PreferenceContext {
 
 // Switches of tools that are stored beside the general settings.
 struct ToolPreferences {
-    std::array<uint8_t, 7> activePoints{1, 1, 1, 1, 1, 1, 1};  // of the tone curve
     int16_t colorBalanceGear = 1;
 };
 extern ToolPreferences gToolPreferences;

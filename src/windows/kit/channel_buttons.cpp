@@ -1,11 +1,14 @@
 #include "windows/kit/channel_buttons.h"
 
+#include <bit>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/held_button.h"
 
 namespace qm {
 namespace {
@@ -13,6 +16,7 @@ namespace {
 constexpr int kRgbScheme = 202, kCmyScheme = 203, kMaster = 206;
 constexpr int kRgbPictures[] = {204, 208, 210};
 constexpr int kCmyPictures[] = {212, 214, 216};
+constexpr uint8_t kAllColors = 14;  // of the channel mask
 
 void ShowButton(HWND window, int item, int picture, bool isPressed) {
     if (item == 0) return;
@@ -25,32 +29,44 @@ void ShowButton(HWND window, int item, int picture, bool isPressed) {
 bool ShowsRgbChannels() { return gGeneralSettings.generalColourModelRGB != 0; }
 
 COLORREF GetChannelColor(int channel, bool rgb) {
-    constexpr COLORREF kRgbColors[] = {0x000000, 0x0000EE, 0x00BB00, 0xBB0000};
-    constexpr COLORREF kCmyColors[] = {0x000000, 0xCC9900, 0x6600CC, 0x33CCFF};
     if (CurrentFrame().imageKind != kColorImageKind || channel < 1 || channel > 3) return 0;
-    return rgb ? kRgbColors[channel] : kCmyColors[channel];
+    return MixChannelColors(static_cast<uint8_t>(1 << channel), rgb);
 }
 
-COLORREF GetChannelSelectionColor(COLORREF fallback) {
-    if (CurrentFrame().imageKind != kColorImageKind) return 0;
-    int count = 0, selected = 0, absent = 0;
-    for (int channel = 1; channel <= 3; ++channel) {
-        if (gToneChannelMask >> channel & 1) {
-            ++count;
-            selected = channel;
-        } else {
-            absent = channel;
-        }
+COLORREF MixChannelColors(uint8_t channels, bool rgb) {
+    static constexpr COLORREF kRgbColors[] = {0x0000EE, 0x00BB00, 0xBB0000};
+    static constexpr COLORREF kCmyColors[] = {0xCC9900, 0x6600CC, 0x33CCFF};
+    const auto colorOf = [](int channel, bool asRgb) {
+        return (asRgb ? kRgbColors : kCmyColors)[channel - 1];
+    };
+    const auto colors = static_cast<uint8_t>(channels & kAllColors);
+    if (std::popcount(colors) == 1) return colorOf(std::countr_zero(colors), rgb);
+    // Red and green make yellow, the counterpart of blue.
+    const auto absent = static_cast<uint8_t>(kAllColors ^ colors);
+    return std::popcount(colors) == 2 ? colorOf(std::countr_zero(absent), !rgb) : COLORREF{0};
+}
+
+void ClickChannelButton(int channel) {
+    static DoubleClicks clicks(200);
+    FrameSettings& frame = CurrentFrame();
+    if (frame.imageKind != kColorImageKind) return;
+    uint8_t& selected = gToneChannelMask;
+    if (channel == 0) {
+        selected |= kAllColors;
+        return;
     }
-    switch (count) {
-        case 0:
-            return fallback;
-        case 1:
-            return GetChannelColor(selected, ShowsRgbChannels());
-        case 2:  // red and green make yellow, the counterpart of blue
-            return GetChannelColor(absent, !ShowsRgbChannels());
-        default:
-            return 0;
+    const auto clicked = static_cast<uint8_t>(1 << channel);
+    if (IsKeyDown(VK_MENU)) {
+        if ((selected & clicked) == 0) return;
+        const ToneChannelBlock copied = frame.toneBlocks[static_cast<size_t>(channel)];
+        for (size_t i = 1; i < frame.toneBlocks.size(); ++i)
+            if (selected >> i & 1) frame.toneBlocks[i] = copied;
+    } else if (IsKeyDown(VK_SHIFT)) {
+        // One of them stays.
+        if ((selected & kAllColors) == clicked) return;
+        selected = selected & clicked ? selected & kAllColors & ~clicked : selected | clicked;
+    } else {
+        selected = clicks.IsSecond(channel) ? selected | kAllColors : clicked | (selected & 1);
     }
 }
 

@@ -10,11 +10,16 @@ namespace qm {
 // levels. False: cyan, magenta and yellow, inks.
 bool ShowsRgbChannels();
 
-// 0 is the master channel, 1 to 3 the colours.
+// 0 is the master channel, 1 to 3 the colours. In frames without colours all are black.
 COLORREF GetChannelColor(int channel, bool rgb);
-// Of the selected channels of the current frame: two of them give the colour of their mixture.
-// `fallback` when none is selected.
-COLORREF GetChannelSelectionColor(COLORREF fallback);
+// Of colour channels together, as bits of `gToneChannelMask`: two of them give the colour of their
+// mixture; all three, and the master, are black.
+COLORREF MixChannelColors(uint8_t channels, bool rgb);
+
+// What a click on the button of a channel does to the selection: it becomes the only one, with a
+// second click soon after all of them are selected; with Shift it is added or taken away; with Alt
+// its gradation is copied into those that are selected. The master's button selects all.
+void ClickChannelButton(int channel);
 
 // Items of 0 don't exist.
 struct ChannelButtons {

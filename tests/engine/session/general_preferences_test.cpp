@@ -10,6 +10,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/session_settings.h"
@@ -130,7 +131,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     gGeneralSettings.internalNegative = 1;
     gGeneralSettings.specialNegAutoHighlight = 0.00012f;
     StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
-    gToolPreferences.activePoints[2] = 0;
+    gActiveTonePoints[2] = 0;
     gToolPreferences.colorBalanceGear = 3;
     gGreyConversionSettings.weights = {0.5, 0.25, 0.25};
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
@@ -138,11 +139,12 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
 
     gGeneralSettings = {};
     gToolPreferences = {};
+    gActiveTonePoints = kAllTonePoints;
     gGreyConversionSettings = {};
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
     EXPECT_TRUE(gOriginalKind.negative);
-    EXPECT_EQ(gToolPreferences.activePoints[2], 0);
+    EXPECT_EQ(gActiveTonePoints[2], 0);
     EXPECT_EQ(gToolPreferences.colorBalanceGear, 3);
     EXPECT_EQ(gGreyConversionSettings.weights[0], 0.5);
     std::ifstream path(*CreatePrefsFolder() + "QuillomerePath.txt");

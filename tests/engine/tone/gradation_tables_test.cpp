@@ -116,12 +116,12 @@ TEST_F(MasterTone, PointsKeepTheirDistanceAndFollowTheLockedOnes) {
 
     gMasterToneRecord = {};
     gMasterToneRecord.outputs = {0, 0, 0, 200, 0, 0, 255};
-    gTonePointLocks = {1, 0, 0, 1, 0, 0, 1};
+    gActiveTonePoints = {1, 0, 0, 1, 0, 0, 1};
     RecomputeEnabledTonePoints();
     // The spline through (0, 0), (128, 200), (255, 255).
     EXPECT_EQ(gMasterToneRecord.outputs, (std::array<uint16_t, 7>{0, 56, 111, 200, 239, 248, 255}));
 
-    gTonePointLocks = {1, 0, 0, 0, 0, 0, 0};
+    gActiveTonePoints = {1, 0, 0, 0, 0, 0, 0};
     const ToneChannelBlock before = gMasterToneRecord;
     RecomputeEnabledTonePoints();
     EXPECT_EQ(gMasterToneRecord, before) << "one point makes no curve";

@@ -1,0 +1,70 @@
+#include "engine/session/measured_colors.h"
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/orientation.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/fixed_pipettes.h"
+
+namespace qm {
+namespace {
+
+std::array<ByteColor, 4> gReferences{};
+int gSelected = 0;
+
+ByteColor ToBytes(COLORREF color) {
+    return {static_cast<uint8_t>(GetRValue(color)), static_cast<uint8_t>(GetGValue(color)),
+            static_cast<uint8_t>(GetBValue(color))};
+}
+
+}  // namespace
+
+std::optional<MeasuredColor> MeasurePreview(POINT shown) {
+    const int radius = gGeneralSettings.generalDensioRadius;
+    const auto base = MeasurePreviewBase(shown, radius);
+    const auto plain = MeasurePlainPreview(shown, radius);
+    if (!base || !plain) return std::nullopt;
+    COLORREF after = EvaluateFramePipeline(*base, shown);
+    // What the contrast optimisation makes of a colour depends on the picture around it.
+    if (CurrentFrame().contrastOptimisationOn) {
+        after = MeasurePreviewDisplay(shown, radius).value_or(after);
+    }
+    return MeasuredColor{ToBytes(*plain), ToBytes(after)};
+}
+
+std::optional<POINT> FindPipette(int index) {
+    const FixedPipettePoint& pipette = gFixedPipettes.at(static_cast<size_t>(index));
+    if (!pipette.isActive) return std::nullopt;
+    const PreviewGeometry& preview = gFrameSource.preview;
+    POINT shown = pipette.place;
+    MirrorPointInBounds(shown, preview.area, preview.orientation);
+    return shown;
+}
+
+std::optional<MeasuredColor> MeasurePipette(int index) {
+    const auto shown = FindPipette(index);
+    return shown ? MeasurePreview(*shown) : std::nullopt;
+}
+
+void MeasureFixedPipettes() {
+    for (int i = 0; i < static_cast<int>(gReferences.size()); ++i) {
+        if (const auto color = MeasurePipette(i))
+            gReferences[static_cast<size_t>(i)] = color->after;
+    }
+}
+
+const ByteColor& PipetteReference(int index) { return gReferences.at(static_cast<size_t>(index)); }
+
+int SelectedPipette() { return gSelected; }
+void SelectPipette(int index) { gSelected = index; }
+
+std::optional<ByteColor> SelectedPipetteColor() {
+    const auto shown = FindPipette(gSelected);
+    const auto base =
+        shown ? MeasurePreviewBase(*shown, gGeneralSettings.generalDensioRadius) : std::nullopt;
+    if (!base) return std::nullopt;
+    return ToBytes(*base);
+}
+
+}  // namespace qm

@@ -1,0 +1,34 @@
+#include "engine/settings/preset_import.h"
+
+#include <algorithm>
+#include <string>
+
+namespace qm {
+
+std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store,
+                                 const PresetImport& import) {
+    StoreBatch batch(store);
+    int count = 0;
+    for (int index = 1; index <= CountResources(source, import.type); ++index) {
+        const auto sourceId = GetResourceIdByIndex(source, import.type, index);
+        const auto record = sourceId ? ViewResource(source, import.type, *sourceId) : std::nullopt;
+        if (!record) continue;
+        std::optional<std::vector<uint8_t>> data(std::in_place, record->begin(), record->end());
+        if (import.convert) data = import.convert(*record);
+        if (!data) continue;
+
+        std::string name = GetResourceName(source, import.type, *sourceId).value_or("");
+        const int32_t id = NextResourceId(store, import.type);
+        if (const auto taken = FindResourceByName(store, import.type, name)) {
+            const auto stored = ViewResource(store, import.type, *taken);
+            if (import.skipsEqual && stored && std::ranges::equal(*stored, *data)) continue;
+            name += std::to_string(id);
+        }
+        if (!AddResource(store, import.type, id, *data, name)) return std::nullopt;
+        ++count;
+    }
+    if (!batch.Commit()) return std::nullopt;
+    return count;
+}
+
+}  // namespace qm

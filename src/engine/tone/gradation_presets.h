@@ -1,0 +1,44 @@
+// Sets of gradation curves: those that people keep under a name in the application's store, and
+// curve files of image editors. The gradation dialog lists, loads and saves them.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/frames/tone_channel_block.h"
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+// Of master, red, green and blue.
+using GradationCurves = std::array<ToneChannelBlock, 4>;
+inline constexpr FourCharCode kGradationPresetType = MakeFourCharCode("Grad");
+
+// Nothing for records that aren't such a preset.
+std::optional<GradationCurves> ReadGradationPreset(const ResourceFile& store, int32_t id);
+// The frame keeps its own set points, output levels and gamma: they belong to its picture.
+void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame);
+// The first preset whose curves the selected channels of the frame have.
+std::optional<int32_t> FindGradationPreset(const ResourceFile& store, const FrameSettings& frame,
+                                           uint8_t channels);
+// How many were taken over from another store; nothing when this one can't take them. `curves`
+// stands in for what short records lack.
+std::optional<int> ImportGradationPresets(const ResourceFile& source, ResourceFile& store,
+                                          const GradationCurves& curves);
+
+// A file of the kind ".acv": output level for each input level.
+struct CurveFile {
+    using Table = std::array<uint8_t, 256>;
+    Table composite{};
+    std::optional<std::array<Table, 3>> colors;  // act before the composite curve
+};
+std::optional<CurveFile> ParseCurveFile(std::span<const uint8_t> file);
+// Moves the curve points of the frame onto the curves of the file.
+void ApplyCurveFile(const CurveFile& curves, FrameSettings& frame);
+
+}  // namespace qm
