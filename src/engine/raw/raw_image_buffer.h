@@ -1,52 +1,44 @@
 // The picture while it is decoded: four samples of 16 bits for each pixel, row by row. Of a mosaic
-// only the sample of the pixel's own colour is set until the others are worked out.
+// only the sample of the pixel's own colour is set until the others are worked out. Some room
+// around the picture spares the steps that look at neighbours a test at each edge.
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
-#include <memory>
 #include <span>
 
+#include "engine/image/large_block.h"
 #include "engine/raw/raw_description.h"
 
 namespace qm {
 
-// Zeros that cost no time and no memory until they are touched. Null when there isn't enough.
-template <class T>
-auto AllocateZeros(int64_t count) {
-    struct Free {
-        void operator()(T* block) const { std::free(block); }
-    };
-    return std::unique_ptr<T[], Free>(
-        static_cast<T*>(std::calloc(static_cast<size_t>(count), sizeof(T))));
-}
-template <class T>
-using ZeroBlock = decltype(AllocateZeros<T>(0));
-
 class RawImageBuffer {
  public:
     static constexpr int kChannels = 4;
+    static constexpr int64_t kPadding = 8;  // pixels on each side, which may be used like others
 
     bool Allocate(int32_t width, int32_t height, uint32_t filters) {
-        m_samples = nullptr;
+        m_block = {};
         if (width <= 0 || height <= 0) return false;
-        m_samples = AllocateZeros<uint16_t>(int64_t{width} * height * kChannels);
+        m_block =
+            LargeBlock(sizeof(uint16_t) * kChannels * static_cast<size_t>(width + 2 * kPadding) *
+                       static_cast<size_t>(height + 2 * kPadding));
         m_width = width;
         m_height = height;
         m_filters = filters;
-        return m_samples != nullptr;
+        return m_block.Data() != nullptr;
     }
 
     int32_t Width() const { return m_width; }
     int32_t Height() const { return m_height; }
-    uint32_t Filters() const { return m_filters; }
+    // Pixels from one row to the next.
+    int64_t Stride() const { return m_width + 2 * kPadding; }
     int ColorAt(int64_t row, int64_t column) const { return FilterColor(m_filters, row, column); }
 
     uint16_t* Pixel(int64_t row, int64_t column) {
-        return m_samples.get() + (row * m_width + column) * kChannels;
+        return static_cast<uint16_t*>(m_block.Data()) + Offset(row, column);
     }
     const uint16_t* Pixel(int64_t row, int64_t column) const {
-        return m_samples.get() + (row * m_width + column) * kChannels;
+        return static_cast<const uint16_t*>(m_block.Data()) + Offset(row, column);
     }
     std::span<uint16_t> Row(int64_t row) {
         return {Pixel(row, 0), static_cast<size_t>(m_width) * kChannels};
@@ -68,7 +60,11 @@ class RawImageBuffer {
     }
 
  private:
-    ZeroBlock<uint16_t> m_samples;
+    int64_t Offset(int64_t row, int64_t column) const {
+        return ((row + kPadding) * Stride() + column + kPadding) * kChannels;
+    }
+
+    LargeBlock m_block;
     int32_t m_width = 0;
     int32_t m_height = 0;
     uint32_t m_filters = 0;

@@ -69,10 +69,7 @@ TEST(FoveonPictures, StayEvenAndLoseSinglePixels) {
         RawPicture picture;
         picture.raw.width = picture.raw.height = kSize;
         EXPECT_TRUE(picture.image.Allocate(kSize, kSize, 0));
-        for (uint16_t* pixel = picture.image.Pixel(0, 0); pixel < picture.image.Pixel(kSize, 0);
-             pixel += 4) {
-            pixel[0] = pixel[1] = pixel[2] = level;
-        }
+        for (int32_t r = 0; r < kSize; ++r) std::ranges::fill(picture.image.Row(r), level);
         picture.image.Pixel(30, 30)[1] = odd;
         EXPECT_TRUE(ProcessFoveon(picture));
         return std::array<int, 3>{picture.image.Pixel(30, 30)[1], picture.image.Pixel(20, 20)[1],

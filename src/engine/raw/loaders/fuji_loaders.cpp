@@ -19,7 +19,9 @@ void PutAt(RawImageBuffer& image, int64_t row, int64_t column, std::initializer_
            uint16_t value) {
     const int64_t index = row * image.Width() + column;
     if (index < 0 || index >= int64_t{image.Width()} * image.Height()) return;
-    for (const int channel : channels) image.Pixel(0, index)[channel] = value;
+    for (const int channel : channels) {
+        image.Pixel(index / image.Width(), index % image.Width())[channel] = value;
+    }
 }
 
 }  // namespace

@@ -253,7 +253,8 @@ bool LoadKodakRadcRaw(RawLoad& load) {
     const int64_t pixels = int64_t{raw.width} * raw.height;
     const auto sampleAt = [&](int64_t index) -> int {
         if (index < 0 || index >= pixels) return 0;
-        return image.Pixel(0, index)[image.ColorAt(index / raw.width, index % raw.width)];
+        const int64_t r = index / raw.width, c = index % raw.width;
+        return image.Pixel(r, c)[image.ColorAt(r, c)];
     };
     progress.BeginStep(raw.height);
     for (int32_t top = 0; top < raw.height; top += kBand) {

@@ -10,7 +10,7 @@ namespace {
 struct Loader {
     RawLoader id;
     bool (*load)(RawLoad&);
-    int leastBits;           // that 64 pixels can take: a smaller file can't hold the picture
+    int leastBits;              // that 64 pixels can take: a smaller file can't hold the picture
     bool readsMargins = false;  // also those of the last row, which aren't always there
 };
 

@@ -33,32 +33,35 @@ class WeightedDemosaic {
     WeightedDemosaic(RawPicture& picture, bool isLattice)
         : m_picture(picture),
           m_isLattice(isLattice),
-          m_pad(isLattice ? 8 : 4),
-          m_width(picture.raw.width + 2 * m_pad),
-          m_height(picture.raw.height + 2 * m_pad),
+          m_width(picture.image.Stride()),
+          m_height(picture.raw.height + 2 * kPad),
           m_across(isLattice ? 1 - m_width : 1),
           m_down(isLattice ? m_width + 1 : m_width) {}
 
     bool Run() {
-        m_mosaic = AllocateZeros<uint16_t>(m_width * m_height);
-        m_colors = AllocateZeros<uint16_t>(m_width * m_height * 4);
-        if (!m_mosaic || !m_colors) return false;
+        const LargeBlock mosaic(size_t{2} * m_width * m_height);
+        m_mosaic = static_cast<uint16_t*>(mosaic.Data());
+        if (!m_mosaic) return false;
+        m_colors = m_picture.image.Pixel(-kPad, -kPad);
         return ForRows(0, [this](int64_t r) { FillRow(r); }) &&
                ForRows(2, [this](int64_t r) { ForSites<&WeightedDemosaic::SetGreen>(r, false); }) &&
                ForRows(3,
                        [this](int64_t r) { ForSites<&WeightedDemosaic::SetOpposite>(r, false); }) &&
                ForRows(4, [this](int64_t r) { ForSites<&WeightedDemosaic::SetBoth>(r, true); }) &&
-               (!m_isLattice || ForRows(5, [this](int64_t r) { FillGaps(r); })) && CopyBack();
+               (!m_isLattice || ForRows(5, [this](int64_t r) { FillGaps(r); }));
     }
 
  private:
+    static constexpr int64_t kPad = RawImageBuffer::kPadding;
+
     bool ForRows(int64_t margin, const std::function<void(int64_t)>& row) {
         return m_picture.progress.ForRows(m_height - 2 * margin, [&](int64_t first, int64_t last) {
             for (int64_t r = first + margin; r < last + margin; ++r) row(r);
         });
     }
 
-    // In padded positions; the padding is a whole number of periods. -1: no pixel of the lattice.
+    // In positions with the padding, which is a whole number of periods. -1: no pixel of the
+    // lattice.
     int ColorAt(int64_t row, int64_t column) const {
         if (!m_isLattice) return m_picture.image.ColorAt(row, column);
         if (row % 2 == column % 2) return -1;
@@ -70,7 +73,7 @@ class WeightedDemosaic {
         const int64_t period = m_isLattice ? 4 : 2;
         const RawDescription& raw = m_picture.raw;
         const uint16_t* from =
-            m_picture.image.Pixel(FoldPosition(row - m_pad, raw.height, period), 0);
+            m_picture.image.Pixel(FoldPosition(row - kPad, raw.height, period), 0);
         const std::array<int, 4> colors = ColorsOf(row);
         const auto fill = [&](int64_t c, int64_t column) {
             const int color = colors[c & 3];
@@ -78,10 +81,10 @@ class WeightedDemosaic {
             const int64_t index = row * m_width + c;
             m_mosaic[index] = m_colors[index * 4 + color] = from[column * 4 + color];
         };
-        for (int64_t c = 0; c < m_pad; ++c) fill(c, FoldPosition(c - m_pad, raw.width, period));
-        for (int64_t c = m_pad; c < m_width - m_pad; ++c) fill(c, c - m_pad);
-        for (int64_t c = m_width - m_pad; c < m_width; ++c) {
-            fill(c, FoldPosition(c - m_pad, raw.width, period));
+        for (int64_t c = 0; c < kPad; ++c) fill(c, FoldPosition(c - kPad, raw.width, period));
+        for (int64_t c = kPad; c < m_width - kPad; ++c) fill(c, c - kPad);
+        for (int64_t c = m_width - kPad; c < m_width; ++c) {
+            fill(c, FoldPosition(c - kPad, raw.width, period));
         }
     }
     // They repeat every four columns at the latest.
@@ -176,21 +179,12 @@ class WeightedDemosaic {
         }
     }
 
-    bool CopyBack() {
-        return m_picture.progress.ForRows(m_picture.raw.height, [&](int64_t first, int64_t last) {
-            for (int64_t r = first; r < last; ++r) {
-                const uint16_t* from = &m_colors[((r + m_pad) * m_width + m_pad) * 4];
-                std::ranges::copy_n(from, static_cast<ptrdiff_t>(m_picture.raw.width) * 4,
-                                    m_picture.image.Row(r).begin());
-            }
-        });
-    }
-
     RawPicture& m_picture;
     const bool m_isLattice;
-    const int64_t m_pad, m_width, m_height;
-    const int64_t m_across, m_down;  // steps to the neighbours, in pixels
-    ZeroBlock<uint16_t> m_mosaic, m_colors;
+    const int64_t m_width, m_height;  // with the padding
+    const int64_t m_across, m_down;   // steps to the neighbours, in pixels
+    uint16_t* m_mosaic = nullptr;     // what the sensor saw
+    uint16_t* m_colors = nullptr;     // four samples for each pixel
 };
 
 // What the next method compares: two pixels of the same colour near the one in question, and the
@@ -237,7 +231,7 @@ struct GradientPlan {
 
 GradientPlan PlanGradients(const RawImageBuffer& image, int row, int column) {
     const auto colorAt = [&](int y, int x) { return image.ColorAt(row + y + 8, column + x + 8); };
-    const int64_t width = image.Width();
+    const int64_t width = image.Stride();
     GradientPlan plan;
     plan.color = colorAt(0, 0);
     for (const GradientTerm& term : kGradientTerms) {

@@ -148,7 +148,7 @@ bool SharpenRed(RawPicture& picture) {
 
 // No pixel may stand out from those around it.
 bool LimitToNeighbours(RawPicture& picture) {
-    const ptrdiff_t down = ptrdiff_t{picture.raw.width} * 4;
+    const ptrdiff_t down = picture.image.Stride() * 4;
     return ForEachRow(picture, 1, picture.raw.height - 1, [&](int32_t r) {
         Triple left;
         std::copy_n(picture.image.Pixel(r, 0), 3, left.begin());
@@ -208,16 +208,17 @@ bool MixColors(RawPicture& picture) {
     constexpr int kMatrix[3][3] = {
         {7576, -2933, 1279}, {-11594, 29911, -12394}, {4000, -18850, 20772}};
     return picture.progress.ForRows(picture.raw.height, [&](int64_t first, int64_t last) {
-        for (uint16_t* pixel = picture.image.Pixel(first, 0); pixel < picture.image.Pixel(last, 0);
-             pixel += 4) {
-            Triple out;
-            for (size_t j = 0; j < 3; ++j) {
-                const int64_t sum = int64_t{kMatrix[j][0]} * pixel[0] +
-                                    int64_t{kMatrix[j][1]} * pixel[1] +
-                                    int64_t{kMatrix[j][2]} * pixel[2];
-                out[j] = static_cast<int>(std::clamp<int64_t>((sum + 4096) >> 13, 0, 24000));
+        for (int64_t r = first; r < last; ++r) {
+            for (int32_t c = 0; c < picture.raw.width; ++c) {
+                uint16_t* pixel = picture.image.Pixel(r, c);
+                Triple out;
+                for (size_t j = 0; j < 3; ++j) {
+                    int64_t sum = 0;
+                    for (size_t k = 0; k < 3; ++k) sum += int64_t{kMatrix[j][k]} * pixel[k];
+                    out[j] = static_cast<int>(std::clamp<int64_t>((sum + 4096) >> 13, 0, 24000));
+                }
+                std::ranges::copy(out, pixel);
             }
-            std::ranges::copy(out, pixel);
         }
     });
 }
