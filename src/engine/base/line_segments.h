@@ -14,6 +14,7 @@ struct LineSegment {
     POINT from;
     POINT to;
     uint32_t weight = 0;
+    bool isActive = true;  // cleared for pieces that are too short to be an edge
 };
 
 // Of two pieces of nearly the same line that overlap, the heavier one stays.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace qm {
 namespace {
@@ -31,6 +32,16 @@ struct Turn {
 };
 
 float Difference(int32_t a, int32_t b) { return static_cast<float>(int64_t{a} - b); }
+
+bool IsClockwise(std::span<const POINT> polygon) {
+    int64_t area = 0;
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const POINT& from = polygon[i];
+        const POINT& to = polygon[(i + 1) % polygon.size()];
+        area += int64_t{from.x} * to.y - int64_t{to.x} * from.y;
+    }
+    return area >= 0;
+}
 
 }  // namespace
 
@@ -228,7 +239,13 @@ std::optional<PixelSpan> GetQuadSpanAtRow(std::span<const POINT> quad, int32_t r
     return PixelSpan{ToInt(std::ceil(crossing->left)), ToInt(crossing->right)};
 }
 
+void MakeClockwise(PointList& quad) {
+    if (quad.size() == 4 && !IsClockwise(quad)) std::swap(quad[1], quad[3]);
+}
+
 bool InflateQuad(PointList& quad, int32_t pixels) {
+    const bool isMirrored = quad.size() == 4 && !IsClockwise(quad);
+    if (isMirrored) std::swap(quad[1], quad[3]);
     auto oriented = FindOrientedRectangle(quad);
     if (!oriented) return false;
     constexpr int kOutwards[4][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
@@ -237,6 +254,7 @@ bool InflateQuad(PointList& quad, int32_t pixels) {
         oriented->upright[i].y += kOutwards[i][1] * pixels;
     }
     quad = RotatePolygon(oriented->upright, -oriented->angle);
+    if (isMirrored) std::swap(quad[1], quad[3]);
     return true;
 }
 

@@ -62,6 +62,8 @@ struct PixelSpan {
     int32_t last = 0;
 };
 std::optional<PixelSpan> GetQuadSpanAtRow(std::span<const POINT> quad, int32_t row);
+// Puts the corners into clockwise order, from the same first corner on.
+void MakeClockwise(PointList& quad);
 // Moves every side outwards, or inwards when negative. False for no quad.
 bool InflateQuad(PointList& quad, int32_t pixels);
 

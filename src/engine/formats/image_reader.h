@@ -54,20 +54,6 @@ struct ChannelCurve {
     std::vector<uint16_t> values;
 };
 
-// What a scan of our own stored with its TIFF file; all zero for other files.
-struct StoredScan {
-    int32_t companionMarker = 0;  // not 0: an infrared channel belongs to the picture
-    int32_t companionWidth = 0;
-    int32_t companionHeight = 0;
-    int32_t sourceResolution = 0;
-    int32_t samples = 0;
-    int32_t deviceFamily = 0;
-    int32_t deviceModel = 0;
-    std::array<bool, 3> flags{};
-    std::array<double, 6> geometry{};
-    bool stored = false;
-};
-
 // Which pictures `DrawPreview` may use.
 enum class PreviewMode { kBest = 0, kEmbeddedOnly = 1, kForCache = 2 };
 

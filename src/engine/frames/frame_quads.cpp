@@ -34,7 +34,10 @@ bool SetFrameFromQuad(FrameSettings& frame, std::span<const POINT> quad,
     if (!oriented) return false;
     const RECT bounds = GetPolygonBounds(oriented->upright, {preview.area.left, preview.area.top});
     frame.unrotatedRect = PreviewRectToImageRect(preview, bounds, unorient);
-    frame.fineRotation = oriented->angle;
+    const Orientation& shown = preview.orientation;
+    frame.fineRotation =
+        unorient ? static_cast<float>(PreviewAngle(oriented->angle, shown.mirrorX, shown.mirrorY))
+                 : oriented->angle;
     frame.frameRect = RotateFrameRect(frame.unrotatedRect, frame.fineRotation);
     frame.rotationBaseRect = frame.frameRect;
     return true;

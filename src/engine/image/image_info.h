@@ -2,6 +2,7 @@
 // files of our own as it stands, so its layout is fixed.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 
@@ -29,5 +30,19 @@ struct ImageFileInfo {
 };
 static_assert(sizeof(ImageFileInfo) == 1064);
 static_assert(offsetof(ImageFileInfo, artist) == 532 && offsetof(ImageFileInfo, gamma) == 1048);
+
+// What a scan of our own stored with its TIFF file; all zero for other files.
+struct StoredScan {
+    int32_t companionMarker = 0;  // not 0: an infrared channel belongs to the picture
+    int32_t companionWidth = 0;
+    int32_t companionHeight = 0;
+    int32_t sourceResolution = 0;
+    int32_t samples = 0;
+    int32_t deviceFamily = 0;
+    int32_t deviceModel = 0;
+    std::array<bool, 3> flags{};
+    std::array<double, 6> geometry{};
+    bool stored = false;
+};
 
 }  // namespace qm

@@ -95,7 +95,8 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     RepairResolutions(info);
     found.isDeep = reader->HasDeepSamples();
     found.isCameraRaw = reader->IsCameraRaw();
-    found.infraredChannelCode = reader->GetStoredScan().companionMarker;
+    found.storedScan = reader->GetStoredScan();
+    found.infraredChannelCode = found.storedScan.companionMarker;
     found.hasInfrared = found.infraredChannelCode != 0;
     found.profile.embedded = ReadProfile(*reader, info.channels);
     if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {

@@ -70,6 +70,10 @@ TEST(PolygonKit, InflatesQuads) {
     EXPECT_EQ(quad, MakeQuadFromRect({13, 13, 27, 17}));
     ASSERT_TRUE(InflateQuad(quad, 6));
     EXPECT_EQ(quad, MakeQuadFromRect({7, 7, 33, 23}));
+    // The corners of a mirrored quad run the other way.
+    PointList mirrored{{10, 10}, {10, 20}, {30, 20}, {30, 10}};
+    ASSERT_TRUE(InflateQuad(mirrored, 2));
+    EXPECT_EQ(mirrored, (PointList{{8, 8}, {8, 22}, {32, 22}, {32, 8}}));
 }
 
 TEST(PolygonKit, FindsTheSpanOfARow) {
@@ -118,6 +122,10 @@ TEST(PolygonKit, DetectedQuadBecomesTheFrame) {
     EXPECT_NEAR(frame.frameRect.width, 2 * std::cos(kTenDegrees) + std::sin(kTenDegrees), 0.05);
     EXPECT_EQ(frame.rotationBaseRect, frame.frameRect);
     EXPECT_FALSE(SetFrameFromQuad(frame, std::span(quad).first(3), preview, false));
+    // What a mirrored preview shows is turned the other way on the image.
+    const PreviewGeometry mirrored = MakePreviewGeometry({0, 0, 600, 400}, {.mirrorX = true}, 6, 4);
+    ASSERT_TRUE(SetFrameFromQuad(frame, quad, mirrored, true));
+    EXPECT_NEAR(frame.fineRotation, kTenDegrees, 0.01);
 }
 
 }  // namespace

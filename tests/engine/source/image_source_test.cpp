@@ -130,6 +130,15 @@ TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
     ASSERT_TRUE(SourceOpenImage(path, true));
     EXPECT_EQ(gFrameSource.xResolution, 72);
     EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 0.5);
+    EXPECT_EQ(gCurrentImage.storedScan.deviceModel, 0);
+
+    // Scans say which scanner made them.
+    tags.SetMakerNoteValue(kNoteDeviceFamily, 0, 2);
+    tags.SetMakerNoteValue(kNoteDeviceModel, 0, 8700);
+    test::WriteTaggedPicture(path, tags, 72, 36);
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_EQ(gCurrentImage.storedScan.deviceFamily, 2);
+    EXPECT_EQ(gCurrentImage.storedScan.deviceModel, 8700);
 }
 
 TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {

@@ -1,0 +1,86 @@
+#include "engine/detect/film_detector.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+#include "engine/base/parallel.h"
+#include "engine/base/rects.h"
+#include "engine/detect/direct_search.h"
+#include "engine/detect/edge_map.h"
+#include "engine/detect/pixel_block.h"
+#include "engine/detect/strip_matcher.h"
+
+namespace qm {
+namespace {
+
+// Dark tones are spread, since film has most of its pictures there.
+PixelBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
+    constexpr int kBrightest = 3 * 255;
+    std::array<uint8_t, kBrightest + 1> tones;
+    for (int sum = 0; sum <= kBrightest; ++sum)
+        tones[static_cast<size_t>(sum)] =
+            static_cast<uint8_t>(std::max(0.0, 265 * std::sqrt(double(sum) / kBrightest) - 10));
+    PixelBlock grey(picture.width, picture.count, 1);
+    const Rows<uint8_t>& out = grey.Pixels();
+    ParallelRows(
+        picture.count,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first); y < last; ++y)
+                for (int32_t x = 0; x < picture.width; ++x)
+                    out.At(x, y) = tones[static_cast<size_t>(
+                        picture.At(x, y, 0) + picture.At(x, y, 1) + picture.At(x, y, 2))];
+        },
+        64);
+    return grey;
+}
+
+std::vector<FilmFrameQuad> SearchGrey(const Rows<const uint8_t>& grey, const FilmSearch& search,
+                                      const FrameProgress& progress) {
+    if (search.isDirect) {
+        const FilmFormat format = search.formats.empty() ? FilmFormat{} : search.formats[0];
+        const bool is35mm =
+            format.width >= 34 && format.width <= 36 && format.height >= 22 && format.height <= 24;
+        return search.isStrip35mm && is35mm ? SearchFrames35mm(grey, search.dpi, format)
+                                            : SearchFramesDirect(grey, search.dpi, format);
+    }
+    EdgeMap edges = ComputeEdgeMap(grey);
+    std::vector<LineSegment> segments =
+        FindFrameCandidates(edges, search.dpi, search.axisAlignedOnly, progress);
+    const int32_t millimetre = RoundToPixel(search.dpi / kMillimetresPerInch);
+    if (search.isStrip35mm) return MatchFrames35mmStrip(grey, segments, search.dpi, millimetre);
+    return MatchFramesByFormat(
+        grey, std::move(segments),
+        {search.dpi, double(millimetre), search.formats, search.verifyFrames, search.averagePairs},
+        progress);
+}
+
+}  // namespace
+
+std::vector<FilmFrameQuad> DetectFilmFrames(const Rows<const uint8_t>& picture,
+                                            const FilmSearch& search,
+                                            const FrameProgress& progress) {
+    RECT area = search.area;
+    ClipRect(area, {0, 0, picture.width, picture.count});
+    if (!std::isfinite(search.dpi) || search.dpi <= 0 || area.left >= area.right ||
+        area.top >= area.bottom)
+        return {};
+    if (progress) progress(0);
+    Rows<const uint8_t> part = picture.Part(area.top, area.bottom - area.top);
+    part.data += area.left * part.pixelStep;
+    part.width = area.right - area.left;
+
+    std::vector<FilmFrameQuad> quads;
+    if (part.planes < 3) {
+        quads = SearchGrey(part, search, progress);
+    } else {
+        const PixelBlock grey = MakeGray8Copy(part);
+        quads = SearchGrey(grey.Pixels(), search, progress);
+    }
+    for (FilmFrameQuad& quad : quads)
+        for (POINT& corner : quad.corners) OffsetPoint(corner, area.left, area.top);
+    return quads;
+}
+
+}  // namespace qm

@@ -1,0 +1,233 @@
+#include "engine/detect/region_map.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "engine/base/parallel.h"
+#include "engine/detect/tone_measures.h"
+
+namespace qm {
+namespace {
+
+constexpr int kEdgeRows = 5;  // along each side, to measure the background
+
+// Combines the cells of the square around every cell, first along the rows, then down the columns.
+// Cells within `radius` of the edge stay clear.
+template <class Operation>
+RegionMap CombineSquares(const RegionMap& map, int radius, Operation combine) {
+    RegionMap result(map.width, map.height);
+    const int32_t width = map.width - 2 * radius;
+    if (width <= 0 || map.height <= 2 * radius) return result;
+    RegionMap across(width, map.height);
+    ParallelRows(
+        map.height,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+                const uint8_t* in = map.Row(y);
+                uint8_t* out = across.Row(y);
+                std::copy_n(in, width, out);
+                for (int i = 1; i <= 2 * radius; ++i)
+                    for (int32_t x = 0; x < width; ++x) out[x] = combine(out[x], in[x + i]);
+            }
+        },
+        64);
+    ParallelRows(
+        map.height - 2 * radius,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+                uint8_t* out = result.Row(y + radius) + radius;
+                std::copy_n(across.Row(y), width, out);
+                for (int i = 1; i <= 2 * radius; ++i) {
+                    const uint8_t* in = across.Row(y + i);
+                    for (int32_t x = 0; x < width; ++x) out[x] = combine(out[x], in[x]);
+                }
+            }
+        },
+        64);
+    return result;
+}
+
+constexpr uint8_t Either(uint8_t a, uint8_t b) { return a | b; }
+constexpr uint8_t Both(uint8_t a, uint8_t b) { return a & b; }
+
+int64_t SquaredDistance(const POINT& a, const POINT& b) {
+    const int64_t dx = int64_t{a.x} - b.x;
+    const int64_t dy = int64_t{a.y} - b.y;
+    return dx * dx + dy * dy;
+}
+
+// Walks round a region from `seed` and clears the cells it walks over. Empty when the walk doesn't
+// come back to its start.
+PointList TraceRegionOutline(RegionMap& map, const POINT& seed) {
+    constexpr POINT kClockwise[8] = {{0, -1}, {1, -1}, {1, 0},  {1, 1},
+                                     {0, 1},  {-1, 1}, {-1, 0}, {-1, -1}};
+    constexpr int kNear = 25;  // squared
+    const size_t shortest = static_cast<size_t>((map.width + map.height) / 40);
+    PointList outline;
+    POINT current = seed;
+    int last = 0;
+    for (bool found = true; found;) {
+        map.Row(current.y)[current.x] = 0;
+        outline.push_back(current);
+        found = false;
+        for (int i = 0; i < 8 && !found; ++i) {
+            const int direction = (last + 4 + i) % 8;
+            const POINT next{current.x + kClockwise[direction].x,
+                             current.y + kClockwise[direction].y};
+            if (next.x < 0 || next.y < 0 || next.x >= map.width || next.y >= map.height) continue;
+            if (map.Row(next.y)[next.x] == 0) continue;
+            current = next;
+            last = direction;
+            found = true;
+        }
+        if (outline.size() > shortest && SquaredDistance(outline.front(), outline.back()) < kNear)
+            break;
+    }
+    if (outline.size() < 2 * shortest || SquaredDistance(outline.front(), outline.back()) > kNear)
+        outline.clear();
+    return outline;
+}
+
+}  // namespace
+
+RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, IgnoredTones ignored,
+                         int threshold) {
+    const int32_t width = picture.width;
+    const int32_t height = picture.count;
+    RegionMap map(width, height);
+    if (width <= 2 * radius || height <= 2 * radius) return map;
+    RegionMap grey(width, height);
+    ParallelRows(
+        height,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+                uint8_t* out = grey.Row(y);
+                for (int32_t x = 0; x < width; ++x) out[x] = Luma(picture, x, y);
+            }
+        },
+        64);
+    const auto [darkest, brightest] = std::minmax_element(grey.cells.begin(), grey.cells.end());
+    const int lowest = *darkest;
+    const int highest = *brightest;
+    const int stretch = 255 / std::max(highest - lowest, 1);
+
+    ToneHistogram histogram{};
+    for (int32_t i = radius; i < std::min(radius + kEdgeRows, height); ++i)
+        for (int32_t x = radius; x < width; ++x) {
+            ++histogram[grey.Row(i)[x]];
+            ++histogram[grey.Row(height - 1 - i)[x]];
+        }
+    for (int32_t i = radius; i < std::min(radius + kEdgeRows, width); ++i)
+        for (int32_t y = radius; y < height; ++y) {
+            ++histogram[grey.Row(y)[i]];
+            ++histogram[grey.Row(y)[width - 1 - i]];
+        }
+    const int background = FindStrongestTone(histogram);
+
+    // Tones of the light or of the mask around film say nothing.
+    int bright = 250;
+    int dark = 5;
+    if (ignored == IgnoredTones::kBoth) {
+        bright = highest - 10;
+        dark = lowest + 10;
+    }
+    const bool ignoreBright = ignored == IgnoredTones::kBright || ignored == IgnoredTones::kBoth;
+    const bool ignoreDark = ignored == IgnoredTones::kDark || ignored == IgnoredTones::kBoth;
+    if (!ignoreBright) bright = 255;
+    if (!ignoreDark) dark = 0;
+    for (int32_t y = 0; y < height; ++y) {
+        uint8_t* row = grey.Row(y);
+        const bool isEdgeRow = y < radius || y >= height - radius;
+        for (int32_t x = 0; x < width; ++x)
+            if (isEdgeRow || x < radius || x >= width - radius || row[x] > bright || row[x] < dark)
+                row[x] = static_cast<uint8_t>(background);
+    }
+
+    const int reference = (background - lowest) * stretch;
+    const int area = (2 * radius + 1) * (2 * radius + 1);
+    ParallelRows(
+        height - 2 * radius,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first) + radius; y < last + radius; ++y)
+                for (int32_t x = radius; x < width - radius; ++x) {
+                    int sum = 0;
+                    for (int dy = -radius; dy <= radius; ++dy)
+                        for (int dx = -radius; dx <= radius; ++dx)
+                            sum += grey.Row(y + dy)[x + dx] - lowest;
+                    map.Row(y)[x] = std::abs(sum * stretch / area - reference) > threshold;
+                }
+        },
+        64);
+    return map;
+}
+
+RegionMap DilateRegionMask(const RegionMap& map, int radius) {
+    return CombineSquares(map, radius, Either);
+}
+
+RegionMap ExtractEdgeBand(const RegionMap& map, int inner, int outer) {
+    RegionMap band = CombineSquares(map, inner, Both);
+    const RegionMap core = CombineSquares(map, outer, Both);
+    for (size_t i = 0; i < band.cells.size(); ++i) band.cells[i] &= core.cells[i] ^ 1;
+    return band;
+}
+
+std::vector<PointList> FindRegionOutlines(RegionMap& map) {
+    constexpr float kTolerance = 3;
+    std::vector<PointList> hulls;
+    std::vector<RECT> bounds;
+    const auto isInsideHull = [&](const POINT& point) {
+        for (size_t i = 0; i < hulls.size(); ++i)
+            if (point.y <= bounds[i].bottom && point.x >= bounds[i].left &&
+                point.x <= bounds[i].right && LocatePointInPolygon(hulls[i], point) >= 0)
+                return true;
+        return false;
+    };
+    for (int32_t y = 0; y < map.height; ++y)
+        for (int32_t x = 0; x < map.width; ++x) {
+            if (map.Row(y)[x] == 0) continue;
+            if (isInsideHull({x, y})) {
+                map.Row(y)[x] = 0;
+                continue;
+            }
+            const PointList outline = TraceRegionOutline(map, {x, y});
+            if (outline.size() < 2) continue;
+            hulls.push_back(GetConvexHull(SimplifyPolyline(outline, kTolerance)));
+            bounds.push_back(GetPolygonBounds(hulls.back()));
+        }
+    return hulls;
+}
+
+QuadList FindCandidateOutlines(const Rows<const uint8_t>& picture, const MapSettings& settings) {
+    RegionMap map;
+    int growth = 0;  // undoes what the shaping of the map takes off the regions or adds to them
+    switch (settings.kind) {
+        case MapKind::kReflective:
+        case MapKind::kLargeReflective:
+            map = BuildBinaryMap(picture, settings.kind == MapKind::kReflective ? 1 : 0,
+                                 settings.ignored, settings.threshold);
+            map = DilateRegionMask(ExtractEdgeBand(map, 2, 3), 3);
+            break;
+        case MapKind::kTransparent:
+            map = BuildBinaryMap(picture, 0, settings.ignored, 25);
+            map = DilateRegionMask(ExtractEdgeBand(map, 5, 6), 4);
+            growth = 2;
+            break;
+        case MapKind::kInsideRegion:
+            map = DilateRegionMask(BuildBinaryMap(picture, 0, settings.ignored, 25), 4);
+            growth = -2;
+            break;
+    }
+    map = ExtractEdgeBand(map, 1, 2);
+
+    QuadList candidates;
+    for (PointList& hull : FindRegionOutlines(map)) {
+        for (POINT& point : hull) ++point.x;
+        candidates.push_back(FindMinimumAreaRectangle(hull));
+        if (growth != 0) InflateQuad(candidates.back(), growth);
+    }
+    return candidates;
+}
+
+}  // namespace qm

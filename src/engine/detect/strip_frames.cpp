@@ -1,0 +1,244 @@
+#include "engine/detect/strip_frames.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "engine/detect/tone_measures.h"
+
+namespace qm {
+namespace {
+
+using Color = std::array<int, 3>;
+
+Color PixelAt(const Rows<const uint8_t>& picture, int32_t x, int32_t y) {
+    return {picture.At(x, y, 0), picture.At(x, y, 1), picture.At(x, y, 2)};
+}
+
+// Neither the holder nor the bare light.
+bool IsBlackOrWhite(const Color& color) {
+    const auto [darkest, brightest] = std::minmax_element(color.begin(), color.end());
+    return *brightest < 10 || *darkest > 245;
+}
+
+// Sums over rectangles in the time of one. With a step of 2 only every second pixel of every second
+// row counts, from the rectangle's first on.
+class RectangleSums {
+ public:
+    template <class Value>
+    RectangleSums(int32_t width, int32_t height, int32_t step, Value value)
+        : m_stride(width + step), m_step(step), m_sums(size_t{1} * m_stride * (height + step)) {
+        for (int32_t y = 0; y < height; ++y)
+            for (int32_t x = 0; x < width; ++x)
+                At(x, y) = value(x, y) + At(x - step, y) + At(x, y - step) - At(x - step, y - step);
+    }
+    int64_t Sum(int32_t x, int32_t y, const SIZE& size) const {
+        const int32_t right = x + (size.cx - 1) / m_step * m_step;
+        const int32_t bottom = y + (size.cy - 1) / m_step * m_step;
+        return At(right, bottom) - At(x - m_step, bottom) - At(right, y - m_step) +
+               At(x - m_step, y - m_step);
+    }
+
+ private:
+    size_t Index(int32_t x, int32_t y) const {
+        return static_cast<size_t>(ptrdiff_t{y + m_step} * m_stride + x + m_step);
+    }
+    int64_t& At(int32_t x, int32_t y) { return m_sums[Index(x, y)]; }
+    const int64_t& At(int32_t x, int32_t y) const { return m_sums[Index(x, y)]; }
+
+    int32_t m_stride;
+    int32_t m_step;
+    std::vector<int64_t> m_sums;
+};
+
+// The unexposed film between two frames: the most uniform place of a strip.
+struct FilmGap {
+    int32_t x = -1;
+    Color color{};
+    double likeness = 0;  // squared distance of colours up to which a pixel counts as bare film
+};
+
+FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t last) {
+    constexpr int kGapWidth = 3;
+    const int32_t top = strip.count / 4;
+    const int32_t rows = std::max(strip.count / 2, 1);
+    struct ColumnSums {
+        std::array<int64_t, 3> colors{};
+        int64_t squares = 0;
+    };
+    std::vector<ColumnSums> columns;
+    for (int32_t x = first; x < last + kGapWidth; ++x) {
+        ColumnSums& sums = columns.emplace_back();
+        for (int32_t y = top; y < top + rows; ++y) {
+            const Color color = PixelAt(strip, x, y);
+            for (size_t i = 0; i < 3; ++i) {
+                sums.colors[i] += color[i];
+                sums.squares += int64_t{color[i]} * color[i];
+            }
+        }
+    }
+    const double pixels = double(kGapWidth) * rows;
+    FilmGap gap;
+    double leastDeviation = 0;
+    for (int32_t x = first; x <= last; ++x) {
+        ColumnSums sums;
+        for (int k = 0; k < kGapWidth; ++k) {
+            const ColumnSums& column = columns[static_cast<size_t>(x - first + k)];
+            for (size_t i = 0; i < 3; ++i) sums.colors[i] += column.colors[i];
+            sums.squares += column.squares;
+        }
+        auto deviation = static_cast<double>(sums.squares);
+        for (const int64_t color : sums.colors) deviation -= double(color) * double(color) / pixels;
+        if (gap.x >= 0 && deviation >= leastDeviation) continue;
+        leastDeviation = deviation;
+        gap.x = x;
+        for (size_t i = 0; i < 3; ++i) gap.color[i] = static_cast<int>(sums.colors[i] / pixels);
+    }
+    // Measured for one pixel, so that neither grain nor resolution makes pictures look like film.
+    constexpr double kLeastLikeness = 48;
+    gap.likeness = std::max(kLeastLikeness, 6 * leastDeviation / pixels);
+    return gap;
+}
+
+PointList QuadAt(int32_t x, int32_t y, const SIZE& size) {
+    return MakeQuadFromRect({x, y, x + size.cx, y + size.cy});
+}
+
+}  // namespace
+
+QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical) {
+    if (isVertical) {
+        QuadList frames = FindFramesInStrip(Transpose(strip), {frame.cy, frame.cx}, false);
+        for (PointList& quad : frames) {
+            for (POINT& corner : quad) std::swap(corner.x, corner.y);
+            std::swap(quad[1], quad[3]);
+        }
+        return frames;
+    }
+
+    const int32_t width = strip.width;
+    const int32_t height = strip.count;
+    const SIZE nominal{std::min(frame.cx, width), std::min(frame.cy, height)};
+    if (nominal.cx < 1 || nominal.cy < 1) return {};
+    int32_t start = 0;
+    while (start < width - 1 && IsBlackOrWhite(PixelAt(strip, start, height / 2))) ++start;
+    if (width - start < nominal.cx) return {};
+
+    const int32_t lastGap = start + 2 * nominal.cx + 3 > width
+                                ? width - 3
+                                : start + static_cast<int32_t>(1.5 * nominal.cx) - 1;
+    if (lastGap < start) return {};
+    const FilmGap gap = FindFilmGap(strip, start, lastGap);
+
+    QuadList frames;
+    if (gap.x - start < nominal.cx) {
+        frames.push_back(QuadAt(start, (height - nominal.cy) / 2, {gap.x - start, nominal.cy}));
+        start = gap.x;
+    }
+
+    // A pixel counts when it looks like bare film, and again when it is black or white.
+    const RectangleSums emptiness(width, height, 1, [&](int32_t x, int32_t y) {
+        const Color color = PixelAt(strip, x, y);
+        int distance = 0;
+        for (size_t i = 0; i < 3; ++i)
+            distance += (color[i] - gap.color[i]) * (color[i] - gap.color[i]);
+        return int{distance < gap.likeness} + int{IsBlackOrWhite(color)};
+    });
+    SIZE size = nominal;
+    int32_t step = static_cast<int32_t>(0.3 * nominal.cx);
+    while (start + step < width) {
+        if (start + step + size.cx > width) {
+            step = width - start - size.cx;
+            if (step < 5) {
+                step = 5;
+                size.cx = width - start - 5;
+                if (size.cx < 1) break;
+            }
+        }
+        int64_t least = int64_t{size.cx} * size.cy;
+        std::optional<POINT> best;
+        for (int32_t x = start; x < start + step; ++x)
+            for (int32_t y = 0; y <= height - size.cy; ++y) {
+                const int64_t empty = emptiness.Sum(x, y, size);
+                if (empty >= least) continue;
+                least = empty;
+                best = POINT{x, y};
+            }
+        if (!best) break;
+        start = best->x + size.cx;
+
+        std::array<int64_t, 3> sums{};
+        for (int32_t y = best->y; y < best->y + size.cy; ++y)
+            for (int32_t x = best->x; x < best->x + size.cx; ++x)
+                for (int plane = 0; plane < 3; ++plane)
+                    sums[static_cast<size_t>(plane)] += strip.At(x, y, plane);
+        Color mean;
+        for (size_t i = 0; i < 3; ++i)
+            mean[i] = static_cast<int>(sums[i] / (int64_t{nominal.cx} * nominal.cy));
+        if (!IsBlackOrWhite(mean)) frames.push_back(QuadAt(best->x, best->y, size));
+    }
+    return frames;
+}
+
+PointList FindWindowInMount(const Rows<uint8_t>& mount, const SIZE& window, MountTone tone) {
+    const int32_t width = mount.width;
+    const int32_t height = mount.count;
+    const int32_t border = std::min({static_cast<int32_t>(0.03 * (width + height)), width, height});
+
+    std::array<int, 3> peaks;
+    for (int plane = 0; plane < 3; ++plane) {
+        ToneHistogram histogram{};
+        for (int32_t y = 0; y < border; ++y)
+            for (int32_t i = 0; i < border; ++i) {
+                ++histogram[mount.At(i, y, plane)];
+                ++histogram[mount.At(width - 1 - i, y, plane)];
+            }
+        for (int32_t x = border + 1; x < width - border; ++x)
+            for (int32_t i = 0; i < border; ++i) {
+                ++histogram[mount.At(x, i, plane)];
+                ++histogram[mount.At(x, height - 1 - i, plane)];
+            }
+        peaks[static_cast<size_t>(plane)] = static_cast<int>(
+            std::max_element(histogram.begin(), histogram.end()) - histogram.begin());
+    }
+    const auto hasTone = [&](int peak) {
+        return tone == MountTone::kDark ? peak < 128 : peak > 128;
+    };
+    if (!std::all_of(peaks.begin(), peaks.end(), hasTone)) return {};
+
+    // Stretches the tones so that the mount becomes 0, whether it is dark or bright.
+    for (int plane = 0; plane < 3; ++plane) {
+        const int peak = peaks[static_cast<size_t>(plane)];
+        std::array<uint8_t, 256> stretched;
+        for (int i = 0; i < 256; ++i)
+            stretched[static_cast<size_t>(i)] =
+                static_cast<uint8_t>(std::clamp((i - peak) * 255 / (255 - 2 * peak), 0, 255));
+        for (int32_t y = 0; y < height; ++y)
+            for (int32_t x = 0; x < width; ++x)
+                mount.At(x, y, plane) = stretched[mount.At(x, y, plane)];
+    }
+
+    const RectangleSums brightness(width, height, 2, [&](int32_t x, int32_t y) {
+        return mount.At(x, y, 0) + mount.At(x, y, 1) + mount.At(x, y, 2);
+    });
+    int64_t most = 0;
+    PointList best = QuadAt(0, 0, window);
+    for (const SIZE& size : {window, SIZE{window.cy, window.cx}}) {
+        const int32_t marginX = (width - size.cx) / 4;
+        const int32_t marginY = (height - size.cy) / 4;
+        if (marginX < 0 || marginY < 0 || size.cx < 1 || size.cy < 1) continue;
+        for (int32_t x = marginX; x < width - marginX - size.cx; ++x)
+            for (int32_t y = marginY; y < height - marginY - size.cy; ++y) {
+                const int64_t sum = brightness.Sum(x, y, size);
+                if (sum <= most) continue;
+                most = sum;
+                best = QuadAt(x, y, size);
+            }
+    }
+    return best;
+}
+
+}  // namespace qm
