@@ -14,6 +14,40 @@ namespace {
 constexpr uintptr_t kCorrectionTimer = 5024;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
+double UnitOf(const NumberField& field) { return std::pow(10, field.decimals); }
+
+int PositionOf(const NumberField& field, double value) {
+    const SliderScale& scale = field.sliderScale;
+    if (!scale.positions.empty()) {
+        value = LinearTable(scale.values, scale.positions).Evaluate(value);
+    } else {
+        value = field.sliderStep != 0 ? value / field.sliderStep : value * UnitOf(field);
+    }
+    return static_cast<int>(std::lround(value));
+}
+
+double ValueAt(const NumberField& field, int position) {
+    const SliderScale& scale = field.sliderScale;
+    const double unit = UnitOf(field);
+    if (scale.positions.empty()) {
+        return field.sliderStep != 0 ? position * field.sliderStep : position / unit;
+    }
+    const double value = LinearTable(scale.positions, scale.values).Evaluate(position);
+    return std::floor(value * unit + 0.5) / unit;
+}
+
+double LimitValue(const NumberField& field, double value) {
+    value = std::clamp(value, field.smallest, field.largest);
+    if (!field.limits) return value;
+    const NumberRange range = field.limits();
+    return std::max(range.smallest, std::min(value, range.largest));
+}
+
+// Settings may round a value.
+bool Shows(const NumberField& field, double typed) {
+    return std::abs(field.value() - typed) < 0.01 / UnitOf(field);
+}
+
 }  // namespace
 
 void NumberFields::Attach(HWND dialog, std::vector<NumberField> fields, Events events) {
@@ -21,38 +55,48 @@ void NumberFields::Attach(HWND dialog, std::vector<NumberField> fields, Events e
     m_fields = std::move(fields);
     m_events = std::move(events);
     m_toCorrect = 0;
+    m_typing = 0;
     for (const NumberField& field : m_fields) {
-        const double unit = std::pow(10, field.decimals);
-        if (field.slider != 0) {
-            SetTrackbarRange(m_dialog, field.slider,
-                             static_cast<int>(std::lround(field.smallest * unit)),
-                             static_cast<int>(std::lround(field.largest * unit)));
-        }
+        if (field.slider == 0) continue;
+        SetTrackbarRange(m_dialog, field.slider, PositionOf(field, field.smallest),
+                         PositionOf(field, field.largest));
     }
 }
 
 void NumberFields::Show() {
     for (const NumberField& field : m_fields) {
-        if (field.edit != m_toCorrect) ShowField(field);
+        if (field.edit != m_toCorrect && field.edit != m_taking) ShowField(field);
         ShowSlider(field);
     }
 }
 
 void NumberFields::ShowField(const NumberField& field) {
+    const double value = field.value();
     ++m_writing;
-    if (field.decimals == 0) {
-        SetItemIntIfChanged(m_dialog, field.edit, static_cast<int>(std::lround(field.value())));
+    if (field.emptyIsZero && value == 0) {
+        SetItemTextIfChanged(m_dialog, field.edit, "");
+    } else if (field.decimals == 0) {
+        SetItemIntIfChanged(m_dialog, field.edit, static_cast<int>(std::lround(value)));
     } else {
-        SetItemFloatIfChanged(m_dialog, field.edit, static_cast<float>(field.value()),
-                              field.decimals);
+        SetItemFloatIfChanged(m_dialog, field.edit, static_cast<float>(value), field.decimals);
     }
     --m_writing;
 }
 
 void NumberFields::ShowSlider(const NumberField& field) {
-    if (field.slider == 0) return;
-    SetTrackbarPos(m_dialog, field.slider,
-                   static_cast<int>(std::lround(field.value() * std::pow(10, field.decimals))));
+    if (field.slider != 0) {
+        SetTrackbarPos(m_dialog, field.slider, PositionOf(field, field.value()));
+    }
+}
+
+void NumberFields::CorrectLater(const NumberField& field, bool isNeeded) {
+    if (isNeeded) {
+        m_toCorrect = field.edit;
+        SetTimer(m_dialog, kCorrectionTimer, kCorrectionDelay);
+    } else if (m_toCorrect == field.edit) {
+        m_toCorrect = 0;
+        KillTimer(m_dialog, kCorrectionTimer);
+    }
 }
 
 int NumberFields::Correct() {
@@ -60,6 +104,7 @@ int NumberFields::Correct() {
     const int edit = std::exchange(m_toCorrect, 0);
     for (const NumberField& field : m_fields) {
         if (field.edit != edit) continue;
+        EndTyping();
         ShowField(field);
         // Who has gone on to another field isn't called back.
         if (GetFocus() == GetDlgItem(m_dialog, edit)) FocusItemAndSelect(m_dialog, edit);
@@ -70,21 +115,27 @@ int NumberFields::Correct() {
 
 void NumberFields::TakeTypedValue(const NumberField& field) {
     const TypedNumber typed = ReadNumberField(m_dialog, field.edit);
+    // A slip leaves the value as it is.
+    if (typed.isInvalid && !field.emptyIsZero) return CorrectLater(field, true);
+
+    const double before = field.value();
+    if (m_typing == field.edit && m_events.restart) m_events.restart();
     const double old = field.value();
     const bool isNumber = !typed.isInvalid && !typed.isEmpty;
-    const double value = isNumber ? std::clamp(typed.value, field.smallest, field.largest) : old;
-    if (!isNumber || value != typed.value) {
-        m_toCorrect = field.edit;
-        SetTimer(m_dialog, kCorrectionTimer, kCorrectionDelay);
-    } else if (m_toCorrect == field.edit) {
-        m_toCorrect = 0;
-        KillTimer(m_dialog, kCorrectionTimer);
+    const double wanted = isNumber ? typed.value : field.emptyIsZero ? 0 : old;
+    const double value = LimitValue(field, wanted);
+    if (value != old) {
+        if (m_typing != field.edit && m_events.beforeChange) m_events.beforeChange();
+        m_typing = field.edit;
+        field.setValue(value);
     }
-    if (value == old) return;
-    if (!std::exchange(m_hasUndoPoint, true) && m_events.beforeChange) m_events.beforeChange();
-    field.setValue(value);
+    CorrectLater(field,
+                 isNumber ? !Shows(field, typed.value) : !field.emptyIsZero || !typed.isEmpty);
     ShowSlider(field);
+    if (field.value() == before) return;
+    m_taking = field.edit;
     m_events.changed(false);
+    m_taking = 0;
 }
 
 bool NumberFields::HandleCommand(int control, int notification) {
@@ -103,8 +154,11 @@ bool NumberFields::HandleScroll(int control, int code) {
         if (!m_isSliding && m_events.beforeChange) m_events.beforeChange();
         EndTyping();
         m_isSliding = code != TB_ENDTRACK;
-        const double value = GetTrackbarPos(m_dialog, field.slider) / std::pow(10, field.decimals);
-        if (value != field.value()) field.setValue(value);
+        const int position = GetTrackbarPos(m_dialog, field.slider);
+        // A value between two positions stays while its slider isn't moved.
+        if (position != PositionOf(field, field.value())) {
+            field.setValue(LimitValue(field, ValueAt(field, position)));
+        }
         if (m_toCorrect == field.edit) m_toCorrect = 0;
         ShowField(field);
         m_events.changed(m_isSliding);

@@ -6,18 +6,38 @@
 #include <functional>
 #include <vector>
 
+#include "engine/base/numeric_helpers.h"
 #include "platform/window.h"
 
 namespace qm {
 
+struct NumberRange {
+    double smallest = 0;
+    double largest = 0;
+};
+
+// A slider that is finer where values are small: its positions and their values, both rising.
+struct SliderScale {
+    std::vector<double> positions = {};
+    std::vector<double> values = {};
+};
+
 struct NumberField {
     int edit = 0;
-    int slider = 0;  // 0: none; its positions are the values times 10^decimals
+    int slider = 0;  // 0: none
+    // What can be typed, and the ends of the slider.
     double smallest = 0;
     double largest = 100;
     int decimals = 0;
     std::function<double()> value = {};
     std::function<void(double)> setValue = {};
+    // Limits that follow other values, inside those above: "at least 20 above the shadow".
+    std::function<NumberRange()> limits = {};
+    // What one position of the slider is worth; 0: the last decimal.
+    double sliderStep = 0;
+    SliderScale sliderScale = {};  // in place of a step
+    // 0 is shown as an empty field, and what isn't a number counts as 0.
+    bool emptyIsZero = false;
 };
 
 // The owner forwards commands, scroll messages and timers of its dialog.
@@ -27,17 +47,21 @@ class NumberFields {
         // The person begins to change a value, which is still the old one: the time for an undo
         // point. Once while a field has the focus, and once for each drag.
         std::function<void()> beforeChange = {};
+        // Puts the settings back as they were at the last `beforeChange`. Who types 240 has typed 2
+        // and 24 before, and a value may push others: each number counts from where typing began.
+        std::function<void()> restart = {};
         // `isMoving` is true while a slider is dragged; the last call has it false.
         std::function<void(bool isMoving)> changed = {};
     };
     void Attach(HWND dialog, std::vector<NumberField> fields, Events events);
 
-    // Writes all values into their controls, except into a field that waits for its correction.
+    // Writes all values into their controls, except into a field that waits for its correction or
+    // whose change is just being told.
     void Show();
     // The correction that is waiting; also call it before the dialog closes. The field, or 0.
     int Correct();
-    // What is typed from now on is another step for undo; call it when a step was taken back.
-    void EndTyping() { m_hasUndoPoint = false; }
+    // What is typed from now on is another change; call it when anything else has changed.
+    void EndTyping() { m_typing = 0; }
 
     // Answer whether the message belonged to one of the fields.
     bool HandleCommand(int control, int notification);
@@ -49,14 +73,16 @@ class NumberFields {
     void ShowField(const NumberField& field);
     void ShowSlider(const NumberField& field);
     void TakeTypedValue(const NumberField& field);
+    void CorrectLater(const NumberField& field, bool isNeeded);
 
     HWND m_dialog;
     std::vector<NumberField> m_fields;
     Events m_events;
     int m_writing = 0;    // setting a text notifies like typing it
     int m_toCorrect = 0;  // the field whose text isn't its value
+    int m_taking = 0;     // the field whose typed value is being taken
+    int m_typing = 0;     // the field that is being typed and has its undo point
     bool m_isSliding = false;
-    bool m_hasUndoPoint = false;  // for what is being typed
 };
 
 }  // namespace qm

@@ -9,6 +9,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
@@ -19,8 +20,9 @@ namespace {
 
 // Comes behind all slider moves that wait, so that one new preview serves them all.
 constexpr unsigned kPreviewMessage = WM_APP + 1;
-// Pixels around a picked one that count too.
-constexpr int kPickRadius = 1;
+constexpr uintptr_t kAltTimer = 5025;
+constexpr unsigned kAltInterval = 100;  // ms
+constexpr int kResetAllText = 401;
 
 ToolDialog* gOpenTool = nullptr;
 
@@ -93,6 +95,10 @@ bool ToolDialog::OnInitDialog() {
     SaveForCancel();
     InitTool();
     TakeUndoPoint();
+    if (m_offersResetAll) {
+        m_resetName = GetItemText(m_window, kReset);
+        SetTimer(m_window, kAltTimer, kAltInterval);
+    }
     return true;
 }
 
@@ -106,15 +112,17 @@ bool ToolDialog::OnCommand(int control, int notification) {
     switch (control) {
         case IDOK:
             m_fields.Correct();
+            if (!CanClose(true)) return true;
             m_accepted = true;
             return m_done = true;
         case IDCANCEL:
+            if (!CanClose(false)) return true;
             RestoreForCancel();
             UpdateToolPreview(false);
             return m_done = true;
         case kReset:
             TakeUndoPoint();
-            ResetValues();
+            m_offersResetAll&& IsKeyDown(VK_MENU) ? ResetAllValues() : ResetValues();
             Changed();
             return true;
         case kUndoCommand:
@@ -129,16 +137,26 @@ bool ToolDialog::OnScroll(int control, int code) {
     return m_fields.HandleScroll(control, code) || OnToolScroll(control, code);
 }
 
-bool ToolDialog::OnTimer(uintptr_t id) { return m_fields.HandleTimer(id) || OnToolTimer(id); }
+bool ToolDialog::OnTimer(uintptr_t id) {
+    if (id == kAltTimer) NameResetButton();
+    return m_fields.HandleTimer(id) || OnToolTimer(id);
+}
+
+void ToolDialog::NameResetButton() {
+    SetItemTextIfChanged(m_window, kReset,
+                         IsKeyDown(VK_MENU) ? LoadString(kResetAllText) : m_resetName);
+}
 
 bool ToolDialog::OnDestroy() {
-    ChoosePipette(0);
+    ShowPreviewCursor(false);
+    m_pipette = 0;
     OnToolClosed();
     return true;
 }
 
-intptr_t ToolDialog::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    if (message != kPreviewMessage || !m_previewIsWaiting) return 0;
+intptr_t ToolDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    if (message != kPreviewMessage) return OnToolMessage(message, wParam, lParam);
+    if (!m_previewIsWaiting) return 0;
     m_previewIsWaiting = false;
     UpdateToolPreview(true);
     return 1;
@@ -148,19 +166,35 @@ intptr_t ToolDialog::OnMessage(unsigned message, uintptr_t, intptr_t) {
 
 void ToolDialog::SetFields(std::vector<NumberField> fields) {
     m_fields.Attach(m_window, std::move(fields),
-                    {.beforeChange = [this] { TakeUndoPoint(); },
-                     .changed = [this](bool isMoving) { Changed(isMoving); }});
+                    {.beforeChange =
+                         [this] {
+                             SaveUndoPoint();
+                             m_beforeTyping = PresentSettings();
+                         },
+                     .restart = [this] { Restore(m_beforeTyping); },
+                     .changed = [this](bool isMoving) { ShowChange(isMoving); }});
 }
 
-void ToolDialog::TakeUndoPoint() { SaveFrameSnapshot(); }
+void ToolDialog::TakeUndoPoint() {
+    m_fields.EndTyping();
+    SaveUndoPoint();
+}
+
+void ToolDialog::SaveUndoPoint() { SaveFrameSnapshotEx(); }
+
+void ToolDialog::SwapUndoPoint() { SwapFrameSnapshotEx(); }
 
 void ToolDialog::Undo() {
-    m_fields.EndTyping();
-    SwapFrameSnapshot();
+    SwapUndoPoint();
     Changed();
 }
 
 void ToolDialog::Changed(bool isMoving) {
+    m_fields.EndTyping();
+    ShowChange(isMoving);
+}
+
+void ToolDialog::ShowChange(bool isMoving) {
     OnInitDone();
     if (isMoving) {
         if (!m_previewIsWaiting) PostMessage(m_window, kPreviewMessage);
@@ -178,14 +212,15 @@ void ToolDialog::UpdateToolPreview(bool isMoving) {
 
 void ToolDialog::ResetValues() { RestoreForCancel(); }
 
-void ToolDialog::SaveForCancel() {
-    m_savedFrame = CurrentFrame();
-    m_savedTone = gMasterToneRecord;
-}
+void ToolDialog::SaveForCancel() { m_saved = PresentSettings(); }
 
-void ToolDialog::RestoreForCancel() {
-    CurrentFrame() = m_savedFrame;
-    gMasterToneRecord = m_savedTone;
+void ToolDialog::RestoreForCancel() { Restore(m_saved); }
+
+ToolDialog::Settings ToolDialog::PresentSettings() { return {CurrentFrame(), gMasterToneRecord}; }
+
+void ToolDialog::Restore(const Settings& settings) {
+    CurrentFrame() = settings.frame;
+    gMasterToneRecord = settings.tone;
 }
 
 // --- The mouse on the preview ---------------------------------------------------------------
@@ -200,10 +235,7 @@ bool ToolDialog::HandlePreviewMouse(const MSG& message) {
     const std::optional<PreviewMouse> mouse = ReadMouse(message);
     if (!mouse) return false;
     const bool isOver = IsOverPreview(message.pt);
-    if (m_pipette != 0 && isOver != m_isCursorOurs) {
-        m_isCursorOurs = isOver;
-        SetCursorShape(isOver ? m_pipetteCursor : IDC_ARROW);
-    }
+    ShowPreviewCursor(isOver);
     if (!isOver && !m_isDragging) return false;
     const bool isPress =
         mouse->kind == PreviewMouse::Press || mouse->kind == PreviewMouse::DoubleClick;
@@ -215,18 +247,30 @@ bool ToolDialog::HandlePreviewMouse(const MSG& message) {
 }
 
 bool ToolDialog::Pick(const PreviewMouse& mouse) {
-    const auto base = MeasurePreviewBase(mouse.point, kPickRadius);
-    const auto corrected = MeasurePreviewDisplay(mouse.point, kPickRadius);
+    const auto base = MeasurePreviewBase(mouse.point, m_pipetteUse.radius);
+    const auto corrected = MeasurePreviewDisplay(mouse.point, m_pipetteUse.radius);
     if (!base || !corrected) return false;
-    TakeUndoPoint();
+    if (m_pipetteUse.takesUndoPoint) TakeUndoPoint();
     OnPipette(m_pipette, {mouse.point, mouse.keys, *base, *corrected});
     return true;
 }
 
-void ToolDialog::ChoosePipette(int pipette, int cursor) {
+void ToolDialog::ChoosePipette(int pipette, const PipetteUse& use) {
     m_pipette = pipette;
-    m_pipetteCursor = cursor;
-    if (pipette == 0 && std::exchange(m_isCursorOurs, false)) SetCursorShape(IDC_ARROW);
+    m_pipetteUse = use;
+    if (m_shownCursor != 0) UpdatePreviewCursor();
+}
+
+void ToolDialog::UpdatePreviewCursor() { ShowPreviewCursor(IsOverPreview(GetCursorPos())); }
+
+void ToolDialog::ShowPreviewCursor(bool isOver) {
+    const int cursor = !isOver ? 0 : m_pipette != 0 ? m_pipetteUse.cursor : PreviewCursor();
+    if (cursor == std::exchange(m_shownCursor, cursor)) return;
+    if (cursor == kNoCursor) {
+        SetCursor(nullptr);
+    } else {
+        SetCursorShape(cursor != 0 ? cursor : IDC_ARROW);
+    }
 }
 
 }  // namespace qm

@@ -4,7 +4,7 @@
 // on Cancel.
 //
 // A tool derives from it, names its number fields in `InitTool` and does the rest in the operations
-// below. Buttons 1, 2 and 3 are OK, Cancel and Reset.
+// below. Buttons 1, 2 and 3 are OK, Cancel and Reset. docs/windows.md shows examples.
 #pragma once
 
 #include "engine/frames/frame_settings.h"
@@ -33,6 +33,14 @@ struct PipettePick {
     COLORREF corrected = 0;  // as it is shown
 };
 
+// How `ToolDialog::ChoosePipette` lets the person pick.
+struct PipetteUse {
+    int cursor = 435;  // over the preview
+    int radius = 1;    // pixels around the picked one that count too
+    // Off for a pick that changes no setting, but chooses what is shown.
+    bool takesUndoPoint = true;
+};
+
 class ToolDialog : public DialogPanelBase {
  public:
     // `placeSlot` is the tool's place in the table of remembered dialogs.
@@ -57,36 +65,61 @@ class ToolDialog : public DialogPanelBase {
     virtual bool OnToolCommand(int /*control*/, int /*notification*/) { return false; }
     virtual bool OnToolScroll(int /*control*/, int /*code*/) { return false; }
     virtual bool OnToolTimer(uintptr_t /*id*/) { return false; }
+    // All other messages: WM_PAINT, WM_DRAWITEM, WM_SETCURSOR, WM_LBUTTONDOWN... The answer is that
+    // of a dialog procedure. `OnNotify` and `OnInput` can be overridden too.
+    virtual intptr_t OnToolMessage(unsigned /*message*/, uintptr_t /*wParam*/,
+                                   intptr_t /*lParam*/) {
+        return 0;
+    }
     virtual void OnToolClosed() {}
     // Shows the changed settings on the preview. Base: computes the current frame again.
     // `isMoving`: a slider is being dragged and more changes follow.
     virtual void UpdateToolPreview(bool isMoving);
+
     // Button 3. Base: all settings as they were when the tool was opened.
     virtual void ResetValues();
-    // A tool whose settings lie outside the current frame saves and restores them here.
+    // The same with Alt held, where the tool has set `m_offersResetAll`.
+    virtual void ResetAllValues() { ResetValues(); }
+
+    // Asked on OK (`keepsChanges`) and on Cancel, before anything is taken back: false leaves the
+    // tool open. What is stored elsewhere is stored here, and may fail.
+    virtual bool CanClose(bool /*keepsChanges*/) { return true; }
+
+    // Base: the current frame with its master tones. A tool that changes other settings too saves
+    // and restores them here, for Cancel...
     virtual void SaveForCancel();
     virtual void RestoreForCancel();
+    // ...and here for Ctrl+Z, which exchanges the settings with the saved ones. Base: also the
+    // locks of the tone points.
+    virtual void SaveUndoPoint();
+    virtual void SwapUndoPoint();
     // The current frame as it was when the tool was opened.
-    const FrameSettings& SavedFrame() const { return m_savedFrame; }
+    const FrameSettings& SavedFrame() const { return m_saved.frame; }
 
     // True when the tool used it. After a used press, moves and the release come here wherever the
     // mouse is.
     virtual bool OnPreviewMouse(const PreviewMouse& /*mouse*/) { return false; }
+    // The cursor over the preview while no pipette is chosen; 0: the arrow.
+    virtual int PreviewCursor() { return 0; }
     virtual void OnPipette(int /*pipette*/, const PipettePick& /*pick*/) {}
 
     // --- What a tool calls ------------------------------------------------------------------
 
     void SetFields(std::vector<NumberField> fields);
+    // Before a change that the person can undo. Number fields do it by themselves.
     void TakeUndoPoint();
     // Shows a change that was made outside the number fields, in the controls and on the preview.
     void Changed(bool isMoving = false);
-    // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it. `cursor` is shown
-    // over the preview meanwhile.
-    void ChoosePipette(int pipette, int cursor = kPipetteCursor);
+    // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it.
+    void ChoosePipette(int pipette, const PipetteUse& use = {});
     int ChosenPipette() const { return m_pipette; }
+    // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.
+    void UpdatePreviewCursor();
 
     static constexpr int kReset = 3;
-    static constexpr int kPipetteCursor = 435;
+    static constexpr int kNoCursor = -1;  // for `PreviewCursor`: the tool draws its own
+
+    bool m_offersResetAll = false;  // button 3 reads "Reset All" while Alt is held
 
  private:
     // These are the frame's own; tools have those above.
@@ -100,6 +133,18 @@ class ToolDialog : public DialogPanelBase {
     bool OnDestroy() final;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) final;
 
+    // What number fields change, and what Cancel brings back.
+    struct Settings {
+        FrameSettings frame;
+        ToneChannelBlock tone;
+    };
+    static Settings PresentSettings();
+    static void Restore(const Settings& settings);
+
+    void ShowChange(bool isMoving);
+    void NameResetButton();
+    void ShowPreviewCursor(bool isOver);
+
     static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
     bool HandlePreviewMouse(const MSG& message);
     bool Pick(const PreviewMouse& mouse);
@@ -107,14 +152,15 @@ class ToolDialog : public DialogPanelBase {
 
     int m_placeSlot;
     NumberFields m_fields;
-    FrameSettings m_savedFrame;
-    ToneChannelBlock m_savedTone;
+    Settings m_saved;
+    Settings m_beforeTyping;
+    std::string m_resetName;  // empty where "Reset All" isn't offered
     bool m_accepted = false;
     bool m_previewIsWaiting = false;
     int m_pipette = 0;
-    int m_pipetteCursor = 0;
+    PipetteUse m_pipetteUse;
     bool m_isDragging = false;  // on the preview
-    bool m_isCursorOurs = false;
+    int m_shownCursor = 0;      // over the preview; 0: it isn't ours
 };
 
 }  // namespace qm

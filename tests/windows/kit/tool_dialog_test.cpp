@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/view_records.h"
+#include "platform/base/string_table.h"
 #include "platform/test.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
@@ -85,7 +88,7 @@ class ToolDialogTest : public testing::Test {
         gFrameList.clear();
     }
     // Answers whether the changes were kept.
-    bool Run(Tool& tool, std::function<void(HWND)> act) {
+    bool Run(ToolDialog& tool, std::function<void(HWND)> act) {
         test::WhenModal(std::move(act));
         return tool.RunTool();
     }
@@ -205,6 +208,112 @@ TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
     });
 }
 
+// A tool that changes something outside the frame, refuses to close, and paints.
+class OwnSettings : public ToolDialog {
+ public:
+    explicit OwnSettings(HWND owner) : ToolDialog(owner, 90111, 9) {}
+    int grey = 1;
+    bool storeFails = true;
+    int painted = 0;
+
+ private:
+    void InitTool() override { m_offersResetAll = true; }
+    bool OnToolCommand(int control, int) override {
+        if (control != 50) return false;
+        TakeUndoPoint();
+        ++grey;
+        Changed();
+        return true;
+    }
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
+        painted += message == WM_PAINT;
+        return 0;
+    }
+    void ResetValues() override { grey = 10; }
+    void ResetAllValues() override { grey = 100; }
+    bool CanClose(bool keepsChanges) override { return !keepsChanges || !storeFails; }
+    void SaveForCancel() override { m_cancelled = grey; }
+    void RestoreForCancel() override { grey = m_cancelled; }
+    void SaveUndoPoint() override { m_undo = grey; }
+    void SwapUndoPoint() override { std::swap(grey, m_undo); }
+    int m_cancelled = 0;
+    int m_undo = 0;
+};
+
+TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
+    OwnSettings tool(m_main);
+    EXPECT_TRUE(Run(tool, [&](HWND dialog) {
+        const HWND field = GetDlgItem(dialog, 1202);
+        Press(dialog, 50);
+        Press(dialog, 50);
+        test::Key(field, 'Z', MK_CONTROL);
+        EXPECT_EQ(tool.grey, 2);
+        Press(dialog, 3);
+        EXPECT_EQ(tool.grey, 10);
+        test::KeysDown({VK_MENU});
+        test::Pump(150);
+        EXPECT_EQ(GetItemText(dialog, 3), LoadString(401));
+        Press(dialog, 3);
+        EXPECT_EQ(tool.grey, 100);
+        test::KeysDown({});
+        test::Pump(150);
+        EXPECT_EQ(GetItemText(dialog, 3), "Reset");
+
+        InvalidateRect(dialog);
+        test::Pump();
+        EXPECT_GT(tool.painted, 0);
+
+        Press(dialog, IDOK);
+        EXPECT_TRUE(IsWindow(dialog));
+        tool.storeFails = false;
+        Press(dialog, IDOK);
+    }));
+    EXPECT_EQ(tool.grey, 100);
+    EXPECT_FALSE(Run(tool, [](HWND dialog) {
+        Press(dialog, 50);
+        Press(dialog, IDCANCEL);
+    }));
+    EXPECT_EQ(tool.grey, 100);
+}
+
+// Who types 65 has typed 6 before: what that would push aside has to come back.
+TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
+    class Pushing : public ToolDialog {
+     public:
+        using ToolDialog::ToolDialog;
+
+     private:
+        void InitTool() override {
+            SetFields({{.edit = 1201,
+                        .value = [] { return CurrentFrame().contrastStrength; },
+                        .setValue =
+                            [](double value) {
+                                FrameSettings& frame = CurrentFrame();
+                                const double other =
+                                    frame.contrastShadowWidth + value - frame.contrastStrength;
+                                frame.contrastShadowWidth =
+                                    static_cast<uint8_t>(std::clamp(other, 0.0, 100.0));
+                                frame.contrastStrength = static_cast<uint8_t>(value);
+                            }}});
+        }
+    };
+    CurrentFrame().contrastShadowWidth = 20;
+    Pushing tool(m_main, 90111, 9);
+    Run(tool, [](HWND dialog) {
+        const HWND edit = GetDlgItem(dialog, 1201);
+        FocusItemAndSelect(dialog, 1201);
+        test::Type(edit, "6");
+        EXPECT_EQ(CurrentFrame().contrastShadowWidth, 0);
+        test::Type(edit, "5");
+        EXPECT_EQ(Strength(), 65);
+        EXPECT_EQ(CurrentFrame().contrastShadowWidth, 35);
+        test::Key(edit, 'Z', MK_CONTROL);
+        EXPECT_EQ(Strength(), 50);
+        EXPECT_EQ(CurrentFrame().contrastShadowWidth, 20);
+        Press(dialog, IDOK);
+    });
+}
+
 TEST(ToolDialogPipettes, PickColoursUntilTheyArePutAway) {
     test::TestPicture picture(64, 48, 3, 8);
     for (int32_t y = 0; y < picture.height; ++y) {
@@ -218,7 +327,7 @@ TEST(ToolDialogPipettes, PickColoursUntilTheyArePutAway) {
         std::vector<PipettePick> picks;
 
      private:
-        void InitTool() override { ChoosePipette(3); }
+        void InitTool() override { ChoosePipette(3, {.takesUndoPoint = false}); }
         void OnPipette(int, const PipettePick& pick) override {
             picks.push_back(pick);
             if (picks.size() == 2) ChoosePipette(0);
