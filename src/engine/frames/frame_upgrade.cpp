@@ -15,6 +15,7 @@ namespace {
 constexpr int32_t kFirstFrameId = 16000;
 constexpr int kFurtherKinds = 9;
 constexpr int32_t kFixedOne = 1 << 16;
+constexpr size_t kOldToneStep = 864;  // bytes for each channel of an old gradation
 // What new frames begin with. Older versions let sharpening go beyond the neighbours without it.
 constexpr int16_t kUsualOversharpen = 20;
 
@@ -168,7 +169,6 @@ bool UpgradeTypes(ResourceFile& store, std::span<const std::string_view> types,
 
 FrameSettings ConvertOldFrameRecord(std::span<const uint8_t, kOldFrameRecordSize> record,
                                     const GeneralSettings& settings) {
-    constexpr size_t kOldToneStep = 864;
     constexpr size_t kToneStart = offsetof(FrameSettings, toneBlocks);
     struct Move {
         size_t from;
@@ -255,6 +255,24 @@ bool ConvertOldFrameSets(ResourceFile& store, const GeneralSettings& settings) {
     return ConvertOldTypes(store, kTypes, {"FRSO", "FRs0"}, true, settings);
 }
 
+bool ConvertGradationPresets(ResourceFile& store) {
+    constexpr FourCharCode kOldType = MakeFourCharCode("GRAD"), kType = MakeFourCharCode("Grad");
+    StoreBatch batch(store);
+    for (const StoredRecord& record : ReadRecords(store, kOldType)) {
+        std::array<ToneChannelBlock, 4> curves;
+        if (record.data.size() < (curves.size() - 1) * kOldToneStep + kOldToneRecordSize) continue;
+        for (size_t i = 0; i < curves.size(); ++i) {
+            curves[i] = ConvertOldToneRecord(
+                std::span(record.data).subspan(i * kOldToneStep).first<kOldToneRecordSize>());
+        }
+        if (!AddResource(store, kType, NextResourceId(store, kType), RecordBytes(curves),
+                         record.name) ||
+            !RemoveResource(store, kOldType, record.id))
+            return false;
+    }
+    return batch.Commit();
+}
+
 bool UpgradeAllFrameLists(ResourceFile& store, bool hasInfrared) {
     constexpr std::string_view kTypes[] = {"EFrA", "EFrD", "EFrO"};
     return UpgradeTypes(store, kTypes, "Efr0", false, hasInfrared);
@@ -272,7 +290,8 @@ bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
                                              UpgradeAllFrameLists(session, hasInfrared));
     const bool sets = !preferences.IsOpen() || (ConvertOldFrameSets(preferences, settings) &&
                                                 UpgradeAllFrameSets(preferences, hasInfrared));
-    return lists && sets;
+    const bool curves = !preferences.IsOpen() || ConvertGradationPresets(preferences);
+    return lists && sets && curves;
 }
 
 }  // namespace qm

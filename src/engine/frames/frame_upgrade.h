@@ -32,6 +32,8 @@ std::optional<UpgradedFrame> UpgradeFrameRecord(std::span<const uint8_t> data, b
 // application). False when the store couldn't be written; it keeps the old records then.
 bool ConvertOldFrameLists(ResourceFile& store, const GeneralSettings& settings);
 bool ConvertOldFrameSets(ResourceFile& store, const GeneralSettings& settings);
+// Sets of gradation curves, in the store of the application. What is too short to be one stays.
+bool ConvertGradationPresets(ResourceFile& store);
 // Current types with records of older versions.
 bool UpgradeAllFrameLists(ResourceFile& store, bool hasInfrared);
 bool UpgradeAllFrameSets(ResourceFile& store, bool hasInfrared);

@@ -8,8 +8,7 @@
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
-#include "engine/color/lab_converter.h"
-#include "engine/color/profile_inspection.h"
+#include "engine/color/working_lab.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_info.h"
 #include "engine/image/progress.h"
@@ -72,22 +71,6 @@ PixelKind FindPixelKind(const ImageJob& job) {
     }
 }
 
-// From the coding of `IcmTransform` to that of finished rows, which is the one of
-// `LabConverter::ConvertRgb16ToLab16`.
-void RecodeProfileLab(const Rows<uint16_t>& rows) {
-    for (int32_t y = 0; y < rows.count; ++y) {
-        for (int32_t x = 0; x < rows.width; ++x) {
-            uint16_t& lightness = rows.At(x, y, 0);
-            lightness = static_cast<uint16_t>(std::min(lightness * 257 / 256, 65535));
-            for (int32_t plane = 1; plane < 3; ++plane) {
-                uint16_t& sample = rows.At(x, y, plane);
-                const double value = std::clamp(sample / 256.0 - 128, -127.0, 127.0);
-                sample = static_cast<uint16_t>((value + 127) * kDeepLabStep);
-            }
-        }
-    }
-}
-
 // The screen of a printed original is to be filtered out by its ruling, given or measured. The
 // plain smoothing of `DescreenedRows` would leave most of it. The frame's switch alone says
 // nothing: it may be left over from an earlier filter.
@@ -139,9 +122,8 @@ class FinalImage::OutputColors {
  public:
     explicit OutputColors(const ImageJob& job) {
         if (!job.IsColor() || IsUnprocessed(job)) return;
-        m_isLab = FindPixelKind(job) == PixelKind::Lab;
-        if (m_isLab) {
-            PrepareLab(job.settings);
+        if (FindPixelKind(job) == PixelKind::Lab) {
+            m_lab.emplace(job.settings);
         } else if (job.settings.cmsInternalToOutput == kProfileOutput && job.transforms) {
             m_transform = job.transforms->workingToOutput;
         }
@@ -150,34 +132,12 @@ class FinalImage::OutputColors {
     bool Converts() const { return m_lab || m_transform; }
     template <class Sample>
     bool Convert(const Rows<const Sample>& in, const Rows<Sample>& out) const {
-        if (m_transform) {
-            if (!m_transform->TranslateIcmBits<Sample, Sample>(in, out)) return false;
-            if constexpr (sizeof(Sample) == 2) {
-                if (m_isLab) RecodeProfileLab(out);
-            }
-            return true;
-        }
-        if constexpr (sizeof(Sample) == 2) {
-            m_lab->ConvertRgb16ToLab16(in, out, false);
-        } else {
-            m_lab->ConvertRgb8ToLab8(in, out, false);
-        }
-        return true;
+        return m_lab ? m_lab->Convert(in, out)
+                     : m_transform->TranslateIcmBits<Sample, Sample>(in, out);
     }
 
  private:
-    // Lab says what colours the levels have in the working space, whatever gamma made them.
-    void PrepareLab(const GeneralSettings& settings) {
-        const std::string path = LoadText(settings.cmsProfileInternal);
-        if (const auto working = ColorProfile(path).Open(); working && !FollowsItsGamma(*working))
-            m_transform = CreateTransformToLab(path, kRelativeColorimetric);
-        if (m_transform) return;
-        const WorkingSpace space = GetWorkingSpace(settings);
-        m_lab = std::make_unique<LabConverter>(space, space.gamma);
-    }
-
-    bool m_isLab = false;
-    std::unique_ptr<LabConverter> m_lab;
+    std::optional<WorkingLab> m_lab;
     std::shared_ptr<const IcmTransform> m_transform;
 };
 

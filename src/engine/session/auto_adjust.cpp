@@ -32,20 +32,39 @@ constexpr uint8_t kColorMask = 14;  // channels 1 to 3
 constexpr uint8_t kMasterMask = 1;
 constexpr SIZE kMeasuredSize{1000, 1000};  // without a remembered preview
 
+// The pixels of a picture as the gradation of a frame gets them.
+struct GradationInput {
+    GradationInput(const PreviewPicture& picture, const PackedDib& base, const FrameSettings& frame)
+        : own(RenderOneColorBase(picture, frame)), isOneColor(static_cast<bool>(own)) {
+        // Line art is inverted behind its gradation.
+        const bool isInverted = frame.invert && frame.bitsPerChannel != 1;
+        if (isInverted) {
+            if (!isOneColor) own = DuplicateDib(base);
+            InvertDib(own);
+        }
+        pixels = own ? &own : &base;
+    }
+    GradationInput(const GradationInput&) = delete;
+
+    LevelHistograms CountLevels(const FramePixels& place) const {
+        LevelHistograms histograms = CountDibHistograms(*pixels, place);
+        // The person's way of mixing grey has no part in it.
+        if (isOneColor)
+            histograms.counts[LevelHistograms::kGrey] = histograms.counts[LevelHistograms::kMean];
+        return histograms;
+    }
+
+    PackedDib own;
+    bool isOneColor;  // of the picture's colours
+    const PackedDib* pixels;
+};
+
 bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
                   const PreviewGeometry& geometry, const AutoAdjustOptions& options,
                   FrameSettings& frame) {
     const GeneralSettings& settings = gGeneralSettings;
     const FramePixels place(frame, geometry, settings.autoAutoFrameInset);
-    PackedDib own = RenderOneColorBase(picture, frame);
-    const bool isOneColor = static_cast<bool>(own);
-    // Line art is inverted behind its gradation.
-    const bool isInverted = frame.invert && frame.bitsPerChannel != 1;
-    if (isInverted) {
-        if (!isOneColor) own = DuplicateDib(base);
-        InvertDib(own);
-    }
-    const PackedDib& pixels = isOneColor || isInverted ? own : base;
+    const GradationInput gradation(picture, base, frame);
     AutoLevelsInput input;
     input.levelsOnly = options.levelsOnly;
     input.fromCamera = gCurrentImage.isCameraRaw;
@@ -53,16 +72,12 @@ bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
     input.fullToneRange = gCurrentImage.isDeep;
     const bool keepsCast = (settings.autoNoColourCaseRemove != 0) != options.invertsCast;
     input.cast = GetImageTypeFlags(gPreferenceFile, frame.imageType, keepsCast);
-    if (options.followsColors && !isOneColor) {
+    if (options.followsColors && !gradation.isOneColor) {
         input.measureColor = [&](int low, int high, bool byGreyValue) {
-            return AverageDibColorInRange(pixels, place, low, high, byGreyValue);
+            return AverageDibColorInRange(*gradation.pixels, place, low, high, byGreyValue);
         };
     }
-    LevelHistograms histograms = CountDibHistograms(pixels, place);
-    // The person's way of mixing grey has no part in it.
-    if (isOneColor)
-        histograms.counts[LevelHistograms::kGrey] = histograms.counts[LevelHistograms::kMean];
-    return ComputeAutoLevels(histograms, input, settings, gPreferenceFile, frame);
+    return ComputeAutoLevels(gradation.CountLevels(place), input, settings, gPreferenceFile, frame);
 }
 
 // `corrected` is the preview with the frame's corrections.
@@ -142,6 +157,27 @@ bool ComputeAutoLevels(const AutoAdjustOptions& options) {
     if (gGeneralSettings.autoUseACR) ComputeAutoSaturation(frame, true);
     if (!options.levelsOnly) ShowAdjusted(frame);
     return true;
+}
+
+std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
+                                                MeasuredPicture measured) {
+    if (!HasPreview()) return std::nullopt;
+    const PreviewPicture& picture = CurrentPreviewPicture();
+    const FramePixels place(frame, GetPreviewGeometry(), 0);
+    if (measured == MeasuredPicture::kBase)
+        return GradationInput(picture, PreviewBase(), frame).CountLevels(place);
+    // The display may show single channels, or the colours of the output.
+    if (GetPreviewColors() == PreviewColors{}) return CountDibHistograms(PreviewDisplay(), place);
+    return CountDibHistograms(RenderPreviewPicture(picture, frame), place);
+}
+
+FrameSettings MeasureChannelLevels(const FrameSettings& frame) {
+    FrameSettings measured = frame;
+    if (HasPreview()) {
+        AdjustLevels(CurrentPreviewPicture(), PreviewBase(), GetPreviewGeometry(),
+                     {.levelsOnly = true}, measured);
+    }
+    return measured;
 }
 
 void ComputeAutoSaturation(FrameSettings& frame, bool measure) {

@@ -2,6 +2,8 @@
 // sets its tones; and the ways back. The control palette, dialogs, batches and jobs call it.
 #pragma once
 
+#include <optional>
+
 #include "engine/frames/frame_settings.h"
 #include "engine/tone/auto_levels.h"
 
@@ -17,6 +19,15 @@ struct AutoAdjustOptions {
 };
 // The current frame, on the preview. False, and the tones as they were, without a preview.
 bool ComputeAutoLevels(const AutoAdjustOptions& options);
+
+// How often each level occurs in a frame on the preview, in the pixels that the automatic levels
+// measure. Nothing without a preview.
+enum class MeasuredPicture { kBase, kCorrected };
+std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
+                                                MeasuredPicture measured);
+// The frame with the shadow and highlight points that the automatic levels give to each colour of
+// its own.
+FrameSettings MeasureChannelLevels(const FrameSettings& frame);
 
 // Sets the frame's saturation by hue: to none, or as its colours on the preview ask for.
 void ComputeAutoSaturation(FrameSettings& frame, bool measure);

@@ -64,6 +64,24 @@ int CountChannels(ColorModel model) {
     return model == ColorModel::kGrey ? 1 : model == ColorModel::kCmyk ? 4 : 3;
 }
 
+std::array<const char*, 4> GetChannelLabels(ColorModel model) {
+    switch (model) {
+        case ColorModel::kCmyk:
+        case ColorModel::kCmy:
+            return {"C", "M", "Y", "K"};
+        case ColorModel::kLab:
+            return {"L", "a", "b", ""};
+        case ColorModel::kHsl:
+            return {"H", "S", "L", ""};
+        case ColorModel::kGrey:
+            return {"K", "", "", ""};
+        case ColorModel::kLch:
+            return {"L", "C", "H", ""};
+        default:
+            return {"R", "G", "B", ""};
+    }
+}
+
 ByteColor GetMeasuredColor(const ByteColor& color, ColorModel model, bool isGreyFrame) {
     if (model != ColorModel::kGrey && !isGreyFrame) return color;
     const auto grey = static_cast<uint8_t>((color[0] + color[1] + color[2] + 1) / 3);

@@ -32,6 +32,8 @@ uint8_t ToggleShownChannel(uint8_t shown, uint8_t all, int channel);
 
 // How many of the values the model has.
 int CountChannels(ColorModel model);
+// Their letters; empty ones are left over.
+std::array<const char*, 4> GetChannelLabels(ColorModel model);
 // Frames without colours, and the model "grey", have grey readings; on the screen they look as the
 // profile of grey pictures says.
 ByteColor GetMeasuredColor(const ByteColor& color, ColorModel model, bool isGreyFrame);

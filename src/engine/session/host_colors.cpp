@@ -6,7 +6,8 @@
 #include <optional>
 
 #include "engine/base/hls_color.h"
-#include "engine/color/lab_converter.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/working_lab.h"
 #include "engine/session/acquire_record.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
@@ -45,6 +46,20 @@ double HostHueFactor() {
     return *factor;
 }
 
+// Making one reads a profile, so it is kept until the working space changes.
+const WorkingLab& CurrentWorkingLab() {
+    static std::optional<WorkingLab> lab;
+    static std::string profile;
+    static WorkingSpace space;
+    const std::string path = LoadText(gGeneralSettings.cmsProfileInternal);
+    if (!lab || path != profile || space != GetWorkingSpace(gGeneralSettings)) {
+        profile = path;
+        space = GetWorkingSpace(gGeneralSettings);
+        lab.emplace(gGeneralSettings);
+    }
+    return *lab;
+}
+
 }  // namespace
 
 LabColor HostRgbToLab(const ByteColor& color, bool useHost) {
@@ -57,11 +72,8 @@ LabColor HostRgbToLab(const ByteColor& color, bool useHost) {
             return {ToPercent(request.components[0]), chroma(1), chroma(2), true};
         }
     }
-    const WorkingSpace space = GetWorkingSpace(gGeneralSettings);
-    std::array<uint8_t, 3> lab;
-    LabConverter(space, space.gamma)
-        .ConvertRgb8ToLab8(PlanarRows(color.data(), 1, 1, 3), PlanarRows(lab.data(), 1, 1, 3),
-                           false);
+    std::array<uint8_t, 3> lab{0, 128, 128};
+    CurrentWorkingLab().Convert(PlanarRows(color.data(), 1, 1, 3), PlanarRows(lab.data(), 1, 1, 3));
     return {ToPercent(lab[0]), static_cast<int8_t>(lab[1] - 128), static_cast<int8_t>(lab[2] - 128),
             false};
 }

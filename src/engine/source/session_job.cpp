@@ -13,6 +13,7 @@
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
+#include "engine/tone/final_tone.h"
 
 namespace qm {
 namespace {
@@ -176,6 +177,11 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     }
     AssignColors(job);
     return job;
+}
+
+ToneContext MakeSessionToneContext(const FrameSettings& frame) {
+    return MakeToneContext(gGeneralSettings,
+                           DescribeTonePicture(MakeImageJob(frame, ImagePurpose::Preview).source));
 }
 
 }  // namespace qm

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/frames/image_job.h"
+#include "engine/tone/tone_context.h"
 
 namespace qm {
 
@@ -13,5 +14,8 @@ namespace qm {
 // refuses that.
 ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
                       std::optional<SIZE> outputSize = {});
+
+// What the tone tables of a frame of the current image depend on.
+ToneContext MakeSessionToneContext(const FrameSettings& frame);
 
 }  // namespace qm

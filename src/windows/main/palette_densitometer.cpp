@@ -10,6 +10,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/frame_thumbnail.h"
+#include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/preview_files.h"
 #include "engine/source/session_view.h"
@@ -62,10 +63,6 @@ ColorModel CurrentModel() {
         std::clamp(gGeneralSettings.generalColourModel, 0, kColorModels - 1));
 }
 
-ByteColor ToBytes(COLORREF color) {
-    return {static_cast<uint8_t>(GetRValue(color)), static_cast<uint8_t>(GetGValue(color)),
-            static_cast<uint8_t>(GetBValue(color))};
-}
 COLORREF ToColor(const ByteColor& color) { return RGB(color[0], color[1], color[2]); }
 
 bool IsReadout(int control) {
@@ -80,24 +77,6 @@ uint8_t* ShownChannels(PreviewColors& colors) {
     }
     const bool isColor = CurrentFrame().imageKind == kColorImageKind;
     return isColor && CurrentModel() == ColorModel::kRgb ? &colors.plates.rgb : nullptr;
-}
-
-std::array<const char*, 4> LabelsOf(ColorModel model) {
-    switch (model) {
-        case ColorModel::kCmyk:
-        case ColorModel::kCmy:
-            return {"C", "M", "Y", "K"};
-        case ColorModel::kLab:
-            return {"L", "a", "b", ""};
-        case ColorModel::kHsl:
-            return {"H", "S", "L", ""};
-        case ColorModel::kGrey:
-            return {"K", "", "", ""};
-        case ColorModel::kLch:
-            return {"L", "C", "H", ""};
-        default:
-            return {"R", "G", "B", ""};
-    }
 }
 
 }  // namespace
@@ -128,7 +107,7 @@ void DensitometerPage::Refresh(bool) {
 
 void DensitometerPage::ShowLabels() {
     const ColorModel model = CurrentModel();
-    const std::array<const char*, 4> labels = LabelsOf(model);
+    const std::array<const char*, 4> labels = GetChannelLabels(model);
     for (size_t i = 0; i < kRows.size(); ++i) {
         const bool isShown =
             i == kTotal ? model == ColorModel::kCmyk : static_cast<int>(i) < CountChannels(model);
@@ -158,12 +137,10 @@ void DensitometerPage::Measure(bool hasNewColors) {
         return;
     }
     if (!gGeneralSettings.internalShowRotate) DrawLoupe();
-    const int radius = gGeneralSettings.generalDensioRadius;
-    const auto base = MeasurePreviewBase(*m_point, radius);
-    const auto plain = MeasurePlainPreview(*m_point, radius);
-    if (!base || !plain) return;
-    m_before = ToBytes(*plain);
-    m_after = ToBytes(EvaluateFramePipeline(*base, m_point));
+    const auto color = MeasurePreview(*m_point);
+    if (!color) return;
+    m_before = color->before;
+    m_after = color->after;
     ShowReadings();
 }
 

@@ -102,8 +102,7 @@ int NeutralLevel(FrameSettings& frame, COLORREF color, POINT point) {
 }
 
 ToneCurvePoint NeutralPoint(const FrameSettings& frame, const ChannelLevels& levels, int target) {
-    const ToneContext context = MakeToneContext(
-        gGeneralSettings, DescribeTonePicture(MakeImageJob(frame, ImagePurpose::Preview).source));
+    const ToneContext context = MakeSessionToneContext(frame);
     ToneCurvePoint point;
     const ChannelRange range = ChannelsOf(frame);
     for (size_t i = range.first; i < range.end; ++i) {

@@ -114,5 +114,29 @@ TEST(FrameUpgrade, ConvertsStoresOnce) {
     EXPECT_TRUE(std::ranges::equal(*ViewResource(store, MakeFourCharCode("FRsA"), 141), unknown));
 }
 
+TEST(FrameUpgrade, OldGradationsBecomePresets) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store")));
+    constexpr FourCharCode kOldType = MakeFourCharCode("GRAD"), kType = MakeFourCharCode("Grad");
+    constexpr size_t kShortest = 2656, kChannel = 864;
+    std::vector<uint8_t> old(kShortest);
+    WriteField(std::span(old), 3 * kChannel + 18, uint16_t{77});  // first output of blue
+    WriteField(std::span(old), 3 * kChannel + 62, int16_t{200});
+    AddResource(store, kOldType, 5, old, "Old curves");
+    const std::vector<uint8_t> cut(kShortest - 1, 3);
+    AddResource(store, kOldType, 6, cut, "Cut");
+
+    ASSERT_TRUE(ConvertGradationPresets(store));
+    std::array<ToneChannelBlock, 4> curves;
+    const auto id = FindResourceByName(store, kType, "Old curves");
+    ASSERT_TRUE(id && ReadResourceRecord(store, kType, *id, curves));
+    EXPECT_EQ(curves[0].curveVersion, 1);
+    EXPECT_EQ(curves[3].outputs[0], 77);
+    EXPECT_EQ(curves[3].compressionHighlight, 200);
+    EXPECT_EQ(CountResources(store, kOldType), 1) << "what can't be converted isn't lost";
+    EXPECT_TRUE(ViewResource(store, kOldType, 6));
+}
+
 }  // namespace
 }  // namespace qm
