@@ -294,4 +294,25 @@ bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
     return lists && sets && curves;
 }
 
+bool MoveDeviceRecords(ResourceFile& session, ResourceFile& preferences) {
+    constexpr std::string_view kTypes[] = {"FRSO", "FRSP", "FRSQ", "FRSR", "FRSS", "FRST", "FRSU",
+                                           "FRSV", "FRSW", "FRSX", "FRSD", "FRSA", "GRAD"};
+    const auto isThere = [&session](std::string_view type) {
+        return CountResources(session, MakeFourCharCode(type)) > 0;
+    };
+    if (std::ranges::none_of(kTypes, isThere)) return true;
+    // A run that works with copies of the stores leaves this to one that doesn't.
+    if (!session.IsStored() || !preferences.IsStored()) return true;
+    StoreBatch added(preferences);
+    for (std::string_view type : kTypes) {
+        if (!CopyResourcesOfType(session, preferences, MakeFourCharCode(type))) return false;
+    }
+    if (!added.Commit()) return false;
+    StoreBatch removed(session);
+    for (std::string_view type : kTypes) {
+        if (!RemoveResourceRange(session, MakeFourCharCode(type), 0, 0)) return false;
+    }
+    return removed.Commit();
+}
+
 }  // namespace qm

@@ -43,4 +43,8 @@ bool UpgradeAllFrameSets(ResourceFile& store, bool hasInfrared);
 bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
                        const GeneralSettings& settings, bool hasInfrared);
 
+// Frame sets and curves of versions that kept them for each device move to the application's store.
+// False when that can't take them: then they stay where they are.
+bool MoveDeviceRecords(ResourceFile& session, ResourceFile& preferences);
+
 }  // namespace qm

@@ -1,6 +1,7 @@
 #include "engine/selective/correction_tables.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "engine/selective/corrections_in_registers.h"
 
@@ -41,6 +42,11 @@ CorrectionRecord<Classes> BuildRecord(std::span<const int16_t> percentages) {
 
 }  // namespace
 
+int16_t ToPercentage(int value) {
+    constexpr int kLargest = std::numeric_limits<int16_t>::max();
+    return static_cast<int16_t>(std::clamp(value, -kLargest, kLargest));
+}
+
 std::array<int16_t, 72> NormaliseRangeTable(std::span<const int16_t, 72> percentages) {
     std::array<int16_t, 72> result;
     std::ranges::copy(percentages, result.begin());
@@ -52,8 +58,8 @@ std::array<int16_t, 72> NormaliseRangeTable(std::span<const int16_t, 72> percent
         for (int color = 0; color < 3; ++color) {
             const auto [first, second] = kInks[color];
             if (source[color] == 0 || (source[first] == 0 && source[second] == 0)) continue;
-            row[first] += source[color];
-            row[second] += source[color];
+            row[first] = ToPercentage(row[first] + source[color]);
+            row[second] = ToPercentage(row[second] + source[color]);
             row[color] = 0;
         }
     }

@@ -21,6 +21,9 @@ enum SelectiveColor { kRed, kGreen, kBlue, kCyan, kMagenta, kYellow };
 constexpr int kColorRanges = 12;  // 30 degrees of hue each: red, orange, yellow ... rose
 constexpr int kColorComponents = 6;
 
+// Tables hold percentages of up to 32,767, beyond any that make sense.
+int16_t ToPercentage(int value);
+
 // What happens to the pixels of one colour or colour range.
 struct ColorClassTable {
     std::array<float, kColorComponents> factors{};  // percentage / 100 of each component

@@ -6,13 +6,14 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/settings_sets.h"
 #include "engine/frames/frame_upgrade.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/raw/develop_presets.h"
+#include "engine/selective/color_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -24,16 +25,27 @@ namespace {
 constexpr uint8_t kMasterChannel = 1;
 constexpr uint8_t kColorChannels = 14;  // red, green and blue
 
+// Brings both stores to what this version expects, before anything is read from them.
+void PrepareStores() {
+    constexpr int32_t kStoreVersion = 66205;
+    const bool isPrepared =
+        !gPreferenceFile.IsOpen() ||
+        (InstallColorPresets(gPreferenceFile) && MoveDeviceRecords(gSessionFile, gPreferenceFile) &&
+         (ReadVersionNumber(gPreferenceFile) == kStoreVersion ||
+          WriteVersionNumber(gPreferenceFile, kStoreVersion)));
+    const bool isConverted = ConvertOldRecords(gPreferenceFile, gSessionFile, gGeneralSettings,
+                                               gFrameSource.hasInfrared);
+    if (!isPrepared) GetErrorLog().WriteErrorLog("SessionSettings PrepareStores failed");
+    if (!isConverted) GetErrorLog().WriteErrorLog("SessionSettings ConvertOldRecords failed");
+}
+
 }  // namespace
 
 void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
     gToolPreferences = {};
     LoadGeneralPreferences(context);
     SetupColorTransforms();
-    if (!ConvertOldRecords(gPreferenceFile, gSessionFile, gGeneralSettings,
-                           gFrameSource.hasInfrared)) {
-        GetErrorLog().WriteErrorLog("SessionSettings ConvertOldRecords failed");
-    }
+    PrepareStores();
 
     const PreviewGeometry& image = gFrameSource.preview;
     gWholeImageFrame = {};

@@ -58,6 +58,21 @@ TEST(FrameUpgrade, RefusesUnknownAndShortRecords) {
     EXPECT_FALSE(current->changed);
 }
 
+TEST(FrameUpgrade, MovesRecordsOfTheDeviceOnlyWhereTheyCanGo) {
+    const test::TempFolder folder;
+    ResourceFile session, preferences, busy;
+    ASSERT_TRUE(session.Open(folder.File("device.prf")));
+    ASSERT_TRUE(preferences.Open(folder.File("application.prf")));
+    const FourCharCode curves = MakeFourCharCode("GRAD");
+    ASSERT_TRUE(AddResource(session, curves, 128, std::vector<uint8_t>{1, 2}, "Soft"));
+    busy.OpenCopy(folder.File("application.prf"));
+    EXPECT_TRUE(MoveDeviceRecords(session, busy));
+    EXPECT_EQ(CountResources(session, curves), 1);
+    EXPECT_TRUE(MoveDeviceRecords(session, preferences));
+    EXPECT_EQ(CountResources(session, curves), 0);
+    EXPECT_EQ(FindResourceByName(preferences, curves, "Soft"), 128);
+}
+
 TEST(FrameUpgrade, ConvertsStoresOnce) {
     const test::TempFolder folder;
     ResourceFile store;
