@@ -1,5 +1,5 @@
-// Memory for whole pictures. It is filled with zeros, which cost nothing until they are touched, and
-// lies in large pages where the system has them: touching a picture for the first time is then
+// Memory for whole pictures. It is filled with zeros, which cost nothing until they are touched,
+// and lies in large pages where the system has them: touching a picture for the first time is then
 // several times quicker.
 #pragma once
 

@@ -200,6 +200,14 @@ void SetRowBytes(RawDescription& raw) {
     }
 }
 
+// Whether pixels without a pattern can have more than one sample.
+bool HoldsAllColors(RawLoader loader) {
+    constexpr RawLoader kLoaders[] = {RawLoader::kWords,      RawLoader::kNikonPacked,
+                                      RawLoader::kEyelike,    RawLoader::kCanonSraw,
+                                      RawLoader::kKodakYcbcr, RawLoader::kFoveon};
+    return std::ranges::find(kLoaders, loader) != std::end(kLoaders);
+}
+
 bool FinishCamera(ByteStream& stream, RawDescription& raw) {
     if (raw.filters == 0) raw.filters = raw.exifFilters != 0 ? raw.exifFilters : kRggb;
     if (!ApplyMakerRules(stream, raw)) return false;
@@ -225,6 +233,12 @@ bool FinishCamera(ByteStream& stream, RawDescription& raw) {
     if (raw.rawHeight == 0) raw.rawHeight = raw.height;
     if (raw.rawWidth == 0) raw.rawWidth = raw.width;
     SetRowBytes(raw);
+    const bool isMosaic = raw.makerId == maker::kOlympus || !HoldsAllColors(raw.loader);
+    if (raw.filters == 0 && isMosaic) {
+        // Some backs of Kodak see no colours. Of other sensors the pattern isn't known.
+        if (raw.makerId != maker::kKodak) return false;
+        raw.colors = 1;
+    }
     if (raw.fileMatrix[0][0] > 0.25f) raw.cameraMatrix = raw.fileMatrix;
     return raw.loader != RawLoader::kNone;
 }

@@ -108,7 +108,7 @@ struct RawDescription {
     std::array<double, 4> cameraMultipliers{0, 1, 0, 1};  // as the picture was taken; 0: unknown
     std::array<double, 4> preMultipliers{1, 1, 1, 1};     // for want of better ones
     std::array<uint16_t, 4> srawMultipliers{};
-    std::array<uint16_t, 64> whitePatch{};  // 8 x 8 raw samples of a white thing, or zeros
+    std::array<uint16_t, 64> whiteTable{};  // 8 x 8 raw samples of a white thing, or zeros
     std::optional<CameraMatrix> cameraMatrix;
     CameraMatrix fileMatrix{};  // from the maker's notes; used when its first number is not 0
     std::optional<XyzToCamera> daylightMatrix, tungstenMatrix;

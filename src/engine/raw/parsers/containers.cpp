@@ -71,7 +71,7 @@ void RawFileParser::ReadCiffRecord(uint16_t type, uint32_t length, int64_t offse
         case 0x1030:
             if (whiteBalance == 6 || whiteBalance == 15) {
                 SeekTo(offset);
-                ReadCanonWhitePatch();
+                ReadCanonWhiteTable();
             }
             break;
         case 0x1031:
@@ -139,14 +139,14 @@ void RawFileParser::ReadCiffColors(int64_t offset, int whiteBalance) {
     multipliers[2] = SafeRatio(w[2], w[3]);
 }
 
-void RawFileParser::ReadCanonWhitePatch() {
+void RawFileParser::ReadCanonWhiteTable() {
     m_stream->ReadWord();
     if (m_stream->ReadLong() != 0x00080008 || m_stream->ReadLong() == 0) return;
     const int bits = m_stream->ReadWord();
     if (bits != 10 && bits != 12) return;
     uint32_t buffer = 0;
     int count = 0, word = 0;
-    for (uint16_t& sample : m_raw.whitePatch) {
+    for (uint16_t& sample : m_raw.whiteTable) {
         if (count < bits) {
             buffer = buffer << 16 | (m_stream->ReadWord() ^ kColorKeys[word++ & 1]);
             count += 16;

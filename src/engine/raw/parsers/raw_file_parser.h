@@ -95,7 +95,7 @@ class RawFileParser {
     // containers.cpp
     void ReadCiffRecord(uint16_t type, uint32_t length, int64_t offset, int& whiteBalance);
     void ReadCiffColors(int64_t offset, int whiteBalance);
-    void ReadCanonWhitePatch();
+    void ReadCanonWhiteTable();
     void ReadMosPacket(const std::string& name, int64_t from, uint32_t length);
 
     void ReadSensorRecord(std::endian order);

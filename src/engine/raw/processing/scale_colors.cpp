@@ -18,10 +18,10 @@ constexpr double kSmallestCorrection = 0.11;
 bool IsUsable(double multiplier) { return std::isfinite(multiplier) && multiplier > 0; }
 
 // Some cameras store a few pixels of a white thing that they were shown.
-bool BalanceByWhitePatch(RawDescription& raw) {
+bool BalanceByWhiteTable(RawDescription& raw) {
     std::array<double, 4> sums{}, counts{};
-    for (size_t i = 0; i < raw.whitePatch.size(); ++i) {
-        const int level = raw.whitePatch[i] - raw.black;
+    for (size_t i = 0; i < raw.whiteTable.size(); ++i) {
+        const int level = raw.whiteTable[i] - raw.black;
         if (level <= 0) return false;
         const int color =
             FilterColor(raw.filters, static_cast<int64_t>(i / 8), static_cast<int64_t>(i % 8));
@@ -105,7 +105,7 @@ bool HasFujiLattice(const RawDescription& raw) {
 bool ScaleColors(RawPicture& picture) {
     RawDescription& raw = picture.raw;
     std::array<double, 4>& multipliers = raw.preMultipliers;
-    if (!BalanceByWhitePatch(raw)) {
+    if (!BalanceByWhiteTable(raw)) {
         if (IsUsable(raw.cameraMultipliers[0]) && IsUsable(raw.cameraMultipliers[2])) {
             multipliers = raw.cameraMultipliers;
         } else if (!BalanceByAverage(picture)) {
