@@ -252,8 +252,12 @@ void ApplyFujifilmRules(RawDescription& raw) {
     const int32_t height = raw.height;
     raw.topMargin = (raw.rawHeight - height) / 2;
     raw.leftMargin = (raw.rawWidth - raw.width) / 2;
-    raw.fujiWidth = raw.fujiLayout ? raw.width : raw.width / 2;
     raw.maximum = 0x3E00;
+    if (!HasFujiLattice(raw)) {
+        raw.loader = RawLoader::kWords;
+        return;
+    }
+    raw.fujiWidth = raw.fujiLayout ? raw.width : raw.width / 2;
     if (raw.fujiLayout) raw.width *= 2;
     raw.rawHeight = height;
     if (!raw.fujiLayout) raw.height = 2 * height;
@@ -286,6 +290,12 @@ void PlaceData(ByteStream& stream, RawDescription& raw, int64_t dataOffset, int6
 }
 
 }  // namespace
+
+bool HasFujiLattice(const RawDescription& raw) {
+    return raw.makerId == maker::kFujifilm && raw.filters != 0 &&
+           raw.modelId != camera::kFinePixS205Exr && raw.modelId != camera::kFinePixS5100 &&
+           raw.modelId != camera::kFinePixS5500;
+}
 
 void ApplyRenames(ByteStream& stream, RawDescription& raw) {
     if (raw.modelId != camera::kE3700 && raw.modelId != camera::kE4300) return;

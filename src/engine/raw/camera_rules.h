@@ -14,6 +14,9 @@ void ApplyRenames(ByteStream& stream, RawDescription& raw);
 bool ApplyMakerRules(ByteStream& stream, RawDescription& raw);
 bool ApplyModelRules(ByteStream& stream, RawDescription& raw);
 
+// Whether the pixels stand in a lattice turned by 45 degrees, as on most sensors of Fujifilm.
+bool HasFujiLattice(const RawDescription& raw);
+
 // What resources/raw/parameters.txt states.
 void ApplyCameraParameters(RawDescription& raw);
 

@@ -78,6 +78,7 @@ std::endian ByteOrderOf(int32_t modelId, std::span<const uint8_t> file) {
             return std::endian::big;
         case camera::kFinePixS205Exr:
         case camera::kFinePixS5100:
+        case camera::kFinePixS5500:
         case camera::kSd9:
         case camera::kSd10:
         case camera::kSd14:

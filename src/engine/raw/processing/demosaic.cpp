@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/raw/camera_rules.h"
 #include "engine/raw/processing/raw_picture.h"
 
 namespace qm {

@@ -40,7 +40,4 @@ bool ConvertToRgb(RawPicture& picture);
 // as large stays as it is.
 bool FitToSize(RawPicture& picture, int32_t width, int32_t height);
 
-// Whether the pixels stand in a lattice turned by 45 degrees.
-bool HasFujiLattice(const RawDescription& raw);
-
 }  // namespace qm

@@ -5,7 +5,7 @@
 #include <optional>
 #include <span>
 
-#include "engine/raw/camera_models.h"
+#include "engine/raw/camera_rules.h"
 #include "engine/raw/processing/raw_picture.h"
 
 namespace qm {
@@ -95,12 +95,6 @@ bool BalanceByAverage(RawPicture& picture) {
 }
 
 }  // namespace
-
-bool HasFujiLattice(const RawDescription& raw) {
-    return raw.makerId == maker::kFujifilm && raw.filters != 0 &&
-           raw.modelId != camera::kFinePixS205Exr && raw.modelId != camera::kFinePixS5100 &&
-           raw.modelId != camera::kFinePixS5500;
-}
 
 bool ScaleColors(RawPicture& picture) {
     RawDescription& raw = picture.raw;
