@@ -16,6 +16,7 @@
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
 #include "engine/selective/hue_saturation.h"
+#include "engine/session/find_frames.h"
 #include "engine/session/frame_edits.h"
 #include "engine/settings/auto_contrast.h"
 #include "engine/settings/original_kind.h"
@@ -26,7 +27,7 @@
 namespace qm {
 namespace {
 
-constexpr int kAdjustingText = 16014;
+constexpr int kAdjustingText = 16014, kFindingFrames = 16060;
 constexpr uint8_t kAllColorChannels = 7;
 constexpr uint8_t kColorMask = 14;  // channels 1 to 3
 constexpr uint8_t kMasterMask = 1;
@@ -254,9 +255,14 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
 }
 
 bool RunAutoAdjust(FrameSettings& frame) {
-    if (!gGeneralSettings.autoWithADF || !gGeneralSettings.saveFileBatch) return true;
-    BeginProgress(false, kAdjustingText);
-    const bool isDone = ApplyAutoAdjustToImage(frame);
+    if (!gGeneralSettings.saveFileBatch) return true;
+    // Several frames were placed by the person, or found before.
+    const bool findsSlide = gGeneralSettings.autoFrameWithADF && gFrameList.size() < 2;
+    const bool adjusts = gGeneralSettings.autoWithADF != 0;
+    if (!findsSlide && !adjusts) return true;
+    BeginProgress(false, findsSlide ? kFindingFrames : kAdjustingText);
+    if (findsSlide) frame = PlaceFrameOnSlide(frame).value_or(frame);
+    const bool isDone = !adjusts || ApplyAutoAdjustToImage(frame);
     EndProgress();
     return isDone;
 }

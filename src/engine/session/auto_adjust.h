@@ -40,7 +40,8 @@ void ResetFrameCorrections(bool full, bool keepScale);
 
 // Adjusts a frame of the current image without showing it. False when the image can't be read.
 bool ApplyAutoAdjustToImage(FrameSettings& frame);
-// The same where the preferences ask for it in batches. True when there was nothing to do.
+// The same where the preferences ask for it in batches, and before it the frame's place on a slide.
+// True when there was nothing to do.
 bool RunAutoAdjust(FrameSettings& frame);
 
 }  // namespace qm

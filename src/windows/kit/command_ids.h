@@ -46,6 +46,9 @@ enum MainCommand {
     kRedEyesCommand = 1367,
     kCloningCommand = 1368,
     kFindFramesCommand = 1408,
+    // Jobs post these. The second one then adjusts the frame automatically.
+    kFindFramesOfJobCommand = 0xFFFE,
+    kFindAndAdjustFramesOfJobCommand = 0xFFFD,
     kZoomMenuCommand = 1447,
     kJobsCommand = 40019,
 };

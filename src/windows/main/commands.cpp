@@ -6,6 +6,7 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/main_window.h"
+#include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette_tools.h"
@@ -58,8 +59,10 @@ constexpr Command kCommands[] = {
     {kJobsCommand, kLater},
     {kCalibrationCommand, kLater},
     {kDeleteFrameCommand, DeleteFrame},
-    {kFindFramesCommand, kLater},
-    {kExtremePointsCommand, PlaceExtremePointByClick},
+    {kFindFramesCommand, ChooseFramesToFind},
+    {kFindFramesOfJobCommand, FindFramesOfJob},
+    {kFindAndAdjustFramesOfJobCommand, FindAndAdjustFramesOfJob},
+    {kExtremePointsCommand, UseExtremePointsIcon},
     {kPrintCommand, kLater},
     {kRedEyesCommand, kLater},
     {kCloningCommand, kLater},

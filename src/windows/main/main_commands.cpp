@@ -32,6 +32,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/preview_area.h"
@@ -152,7 +153,8 @@ void MirrorPreviewByClick() {
     TakeOverOrientation(before);
 }
 
-void PlaceExtremePointByClick() {
+void UseExtremePointsIcon() {
+    if (IsOnRightHalf(kExtremePointsCommand)) return ChooseFrameOrder();
     if (IsKeyDown(VK_SHIFT)) PlaceExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
 }
 

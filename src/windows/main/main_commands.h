@@ -18,8 +18,9 @@ void RotatePreview();
 // These look at which half of their icon was clicked: left-right and top-bottom, brightest and
 // darkest.
 void MirrorPreviewByClick();
-// With Shift. Without it the main window shows the place while the icon is held down.
-void PlaceExtremePointByClick();
+// On the icon's left half, with Shift. Without it the main window shows the place while the icon is
+// held down. The right half asks for an order of the frames.
+void UseExtremePointsIcon();
 // The last frame gets its first settings again, after a question.
 void DeleteFrame();
 void OptimiseContrast();

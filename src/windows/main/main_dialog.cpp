@@ -117,6 +117,13 @@ class MainDialog : public DialogPanelBase, private SessionView {
 };
 MainDialog* gMainDialog = nullptr;
 
+// A tool with two halves has another text for the right one.
+int FindHelpVariant(int control) {
+    constexpr int kOtherTexts = 10000;
+    const bool hasOther = control == kExtremePointsCommand && IsOnRightHalf(kExtremePointsCommand);
+    return hasOther ? kOtherTexts + control : control;
+}
+
 SIZE PreviewSizeNow() {
     RECT area;
     if (!GetClientRect(PreviewItem(), &area)) return {};
@@ -130,6 +137,7 @@ bool MainDialog::OnInitDialog() {
     SetActivePreviewTool(PreviewTool::kFrames);
     ResetFrameOverlay();
     SetMainAccelerators(CreateMainAccelerators());
+    SetHelpVariant(kMainDialog, FindHelpVariant);
     GreyUnavailableCommands(m_window);
     AcceptFrameDrops();
     SetTimer(m_window, kOutlineTimer, kOutlineInterval);
@@ -226,7 +234,8 @@ bool MainDialog::OnInput(const MSG& message) {
     if (HandleViewKey(message)) return true;
     if (message.hwnd == GetDlgItem(m_window, kExtremePointsCommand)) {
         const bool isPress = message.message == WM_LBUTTONDOWN;
-        if (isPress && !IsKeyDown(VK_SHIFT)) HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+        if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))
+            HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
         if (message.message == WM_LBUTTONUP) EndHeldView();
     }
     if (message.wParam == VK_DELETE) {

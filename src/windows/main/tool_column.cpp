@@ -77,6 +77,12 @@ void RefreshToolIcons() {
                AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
 }
 
+bool IsOnRightHalf(int tool) {
+    RECT rect;
+    return GetItemWindowRect(GetMainWindow(), tool, &rect) &&
+           GetCursorPos().x > (rect.left + rect.right) / 2;
+}
+
 bool IsOnUpperHalf(int tool) {
     RECT rect;
     return !GetItemWindowRect(GetMainWindow(), tool, &rect) ||

@@ -16,5 +16,6 @@ void RefreshToolIcons();
 
 // Where the mouse is on a tool with two halves.
 bool IsOnUpperHalf(int tool);
+bool IsOnRightHalf(int tool);
 
 }  // namespace qm

@@ -1,0 +1,257 @@
+#include "engine/session/find_frames.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/base/rects.h"
+#include "engine/color/working_space.h"
+#include "engine/detect/chart_corners.h"
+#include "engine/detect/film_detector.h"
+#include "engine/detect/frame_detector.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_quads.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/session_frames.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/preview/preview_picture.h"
+#include "engine/session/frame_drags.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/source/current_image.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFindingFrames = 16060;  // text
+
+// The part of the image that is searched, without corrections and as it lies in its file.
+struct SearchedPicture {
+    PackedDib bitmap;
+    DoubleRect area;  // of the image, in inches
+
+    Rows<const uint8_t> Pixels() const { return GetDibRows(bitmap); }
+    // Of the original.
+    double WidthInches() const { return area.width * GetOriginalScale(); }
+    double HeightInches() const { return area.height * GetOriginalScale(); }
+    double Dpi() const { return Pixels().width / WidthInches(); }
+    PreviewGeometry Geometry() const {
+        PreviewGeometry geometry = gFrameSource.preview;
+        geometry.area = {0, 0, Pixels().width, Pixels().count};
+        geometry.visible = area;
+        return geometry;
+    }
+};
+
+// The detectors need so many pixels to see the edges of film, or all that the file has.
+SIZE FindFilmSize(const DoubleRect& area) {
+    constexpr double kFilmDpi = 150;
+    constexpr double kMostPixels = 16e6;
+    const ImageInfo& info = gCurrentImage.info.info;
+    const double scale = GetOriginalScale();
+    const double width = std::min(kFilmDpi * scale, double(info.xResolution)) * area.width;
+    const double height = std::min(kFilmDpi * scale, double(info.yResolution)) * area.height;
+    const double share = std::min(1.0, std::sqrt(kMostPixels / (width * height)));
+    return {std::max(static_cast<int32_t>(width * share), 1),
+            std::max(static_cast<int32_t>(height * share), 1)};
+}
+
+SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
+    SearchedPicture searched{CreateDib(picture.Height(), picture.Width(), 32, true), picture.area};
+    if (searched.bitmap && !RenderPlainPreview(picture, nullptr, GetDibRows(searched.bitmap)))
+        searched.bitmap = {};
+    return searched;
+}
+
+// What the preview shows, in more detail where film asks for it. Without pixels when that fails.
+SearchedPicture ReadSearchedPicture(bool isFilm) {
+    const PreviewPicture& preview = CurrentPreviewPicture();
+    if (!preview) return {};
+    const SIZE size = FindFilmSize(preview.area);
+    PreviewPicture finer;
+    if (isFilm && size.cx > preview.Width() &&
+        ReadPreviewPicture(preview.area, size, finer) == kNoImageError)
+        return RenderSearchedPicture(finer);
+    return RenderSearchedPicture(preview);
+}
+
+FrameSearch ChooseSearch(bool isFilm) {
+    if (!isFilm) return FrameSearch::kReflective;
+    return gOriginalKind.negative ? FrameSearch::kInverted : FrameSearch::kTransparent;
+}
+
+QuadList FindPictures(const SearchedPicture& picture, FrameSearch search) {
+    constexpr double kCmPerInch = 2.54;
+    const Rows<const uint8_t> rows = picture.Pixels();
+    QuadList quads = DetectFramesAndTargets(rows, picture.WidthInches() * kCmPerInch,
+                                            picture.HeightInches() * kCmPerInch, search, {},
+                                            GetWorkingSpace(gGeneralSettings));
+    // The answer when there was nothing.
+    if (quads == QuadList{MakeQuadFromRect({0, 0, rows.width - 1, rows.count - 1})}) quads.clear();
+    return quads;
+}
+
+QuadList FindFilmFrames(const SearchedPicture& picture, const FramePreset& preset) {
+    const Rows<const uint8_t> rows = picture.Pixels();
+    FilmSearch search{std::trunc(picture.Dpi()), {0, 0, rows.width, rows.count}, {preset.frame}};
+    search.isStrip35mm = preset.isStrip;
+    QuadList quads;
+    const auto find = [&] {
+        for (const FilmFrameQuad& quad : DetectFilmFrames(rows, search))
+            quads.push_back(quad.Outline());
+    };
+    if (preset.windows.empty()) {
+        find();
+        return quads;
+    }
+    search.isDirect =
+        preset.frame.width > 0 && preset.frame.height > 0 && preset.isSlide != preset.isStrip;
+    const double across = picture.Dpi() / kMillimetresPerInch;
+    const double down = rows.count / picture.HeightInches() / kMillimetresPerInch;
+    for (const DoubleRect& window : preset.windows) {
+        search.area = {static_cast<int32_t>(window.x * across),
+                       static_cast<int32_t>(window.y * down),
+                       static_cast<int32_t>((window.x + window.width) * across),
+                       static_cast<int32_t>((window.y + window.height) * down)};
+        find();
+    }
+    return quads;
+}
+
+// Takes off a turned frame what reaches out of the image.
+DoubleRect ClampTurnedRect(DoubleRect rect, double angle) {
+    const DoubleRect box = RotateFrameRect(rect, angle);
+    const double left = std::max(-box.x, 0.0);
+    const double top = std::max(-box.y, 0.0);
+    const double right = std::max(box.x + box.width - gCurrentImage.width, 0.0);
+    const double bottom = std::max(box.y + box.height - gCurrentImage.height, 0.0);
+    const double cosine = std::cos(angle);
+    const double width = std::max(rect.width - (left + right) / cosine, 0.0);
+    const double height = std::max(rect.height - (top + bottom) / cosine, 0.0);
+    return {rect.x + (rect.width - width) / 2 + (left - right) / 2,
+            rect.y + (rect.height - height) / 2 + (top - bottom) / 2, width, height};
+}
+
+// Makes a quad the place of the frame, with the inset of the preferences. False when too little
+// remains.
+bool PlaceFrameOnQuad(FrameSettings& frame, const PointList& quad, const SearchedPicture& picture,
+                      bool isTurned) {
+    constexpr double kFewestPixels = 10;
+    const PreviewGeometry geometry = picture.Geometry();
+    if (!SetFrameFromQuad(frame, quad, geometry, false)) return false;
+    const double angle = isTurned ? double(frame.fineRotation) : 0;
+    DoubleRect rect = isTurned ? frame.unrotatedRect : frame.frameRect;
+    const double inset = gGeneralSettings.internalFindFrameInset / 50.0;  // both sides together
+    ShrinkDoubleRect(rect, inset, inset);
+    rect = ClampTurnedRect(rect, angle);
+    const RECT pixels = ImageRectToPreviewRect(geometry, rect, false);
+    if (GetRectWidth(pixels) <= kFewestPixels || GetRectHeight(pixels) <= kFewestPixels)
+        return false;
+    PlaceFrame(frame, rect, angle);
+    return true;
+}
+
+// Line art and scans with their infrared channel are delivered as they lie.
+bool CanBeTurned(const FrameSettings& frame) {
+    return frame.bitsPerChannel != 1 && !frame.hdrInfrared;
+}
+
+void RemoveOldFrames(size_t newFrames) {
+    // Only the current frame can be removed; it comes back to its place at the end.
+    while (gFrameList.size() > newFrames) {
+        gFrameList.splice(gFrameList.begin(), gFrameList, std::prev(gFrameList.end()));
+        if (!RemoveCurrentFrame(gFrameList)) return;
+    }
+}
+
+// Replaces the frames; on a zoomed preview the first quad is added. False when there is nothing
+// that could be a frame.
+bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, bool isTurned) {
+    std::vector<FrameSettings> places;
+    for (const PointList& quad : quads) {
+        FrameSettings place;
+        if (PlaceFrameOnQuad(place, quad, picture, isTurned)) places.push_back(place);
+    }
+    if (places.empty()) return false;
+    SaveFrameListSnapshot();
+    if (IsPreviewZoomed()) places.resize(1);
+    // The first one that was found becomes the current frame and the first file.
+    for (auto place = places.rbegin(); place != places.rend(); ++place) {
+        FrameSettings& frame = AddFrame(gFrameList, gDefaultFrameSettings, place->unrotatedRect);
+        PlaceFrame(frame, place->unrotatedRect, double{place->fineRotation});
+    }
+    if (!IsPreviewZoomed()) RemoveOldFrames(places.size());
+    SelectTonesOfCurrentFrame();
+    return true;
+}
+
+}  // namespace
+
+bool FindImageFrames(const FramePreset& preset) {
+    BeginStatusMessage(kFindingFrames);
+    // Whoever looks for slides or strips has film, also where prints are set in the palette.
+    const bool usesFormat =
+        preset.windows.empty() ? preset.frame == kSlideWindow : preset.frame != FilmFormat{};
+    const bool isFilm = gOriginalKind.transparent || preset.isSlide || preset.isStrip || usesFormat;
+    const SearchedPicture picture = ReadSearchedPicture(isFilm);
+    QuadList quads;
+    if (picture.bitmap)
+        quads = usesFormat ? FindFilmFrames(picture, preset)
+                           : FindPictures(picture, ChooseSearch(isFilm));
+    EndStatusMessage();
+    return MakeFrames(quads, picture, preset.windows.empty() && CanBeTurned(gDefaultFrameSettings));
+}
+
+bool FindPrintedChart() {
+    const SearchedPicture picture = ReadSearchedPicture(false);
+    if (!picture.bitmap) return false;
+    QuadList quads = FindPictures(picture, FrameSearch::kLargeReflective);
+    const PreviewPicture& preview = CurrentPreviewPicture();
+    if (quads.size() == 1 && preview.IsDeep())
+        quads[0] = RefineChartCorners(preview.rows.As<uint16_t>(), quads[0]);
+    return MakeFrames(quads, picture, CanBeTurned(gDefaultFrameSettings));
+}
+
+std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
+    constexpr int kLargestInset = 25;  // percent
+    const DoubleRect image{0, 0, gCurrentImage.width, gCurrentImage.height};
+    PreviewPicture whole;
+    if (ReadPreviewPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
+    const SearchedPicture picture = RenderSearchedPicture(whole);
+    if (!picture.bitmap) return {};
+    const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow});
+    if (quads.empty()) return {};
+    // A slide at the edge may need a larger inset to lie inside the image.
+    for (int inset = gGeneralSettings.internalFindFrameInset;; ++inset) {
+        PointList quad = quads[0];
+        if (inset != 0) ScalePolygonAboutCentroid(quad, inset / 100.0);
+        FrameSettings placed = frame;
+        if (!SetFrameFromQuad(placed, quad, picture.Geometry(), false)) return {};
+        if (!CanBeTurned(frame)) ResetFrameRotation(placed);
+        if (IsDoubleRectInside(placed.frameRect, image)) return placed;
+        if (inset >= kLargestInset) return {};
+    }
+}
+
+void CopySettingsToAllFrames() {
+    SaveFrameListSnapshot();
+    const FrameSettings& from = CurrentFrame();
+    for (FrameSettings& frame : gFrameList) {
+        if (&frame == &from) continue;
+        const FrameSettings old = frame;
+        frame = from;
+        PlaceFrame(frame, old.unrotatedRect, from.hdrInfrared ? 0 : double(old.fineRotation));
+        frame.hasOwnName = old.hasOwnName;
+        frame.outputName = old.outputName;
+        frame.cloningRecordId = old.cloningRecordId;
+        frame.redEyeName = old.redEyeName;
+    }
+}
+
+}  // namespace qm

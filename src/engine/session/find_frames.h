@@ -1,0 +1,26 @@
+// Finds the pictures on the original that the current image shows, and makes them its frames. The
+// main window, jobs and the automatic adjustment of batches call it.
+#pragma once
+
+#include <optional>
+
+#include "engine/frames/frame_settings.h"
+#include "engine/session/frame_presets.h"
+
+namespace qm {
+
+// Replaces the frames by those that are found; on a zoomed preview the first one is added. False,
+// and nothing changed, when nothing was found.
+bool FindImageFrames(const FramePreset& preset);
+// The printed chart that a printer is profiled with becomes the frame. For the printer's assistant,
+// which isn't written yet.
+bool FindPrintedChart();
+// Gives all frames the settings of the current one. Each keeps its place, its name and what was
+// retouched in it.
+void CopySettingsToAllFrames();
+
+// Where a single slide lies on the current image, for a frame that has no preview. Nothing when
+// none is found inside the frame.
+std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame);
+
+}  // namespace qm

@@ -1,0 +1,246 @@
+#include "engine/session/find_frames.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <string>
+
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/session_frames.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_drags.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "support/data_home.h"
+#include "support/scan_scene.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+using test::Placed;
+using test::ScanScene;
+using test::SceneColor;
+
+class FindFramesTest : public testing::Test {
+ protected:
+    FindFramesTest() { OpenPreferenceFile(); }
+    ~FindFramesTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gOriginalKind = {};
+        gFrameList.clear();
+        SetPreviewOrientation({});
+        gFrameSource = {};
+    }
+    void Open(const PixelBlock& scan, int dpi, int32_t previewWidth) {
+        const Rows<uint8_t>& pixels = scan.Pixels();
+        test::TestPicture picture(pixels.width, pixels.count, 3, 8);
+        for (int32_t y = 0; y < pixels.count; ++y)
+            for (int32_t x = 0; x < pixels.width; ++x)
+                for (int c = 0; c < 3; ++c) picture.At(x, y, c) = pixels.At(x, y, c);
+        const std::string path = m_home.Folder().File("scan.tif");
+        test::WriteTiff(path, picture, dpi);
+        ASSERT_TRUE(SourceOpenImage(path, false));
+        SetPreviewSize({previewWidth, previewWidth * pixels.count / pixels.width});
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+        InitFrameSettings(gDefaultFrameSettings, FrameDefaults::kNeutral, gGeneralSettings,
+                          gFrameSource);
+        gFrameList = {gDefaultFrameSettings};
+    }
+    // How far a corner of the frame lies from that of the original, in mm.
+    static double ErrorOf(const FrameSettings& frame, const Placed& original) {
+        const DoubleRect& rect = frame.unrotatedRect;
+        constexpr double kMm = 25.4;
+        const Placed found{(rect.x + rect.width / 2) * kMm, (rect.y + rect.height / 2) * kMm,
+                           rect.width * kMm, rect.height * kMm,
+                           -frame.fineRotation * 180 / std::numbers::pi};
+        double error = 0;
+        for (size_t i = 0; i < 4; ++i)
+            error = std::max(error, std::hypot(found.Corners()[i][0] - original.Corners()[i][0],
+                                               found.Corners()[i][1] - original.Corners()[i][1]));
+        return error;
+    }
+    // Of the original that was found worst.
+    static double LargestError(const std::vector<Placed>& originals) {
+        if (gFrameList.size() != originals.size()) return 1e9;
+        double error = 0;
+        for (const Placed& original : originals) {
+            double nearest = 1e9;
+            for (const FrameSettings& frame : gFrameList)
+                nearest = std::min(nearest, ErrorOf(frame, original));
+            error = std::max(error, nearest);
+        }
+        return error;
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(FindFramesTest, MakesAFrameOfEachPrint) {
+    ScanScene scene(210, 297, 100, {245, 245, 245});
+    const std::vector<Placed> prints{
+        {58, 80, 80, 120}, {157, 60, 80, 60, 4}, {157, 150, 70, 90}, {66, 228, 90, 75, -3}};
+    for (const Placed& print : prints) scene.DrawPicture(print, {20, 20, 20}, {200, 200, 200}, 4);
+    Open(scene.Scan(), 100, 600);
+    CurrentFrame().saturation[0] = 7;
+    const FrameList before = gFrameList;
+    ASSERT_TRUE(FindImageFrames(AnyPictures()));
+    EXPECT_LT(LargestError(prints), 2.5);
+    const FrameList found = gFrameList;
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList, before);
+
+    // However the preview is turned, frames lie on the image in the same way.
+    for (int turned = 1; turned < 16; ++turned) {
+        SetPreviewOrientation({(turned & 1) != 0, (turned & 2) != 0, turned / 4});
+        UpdateFrameSource();
+        ASSERT_TRUE(FindImageFrames(AnyPictures()));
+        ASSERT_EQ(gFrameList.size(), found.size());
+        auto before = found.begin();
+        for (const FrameSettings& frame : gFrameList) {
+            EXPECT_EQ(frame.unrotatedRect, before->unrotatedRect) << turned;
+            EXPECT_EQ(frame.fineRotation, before->fineRotation) << turned;
+            ++before;
+        }
+    }
+
+    gGeneralSettings.internalFindFrameInset = 10;
+    ASSERT_TRUE(FindImageFrames(AnyPictures()));
+    EXPECT_NEAR(CurrentFrame().unrotatedRect.width, found.front().unrotatedRect.width * 0.8, 0.01);
+}
+
+TEST_F(FindFramesTest, KeepsTheFramesWhenThereIsNothing) {
+    for (const double size : {0.3, 100.0}) {  // one pixel, and an empty glass
+        Open(ScanScene(size, size, 100, {245, 245, 245}).Scan(), 100, size < 1 ? 1 : 300);
+        const FrameList before = gFrameList;
+        for (const FramePreset& preset : ListFramePresets()) {
+            if (preset.text == 0 || preset.CopiesSettings()) continue;
+            EXPECT_FALSE(FindImageFrames(preset)) << preset.text;
+        }
+        EXPECT_EQ(gFrameList, before);
+    }
+}
+
+TEST_F(FindFramesTest, FramesStayInsideThePicture) {
+    ScanScene scene(150, 120, 100, {245, 245, 245});
+    scene.DrawPicture({40, 38, 80, 70, 5}, {20, 20, 20}, {200, 200, 200}, 4);
+    Open(scene.Scan(), 100, 400);
+    gGeneralSettings.internalFindFrameInset = -20;
+    ASSERT_TRUE(FindImageFrames(AnyPictures()));
+    for (const FrameSettings& frame : gFrameList) {
+        constexpr double kRounding = 1e-6;
+        EXPECT_GE(frame.frameRect.x, -kRounding);
+        EXPECT_GE(frame.frameRect.y, -kRounding);
+        EXPECT_LE(frame.frameRect.x + frame.frameRect.width, gCurrentImage.width + kRounding);
+        EXPECT_LE(frame.frameRect.y + frame.frameRect.height, gCurrentImage.height + kRounding);
+    }
+}
+
+// The preview is too small to see the edges of film: the file has more.
+TEST_F(FindFramesTest, FindsFilmInMoreDetailThanThePreviewHas) {
+    ScanScene scene(260, 60, 300, {254, 254, 254});
+    const auto frames =
+        scene.DrawStrip({130, 30, 230, 35, 1}, 6, {225, 150, 105}, {60, 30, 20}, {200, 130, 90});
+    Open(scene.Scan(), 300, 500);
+    gOriginalKind.transparent = true;
+    for (const bool isNegative : {false, true}) {
+        gOriginalKind.negative = isNegative;
+        ASSERT_TRUE(FindImageFrames(AnyPictures()));
+        EXPECT_LT(LargestError(frames), 1);
+        // In the order in which they lie on the film.
+        EXPECT_LT(gFrameList.front().frameRect.x, gFrameList.back().frameRect.x);
+    }
+}
+
+TEST_F(FindFramesTest, LooksIntoTheWindowsOfAHolder) {
+    ScanScene scene(210, 260, 150, {10, 10, 10});
+    std::vector<Placed> slides;
+    for (const double x : {12, 81, 150})
+        for (const double y : {7, 75, 143, 211}) {
+            slides.push_back({x + 21, y + 21, 35, 24});
+            scene.DrawPicture(slides.back(), {60, 60, 60}, {230, 230, 230},
+                              static_cast<int>(x + y));
+        }
+    Open(scene.Scan(), 150, 500);
+    gCurrentImage.storedScan.deviceFamily = 2;
+    gCurrentImage.storedScan.deviceModel = 8700;
+    for (const FramePreset& preset : ListFramePresets())
+        if (!preset.windows.empty() && preset.isSlide) {
+            ASSERT_TRUE(FindImageFrames(preset));
+            EXPECT_LT(LargestError(slides), 1);
+            return;
+        }
+    FAIL() << "no holder for slides";
+}
+
+TEST_F(FindFramesTest, FindsTheSlideOfABatch) {
+    ScanScene scene(45, 40, 300, {12, 12, 12});
+    const Placed slide{22, 20, 35, 23, 1};
+    scene.DrawPicture(slide, {60, 60, 60}, {230, 230, 230}, 3);
+    Open(scene.Scan(), 300, 200);
+    const auto placed = PlaceFrameOnSlide(CurrentFrame());
+    ASSERT_TRUE(placed);
+    EXPECT_LT(ErrorOf(*placed, slide), 0.5);
+    // Line art is never turned.
+    FrameSettings lineArt = CurrentFrame();
+    lineArt.bitsPerChannel = 1;
+    EXPECT_EQ(PlaceFrameOnSlide(lineArt).value().fineRotation, 0);
+}
+
+TEST_F(FindFramesTest, CopiesSettingsButNotWhatBelongsToAFrame) {
+    Open(ScanScene(50, 50, 100, {245, 245, 245}).Scan(), 100, 200);
+    gFrameList.resize(3, gDefaultFrameSettings);
+    FrameSettings& other = gFrameList.back();
+    PlaceFrame(other, {0.5, 0.5, 1, 0.6}, 0.1);
+    other.hasOwnName = 1;
+    other.outputName[0] = 'A';
+    other.redEyeName[0] = 'R';
+    other.cloningRecordId = 130;
+    const FrameSettings before = other;
+    CurrentFrame().saturation[0] = 9;
+    CopySettingsToAllFrames();
+    FrameSettings expected = before;
+    expected.saturation[0] = 9;
+    EXPECT_EQ(other, expected);
+}
+
+struct EntriesCase {
+    double width;
+    double height;
+    std::vector<int> texts;
+};
+TEST(FramePresets, OfferWhatFitsOnTheOriginal) {
+    for (const EntriesCase& c :
+         {EntriesCase{1.5, 1, {43311, 0, 43321}}, EntriesCase{1, 0.5, {0, 43321}},
+          EntriesCase{9, 12, {43310, 43311, 43312, 43313, 43314, 43315, 0, 43321}},
+          EntriesCase{9, 1.4, {43311, 43312, 43313, 43315, 0, 43321}}}) {
+        std::vector<int> texts;
+        for (const FramePreset& preset : ListFramePresets(c.width, c.height, 0, 0))
+            texts.push_back(preset.text);
+        EXPECT_EQ(texts, c.texts) << c.width;
+    }
+    const auto count = [](int family, int model) {
+        return ListFramePresets(1, 0.5, family, model).size() - 2;
+    };
+    EXPECT_EQ(count(2, 8700), 4u);  // with the line above them
+    EXPECT_EQ(count(85, 8700), 4u);
+    EXPECT_EQ(count(73, 5007), 2u);
+    EXPECT_EQ(count(2, 8701), 0u);
+    const FramePreset slides = ListFramePresets(1, 0.5, 2, 8700)[1];
+    EXPECT_EQ(slides.frame, (FilmFormat{35, 24}));
+    ASSERT_EQ(slides.windows.size(), 12u);
+    EXPECT_EQ(slides.windows[4], (DoubleRect{81, 75, 42, 42}));
+}
+
+}  // namespace
+}  // namespace qm
