@@ -129,6 +129,7 @@ inline constexpr unsigned TBM_SETPAGESIZE = 0x0415;
 inline constexpr unsigned TBM_SETLINESIZE = 0x0417;
 inline constexpr unsigned TBS_VERT = 0x0002;
 inline constexpr unsigned TBS_AUTOTICKS = 0x0001;
+inline constexpr unsigned TBS_NUMBER = 0x0100;  // shows its position behind it
 
 // --- Scroll bars ----------------------------------------------------------------------------
 // They report what the user wants; the program answers with SetScrollInfo. Only a dragged thumb

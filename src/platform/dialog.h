@@ -52,5 +52,10 @@ inline constexpr int MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 
                      MB_ICONWARNING = 0x30, MB_ICONINFORMATION = 0x40, MB_DEFBUTTON2 = 0x100;
 // Answers IDOK, IDYES...; closing the box is Cancel, or No where there is no Cancel.
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, int type = MB_OK);
+// The program's own alert shows them too, so that there is one kind of message. Without it nothing
+// is shown and the answer is 0.
+using MessageBoxWindow = int (*)(HWND owner, std::string_view text, std::string_view caption,
+                                 int type);
+void SetMessageBoxWindow(MessageBoxWindow window);
 
 }  // namespace qm

@@ -350,7 +350,10 @@ bool ClientToScreen(HWND window, POINT* point);
 void MapWindowPoints(HWND from, HWND to, POINT* points, int count);  // null: the screen
 void MapWindowPoints(HWND from, HWND to, RECT* rect);
 
-// How many device pixels stand for one unit of a template on the window's screen (1, 2, 3...).
+// How many device pixels a length in units of templates has on the window's screen. Use it for
+// everything that has to fit to texts, controls and icons.
+int UnitsToPixels(HWND window, int units);
+// The whole part of that (1, 2, 3...; also 1 at 150 %), for the width of lines.
 int GetWindowScale(HWND window);
 enum SystemMetric {
     SM_CXSCREEN,

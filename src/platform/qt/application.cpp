@@ -249,6 +249,51 @@ void OfferToTools(QWindow* window, QEvent* event) {
     RunHooks(WH_MOUSE, HC_ACTION, *message);
 }
 
+// Qt counts in whole device pixels, so that pictures stay sharp. What the desktop's scale has
+// beyond a whole number goes into its dots per inch: texts follow them by themselves, controls and
+// icons through `UnitSize`. Two variables would give Qt a broken scale past all rounding.
+class WholeScale {
+ public:
+    WholeScale() {
+        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
+            Qt::HighDpiScaleFactorRoundingPolicy::Floor);
+        double dotsPerInch = qEnvironmentVariableIntValue(kDotsPerInch);
+        for (const char* name : {"QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS"}) {
+            const double factor = LargestFactor(qgetenv(name));
+            if (factor == std::floor(factor)) continue;
+            Set(name, {});
+            dotsPerInch = (dotsPerInch > 0 ? dotsPerInch : 96) * factor;
+        }
+        if (!m_old.empty()) Set(kDotsPerInch, QByteArray::number(qRound(dotsPerInch)));
+    }
+    // Programs that are started later have their own way with the scale.
+    ~WholeScale() {
+        for (const auto& [name, value] : m_old) Write(name, value);
+    }
+    WholeScale(const WholeScale&) = delete;
+    WholeScale& operator=(const WholeScale&) = delete;
+
+ private:
+    static constexpr const char* kDotsPerInch = "QT_FONT_DPI";
+
+    // "1.5", "1.5;1" or "DP-1=1.5;DP-2=1"; 0 for none.
+    static double LargestFactor(const QByteArray& text) {
+        double largest = 0;
+        for (const QByteArray& part : text.split(';')) {
+            largest = std::max(largest, part.mid(part.indexOf('=') + 1).toDouble());
+        }
+        return largest;
+    }
+    static void Write(const char* name, const QByteArray& value) {
+        value.isNull() ? qunsetenv(name) : qputenv(name, value);
+    }
+    void Set(const char* name, const QByteArray& value) {
+        m_old.emplace_back(name, qgetenv(name));
+        Write(name, value);
+    }
+    std::vector<std::pair<const char*, QByteArray>> m_old;
+};
+
 void LoadQtTexts() {
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
@@ -272,8 +317,7 @@ bool StartWindows() {
             // X11 first, also on Wayland desktops: only there windows know their places.
             qputenv("QT_QPA_PLATFORM", hasX11 ? "xcb;wayland" : "wayland");
         }
-        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
-            Qt::HighDpiScaleFactorRoundingPolicy::Round);
+        const WholeScale scale;
         static int count = 1;
         static char name[] = "quillomere";
         static char* arguments[] = {name, nullptr};

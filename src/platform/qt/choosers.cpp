@@ -17,7 +17,7 @@ bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
 void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
     constexpr int kSide = 200;
     auto* picture = new QLabel(&dialog);
-    picture->setFixedSize(kSide, kSide);
+    picture->setFixedSize(ToQtUnits(kSide), ToQtUnits(kSide));
     picture->setAlignment(Qt::AlignCenter);
     picture->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
     if (auto* grid = qobject_cast<QGridLayout*>(dialog.layout())) {
@@ -35,6 +35,19 @@ void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
         }
         picture->setPixmap(pixmap);
     });
+}
+
+// With all columns of the list, and a title also where the desktop's own dialog brings none.
+void SetLooks(QFileDialog& dialog) {
+    dialog.resize(ToQtUnits(960), ToQtUnits(600));
+    dialog.setViewMode(QFileDialog::Detail);
+    if (auto* list = dialog.findChild<QTreeView*>()) {
+        list->header()->resizeSection(0, ToQtUnits(300));
+    }
+    if (!dialog.windowTitle().isEmpty()) return;
+    dialog.setWindowTitle(dialog.acceptMode() == QFileDialog::AcceptSave
+                              ? QFileDialog::tr("Save As")
+                              : QFileDialog::tr("Open"));
 }
 
 }  // namespace
@@ -64,6 +77,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !spec.asksToReplace);
     dialog.setDefaultSuffix(ToQt(spec.extension));
     if (!spec.name.empty()) dialog.selectFile(ToQt(spec.name));
+    SetLooks(dialog);
     if (spec.preview) AddPreview(dialog, spec);
     if (!RunQtDialog(dialog, spec.owner)) return paths;
     spec.filter = std::max(0, static_cast<int>(filters.indexOf(dialog.selectedNameFilter())));
@@ -81,6 +95,7 @@ std::string ChooseFolder(HWND owner, std::string_view title, std::string_view fo
     QFileDialog dialog(WidgetOf(GetTopWindow(owner)), ToQt(title), ToQt(folder));
     dialog.setFileMode(QFileDialog::Directory);
     dialog.setOption(QFileDialog::ShowDirsOnly);
+    SetLooks(dialog);
     if (!RunQtDialog(dialog, owner)) return {};
     return FromQt(dialog.selectedFiles().value(0));
 }

@@ -1,6 +1,8 @@
 // Turns the tree of a dialog template into controls and Qt layouts.
 #include "platform/qt/dialog_layout.h"
 
+#include <algorithm>
+
 #include "platform/base/string_table.h"
 #include "platform/resources.h"
 
@@ -58,6 +60,7 @@ unsigned StyleOf(const TemplateItem& item) {
         {"list", "ownerdraw", LBS_OWNERDRAWFIXED},
         {"slider", "vertical", TBS_VERT},
         {"slider", "ticks", TBS_AUTOTICKS},
+        {"slider", "number", TBS_NUMBER},
         {"scroll", "vertical", SBS_VERT},
     };
     unsigned style = WS_CHILD;
@@ -71,6 +74,76 @@ unsigned StyleOf(const TemplateItem& item) {
     return style;
 }
 
+// --- The pattern ----------------------------------------------------------------------------
+// docs/dialogs.md shows it in a picture. All sizes are in units of templates.
+
+constexpr int kMargin = 12;      // around the dialog
+constexpr int kPairGap = 6;      // between a label and its field, a field and its unit
+constexpr int kColumnGap = 18;   // before the next pair
+constexpr int kIconGap = 2;      // between icons
+constexpr int kRowGap = 6;       // between rows
+constexpr int kBlockGap = 14;    // above and below groups, above the row of buttons
+constexpr int kGroupMargin = 8;  // inside the frame of a group
+
+bool IsIcon(const TemplateItem& item) { return item.Option("flat") && item.text.empty(); }
+
+bool IsButton(const TemplateItem& item, int id) { return item.kind == "button" && item.id == id; }
+
+bool IsLabel(const TemplateItem& item) { return item.kind == "text" && item.text.ends_with(':'); }
+
+// What stands at the left or right end of an item.
+const TemplateItem& EndOf(const TemplateItem& item, bool atRight) {
+    if (item.kind != "row" || item.children.empty()) return item;
+    return EndOf(atRight ? item.children.back() : item.children.front(), atRight);
+}
+
+// Labels lead to the field behind them; a field and what explains it stand together too.
+int GapBetween(const TemplateItem& left, const TemplateItem& right) {
+    const TemplateItem& before = EndOf(left, true);
+    const TemplateItem& after = EndOf(right, false);
+    if (IsIcon(before) && IsIcon(after)) return kIconGap;
+    const auto isSwitch = [](const TemplateItem& item) {
+        return !IsIcon(item) && (item.kind == "check" || item.kind == "radio");
+    };
+    const auto isBlock = [](const TemplateItem& item) {
+        return item.kind == "col" || item.kind == "grid" || item.kind == "group";
+    };
+    const bool beginsAnew = IsLabel(after) || (isSwitch(before) && isSwitch(after)) ||
+                            (isBlock(before) && isBlock(after));
+    return beginsAnew && !IsLabel(before) ? kColumnGap : kPairGap;
+}
+
+// Symbols such as "+" and "..." stand on small square buttons.
+bool IsSymbol(const QString& text) {
+    return !text.isEmpty() && text.size() <= 3 &&
+           std::none_of(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); });
+}
+
+// Every dialog ends in the same way: help and "Reset" at the left, "OK" and "Cancel" at the right.
+TemplateItem ArrangeButtonRow(const TemplateItem& row) {
+    const auto has = [&](auto matches) { return std::ranges::any_of(row.children, matches); };
+    const auto isSpace = [](const TemplateItem& item) { return item.kind == "space"; };
+    const auto isOk = [](const TemplateItem& item) { return IsButton(item, IDOK); };
+    if (row.kind != "row" || !has(isSpace) || !has(isOk)) return row;
+    constexpr int kReset = 3;
+    bool isLeft = true;
+    const auto placeOf = [&](const TemplateItem& item) {
+        if (isSpace(item)) {
+            isLeft = false;
+            return 2;
+        }
+        if (IsIcon(item)) return 0;
+        if (isLeft || IsButton(item, kReset)) return 1;
+        return IsButton(item, IDCANCEL) ? 5 : IsButton(item, IDOK) ? 4 : 3;
+    };
+    std::multimap<int, const TemplateItem*> places;
+    for (const TemplateItem& item : row.children) places.emplace(placeOf(item), &item);
+    TemplateItem arranged = row;
+    arranged.children.clear();
+    for (const auto& [place, item] : places) arranged.children.push_back(*item);
+    return arranged;
+}
+
 class Builder {
  public:
     Builder(HWND dialog, int templateId)
@@ -78,18 +151,17 @@ class Builder {
 
     void BuildRoot(const TemplateItem& root) {
         auto* layout = new QVBoxLayout(m_widget);
-        AddChildren(layout, root);
+        const int margin = ToQtUnits(kMargin);
+        layout->setContentsMargins(margin, margin, margin, margin);
+        TemplateItem arranged = root;
+        if (!arranged.children.empty()) {
+            arranged.children.back() = ArrangeButtonRow(arranged.children.back());
+        }
+        AddChildren(layout, arranged);
         EvenOutButtons();
     }
 
  private:
-    // Position in the grid that is being filled.
-    struct Cell {
-        int column = 0;
-        int row = 0;
-        int columns = 0;
-    };
-
     // "OK" beside a Japanese text would be a little lower than its neighbour.
     void EvenOutButtons() {
         int height = 0;
@@ -101,48 +173,127 @@ class Builder {
             if (isPlain(button)) height = std::max(height, button->sizeHint().height());
         }
         for (QPushButton* button : buttons) {
-            if (isPlain(button))
-                button->setMinimumHeight(std::max(height, button->minimumHeight()));
+            if (!isPlain(button)) continue;
+            button->setMinimumHeight(std::max(height, button->minimumHeight()));
+            if (IsSymbol(button->text())) button->setFixedWidth(button->minimumHeight());
         }
     }
 
     void AddChildren(QLayout* layout, const TemplateItem& parent) {
-        Cell cell{0, 0, std::max(1, parent.count)};
-        for (const TemplateItem& item : parent.children) Place(layout, item, cell);
+        if (auto* grid = qobject_cast<QGridLayout*>(layout)) {
+            FillGrid(grid, parent);
+        } else {
+            FillBox(static_cast<QBoxLayout*>(layout), parent);
+        }
     }
 
-    void Place(QLayout* layout, const TemplateItem& item, Cell& cell) {
-        auto* box = qobject_cast<QBoxLayout*>(layout);
-        auto* grid = qobject_cast<QGridLayout*>(layout);
-        if (item.kind == "space") {
-            if (box && item.count > 0) box->addSpacing(item.count);
-            if (box && item.count == 0) box->addStretch(1);
-            if (grid) Advance(cell, std::max(1, item.Option("span", 1)));
-            return;
-        }
-        const int span = std::clamp(item.Option("span", 1), 1, cell.columns);
-        const int rows = std::max(1, item.Option("rowspan", 1));
-        if (grid && cell.column + span > cell.columns) cell = {0, cell.row + 1, cell.columns};
-        if (QLayout* inner = MakeLayout(item)) {
-            if (box) box->addLayout(inner, item.Option("grow"));
-            if (grid) grid->addLayout(inner, cell.row, cell.column, rows, span);
-        } else if (QWidget* widget = MakeItem(item)) {
-            Qt::Alignment alignment = item.Option("top") ? Qt::AlignTop : Qt::Alignment();
-            if (box) box->addWidget(widget, item.Option("grow"), alignment);
-            if (grid) grid->addWidget(widget, cell.row, cell.column, rows, span, alignment);
-        }
-        if (grid && item.Option("grow")) {
-            grid->setColumnStretch(cell.column, 1);
-            if (item.kind == "picture" || item.kind == "list" || item.Option("multiline")) {
-                grid->setRowStretch(cell.row, 1);
+    void FillBox(QBoxLayout* box, const TemplateItem& parent) {
+        const bool isRow = parent.kind == "row";
+        box->setSpacing(0);
+        const TemplateItem* last = nullptr;
+        for (size_t i = 0; i < parent.children.size(); ++i) {
+            const TemplateItem& item = parent.children[i];
+            if (item.kind == "space") {
+                item.count > 0 ? box->addSpacing(ToQtUnits(item.count)) : box->addStretch(1);
+                continue;
+            }
+            if (last) {
+                box->addSpacing(ToQtUnits(isRow ? GapBetween(*last, item) : GapBelow(*last, item)));
+            }
+            last = &item;
+            const bool hasArrows =
+                i + 1 < parent.children.size() && BelongsTo(parent.children[i + 1], item);
+            if (hasArrows) {
+                box->addLayout(MakeSpinField(item, parent.children[++i]), item.Option("grow"));
+            } else if (QLayout* inner = MakeLayout(item)) {
+                box->addLayout(inner, item.Option("grow"));
+            } else {
+                box->addWidget(MakeItem(item), item.Option("grow"), AlignmentOf(item));
             }
         }
-        if (grid) Advance(cell, span);
     }
 
-    static void Advance(Cell& cell, int span) {
-        cell.column += span;
-        if (cell.column >= cell.columns) cell = {0, cell.row + 1, cell.columns};
+    static int GapBelow(const TemplateItem& above, const TemplateItem& below) {
+        const auto endsDialog = [](const TemplateItem& item) {
+            return item.kind == "row" &&
+                   std::ranges::any_of(item.children, [](const TemplateItem& child) {
+                       return IsButton(child, IDOK) || IsButton(child, IDCANCEL);
+                   });
+        };
+        const bool isBlock = above.kind == "group" || below.kind == "group" || endsDialog(below);
+        return isBlock ? kBlockGap : kRowGap;
+    }
+
+    // Between two columns of the grid lies one that holds the gap, since gaps differ.
+    void FillGrid(QGridLayout* grid, const TemplateItem& parent) {
+        grid->setHorizontalSpacing(0);
+        grid->setVerticalSpacing(ToQtUnits(kRowGap));
+        const int columns = std::max(1, parent.count);
+        int column = 0;
+        int row = 0;
+        const TemplateItem* left = nullptr;
+        std::map<int, int> gaps;  // by column of the layout
+        for (size_t i = 0; i < parent.children.size(); ++i) {
+            const TemplateItem& item = parent.children[i];
+            const int span = std::clamp(item.Option("span", 1), 1, columns);
+            if (column + span > columns) {
+                column = 0;
+                ++row;
+            }
+            if (column == 0) left = nullptr;
+            if (item.kind != "space") {
+                if (left) {
+                    int& gap = gaps[2 * column - 1];
+                    gap = std::max(gap, ToQtUnits(GapBetween(*left, item)));
+                }
+                const TemplateItem* arrows =
+                    i + 1 < parent.children.size() && BelongsTo(parent.children[i + 1], item)
+                        ? &parent.children[++i]
+                        : nullptr;
+                PlaceInGrid(grid, item, arrows, row, column, span);
+                left = &item;
+            }
+            column += span;
+        }
+        for (const auto& [place, gap] : gaps) grid->setColumnMinimumWidth(place, gap);
+    }
+
+    void PlaceInGrid(QGridLayout* grid, const TemplateItem& item, const TemplateItem* arrows,
+                     int row, int column, int span) {
+        const int rows = std::max(1, item.Option("rowspan", 1));
+        if (QLayout* inner = arrows ? MakeSpinField(item, *arrows) : MakeLayout(item)) {
+            grid->addLayout(inner, row, 2 * column, rows, 2 * span - 1);
+        } else {
+            grid->addWidget(MakeItem(item), row, 2 * column, rows, 2 * span - 1, AlignmentOf(item));
+        }
+        if (!item.Option("grow")) return;
+        grid->setColumnStretch(2 * column, 1);
+        if (item.kind == "picture" || item.kind == "list" || item.Option("multiline")) {
+            grid->setRowStretch(row, 1);
+        }
+    }
+
+    static Qt::Alignment AlignmentOf(const TemplateItem& item) {
+        return item.Option("top") ? Qt::AlignTop : Qt::Alignment();
+    }
+
+    static bool BelongsTo(const TemplateItem& arrows, const TemplateItem& field) {
+        return arrows.kind == "updown" && field.kind == "edit" && arrows.Option("for") == field.id;
+    }
+
+    // The arrows stand inside the frame of their field.
+    QLayout* MakeSpinField(const TemplateItem& field, const TemplateItem& arrows) {
+        auto* edit = static_cast<QLineEdit*>(MakeControl(field));
+        QWidget* const buttons = MakeControl(arrows);
+        const int width = buttons->width();
+        edit->setTextMargins(0, 0, width, 0);
+        if (edit->minimumWidth() == edit->maximumWidth())
+            edit->setFixedWidth(edit->width() + width);
+        auto* cell = new QGridLayout;
+        cell->setContentsMargins(0, 0, 0, 0);
+        cell->addWidget(edit, 0, 0);
+        cell->addWidget(buttons, 0, 0, Qt::AlignRight);
+        return cell;
     }
 
     QLayout* MakeLayout(const TemplateItem& item) {
@@ -159,6 +310,9 @@ class Builder {
     QLayout* MakeGroup(const TemplateItem& item) {
         auto* box = static_cast<QGroupBox*>(MakeControl(item));
         box->lower();
+        QFont font = box->font();
+        font.setBold(true);
+        box->setFont(font);
         m_radios = nullptr;
         auto* inner = new QVBoxLayout;
         inner->setContentsMargins(MarginsOf(*box));
@@ -180,7 +334,7 @@ class Builder {
         option.lineWidth = 1;
         const QRect inside = box.style()->subControlRect(QStyle::CC_GroupBox, &option,
                                                          QStyle::SC_GroupBoxContents, &box);
-        const int gap = 6;
+        const int gap = ToQtUnits(kGroupMargin);
         return {inside.left() + gap, inside.top() + gap, 399 - inside.right() + gap,
                 399 - inside.bottom() + gap};
     }
@@ -221,14 +375,16 @@ class Builder {
         // Icons stand close together when the dialog wants it.
         const bool isIcon = item.Option("flat") && item.text.empty();
         const bool isLeast = (hasText && !isIcon) || item.Option("grow");
+        const QSize asked(ToQtUnits(item.width), ToQtUnits(item.height));
         if (item.width) {
-            isLeast ? widget->setMinimumWidth(item.width) : widget->setFixedWidth(item.width);
+            isLeast ? widget->setMinimumWidth(asked.width()) : widget->setFixedWidth(asked.width());
         }
         if (item.height) {
-            isLeast ? widget->setMinimumHeight(item.height) : widget->setFixedHeight(item.height);
+            isLeast ? widget->setMinimumHeight(asked.height())
+                    : widget->setFixedHeight(asked.height());
         }
         // Lists and long texts propose a size that has nothing to do with the dialog.
-        widget->setProperty("qmSize", QSize(item.width, item.height));
+        widget->setProperty("qmSize", asked);
     }
 
     void SetDetails(const TemplateItem& item, HWND handle, QWidget* widget) {

@@ -130,7 +130,7 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
     widget->setWindowTitle(ToQt(LoadItemText(templateId, 0, source->root.text)));
     const HWND handle = Adopt(widget, std::move(record));
     BuildDialog(handle, *source);
-    const QSize asked(source->root.width, source->root.height);
+    const QSize asked(ToQtUnits(source->root.width), ToQtUnits(source->root.height));
     if (asChild) {
         widget->layout()->setContentsMargins(0, 0, 0, 0);
         FollowTabs(widget, above);
@@ -317,7 +317,23 @@ void SetDefaultButton(HWND handle, int id) {
 
 namespace {
 std::vector<QDialog*> gQtDialogs;
+
+// Over the main window, whichever of its windows asked.
+void CenterOnMainWindow(QDialog& dialog) {
+    const QWidget* main = dialog.parentWidget();
+    while (main && main->parentWidget()) main = main->parentWidget()->window();
+    if (!main) return;
+    if (!dialog.testAttribute(Qt::WA_Resized)) dialog.adjustSize();
+    const QRect room = main->screen()->availableGeometry();
+    dialog.resize(dialog.size().boundedTo(room.size()));
+    QRect place(QPoint(0, 0), dialog.size());
+    place.moveCenter(main->geometry().center());
+    place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
+    place.moveTop(std::clamp(place.top(), room.top(), room.bottom() + 1 - place.height()));
+    dialog.move(place.topLeft());
 }
+
+}  // namespace
 
 QWidget* OpenQtDialog() { return gQtDialogs.empty() ? nullptr : gQtDialogs.back(); }
 
@@ -333,6 +349,7 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     });
     // Qt's own modality would keep input from the tools (see FilterWindowInput).
     dialog.setWindowModality(Qt::NonModal);
+    CenterOnMainWindow(dialog);
     dialog.show();
     dialog.activateWindow();
     RunMessageLoop(done);
@@ -342,6 +359,12 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     ReleaseButtons();
     return dialog.result() == QDialog::Accepted;
 }
+
+namespace {
+MessageBoxWindow gMessageBoxWindow = nullptr;
+}
+
+void SetMessageBoxWindow(MessageBoxWindow window) { gMessageBoxWindow = window; }
 
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, int type) {
     TestState& test = Test();
@@ -354,51 +377,7 @@ int MessageBox(HWND owner, std::string_view text, std::string_view caption, int 
         test.alerts.erase(test.alerts.begin());
         return answer;
     }
-    if (!StartWindows()) return 0;
-    if (!owner) owner = GetActiveWindow();
-    QMessageBox box(WidgetOf(GetTopWindow(owner)));
-    box.setWindowTitle(ToQt(caption));
-    box.setTextFormat(Qt::PlainText);
-    box.setText(ToQt(text));
-    constexpr QMessageBox::Icon kIcons[] = {QMessageBox::NoIcon, QMessageBox::Critical,
-                                            QMessageBox::Question, QMessageBox::Warning,
-                                            QMessageBox::Information};
-    box.setIcon(kIcons[std::min(type >> 4 & 15, 4)]);
-
-    struct Choice {
-        QMessageBox::StandardButton button;
-        int answer;
-    };
-    std::vector<Choice> choices;
-    switch (type & 15) {
-        case MB_OKCANCEL:
-            choices = {{QMessageBox::Ok, IDOK}, {QMessageBox::Cancel, IDCANCEL}};
-            break;
-        case MB_YESNOCANCEL:
-            choices = {{QMessageBox::Yes, IDYES},
-                       {QMessageBox::No, IDNO},
-                       {QMessageBox::Cancel, IDCANCEL}};
-            break;
-        case MB_YESNO:
-            choices = {{QMessageBox::Yes, IDYES}, {QMessageBox::No, IDNO}};
-            break;
-        case MB_RETRYCANCEL:
-            choices = {{QMessageBox::Retry, IDRETRY}, {QMessageBox::Cancel, IDCANCEL}};
-            break;
-        default:
-            choices = {{QMessageBox::Ok, IDOK}};
-            break;
-    }
-    for (const Choice& choice : choices) box.addButton(choice.button);
-    box.setDefaultButton(choices[type & MB_DEFBUTTON2 && choices.size() > 1 ? 1 : 0].button);
-    box.setEscapeButton(choices.back().button);
-
-    RunQtDialog(box, owner);
-    const auto pressed = box.standardButton(box.clickedButton());
-    for (const Choice& choice : choices) {
-        if (choice.button == pressed) return choice.answer;
-    }
-    return choices.back().answer;
+    return gMessageBoxWindow ? gMessageBoxWindow(owner, text, caption, type) : 0;
 }
 
 }  // namespace qm

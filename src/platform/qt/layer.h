@@ -113,6 +113,11 @@ inline int ScaleOf(const QWidget* widget) {
     return std::max(1, qRound(widget->devicePixelRatioF()));
 }
 
+// How many of Qt's units make one unit of a template: 1, or more where the desktop's scale isn't a
+// whole number (1.25 at 125 %).
+double UnitSize();
+inline int ToQtUnits(int templateUnits) { return qRound(templateUnits * UnitSize()); }
+
 // --- Deliveries from Qt (application.cpp) ---------------------------------------------------
 
 // Stands around every call from Qt into the program. A widget is deleted only when none of the

@@ -11,12 +11,12 @@ std::string NameOf(const Window& window) {
     return std::to_string(window.id) + (text.empty() ? "" : " \"" + text + "\"");
 }
 
-// A page stands on its tabs, arrows beside their field, a picture may carry a text.
+// A page stands on its tabs, arrows in their field, a picture may carry a text.
 bool MayOverlap(const Window& a, const Window& b) {
     const auto isGround = [](const Window& window) {
         return window.type == WindowType::GroupBox || window.type == WindowType::Tabs ||
                window.type == WindowType::Picture || window.type == WindowType::Pane ||
-               window.dialog;
+               window.type == WindowType::UpDown || window.dialog;
     };
     return isGround(a) || isGround(b);
 }
@@ -40,6 +40,11 @@ std::string TextFault(const Window& window) {
     if (!hasText || window.type == WindowType::OwnerDrawButton) return {};
     const auto* const button = qobject_cast<QAbstractButton*>(widget);
     if (button && button->text().isEmpty()) return {};
+    // Symbols need none of the room that the style keeps beside a text.
+    if (button && button->maximumWidth() == button->minimumHeight()) {
+        const int needed = button->fontMetrics().horizontalAdvance(button->text());
+        return needed + 4 > button->width() ? "its symbol is too wide" : "";
+    }
     return widget->minimumSizeHint().width() > widget->width() ? "its text is too wide" : "";
 }
 

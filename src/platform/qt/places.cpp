@@ -239,6 +239,17 @@ int GetWindowScale(HWND handle) {
     return screen ? std::max(1, qRound(screen->devicePixelRatio())) : 1;
 }
 
+double UnitSize() {
+    constexpr double kPlainDotsPerInch = 96;
+    const QScreen* screen = QGuiApplication::primaryScreen();
+    return screen ? std::max(1.0, screen->logicalDotsPerInch() / kPlainDotsPerInch) : 1;
+}
+
+int UnitsToPixels(HWND window, int units) {
+    const int scale = GetWindowScale(window);  // connects to the display
+    return qRound(units * UnitSize() * scale);
+}
+
 int GetSystemMetrics(int metric) {
     if (!StartWindows()) return 0;
     const int scale = GetWindowScale(nullptr);

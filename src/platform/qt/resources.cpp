@@ -19,11 +19,10 @@ QString PathOf(const char* folder, int id, const char* ending) {
 
 // In device pixels. A file of double size is used where the screen has them.
 QImage LoadPicture(const char* folder, int id) {
-    const int scale = GetWindowScale(nullptr);
     QImage image(PathOf(folder, id, ".png"));
     if (image.isNull()) return {};
-    const QSize size = image.size() * scale;
-    if (scale > 1) {
+    const QSize size(UnitsToPixels(nullptr, image.width()), UnitsToPixels(nullptr, image.height()));
+    if (image.size() != size) {
         const QImage twice(PathOf(folder, id, "@2x.png"));
         if (!twice.isNull()) image = twice;
     }
@@ -163,7 +162,8 @@ HCURSOR LoadCursor(int id) {
     QPixmap pixmap = QPixmap::fromImage(image);
     pixmap.setDevicePixelRatio(GetWindowScale(nullptr));
     const auto spot = HotSpots().find(id);
-    const QPoint hot = spot == HotSpots().end() ? QPoint(-1, -1) : spot->second;  // -1: the middle
+    const QPoint hot = spot == HotSpots().end() ? QPoint(-1, -1)  // the middle
+                                                : spot->second * UnitSize();
     place->second = Cursors().Add(std::make_shared<QCursor>(pixmap, hot.x(), hot.y()));
     return place->second;
 }

@@ -166,13 +166,43 @@ intptr_t UpDownProc(Window& window, unsigned message, uintptr_t wParam, intptr_t
     }
 }
 
+// A slider that shows its number behind it, for those that have no field.
+class NumberSlider : public QSlider {
+ public:
+    using QSlider::QSlider;
+    QSize sizeHint() const override { return QSlider::sizeHint() + QSize(NumberRoom(), 0); }
+
+ protected:
+    void initStyleOption(QStyleOptionSlider* option) const override {
+        QSlider::initStyleOption(option);
+        option->rect.setRight(option->rect.right() - NumberRoom());
+    }
+    void paintEvent(QPaintEvent* event) override {
+        QSlider::paintEvent(event);
+        QPainter painter(this);
+        style()->drawItemText(&painter, rect(), Qt::AlignRight | Qt::AlignVCenter, palette(),
+                              isEnabled(), QString::number(sliderPosition()), foregroundRole());
+    }
+
+ private:
+    int NumberRoom() const {
+        const auto width = [&](int number) {
+            return fontMetrics().horizontalAdvance(QString::number(number));
+        };
+        return std::max(width(minimum()), width(maximum())) + ToQtUnits(6);
+    }
+};
+
 QScrollBar* BarOf(HWND handle) { return qobject_cast<QScrollBar*>(WidgetOf(handle)); }
 
 }  // namespace
 
 QWidget* MakeTrackBar(Window& record, QWidget* parent) {
     record.control = TrackProc;
-    auto* slider = new QSlider(record.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal, parent);
+    const bool hasNumber = record.style & TBS_NUMBER;
+    const Qt::Orientation direction = record.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal;
+    QSlider* const slider =
+        hasNumber ? new NumberSlider(direction, parent) : new QSlider(direction, parent);
     // The smallest value stands at the top.
     slider->setInvertedAppearance(record.style & TBS_VERT);
     slider->setInvertedControls(record.style & TBS_VERT);
@@ -273,18 +303,21 @@ QWidget* MakeUpDown(Window& record, QWidget* parent) {
     record.controlData = std::make_shared<UpDownState>();
     auto* arrows = new QWidget(parent);
     auto* layout = new QVBoxLayout(arrows);
-    layout->setContentsMargins(0, 0, 0, 0);
+    const int frame = 2;  // of the field around them
+    layout->setContentsMargins(0, frame, frame, frame);
     layout->setSpacing(0);
     for (Qt::ArrowType arrow : {Qt::UpArrow, Qt::DownArrow}) {
         auto* button = new QToolButton(arrows);
         button->setArrowType(arrow);
+        button->setAutoRaise(true);
         button->setAutoRepeat(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
-        button->setFixedWidth(18);
+        button->setFixedWidth(ToQtUnits(16));
         layout->addWidget(button);
     }
-    arrows->setFixedWidth(18);
+    arrows->setFixedWidth(ToQtUnits(16) + frame);
+    arrows->resize(arrows->minimumWidth(), arrows->height());
     return arrows;
 }
 

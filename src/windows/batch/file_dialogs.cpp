@@ -27,21 +27,22 @@ std::string ChooseFile(FileDialog& dialog) {
 }
 
 // The picture, and below it the size of the file.
-HBITMAP DrawFilePreview(const std::string& path, int scale) {
+HBITMAP DrawFilePreview(const std::string& path, HWND owner) {
     static HBITMAP bitmap;
     if (bitmap) DeleteObject(bitmap);
-    const RECT room{0, 0, kPictureSide * scale, (kPictureSide - kTextHeight) * scale};
-    bitmap = CreateBitmap(room.right, room.bottom + kTextHeight * scale);
+    const int side = UnitsToPixels(owner, kPictureSide);
+    const RECT room{0, 0, side, side - UnitsToPixels(owner, kTextHeight)};
+    bitmap = CreateBitmap(side, side);
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, bitmap);
-    FillBitmapRect(bitmap, {0, 0, room.right, room.bottom + kTextHeight * scale});
+    FillBitmapRect(bitmap, {0, 0, side, side});
     const FileThumbnail thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});
     if (thumbnail.picture) {
         DrawOrientedDib(dc, thumbnail.picture, GetDibRect(thumbnail.picture), room,
                         thumbnail.upright);
     }
     if (const auto status = GetFileStatus(path)) {
-        RECT line{0, room.bottom, room.right, room.bottom + kTextHeight * scale};
+        RECT line{0, room.bottom, side, side};
         SetBkMode(dc, TRANSPARENT);
         SetTextColor(dc, GetSysColor(COLOR_MENUTEXT));
         DrawText(dc, LoadString(kFileSize) + " " + FormatFileSize(status->size), &line,
@@ -60,8 +61,8 @@ std::string ChooseFileToOpen(FileDialog dialog) {
 
 std::string ChooseFileToOpenWithPreview(FileDialog dialog) {
     dialog.save = false;
-    dialog.preview = [scale = GetWindowScale(dialog.owner)](const std::string& path) {
-        return DrawFilePreview(path, scale);
+    dialog.preview = [owner = dialog.owner](const std::string& path) {
+        return DrawFilePreview(path, owner);
     };
     return ChooseFile(dialog);
 }

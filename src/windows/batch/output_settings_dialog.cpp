@@ -16,7 +16,6 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/layout_tables.h"
-#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -48,7 +47,6 @@ class OutputSettingsDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override;
-    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
 

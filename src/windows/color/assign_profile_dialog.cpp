@@ -9,7 +9,6 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/layout_tables.h"
-#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -58,7 +57,6 @@ class AssignProfileDialog : public DialogPanelBase {
         Choose(InitialChoice());
         return true;
     }
-    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
 
     void FillTexts() {
         constexpr int kMissing = 2171, kMismatch = 2172;

@@ -4,7 +4,6 @@
 #include "engine/settings/session_stores.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -18,8 +17,6 @@ class JpegOptionsDialog : public DialogPanelBase {
     bool IsSaved() const { return m_isSaved; }
 
  protected:
-    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
-
     bool OnInitDialog() override {
         const JpegOptions options = LoadJpegOptions(gPreferenceFile);
         SetTrackbarRange(m_window, kQuality, 1, 10);

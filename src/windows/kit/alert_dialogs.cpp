@@ -84,7 +84,7 @@ class AlertDialog : public DialogPanelBase {
         return false;  // keeps that focus
     }
     void PlaceWindow() override {
-        CenterWindowOnWindow(m_window, m_owner);
+        DialogPanelBase::PlaceWindow();
         MessageBeep();
     }
     bool OnCommand(int control, int) override {
@@ -98,6 +98,27 @@ class AlertDialog : public DialogPanelBase {
     int m_answer = 0;
 };
 
+// Shows what `MessageBox` is given.
+int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, int type) {
+    const struct {
+        int type;
+        AlertButtons buttons;
+        int answers[3];
+    } kinds[] = {{MB_OK, AlertButtons::Ok, {IDOK, IDOK, IDOK}},
+                 {MB_OKCANCEL, AlertButtons::OkCancel, {IDOK, IDCANCEL, IDCANCEL}},
+                 {MB_YESNO, AlertButtons::YesNo, {IDYES, IDNO, IDNO}},
+                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}},
+                 {MB_RETRYCANCEL, AlertButtons::RetryCancel, {IDRETRY, IDCANCEL, IDCANCEL}}};
+    const auto kind =
+        std::ranges::find(kinds, type & 0xF, &std::remove_cvref_t<decltype(kinds[0])>::type);
+    AlertRequest request{.caption = std::string(caption), .text = std::string(text)};
+    request.buttons = kind->buttons;
+    if ((type & 0xF0) != MB_ICONERROR) request.icon = AlertIcon::Information;
+    if (kind->type != MB_OK) request.icon = AlertIcon::Question;
+    const int pressed = AlertDialog(request, owner).Ask();
+    return pressed == 0 ? 0 : kind->answers[pressed - 1];
+}
+
 class AlertWindows : public AlertSink {
  public:
     int Show(const AlertRequest& request) override {
@@ -105,7 +126,6 @@ class AlertWindows : public AlertSink {
         const HWND owner = IsWindow(given) ? given : GetActiveWindow();
         if (request.isOwnDialog) return AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
         const bool isQuestion = request.buttons == AlertButtons::YesNo;
-        const HeldBackWindows heldBack;
         const int pressed = MessageBox(owner, request.text, request.caption,
                                        MB_ICONERROR | (isQuestion ? MB_YESNO : MB_OK));
         return pressed == 0 ? 0 : pressed == IDNO ? 2 : 1;
@@ -146,7 +166,7 @@ class WarningDialog : public DialogPanelBase {
         return false;  // keeps that focus
     }
     void PlaceWindow() override {
-        m_warning.large ? CenterWindowOnScreen(m_window) : CenterWindowOnWindow(m_window, m_owner);
+        DialogPanelBase::PlaceWindow();
         MessageBeep();
     }
     bool OnCommand(int control, int) override {
@@ -186,7 +206,6 @@ class BatchEndDialog : public DialogPanelBase {
         SetItemCheck(m_window, kSound, m_playSound);
         return true;
     }
-    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
     bool OnCommand(int control, int) override {
         if (control == kSound) m_playSound = IsItemChecked(m_window, kSound);
         m_done = control == kOk || control == IDOK || control == IDCANCEL;
@@ -205,6 +224,7 @@ class BatchEndDialog : public DialogPanelBase {
 
 void InstallAlertWindows() {
     static AlertWindows windows;
+    SetMessageBoxWindow(RunMessageBox);
     InstallAlertSink(&windows);
 }
 

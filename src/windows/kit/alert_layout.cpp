@@ -22,24 +22,23 @@ constexpr int kRoom = 2000;
 
 class AlertLayout {
  public:
-    AlertLayout(HWND dialog, const AlertItems& items)
-        : m_dialog(dialog), m_items(items), m_scale(GetWindowScale(dialog)) {}
+    AlertLayout(HWND dialog, const AlertItems& items) : m_dialog(dialog), m_items(items) {}
 
     void Place() {
         // With room enough the layout of the template gives all buttons their own size.
-        ResizeItem(m_dialog, 0, kRoom * m_scale, kRoom * m_scale);
-        const int left = m_scale * kMargin;
+        ResizeItem(m_dialog, 0, Pixels(kRoom), Pixels(kRoom));
+        const int left = Pixels(kMargin);
         int textLeft = left;
         int bottom = left;
         if (const SIZE picture = PictureSize(); picture.cx > 0) {
             Move(m_items.picture, left, left, picture);
-            textLeft += picture.cx + m_scale * kPictureGap;
+            textLeft += picture.cx + Pixels(kPictureGap);
             bottom += picture.cy;
         } else {
             Hide(m_items.picture);
         }
 
-        int right = textLeft + m_scale * m_items.smallestWidth;
+        int right = textLeft + Pixels(m_items.smallestWidth);
         int top = left;
         for (int text : m_items.texts) {
             const SIZE size = TextSize(text);
@@ -47,7 +46,7 @@ class AlertLayout {
                 Hide(text);
                 continue;
             }
-            if (top > left) top += m_scale * kTextGap;
+            if (top > left) top += Pixels(kTextGap);
             Move(text, textLeft, top, size);
             top += size.cy;
             right = std::max(right, textLeft + size.cx);
@@ -58,16 +57,17 @@ class AlertLayout {
 
         if (HasText(m_items.checkBox)) {
             const SIZE size = CheckBoxSize();
-            Move(m_items.checkBox, textLeft, bottom + m_scale * kTextGap, size);
-            bottom += m_scale * kTextGap + size.cy;
+            Move(m_items.checkBox, textLeft, bottom + Pixels(kTextGap), size);
+            bottom += Pixels(kTextGap) + size.cy;
             right = std::max(right, textLeft + size.cx);
         } else {
             Hide(m_items.checkBox);
         }
-        PlaceButtons(textLeft, right, bottom + m_scale * kMargin);
+        PlaceButtons(textLeft, right, bottom + Pixels(kMargin));
     }
 
  private:
+    int Pixels(int units) const { return UnitsToPixels(m_dialog, units); }
     bool HasText(int item) const { return !GetDlgItemText(m_dialog, item).empty(); }
 
     SIZE PictureSize() const {
@@ -78,9 +78,9 @@ class AlertLayout {
     SIZE TextSize(int item) const {
         const std::string text = GetDlgItemText(m_dialog, item);
         if (text.empty()) return {};
-        const SIZE size = MeasureItemText(m_dialog, item, text, m_scale * m_items.largestWidth);
+        const SIZE size = MeasureItemText(m_dialog, item, text, Pixels(m_items.largestWidth));
         // Slanted letters may reach beyond their width.
-        return {size.cx + 2 * m_scale, size.cy};
+        return {size.cx + Pixels(2), size.cy};
     }
 
     SIZE ButtonSize(int item) const {
@@ -92,7 +92,7 @@ class AlertLayout {
     SIZE CheckBoxSize() const {
         const SIZE text = MeasureItemText(m_dialog, m_items.checkBox,
                                           GetDlgItemText(m_dialog, m_items.checkBox), 1 << 20);
-        return {text.cx + kBoxWidth * m_scale, ButtonSize(m_items.checkBox).cy};
+        return {text.cx + Pixels(kBoxWidth), ButtonSize(m_items.checkBox).cy};
     }
 
     void Move(int item, int left, int top, SIZE size) {
@@ -113,7 +113,7 @@ class AlertLayout {
         const auto count = [&](int button) {
             if (!HasText(button)) return Hide(button);
             const SIZE size = ButtonSize(button);
-            needed += size.cx + m_scale * kGap;
+            needed += size.cx + Pixels(kGap);
             height = std::max(height, size.cy);
         };
         for (int button : m_items.buttons) count(button);
@@ -129,15 +129,14 @@ class AlertLayout {
             if (!HasText(*button)) continue;
             const int width = ButtonSize(*button).cx;
             Move(*button, end - width, top, {width, height});
-            end -= width + m_scale * kGap;
+            end -= width + Pixels(kGap);
         }
-        if (needed > 0) top += height + m_scale * kMargin;
-        ResizeItem(m_dialog, 0, right + m_scale * kMargin, top);
+        if (needed > 0) top += height + Pixels(kMargin);
+        ResizeItem(m_dialog, 0, right + Pixels(kMargin), top);
     }
 
     HWND m_dialog;
     const AlertItems& m_items;
-    int m_scale;
 };
 
 }  // namespace

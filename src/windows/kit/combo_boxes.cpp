@@ -124,7 +124,7 @@ void FitComboDroppedWidth(HWND window, int combo) {
     }
     DeleteDC(dc);
     SendMessage(box, CB_SETDROPPEDWIDTH,
-                static_cast<uintptr_t>(widest + kDroppedMargin * GetWindowScale(box)));
+                static_cast<uintptr_t>(widest + UnitsToPixels(box, kDroppedMargin)));
 }
 
 }  // namespace qm

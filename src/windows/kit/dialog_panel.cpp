@@ -86,7 +86,7 @@ void DialogPanelBase::Close() {
     }
 }
 
-void DialogPanelBase::PlaceWindow() { CenterWindowOnScreen(m_window); }
+void DialogPanelBase::PlaceWindow() { CenterWindowOnWindow(m_window, GetMainWindow()); }
 
 DialogPanelBase* DialogPanelBase::PanelOf(HWND window) {
     if (GetWindowLongPtr(window, DWL_DLGPROC) != reinterpret_cast<intptr_t>(DialogProc)) {

@@ -33,7 +33,7 @@ class DialogPanelBase {
  protected:
     // The table with the help texts of the controls. Base: that with the dialog's number.
     virtual int HelpTable() const { return m_dialogId; }
-    // Before the dialog is shown. Base: the middle of the screen.
+    // Before the dialog is shown. Base: the middle of the main window, or of the screen.
     virtual void PlaceWindow();
     // The controls exist; the dialog isn't shown yet. Answering false keeps the focus where it is
     // and leaves out `OnInitDone`.

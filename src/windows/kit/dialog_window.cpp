@@ -89,11 +89,11 @@ bool LinkDialog::OnInitDialog() {
     }
     // Long labels have several lines; a missing link takes no room.
     LayoutTable layout{kTitle, kLabels[0], kItems[0], kLabels[1], kItems[1], IDOK};
-    ResizeItem(m_window, 0, 1000 * GetWindowScale(m_window), 1000 * GetWindowScale(m_window));
+    ResizeItem(m_window, 0, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
     layout.CollectControlRects(m_window);
-    const int gap = 8 * GetWindowScale(m_window);
+    const int gap = UnitsToPixels(m_window, 8);
     const int left = layout.GetRect(kTitle).left;
-    const int width = 440 * GetWindowScale(m_window);
+    const int width = UnitsToPixels(m_window, 440);
     int top = left;
     const auto place = [&](int item, int height) {
         if (height == 0) {

@@ -133,7 +133,7 @@ void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request) {
     const HWND control = HWND::FromParam(request->idFrom);
     const int id = IsWindow(control) ? GetDlgCtrlID(control) : static_cast<int>(request->idFrom);
     tip->text = GetHelpText(dialogId, dialog, id).text;
-    tip->maxWidth = kTipWidth * GetWindowScale(dialog);
+    tip->maxWidth = UnitsToPixels(dialog, kTipWidth);
 }
 
 void AddItemTooltip(HWND window, int control) {

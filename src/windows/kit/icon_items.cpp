@@ -26,7 +26,7 @@ int TextLineHeight() {
     SelectObject(dc, GetStockFont());
     const int height = MetricsOf(dc).tmHeight;
     DeleteDC(dc);
-    return height + kLineSpacing * GetWindowScale(nullptr);
+    return height + UnitsToPixels(nullptr, kLineSpacing);
 }
 
 // Draws with a variant of the font that is in use, while it lives.
@@ -112,7 +112,6 @@ bool MeasureIconComboItem(MEASUREITEMSTRUCT* measure) {
 bool DrawIconComboItem(const DRAWITEMSTRUCT& draw) {
     if (draw.itemID < 0) return true;
     const auto flags = static_cast<uint32_t>(draw.itemData);
-    const int scale = GetWindowScale(draw.hwndItem);
     const int margin = MetricsOf(draw.hDC).tmAveCharWidth / 4 * 2;
     DrawBackground(draw, flags);
     RECT rest = draw.rcItem;
@@ -130,7 +129,7 @@ bool DrawIconComboItem(const DRAWITEMSTRUCT& draw) {
             RECT mark = rest;
             DrawText(draw.hDC, "*", &mark, DT_SINGLELINE | DT_VCENTER);
         }
-        rest.left += kMarkWidth * scale;
+        rest.left += UnitsToPixels(draw.hwndItem, kMarkWidth);
     }
     DrawEntry(draw, rest, flags);
     DrawFocus(draw, flags);
@@ -138,7 +137,7 @@ bool DrawIconComboItem(const DRAWITEMSTRUCT& draw) {
 }
 
 bool MeasureIconListItem(MEASUREITEMSTRUCT* measure) {
-    measure->itemHeight = std::max(TextLineHeight(), kIconSize * GetWindowScale(nullptr));
+    measure->itemHeight = std::max(TextLineHeight(), UnitsToPixels(nullptr, kIconSize));
     return true;
 }
 
@@ -151,7 +150,7 @@ bool DrawIconListItem(const DRAWITEMSTRUCT& draw) {
     rest.left += entry->indent + margin;
     if (entry->icon) {
         DrawPicture(draw, entry->icon, rest.left);
-        rest.left += kIconSize * GetWindowScale(draw.hwndItem) + margin;
+        rest.left += UnitsToPixels(draw.hwndItem, kIconSize) + margin;
     }
     DrawEntry(draw, rest, entry->flags);
     DrawFocus(draw, entry->flags);

@@ -77,7 +77,7 @@ class InlineEditBox : public DialogPanelBase {
 
     // The field lies exactly over the target, the buttons below its right end.
     void PlaceWindow() override {
-        const int gap = 4 * GetWindowScale(m_window);
+        const int gap = UnitsToPixels(m_window, 4);
         const bool hasTarget = GetRectWidth(m_target) > 0 && GetRectHeight(m_target) > 0;
         RECT edit, ok, cancel;
         GetItemRect(m_window, m_edit, &edit);

@@ -61,7 +61,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
 
     bool RunUntilClosed() {
         if (!Open()) return false;
-        OpenControlPalette();
+        OpenPalette();
         // The windows are there before the picture.
         PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         RunMessageLoop(m_done);
@@ -93,6 +93,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void SettingsChanged() override { ShowFrameState(); }
     void PreviewChanged(const RECT& changed) override { DrawPreview(changed); }
 
+    void OpenPalette();
     void ShowFrameState() {
         RefreshToolIcons();
         DrawFrameOverlay();
@@ -113,6 +114,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     HMONITOR m_monitor;
     bool m_isPaused = false;
     bool m_isDeleting = false;    // until the key is released
+    bool m_holdsPalette = false;  // maximised, with the palette inside
     bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
 };
 MainDialog* gMainDialog = nullptr;
@@ -148,13 +150,20 @@ bool MainDialog::OnInitDialog() {
 
 void MainDialog::PlaceWindow() {
     LoadDialogPositions();
-    ChooseFirstPlaces();
     RestoreDialogPosition(m_window, kPlaceSlot);
     LayoutToolIcons();
     // A size from a larger screen is of no use.
     RECT desktop;
     const PreviewView view = CurrentPreviewView();
     if (GetDesktopRect(&desktop)) SaveScreenGeometry(gPreferenceFile, desktop, &view);
+    ResizePreviewArea();
+    m_previewSize = PreviewSizeNow();
+}
+
+// How much room it leaves is only known when it is there.
+void MainDialog::OpenPalette() {
+    OpenControlPalette();
+    PlaceWindowsBesideEachOther();
     ResizePreviewArea();
     m_previewSize = PreviewSizeNow();
 }
@@ -329,6 +338,10 @@ void MainDialog::OnSized(uintptr_t kind) {
 // The picture is stretched while a person drags the frame of the window, and sharp afterwards.
 void MainDialog::OnSizingEnded() {
     m_wasMaximised = IsZoomed(m_window);
+    if (m_wasMaximised != std::exchange(m_holdsPalette, m_wasMaximised)) {
+        FollowMaximisedWindow(m_wasMaximised);
+        LayoutMainWindow();
+    }
     const SIZE size = PreviewSizeNow();
     m_waitsForSharpPreview = gBusy != MainBusy::kIdle;
     if (m_waitsForSharpPreview || size == m_previewSize || IsIconic(m_window)) return;

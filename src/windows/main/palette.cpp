@@ -43,8 +43,10 @@
 #include "windows/main/palette_frame_page.h"
 #include "windows/main/palette_general_page.h"
 #include "windows/main/palette_tools.h"
+#include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/session_windows.h"
+#include "windows/main/tool_column.h"
 
 namespace qm {
 namespace {
@@ -81,7 +83,12 @@ SIZE SizeOf(HWND window) {
     return {GetRectWidth(rect), GetRectHeight(rect)};
 }
 
-int PageMargin(HWND window) { return kPageMargin * GetWindowScale(window); }
+int PageMargin(HWND window) { return UnitsToPixels(window, kPageMargin); }
+
+// The place inside a maximised window isn't the one to remember.
+void RememberPlace(int slot, const WINDOWPOS& place) {
+    if (!IsZoomed(GetMainWindow())) StoreDialogPosition(slot, {place.x, place.y});
+}
 
 // What some buttons do depends on the state; the table has their other texts under these numbers.
 int FindHelpVariant(int control) {
@@ -118,7 +125,7 @@ class DensitometerWindow : public DialogPanelBase {
     }
     void PlaceWindow() override { RestoreDialogPosition(m_window, kDensitometerSlot); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kDensitometerSlot, {place.x, place.y});
+        RememberPlace(kDensitometerSlot, place);
         return true;
     }
     bool OnInput(const MSG& message) override {
@@ -151,6 +158,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     DensitometerPage* Densitometer() const {
         return m_floating ? &m_floating->Page() : m_docked.get();
     }
+    HWND FloatingWindow() const { return m_floating ? m_floating->Window() : HWND(); }
 
  private:
     void PlaceWindow() override;
@@ -173,7 +181,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     std::array<PalettePanel*, 3> Pages() const {
         return {m_general.get(), m_frame.get(), m_docked.get()};
     }
-    void PlaceDensitometer();
+    void ChooseFirstPlaces();
     void OpenDensitometer();
     void FitPages();
     void ShowChosenPage();
@@ -212,7 +220,7 @@ bool ControlPalette::OnInitDialog() {
     m_frame = std::make_unique<FramePage>(m_window);
     if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
     FitPages();
-    if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) PlaceDensitometer();
+    if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) ChooseFirstPlaces();
     OpenDensitometer();
     FitPages();
     ShowPage(PalettePage::kGeneral);
@@ -225,7 +233,7 @@ bool ControlPalette::OnInitDialog() {
 void ControlPalette::PlaceWindow() { RestoreDialogPosition(m_window, kPaletteSlot); }
 
 bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
-    StoreDialogPosition(kPaletteSlot, {place.x, place.y});
+    RememberPlace(kPaletteSlot, place);
     return true;
 }
 
@@ -239,16 +247,16 @@ bool ControlPalette::OnDestroy() {
 
 // --- Pages ----------------------------------------------------------------------------------
 
-// The first time it stands below the palette; on a small screen, where there is no room, it begins
-// as a page.
-void ControlPalette::PlaceDensitometer() {
-    constexpr int kTitleBar = 40, kHeight = 260;  // units of templates
-    const int scale = GetWindowScale(m_window);
-    POINT place = gDialogPositions[kPaletteSlot];
-    place.y += SizeOf(m_window).cy + kTitleBar * scale;
+// The densitometer stands below the palette at first; on a small screen, where there is no room, it
+// begins as a page.
+void ControlPalette::ChooseFirstPlaces() {
+    constexpr int kLeft = 10, kTop = 30, kTitleBar = 40, kHeight = 260;  // units of templates
+    POINT place{UnitsToPixels(m_window, kLeft), UnitsToPixels(m_window, kTop)};
+    StoreDialogPosition(kPaletteSlot, place);
+    place.y += SizeOf(m_window).cy + UnitsToPixels(m_window, kTitleBar);
     MONITORINFO monitor;
     if (!GetMonitorInfo(MonitorFromPoint(place), &monitor)) return;
-    m_info.isDocked = place.y + kHeight * scale > monitor.rcWork.bottom;
+    m_info.isDocked = place.y + UnitsToPixels(m_window, kHeight) > monitor.rcWork.bottom;
     StoreDialogPosition(kDensitometerSlot, place);
 }
 
@@ -490,6 +498,8 @@ bool ControlPalette::OnInput(const MSG& message) {
 }
 
 intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t) {
+    // In a maximised window the preview has the room that the palette leaves.
+    if (message == WM_EXITSIZEMOVE && IsZoomed(GetMainWindow())) LayoutMainWindow();
     if (message != WM_SETCURSOR) return 0;
     const int cursor =
         HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipettesCommand)
@@ -518,13 +528,53 @@ std::string ShownChannelNames() {
 
 }  // namespace
 
-void ChooseFirstPlaces() {
-    if (ViewResource(gPreferenceFile, kInfoType, kInfoId)) return;
-    // Units of templates. The palette is about as wide as this in all languages.
-    constexpr int kLeft = 10, kTop = 30, kPaletteWidth = 384, kGap = 12;
-    const int scale = GetWindowScale(nullptr);
-    StoreDialogPosition(kPaletteSlot, {kLeft * scale, kTop * scale});
-    StoreDialogPosition(kMainSlot, {(kLeft + kPaletteWidth + kGap) * scale, kTop * scale});
+void PlaceWindowsBesideEachOther() {
+    RECT palette;
+    if (ViewResource(gPreferenceFile, kInfoType, kInfoId) ||
+        !GetWindowRect(GetControlPalette(), &palette)) {
+        return;
+    }
+    constexpr int kGap = 12;
+    SetWindowPos(GetMainWindow(), nullptr, palette.right + UnitsToPixels(GetMainWindow(), kGap),
+                 palette.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+void FollowMaximisedWindow(bool isMaximised) {
+    if (!gPalette) return;
+    constexpr int kGap = 8, kTitleBar = 32;
+    const HWND main = GetMainWindow();
+    const int titleBar = UnitsToPixels(main, kTitleBar);
+    POINT place{GetToolColumnRight() + UnitsToPixels(main, kGap), titleBar};
+    ClientToScreen(main, &place);
+    const struct {
+        HWND window;
+        int slot;
+    } windows[] = {{GetControlPalette(), kPaletteSlot},
+                   {gPalette->FloatingWindow(), kDensitometerSlot}};
+    for (const auto& [window, slot] : windows) {
+        if (!window) continue;
+        if (!isMaximised) {
+            RestoreDialogPosition(window, slot);
+            continue;
+        }
+        SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+        place.y += SizeOf(window).cy + titleBar;
+    }
+}
+
+int GetPaletteRight() {
+    if (!gPalette) return 0;
+    constexpr int kNear = 40;
+    const HWND main = GetMainWindow();
+    const int nearTools = GetToolColumnRight() + UnitsToPixels(main, kNear);
+    int right = 0;
+    for (const HWND window : {GetControlPalette(), gPalette->FloatingWindow()}) {
+        RECT rect;
+        if (!GetWindowRect(window, &rect)) continue;
+        MapWindowPoints(nullptr, main, &rect);
+        if (rect.right > 0 && rect.left <= nearTools) right = std::max(right, rect.right);
+    }
+    return right;
 }
 
 bool OpenControlPalette() {

@@ -8,9 +8,14 @@
 
 namespace qm {
 
-// At the very first start the windows stand beside each other. Call it when the remembered places
-// are loaded, before the main window is shown.
-void ChooseFirstPlaces();
+// At the very first start the windows stand beside each other. Call it when both are there.
+void PlaceWindowsBesideEachOther();
+// A maximised main window leaves them no room beside it: they move into it, right of its tools, and
+// back to their own places afterwards.
+void FollowMaximisedWindow(bool isMaximised);
+// Where the room begins that they leave in the maximised window, in its client area; 0: they lie
+// elsewhere.
+int GetPaletteRight();
 // Once the main window exists. False when it couldn't be made.
 bool OpenControlPalette();
 void CloseControlPalette();

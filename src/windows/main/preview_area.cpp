@@ -17,6 +17,7 @@
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/palette.h"
 #include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
 
@@ -31,15 +32,16 @@ constexpr SIZE kSmallestPreview{240, 160};
 constexpr int kWindowFrame = 8;  // of the desktop, beside and below a window
 
 PreviewSurround SurroundOf(HWND window) {
-    const int scale = GetWindowScale(window);
-    const int gap = kGap * scale;
-    const int bottom = kStripHeight * scale + gap + gap / 2;
+    const int gap = UnitsToPixels(window, kGap);
+    const int bottom = UnitsToPixels(window, kStripHeight) + gap + gap / 2;
+    // The strip below the preview ends beside the column.
+    const int besideColumn = GetToolColumnBottom() - gap - bottom + gap / 2;
     return {GetToolColumnRight() + gap,
             gap,
             gap,
             bottom,
-            {kSmallestPreview.cx * scale,
-             std::max(kSmallestPreview.cy * scale, GetToolColumnBottom() - gap)}};
+            {UnitsToPixels(window, kSmallestPreview.cx),
+             std::max(UnitsToPixels(window, kSmallestPreview.cy), besideColumn)}};
 }
 
 // Height for each pixel of width, as the picture is shown.
@@ -53,7 +55,7 @@ double ShownProportions() {
 RECT ScreenOf(HWND window) {
     MONITORINFO monitor;
     if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) GetDesktopRect(&monitor.rcWork);
-    const int frame = kWindowFrame * GetWindowScale(window);
+    const int frame = UnitsToPixels(window, kWindowFrame);
     return {monitor.rcWork.left, monitor.rcWork.top, monitor.rcWork.right - frame,
             monitor.rcWork.bottom - frame};
 }
@@ -91,6 +93,15 @@ void FillScreen(HWND window, double part) {
         surround.right, surround.bottom);
 }
 
+PreviewSurround LimitWindowSize(HWND window) {
+    const PreviewSurround surround = SurroundOf(window);
+    SetSizeLimits(window,
+                  {surround.left + surround.smallest.cx + surround.right,
+                   surround.top + surround.smallest.cy + surround.bottom},
+                  {});
+    return surround;
+}
+
 }  // namespace
 
 void LayoutMainWindow() {
@@ -98,10 +109,11 @@ void LayoutMainWindow() {
     RECT client;
     if (!PreviewItem() || !GetClientRect(window, &client)) return;
     const PreviewSurround surround = SurroundOf(window);
-    const int scale = GetWindowScale(window);
+    const auto pixels = [window](int units) { return UnitsToPixels(window, units); };
 
-    const RECT room{surround.left, surround.top,
-                    std::max(surround.left + 1, client.right - surround.right),
+    const int left = IsZoomed(window) ? std::max(surround.left, GetPaletteRight() + surround.right)
+                                      : surround.left;
+    const RECT room{left, surround.top, std::max(left + 1, client.right - surround.right),
                     std::max(surround.top + 1, client.bottom - surround.bottom)};
     const SIZE size = FitProportions({GetRectWidth(room), GetRectHeight(room)}, ShownProportions());
     RECT preview{0, 0, size.cx, size.cy};
@@ -110,14 +122,14 @@ void LayoutMainWindow() {
     GetItemRect(window, kPreviewItem, &old);
     if (preview != old) MoveItemToRect(window, kPreviewItem, preview);
 
-    const int stripTop = client.bottom - (kStripHeight + kGap / 2) * scale;
-    const int stripBottom = stripTop + kStripHeight * scale;
+    const int stripTop = client.bottom - pixels(kStripHeight + kGap / 2);
+    const int stripBottom = stripTop + pixels(kStripHeight);
     const int zoomLeft = surround.left;
-    const int zoomRight = zoomLeft + kZoomButtonWidth * scale;
+    const int zoomRight = zoomLeft + pixels(kZoomButtonWidth);
     MoveItemToRect(window, kZoomMenuCommand, {zoomLeft, stripTop, zoomRight, stripBottom});
     MoveItemToRect(
         window, kHelpLineItem,
-        {zoomRight + kGap * scale, stripTop, client.right - surround.right, stripBottom});
+        {zoomRight + pixels(kGap), stripTop, client.right - surround.right, stripBottom});
 
     SetPreviewSize(size);
     UpdatePipettePreviewPoints(gFrameSource.preview);
@@ -135,11 +147,7 @@ PreviewView CurrentPreviewView() {
 
 void ResizePreviewArea() {
     const HWND window = GetMainWindow();
-    const PreviewSurround surround = SurroundOf(window);
-    SetSizeLimits(window,
-                  {surround.left + surround.smallest.cx + surround.right,
-                   surround.top + surround.smallest.cy + surround.bottom},
-                  {});
+    const PreviewSurround surround = LimitWindowSize(window);
     if (IsZoomed(window)) return LayoutMainWindow();
 
     const PreviewGeometry& preview = gFrameSource.preview;
@@ -164,6 +172,8 @@ void MaximisePreviewArea() {
 
 void FitWindowToScreen() {
     const HWND window = GetMainWindow();
+    LayoutToolIcons();
+    LimitWindowSize(window);
     const RECT screen = ScreenOf(window);
     RECT rect;
     if (!GetWindowRect(window, &rect) || (GetRectWidth(rect) <= GetRectWidth(screen) &&

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <string>
 
+#include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
@@ -17,6 +19,7 @@ namespace {
 constexpr int kMargin = 6;
 constexpr int kToolSize = 30;
 constexpr int kStep = 31;
+constexpr int kBesideColumn = 80;  // what the window needs above and below it, with its title bar
 
 constexpr int kAdjustedMark = 1393;
 
@@ -48,23 +51,46 @@ int RedEyePicture(const FrameSettings& frame) {
 
 }  // namespace
 
+namespace {
+
+// On a low screen the tools stand in several columns, so that the window never has to be higher.
+int ToolsInColumn() {
+    const HWND window = GetMainWindow();
+    const auto count = static_cast<int>(std::size(kTools));
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) return count;
+    const int room = GetRectHeight(monitor.rcWork) - UnitsToPixels(window, kBesideColumn);
+    const int fitting = std::max(1, room / UnitsToPixels(window, kStep));
+    const int columns = (count + fitting - 1) / fitting;
+    return (count + columns - 1) / columns;
+}
+
+}  // namespace
+
 void LayoutToolIcons() {
     const HWND window = GetMainWindow();
-    const int scale = GetWindowScale(window);
-    int top = kMargin * scale;
+    const auto pixels = [window](int units) { return UnitsToPixels(window, units); };
+    const int inColumn = ToolsInColumn();
+    int place = 0;
     for (const int tool : kTools) {
-        const int left = kMargin * scale, size = kToolSize * scale;
-        MoveItemToRect(window, tool, {left, top, left + size, top + size});
-        top += kStep * scale;
+        const int left = pixels(kMargin) + place / inColumn * pixels(kStep);
+        const int top = pixels(kMargin) + place % inColumn * pixels(kStep);
+        MoveItemToRect(window, tool,
+                       {left, top, left + pixels(kToolSize), top + pixels(kToolSize)});
+        ++place;
     }
     RefreshToolIcons();
 }
 
-int GetToolColumnRight() { return (kMargin + kToolSize) * GetWindowScale(GetMainWindow()); }
+int GetToolColumnRight() {
+    const HWND window = GetMainWindow();
+    const int columns = (static_cast<int>(std::size(kTools)) - 1) / ToolsInColumn() + 1;
+    return UnitsToPixels(window, kMargin) + columns * UnitsToPixels(window, kStep);
+}
 
 int GetToolColumnBottom() {
-    return (kMargin + static_cast<int>(std::size(kTools)) * kStep) *
-           GetWindowScale(GetMainWindow());
+    const HWND window = GetMainWindow();
+    return UnitsToPixels(window, kMargin) + ToolsInColumn() * UnitsToPixels(window, kStep);
 }
 
 void RefreshToolIcons() {

@@ -97,7 +97,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             largest.cx = std::max(largest.cx, rect.right);
             largest.cy = std::max(largest.cy, rect.bottom);
         }
-        const int margin = kPageMargin * GetWindowScale(m_window);
+        const int margin = UnitsToPixels(m_window, kPageMargin);
         RECT place;
         GetItemRect(m_window, kTabs, &place);
         RECT inside = place;

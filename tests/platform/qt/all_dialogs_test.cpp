@@ -21,7 +21,18 @@ TEST_F(AllDialogs, TheirFilesAreInOrder) {
     EXPECT_EQ(test::FindTemplateFaults(), std::vector<std::string>());
 }
 
-TEST_F(AllDialogs, CanBeReadInEveryLanguage) {
+// What a panel and a title bar leave of the smallest screens that the program is made for: 1366 x
+// 768, and 1920 x 1080 where the desktop enlarges everything to 150 %.
+SIZE RoomForDialogs() {
+    constexpr int kBars = 70;
+    const int bars = UnitsToPixels(nullptr, kBars);
+    const int scale = GetWindowScale(nullptr);
+    if (UnitsToPixels(nullptr, 100) == 100 * scale) return {1366 * scale, 768 * scale - bars};
+    return {1920, 1080 - bars};
+}
+
+TEST_F(AllDialogs, CanBeReadInEveryLanguageAndFitTheScreen) {
+    const SIZE room = RoomForDialogs();
     for (const std::string& language : Languages()) {
         SetLanguage(language);
         for (int id : DialogTemplates()) {
@@ -30,6 +41,11 @@ TEST_F(AllDialogs, CanBeReadInEveryLanguage) {
             for (const std::string& fault : test::FindLayoutFaults(dialog)) {
                 ADD_FAILURE() << "dialog " << id << " in " << language << ", control " << fault;
             }
+            RECT size;
+            GetClientRect(dialog, &size);
+            EXPECT_TRUE(size.right <= room.cx && size.bottom <= room.cy)
+                << "dialog " << id << " in " << language << " is too large for the screen: "
+                << size.right << " x " << size.bottom;
             DestroyWindow(dialog);
         }
     }
