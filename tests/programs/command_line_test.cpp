@@ -89,9 +89,10 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
     std::filesystem::copy_file(order.picture, File("cut.tif"));
     std::filesystem::resize_file(File("cut.tif"), 1'500'000);
     std::ofstream(File("text.txt")) << "no picture";
-    FrameSettings dusty = WholeFrame(TestPicture(1000, 1000, 3, 8));
-    dusty.dustMode = 1;  // not available yet, so it must not be left out
-    ASSERT_TRUE(SaveFileAtomically(File("dusty"), RecordBytes(dusty)));
+    FrameSettings large = WholeFrame(TestPicture(1000, 1000, 3, 8));
+    large.lockPixelDimension = 0;
+    large.scaleX = large.scaleY = 10000;  // more pixels than an image may have
+    ASSERT_TRUE(SaveFileAtomically(File("large"), RecordBytes(large)));
 
     const struct {
         const char* name;
@@ -106,7 +107,7 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         {"cut off", {File("cut.tif")}, 1, "cut.tif"},
         {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},
-        {"refused settings", {"--settings", File("dusty"), order.picture}, 1, "picture.tif"},
+        {"refused settings", {"--settings", File("large"), order.picture}, 1, "picture.tif"},
     };
     for (const auto& [name, arguments, status, named] : cases) {
         SCOPED_TRACE(name);

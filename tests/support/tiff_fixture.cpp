@@ -6,25 +6,30 @@ namespace qm::test {
 
 void WriteTiff(const std::string& path, const TestPicture& picture, int resolution) {
     std::string file;
-    const auto put = [&file](uint32_t value, int bytes) {
-        for (int i = 0; i < bytes; ++i) file += static_cast<char>(value >> (8 * i) & 255);
+    const bool isBigEndian = picture.isBigEndian;
+    const auto put = [&file, isBigEndian](uint64_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i) {
+            file += static_cast<char>(value >> (8 * (isBigEndian ? bytes - 1 - i : i)) & 255);
+        }
     };
-    const auto entry = [&put](int tag, int type, uint32_t count, uint32_t value) {
+    constexpr int kShort = 3;
+    const auto entry = [&](int tag, int type, uint32_t count, uint32_t value) {
         put(tag, 2);
         put(type, 2);
         put(count, 4);
-        put(value, 4);
+        // A single short stands in the first bytes of its field.
+        put(isBigEndian && type == kShort && count == 1 ? value << 16 : value, 4);
     };
-    constexpr int kShort = 3;
     constexpr int kLong = 4;
     constexpr int kRational = 5;
-    const uint32_t entries = 12 + (picture.orientation ? 1 : 0) + (picture.profile.empty() ? 0 : 1);
+    const uint32_t entries = 12 + (picture.orientation ? 1 : 0) +
+                             (picture.profile.empty() ? 0 : 1) + (picture.infrared.empty() ? 0 : 1);
     const uint32_t bitsPlace = 8 + 2 + entries * 12 + 4;
     const uint32_t resolutionPlace = bitsPlace + 8;
     const uint32_t pixelPlace = resolutionPlace + 8;
     const auto bytes = static_cast<uint32_t>(picture.samples.size() * (picture.bits / 8));
 
-    put(0x4949, 2);
+    put(isBigEndian ? 0x4D4D : 0x4949, 2);
     put(42, 2);
     put(8, 4);
     put(entries, 2);
@@ -45,16 +50,21 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     entry(282, kRational, 1, resolutionPlace);
     entry(283, kRational, 1, resolutionPlace);
     entry(296, kShort, 1, 2);  // resolution in inches
+    constexpr int kUndefined = 7;
+    const auto profileBytes = static_cast<uint32_t>(picture.profile.size());
+    const uint32_t infraredPlace = pixelPlace + bytes + profileBytes;
     if (!picture.profile.empty()) {
-        constexpr int kUndefined = 7;
-        entry(34675, kUndefined, static_cast<uint32_t>(picture.profile.size()), pixelPlace + bytes);
+        entry(34675, kUndefined, profileBytes, pixelPlace + bytes);
     }
+    if (!picture.infrared.empty()) entry(35243, kUndefined, 8, infraredPlace);
     put(0, 4);
     for (int i = 0; i < 4; ++i) put(picture.bits, 2);
     put(resolution, 4);
     put(1, 4);
     for (const uint16_t sample : picture.samples) put(sample, picture.bits / 8);
     file.append(picture.profile.begin(), picture.profile.end());
+    if (!picture.infrared.empty()) put(infraredPlace + 8, 8);
+    for (const uint16_t sample : picture.infrared) put(sample, 2);
     std::ofstream(path, std::ios::binary) << file;
 }
 

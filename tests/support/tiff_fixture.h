@@ -15,6 +15,9 @@ struct TestPicture {
     int orientation = 0;            // of the tag, 1 to 8; 0 for none
     std::vector<uint16_t> samples;  // pixel by pixel
     std::vector<uint8_t> profile;   // of its colours; empty for none
+    // A sample for each pixel, stored behind the picture as scans have it; empty for none.
+    std::vector<uint16_t> infrared;
+    bool isBigEndian = false;
 
     TestPicture(int32_t width, int32_t height, int channels, int bits)
         : width(width),

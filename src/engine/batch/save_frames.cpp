@@ -60,7 +60,7 @@ TiffNote MakeNote(const ImageJob& job) {
     };
 }
 
-WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
+WriteRequest MakeRequest(FrameOutput& output, const std::string& path) {
     const ImageJob& job = output.Job();
     WriteRequest request;
     request.path = path;
@@ -70,6 +70,7 @@ WriteRequest MakeRequest(const FrameOutput& output, const std::string& path) {
     request.profile = output.LoadProfile();
     LoadFileTags(request.tags, job.source.path);
     request.resources = ReadSourceResources(job);
+    request.infrared = output.Infrared();
     request.note = MakeNote(job);
     request.jpeg = LoadJpegOptions(gPreferenceFile);
     return request;

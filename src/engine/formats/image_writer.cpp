@@ -95,8 +95,9 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
             return fail(ProblemText(file));
         if (const std::string text = WriteAllRows(image, file); !text.empty()) return fail(text);
         if (IsProgressAborted()) return {WriteResult::kStopped, {}};
-        if (!Finish(image, request, file) || !CommitFile(file, request.turn))
-            return fail(ProblemText(file));
+        const bool isFinished = Finish(image, request, file);
+        if (IsProgressAborted()) return {WriteResult::kStopped, {}};
+        if (!isFinished || !CommitFile(file, request.turn)) return fail(ProblemText(file));
         return {WriteResult::kWritten, {}};
     } catch (const std::bad_alloc&) {
         return fail(LoadString(kNoMemoryProblem));

@@ -37,6 +37,10 @@ struct WriteRequest {
     TiffDirectory tags;              // of the source file
     std::vector<uint8_t> resources;  // paths and caption, see CollectImageResources
 
+    // TIFF: the infrared channel of the scan, of the size of the image and turned with it. Null:
+    // none is written.
+    FinishedRows* infrared = nullptr;
+
     TiffNote note;
     bool writesReducedImage = true;  // TIFF: a second, small image for quick views
     JpegOptions jpeg;

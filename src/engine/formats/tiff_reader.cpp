@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
 
@@ -83,7 +84,7 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
         m_layout = {};
         return result;
     }
-    ReadCompanion(*file);
+    ReadInfrared(*file);
     if (const IfdEntry* curve = ifd->Find(kTagTransferFunction)) {
         const std::vector<uint32_t> values = file->ReadNumbers(*curve);
         m_transferFunction.assign(values.begin(), values.end());
@@ -130,6 +131,7 @@ void TiffReader::ReadMakerNote() {
     const double resolution = value(kNoteSourceResolution);
     if (resolution > 0 && resolution < 50000) m_sourceResolution = resolution;
 
+    m_storedScan.sourceResolution = static_cast<int32_t>(m_sourceResolution);
     m_storedScan.deviceFamily = number(kNoteDeviceFamily);
     m_storedScan.deviceModel = number(kNoteDeviceModel);
     const int32_t flags = number(kNoteDeviceFlags);
@@ -139,15 +141,20 @@ void TiffReader::ReadMakerNote() {
     m_storedScan.stored = value(kNoteStored) != 0;
 }
 
-// An infrared channel may belong to the scan.
-void TiffReader::ReadCompanion(const TiffFile& file) {
-    const std::optional<TagValue> marker = m_tiff->GetTag(kTagInfraredData);
-    if (!marker) return;
-    m_storedScan.companionMarker = ReadField<int32_t>(marker->data, 0, file.Order()).value_or(0);
-    m_storedScan.companionWidth = m_layout.width;
-    m_storedScan.companionHeight = m_layout.height;
-    m_storedScan.sourceResolution = static_cast<int32_t>(m_sourceResolution);
-    m_storedScan.samples = m_layout.samples;
+// An infrared channel may belong to the scan. One that isn't whole is of no use.
+void TiffReader::ReadInfrared(const TiffFile& file) {
+    const std::optional<TagValue> place = m_tiff->GetTag(kTagInfraredData);
+    if (!place || m_reducedInUse) return;
+    const int64_t position = ReadField<int64_t>(place->data, 0, file.Order()).value_or(0);
+    const int64_t size = int64_t{2} * m_layout.width * m_layout.height;
+    if (position <= 0 || position > m_source->Size() - size) {
+        GetErrorLog().WriteErrorLog("TiffReader ReadInfrared failed: " + m_path);
+        return;
+    }
+    m_storedScan.infraredPosition = position;
+    m_storedScan.infraredOrder = file.Order();
+    m_storedScan.infraredWidth = m_layout.width;
+    m_storedScan.infraredHeight = m_layout.height;
 }
 
 int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {

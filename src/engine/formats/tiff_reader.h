@@ -39,7 +39,7 @@ class TiffReader : public ImageReader {
     int ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positions, uint16_t sizes,
                        int64_t count);
     void ReadMakerNote();
-    void ReadCompanion(const TiffFile& file);
+    void ReadInfrared(const TiffFile& file);
 
     std::optional<TiffTags> m_tiff;  // with the tags of the full picture
     TiffLayout m_layout;

@@ -17,6 +17,7 @@ namespace {
 // Room for tags and small pictures; a profile and resources come on top.
 constexpr int64_t kExtraBytes = 2'162'687;
 constexpr int kOwnDeviceFamily = 63;
+constexpr uint32_t kPlaceBytes = 8;  // of the number that says where infrared data lies
 
 WrittenPixels DescribePixels(const FinalImageFormat& format, const WriteRequest& request) {
     return {format.width, format.height,       format.kind,
@@ -62,7 +63,8 @@ void SignLabSamples(const PackedRows& rows, int bits) {
 }  // namespace
 
 int TiffWriter::FindObstacle(const FinalImageFormat& format, const WriteRequest& request) const {
-    const int64_t size = DescribePixels(format, request).Bytes() + kExtraBytes +
+    const int64_t infrared = request.infrared ? int64_t{2} * format.width * format.height : 0;
+    const int64_t size = DescribePixels(format, request).Bytes() + kExtraBytes + infrared +
                          static_cast<int64_t>(request.profile.size() + request.resources.size());
     // Places in the file are 32-bit numbers; the reduced picture comes last.
     constexpr int64_t kLargestFile = std::numeric_limits<uint32_t>::max() - (16 << 20);
@@ -84,6 +86,10 @@ bool TiffWriter::Begin(const TurnedRows& image, const WriteRequest& request, Out
     const bool hasResources = !request.resources.empty() || image.Shown().planes != 0;
     m_directory.SetTag(kTagImageResources, kTiffByte, 1,
                        std::vector<uint8_t>(hasResources ? 1 : 0));
+    if (request.infrared) {
+        m_directory.SetTag(kTagInfraredData, kTiffUndefined, kPlaceBytes,
+                           std::vector<uint8_t>(kPlaceBytes));
+    }
     m_directory.SelectAllTags();
     m_directory.SelectTag(kTagColorSpace);
     std::vector<uint8_t> header;
@@ -96,7 +102,8 @@ bool TiffWriter::WriteRows(const PackedRows& rows, OutputFile& file) {
 }
 
 bool TiffWriter::Finish(const TurnedRows& image, const WriteRequest& request, OutputFile& file) {
-    return AppendReducedImage(image, request, file) && AppendResources(image, request, file);
+    return AppendReducedImage(image, request, file) && AppendResources(image, request, file) &&
+           AppendInfrared(request, file);
 }
 
 // A second directory with a small picture, for programs that show many files at once.
@@ -139,6 +146,30 @@ bool TiffWriter::AppendResources(const TurnedRows& image, const WriteRequest& re
     AppendField(countAndPosition, static_cast<uint32_t>(records.size()));
     AppendField(countAndPosition, static_cast<uint32_t>(file.Size()));
     return file.WriteAt(*tag + 4, countAndPosition) && file.Write(records);
+}
+
+// The samples stand at the end of the file, behind the number that says so.
+bool TiffWriter::AppendInfrared(const WriteRequest& request, OutputFile& file) {
+    constexpr int32_t kRowsTogether = 64;
+    if (!request.infrared) return true;
+    const auto tag = m_directory.GetTagPosition(kTagInfraredData);
+    if (!tag || (file.Size() % 2 != 0 && !file.Write(std::vector<uint8_t>(1)))) return false;
+    std::vector<uint8_t> position;
+    AppendField(position, static_cast<uint32_t>(file.Size()));
+    std::vector<uint8_t> place;
+    AppendField(place, file.Size() + int64_t{kPlaceBytes});
+    if (!file.WriteAt(*tag + 8, position) || !file.Write(place)) return false;
+
+    TurnedRows plane(*request.infrared, request.turn);
+    const FinalImageFormat& format = plane.Format();
+    if (format.width != m_pixels.width || format.height != m_pixels.height) return false;
+    int32_t written = 0;
+    for (RowBlock rows; written < format.height; written += rows.Count()) {
+        if (!plane.Read(kRowsTogether, rows).empty() || rows.Count() == 0) return false;
+        if (!file.Write({rows.Data(), rows.RowBytes() * static_cast<size_t>(rows.Count())}))
+            return false;
+    }
+    return true;
 }
 
 }  // namespace qm

@@ -17,6 +17,7 @@ class TiffWriter : public ImageWriter {
  private:
     bool AppendReducedImage(const TurnedRows& image, const WriteRequest& request, OutputFile& file);
     bool AppendResources(const TurnedRows& image, const WriteRequest& request, OutputFile& file);
+    bool AppendInfrared(const WriteRequest& request, OutputFile& file);
 
     WrittenPixels m_pixels;
     TiffDirectory m_directory;

@@ -41,8 +41,11 @@ struct JobSource {
     bool isCameraRaw = false;
     bool isRawCameraKnown = false;
     double gamma = 0;  // stored with the image; 0: none
+    StoredScan scan;   // what its scanner was, for files that say so
     // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.
     std::shared_ptr<const std::vector<uint16_t>> transferFunction;
+
+    bool HasInfrared() const { return scan.infraredPosition != 0; }
 };
 
 struct ImageJob {

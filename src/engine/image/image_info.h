@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -33,9 +34,11 @@ static_assert(offsetof(ImageFileInfo, artist) == 532 && offsetof(ImageFileInfo, 
 
 // What a scan of our own stored with its TIFF file; all zero for other files.
 struct StoredScan {
-    int32_t companionMarker = 0;  // not 0: an infrared channel belongs to the picture
-    int32_t companionWidth = 0;
-    int32_t companionHeight = 0;
+    // Where the infrared channel of the scan lies in the file; 0: there is none.
+    int64_t infraredPosition = 0;
+    std::endian infraredOrder = std::endian::little;
+    int32_t infraredWidth = 0;
+    int32_t infraredHeight = 0;
     int32_t sourceResolution = 0;
     int32_t samples = 0;
     int32_t deviceFamily = 0;
@@ -43,6 +46,8 @@ struct StoredScan {
     std::array<bool, 3> flags{};
     std::array<double, 6> geometry{};
     bool stored = false;
+
+    bool MovedAlongRows() const { return flags[2]; }
 };
 
 }  // namespace qm

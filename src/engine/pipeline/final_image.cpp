@@ -12,6 +12,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_info.h"
 #include "engine/image/progress.h"
+#include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/grey_rows.h"
 #include "engine/settings/general_settings.h"
 #include "engine/tone/contrast_optimisation.h"
@@ -24,11 +25,10 @@ namespace {
 
 constexpr int kSeparationNotAvailable = 60100;  // texts
 constexpr int kImageTooLarge = 60101;
-constexpr int kDustRemovalNotAvailable = 60104;
 constexpr int kRedEyesNotAvailable = 60105;
 constexpr int kDescreeningNotAvailable = 60106;
 constexpr int kCloningNotAvailable = 60107;
-constexpr int kInfraredNotAvailable = 60108;
+constexpr int kInfraredMissing = 60108;
 constexpr int kColorProfileMissing = 60109;
 constexpr int32_t kRowsTogether = 100;
 
@@ -80,9 +80,11 @@ bool RemovesScreenByRuling(const FrameSettings& frame) {
     return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
 }
 
-bool NeedsWholeImage(const ImageJob& job) {
+bool OptimisesContrast(const ImageJob& job) {
     return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
 }
+
+bool NeedsWholeImage(const ImageJob& job) { return OptimisesContrast(job) || NeedsDustPass(job); }
 
 SharpenStage MakeSharpenStage(const ImageJob& job) {
     // Line art has no half-tones to sharpen.
@@ -102,9 +104,9 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
     const FrameSettings& frame = job.frame;
     if (IsUnprocessed(job))
-        return frame.hdrInfrared != 0 ? LoadString(kInfraredNotAvailable) : std::string();
+        return frame.hdrInfrared != 0 && !job.source.HasInfrared() ? LoadString(kInfraredMissing)
+                                                                   : std::string();
     if (frame.bitsPerChannel >= 8) {
-        if (frame.dustMode != 0) return LoadString(kDustRemovalNotAvailable);
         if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
         if (RemovesScreenByRuling(frame)) return LoadString(kDescreeningNotAvailable);
         if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
@@ -210,7 +212,12 @@ int FinalImage::RunPasses() {
         CorrectColors(row, rows);
         std::memcpy(image->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
     }
-    ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
+    if (OptimisesContrast(m_job)) {
+        ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
+    }
+    if (NeedsDustPass(m_job)) {
+        if (const int error = RemoveDust(m_job, *image); error != kNoImageError) return error;
+    }
     m_spooled = std::move(image);
     return kNoImageError;
 }

@@ -37,7 +37,12 @@ FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
       m_turn(MakeTurn(m_job, index, count)) {}
 
 std::string FrameOutput::Start() {
-    return m_isAdjusted ? m_image.Start() : LoadString(kImageFileError);
+    if (!m_isAdjusted) return LoadString(kImageFileError);
+    if (std::string problem = m_image.Start(); !problem.empty()) return problem;
+    if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
+    m_infrared.emplace(m_job);
+    const int error = m_infrared->Start();
+    return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
 std::vector<uint8_t> FrameOutput::LoadProfile() const {

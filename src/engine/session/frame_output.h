@@ -4,12 +4,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/frames/image_job.h"
 #include "engine/image/turned_rows.h"
 #include "engine/pipeline/final_image.h"
+#include "engine/pipeline/infrared_channel.h"
 
 namespace qm {
 
@@ -25,6 +27,8 @@ class FrameOutput {
     const ImageJob& Job() const { return m_job; }
     FinalImage& Image() { return m_image; }
     const RowsTurn& Turn() const { return m_turn; }
+    // What goes into the file beside the image, for unprocessed scans; null: nothing.
+    FinishedRows* Infrared() { return m_infrared ? &*m_infrared : nullptr; }
     // To embed; empty when there is none or the preferences don't want it.
     std::vector<uint8_t> LoadProfile() const;
 
@@ -34,6 +38,7 @@ class FrameOutput {
     bool m_isAdjusted = true;  // set by `Prepare`, so it must stand before the job
     const ImageJob m_job;
     FinalImage m_image;
+    std::optional<InfraredChannel> m_infrared;
     RowsTurn m_turn;
 };
 

@@ -96,8 +96,8 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     found.isDeep = reader->HasDeepSamples();
     found.isCameraRaw = reader->IsCameraRaw();
     found.storedScan = reader->GetStoredScan();
-    found.infraredChannelCode = found.storedScan.companionMarker;
-    found.hasInfrared = found.infraredChannelCode != 0;
+    found.hasInfrared = found.storedScan.infraredPosition != 0;
+    found.infraredChannelCode = found.hasInfrared;
     found.profile.embedded = ReadProfile(*reader, info.channels);
     if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {
         if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())

@@ -141,6 +141,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.isCameraRaw = gCurrentImage.isCameraRaw;
     job.source.isRawCameraKnown = gCurrentImage.isRawCameraKnown;
     job.source.gamma = gCurrentImage.info.gamma;
+    job.source.scan = gCurrentImage.storedScan;
     job.source.transferFunction = gCurrentImage.transferFunction;
 
     // Settings of a deep picture may have been given to one that has only 8 bits.

@@ -6,6 +6,7 @@
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
 #include "engine/formats/image_reader.h"
+#include "engine/formats/infrared_reader.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -105,6 +106,30 @@ TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
     }
 }
 
+TEST_F(SaveFramesTest, StoresTheInfraredChannelOfUnprocessedScans) {
+    TestPicture scan(200, 100, 3, 16);
+    std::ranges::fill(scan.samples, 20000);
+    for (int i = 0; i < 200 * 100; ++i) scan.infrared.push_back(static_cast<uint16_t>(3 * i));
+    scan.isBigEndian = true;
+    test::WriteTiff(File("scan.tif"), scan);
+    ASSERT_TRUE(SourceOpenImage(File("scan.tif"), false));
+    ASSERT_TRUE(gCurrentImage.hasInfrared);
+    gFrameList.assign(1, WholeFrame(scan));
+    CurrentFrame().bitsPerChannel = 16;
+    CurrentFrame().hdrOutput = CurrentFrame().hdrInfrared = 1;
+    const SaveSummary summary = SaveImage();
+    ASSERT_EQ(summary.paths.size(), 1) << m_alerts.texts.at(0);
+
+    InfraredReader reader(summary.paths[0]);
+    reader.SetOutputBits(16);
+    ASSERT_EQ(reader.ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(reader.StartRows(0), kReadDone);
+    std::vector<uint16_t> row(200);
+    int32_t delivered = 0;
+    reader.ReadRowChannel(51, 0, 0, {reinterpret_cast<uint8_t*>(row.data()), 400}, delivered);
+    for (size_t x = 0; x < row.size(); ++x) EXPECT_EQ(row[x], 3 * (50 * 200 + x));
+}
+
 TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
     gGeneralSettings.saveFileResetFileExtID = 0;
     const SaveSummary first = SaveImage();
@@ -139,7 +164,8 @@ TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
 }
 
 TEST_F(SaveFramesTest, GoesOnAfterAFrameThatFails) {
-    std::next(gFrameList.begin())->dustMode = 1;  // not available yet
+    FrameSettings& large = *std::next(gFrameList.begin());
+    large.scaleX = large.scaleY = 40000;  // more pixels than an image may have
     const SaveSummary summary = SaveImage();
     EXPECT_EQ(summary.failures, 1);
     ASSERT_EQ(summary.paths.size(), 2);

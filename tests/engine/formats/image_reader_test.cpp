@@ -253,7 +253,8 @@ void AppendPicture(std::vector<uint8_t>& file, TiffDirectory tags, int32_t size,
 
 TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
     TiffDirectory tags;
-    tags.SetTag(kTagInfraredData, kTiffUndefined, 8, std::vector<uint8_t>{5, 1, 0, 0, 0, 0, 0, 0});
+    tags.SetTag(kTagInfraredData, kTiffUndefined, 8,
+                std::vector<uint8_t>{200, 0, 0, 0, 0, 0, 0, 0});
     tags.SetMakerNoteValue(kNoteSourceResolution, 1, 4000 * 10000);
     tags.SetMakerNoteValue(kNoteDeviceFlags, 0, 5);
     std::vector<uint8_t> file;
@@ -272,7 +273,6 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
                   std::vector<uint16_t>(static_cast<size_t>(size * size), uint16_t(size)));
         // What the scan left behind belongs to the file, whichever picture is read.
         const StoredScan& scan = reader.GetStoredScan();
-        EXPECT_EQ(scan.companionMarker, 261);
         EXPECT_EQ(scan.sourceResolution, 4000);
         EXPECT_EQ(scan.flags, (std::array<bool, 3>{true, false, true}));
     }

@@ -13,6 +13,7 @@
 
 #include "engine/base/byte_fields.h"
 #include "engine/formats/file_tags.h"
+#include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/output_file.h"
@@ -100,6 +101,45 @@ TEST(ImageWriter, WritesTheLetterInAll16OrientationsAsTiff) {
             EXPECT_EQ(TiffPixels(request.path), expected);
         }
     }
+}
+
+TEST(ImageWriter, StoresTheInfraredChannelTurnedLikeThePicture) {
+    const TempFolder folder;
+    for (const OrientationChoice& choice : AllOrientations()) {
+        FinishedPicture picture({90, 70, PixelKind::Rgb, 16});
+        FinishedPicture infrared({90, 70, PixelKind::Grey, 16});
+        WriteRequest request = MakeRequest(folder, "a.tif");
+        request.turn.orientation = ReduceOrientation(choice);
+        request.infrared = &infrared;
+        const auto result = CreateImageWriter(WriterKind::Tiff)->Write(picture, request);
+        ASSERT_EQ(result.outcome, WriteResult::kWritten) << result.problem;
+
+        InfraredReader reader(request.path);
+        reader.SetOutputBits(16);
+        ImageFileInfo info;
+        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(info.info.width, choice.rotation % 2 != 0 ? 70 : 90);
+        ASSERT_EQ(reader.StartRows(0), kReadDone);
+        std::vector<uint16_t> row(static_cast<size_t>(info.info.width));
+        for (int32_t y = 0; y < info.info.height; ++y) {
+            int32_t delivered = 0;
+            const std::span bytes(reinterpret_cast<uint8_t*>(row.data()), 2 * row.size());
+            ASSERT_EQ(reader.ReadRowChannel(y + 1, 0, 0, bytes, delivered), kReadDone);
+            for (int32_t x = 0; x < info.info.width; ++x) {
+                const POINT source = SourceOfPixel(x, y, {90, 70}, choice);
+                ASSERT_EQ(row[static_cast<size_t>(x)], infrared.Sample(source.x, source.y, 0));
+            }
+        }
+    }
+    // A channel that breaks off spoils the file.
+    FinishedPicture picture({90, 70, PixelKind::Rgb, 16});
+    FinishedPicture infrared({90, 70, PixelKind::Grey, 16});
+    infrared.failsAtRow = 64;
+    WriteRequest request = MakeRequest(folder, "b.tif");
+    request.infrared = &infrared;
+    EXPECT_EQ(CreateImageWriter(WriterKind::Tiff)->Write(picture, request).outcome,
+              WriteResult::kFailed);
+    EXPECT_FALSE(GetFileStatus(request.path));
 }
 
 template <class Sample>

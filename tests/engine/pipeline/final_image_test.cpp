@@ -346,8 +346,6 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     missing.source.path = m_folder.File("gone.tif");
     ImageJob large = good;
     large.outputWidth = 70000;
-    ImageJob dusty = good;
-    dusty.frame.dustMode = 1;
     ImageJob redEyes = good;
     redEyes.frame.redEyeName[0] = 'a';
     ImageJob cloned = good;
@@ -358,11 +356,10 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     infrared.frame.bitsPerChannel = 16;
     infrared.frame.hdrOutput = infrared.frame.hdrInfrared = 1;
     std::set<std::string> texts;
-    for (const ImageJob& job :
-         {separation, missing, large, dusty, redEyes, cloned, printed, infrared}) {
+    for (const ImageJob& job : {separation, missing, large, redEyes, cloned, printed, infrared}) {
         texts.insert(FinalImage(job).Start());
     }
-    EXPECT_EQ(texts.size(), 8u);
+    EXPECT_EQ(texts.size(), 7u);
     EXPECT_FALSE(texts.contains(""));
 
     ImageJob ruled = good;

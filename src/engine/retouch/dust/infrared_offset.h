@@ -1,0 +1,33 @@
+// A scanner takes the infrared channel with a sensor line or on a way of its own, so it may be
+// shifted against the visible picture by some pixels. This finds out how far.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "engine/image/rows.h"
+#include "engine/retouch/dust/infrared_thresholds.h"
+
+namespace qm {
+
+// The infrared partner of the visible pixel (x, y) is (x - offset.x, y - offset.y).
+struct InfraredOffset {
+    int32_t x = 0;
+    int32_t y = 0;
+    bool operator==(const InfraredOffset&) const = default;
+};
+
+struct OffsetSearch {
+    OffsetRange range;
+    int32_t resolution = 0;
+    bool isNegative = false;  // the visible picture has been turned into a positive
+};
+
+// Nothing when the picture is too small or shows nothing that both channels have in common, or when
+// the shift may lie outside the range.
+template <class Sample>
+std::optional<InfraredOffset> FindInfraredOffset(const Rows<const Sample>& visible,
+                                                 const Rows<const Sample>& infrared,
+                                                 const OffsetSearch& search);
+
+}  // namespace qm
