@@ -37,8 +37,8 @@ test::ScanScene MakeSlide() {
 
 template <class Search>
 void Run(benchmark::State& state, const test::ScanScene& scene, Search search) {
-    const PixelBlock scan = scene.Scan();
-    const Rows<const uint8_t> pixels = scan.Pixels();
+    const RowBlock scan = scene.Scan();
+    const Rows<const uint8_t> pixels = scan.As<uint8_t>();
     const ThreadLimit limit(static_cast<int>(state.range(0)));
     for (auto _ : state) benchmark::DoNotOptimize(search(scene, pixels));
     state.counters["s/MP"] =

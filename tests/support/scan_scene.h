@@ -10,7 +10,8 @@
 #include <vector>
 
 #include "engine/base/polygon_kit.h"
-#include "engine/detect/pixel_block.h"
+#include "engine/image/row_block.h"
+#include "support/tiff_fixture.h"
 
 namespace qm::test {
 
@@ -73,8 +74,10 @@ class ScanScene {
     }
 
     // As a scanner would see it: a little soft, with noise.
-    PixelBlock Scan(double noise = 1.5) const {
-        PixelBlock scan(m_width, m_height, 3);
+    RowBlock Scan(double noise = 1.5) const {
+        RowBlock scan;
+        scan.Reset(m_width, m_height, 3, 1);
+        const Rows<uint8_t> pixels = scan.As<uint8_t>();
         std::minstd_rand random(7);
         std::normal_distribution<float> distribution(0, static_cast<float>(noise));
         std::vector<float> grain(4096);
@@ -89,7 +92,7 @@ class ScanScene {
                             tone += kWeights[dy + 1] * kWeights[dx + 1] *
                                     At(std::clamp(x + dx, 0, m_width - 1),
                                        std::clamp(y + dy, 0, m_height - 1))[size_t(plane)];
-                    scan.Pixels().At(x, y, plane) = static_cast<uint8_t>(std::clamp(
+                    pixels.At(x, y, plane) = static_cast<uint8_t>(std::clamp(
                         tone + grain[random() / 16 % grain.size()] + 0.5f, 0.0f, 255.0f));
                 }
         return scan;
@@ -150,6 +153,17 @@ class ScanScene {
     int32_t m_height;
     std::vector<SceneColor> m_pixels;
 };
+
+// As a file for `WriteTiff`.
+inline TestPicture MakePicture(const RowBlock& scan) {
+    const Rows<const uint8_t> pixels = scan.As<uint8_t>();
+    TestPicture picture(pixels.width, pixels.count, 3, 8);
+    for (int32_t y = 0; y < pixels.count; ++y)
+        for (int32_t x = 0; x < pixels.width; ++x)
+            for (int plane = 0; plane < 3; ++plane)
+                picture.At(x, y, plane) = pixels.At(x, y, plane);
+    return picture;
+}
 
 // How far the corners of a quad lie from those of an original at most, in millimetres. The quad may
 // begin at any corner and run either way.

@@ -8,7 +8,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/detect/pixel_block.h"
+#include "engine/image/row_views.h"
 
 namespace qm {
 namespace {

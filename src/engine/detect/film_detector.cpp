@@ -9,21 +9,23 @@
 #include "engine/base/rects.h"
 #include "engine/detect/direct_search.h"
 #include "engine/detect/edge_map.h"
-#include "engine/detect/pixel_block.h"
 #include "engine/detect/strip_matcher.h"
+#include "engine/image/row_block.h"
+#include "engine/image/row_views.h"
 
 namespace qm {
 namespace {
 
 // Dark tones are spread, since film has most of its pictures there.
-PixelBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
+RowBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
     constexpr int kBrightest = 3 * 255;
     std::array<uint8_t, kBrightest + 1> tones;
     for (int sum = 0; sum <= kBrightest; ++sum)
         tones[static_cast<size_t>(sum)] =
             static_cast<uint8_t>(std::max(0.0, 265 * std::sqrt(double(sum) / kBrightest) - 10));
-    PixelBlock grey(picture.width, picture.count, 1);
-    const Rows<uint8_t>& out = grey.Pixels();
+    RowBlock grey;
+    grey.Reset(picture.width, picture.count, 1, 1);
+    const Rows<uint8_t> out = grey.As<uint8_t>();
     ParallelRows(
         picture.count,
         [&](int64_t first, int64_t last) {
@@ -67,16 +69,13 @@ std::vector<FilmFrameQuad> DetectFilmFrames(const Rows<const uint8_t>& picture,
         area.top >= area.bottom)
         return {};
     if (progress) progress(0);
-    Rows<const uint8_t> part = picture.Part(area.top, area.bottom - area.top);
-    part.data += area.left * part.pixelStep;
-    part.width = area.right - area.left;
-
+    const Rows<const uint8_t> part = CutRows(picture, area);
     std::vector<FilmFrameQuad> quads;
     if (part.planes < 3) {
         quads = SearchGrey(part, search, progress);
     } else {
-        const PixelBlock grey = MakeGray8Copy(part);
-        quads = SearchGrey(grey.Pixels(), search, progress);
+        const RowBlock grey = MakeGray8Copy(part);
+        quads = SearchGrey(grey.As<uint8_t>(), search, progress);
     }
     for (FilmFrameQuad& quad : quads)
         for (POINT& corner : quad.corners) OffsetPoint(corner, area.left, area.top);

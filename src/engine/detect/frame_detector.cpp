@@ -189,7 +189,7 @@ class UprightOriginal {
 
     // Axis-parallel, from the left top corner on.
     const PointList& Corners() const { return m_corners; }
-    PixelBlock CutOut(const RECT& area) const {
+    RowBlock CutOut(const RECT& area) const {
         return RotateRegionBilinear(m_picture, area, m_centre, m_angle);
     }
     // From a piece that was cut out at `corner` back to the scan.
@@ -225,9 +225,9 @@ QuadList FindMountWindows(const UprightOriginal& original, const PointList& cand
                 corner.y + static_cast<int32_t>(mountHeight * double(row + 1)) - marginY};
             if (area.left >= area.right || area.top >= area.bottom) continue;
             if (ignored != IgnoredTones::kBright && ignored != IgnoredTones::kDark) continue;
-            const PixelBlock mount = original.CutOut(area);
+            RowBlock mount = original.CutOut(area);
             PointList quad = FindWindowInMount(
-                mount.Pixels(), window,
+                mount.As<uint8_t>(), window,
                 ignored == IgnoredTones::kBright ? MountTone::kDark : MountTone::kBright);
             if (!quad.empty())
                 windows.push_back(original.ToPicture(std::move(quad), {area.left, area.top}));
@@ -257,9 +257,9 @@ QuadList FindStripFrames(const UprightOriginal& original, const OriginalKind& ki
         area.bottom = middle + half;
     }
     if (area.left >= area.right || area.top >= area.bottom) return {};
-    const PixelBlock strip = original.CutOut(area);
+    const RowBlock strip = original.CutOut(area);
     const SIZE frame{ToPixels(kind.frame.width, scale.x), ToPixels(kind.frame.height, scale.y)};
-    QuadList frames = FindFramesInStrip(strip.Pixels(), frame, isVertical);
+    QuadList frames = FindFramesInStrip(strip.As<uint8_t>(), frame, isVertical);
     for (PointList& quad : frames)
         quad = original.ToPicture(std::move(quad), {area.left, area.top});
     return frames;
@@ -272,11 +272,11 @@ QuadList FindSeparatePrints(const UprightOriginal& original, const SizeCm& size,
     InflateQuad(inner, -ToPixels(0.1, scale.x));
     const RECT area = GetPolygonBounds(inner);
     if (area.left >= area.right || area.top >= area.bottom) return {};
-    const PixelBlock region = original.CutOut(area);
+    const RowBlock region = original.CutOut(area);
     QuadList prints;
     double sum = 0;
     for (PointList& quad :
-         FindCandidateOutlines(region.Pixels(), {MapKind::kInsideRegion, ignored})) {
+         FindCandidateOutlines(region.As<uint8_t>(), {MapKind::kInsideRegion, ignored})) {
         if (quad.size() != 4) continue;
         const double found =
             DistanceTo(quad[0], quad[1]) * DistanceTo(quad[1], quad[2]) / (scale.x * scale.y);

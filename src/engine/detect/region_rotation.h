@@ -5,17 +5,16 @@
 #include <cstdint>
 
 #include "engine/base/polygon_kit.h"
-#include "engine/detect/pixel_block.h"
-#include "engine/image/rows.h"
+#include "engine/image/row_block.h"
 
 namespace qm {
 
 // The pixels of `area` after the picture was turned by `angle` (radians, clockwise) about `centre`.
 // Pixels that the picture doesn't have are 0.
-PixelBlock RotateRegionBilinear(const Rows<const uint8_t>& picture, const RECT& area,
-                                const POINT& centre, float angle);
+RowBlock RotateRegionBilinear(const Rows<const uint8_t>& picture, const RECT& area,
+                              const POINT& centre, float angle);
 // The same with whole pixels of the picture, for measuring colours that mustn't mix.
-PixelBlock RotateRegionNearest(const Rows<const uint8_t>& picture, const RECT& area,
-                               const POINT& centre, float angle);
+RowBlock RotateRegionNearest(const Rows<const uint8_t>& picture, const RECT& area,
+                             const POINT& centre, float angle);
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/detect/tone_measures.h"
+#include "engine/image/row_views.h"
 
 namespace qm {
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/base/polygon_kit.h"
-#include "engine/detect/pixel_block.h"
+#include "engine/image/rows.h"
 
 namespace qm {
 

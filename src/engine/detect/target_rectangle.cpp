@@ -9,6 +9,7 @@
 
 #include "engine/color/lab_converter.h"
 #include "engine/detect/region_rotation.h"
+#include "engine/image/row_views.h"
 
 namespace qm {
 namespace {
@@ -199,8 +200,8 @@ PointList FindRectanglesInImage(const Rows<const uint8_t>& picture, PointList ou
         upright = RotatePolygon(upright, kQuarterTurn, centre);
     }
     const RECT area = GetPolygonBounds(upright);
-    const PixelBlock turned = RotateRegionBilinear(picture, area, centre, angle);
-    const Rows<const uint8_t> target = turned.Pixels();
+    const RowBlock turned = RotateRegionBilinear(picture, area, centre, angle);
+    const Rows<const uint8_t> target = turned.As<uint8_t>();
     const auto toPicture = [&](PointList quad) {
         for (POINT& point : quad) point = {point.x + area.left, point.y + area.top};
         return RotatePolygon(quad, -angle, centre);

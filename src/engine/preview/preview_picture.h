@@ -9,6 +9,7 @@
 #include "engine/base/double_rect.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/image/row_block.h"
+#include "engine/image/row_views.h"
 #include "platform/base/types.h"
 
 namespace qm {
@@ -34,15 +35,6 @@ int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& pictur
 
 // Makes the picture grey, as a coloured filter shows it: 1 red, 2 green, 3 blue.
 void FilterPreviewPicture(PreviewPicture& picture, int filter);
-
-// The part of rows that lies in a rectangle, in the same memory.
-template <class Sample>
-Rows<Sample> CutRows(Rows<Sample> rows, const RECT& area) {
-    rows.data += area.top * rows.rowStep + area.left * rows.pixelStep;
-    rows.width = area.right - area.left;
-    rows.count = area.bottom - area.top;
-    return rows;
-}
 
 // Between planar rows and the pixels of bitmaps with 32 bits; both have the same size.
 void PackPreviewRows(const Rows<const uint8_t>& rows, const Rows<uint8_t>& pixels);

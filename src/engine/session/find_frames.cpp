@@ -138,16 +138,21 @@ DoubleRect ClampTurnedRect(DoubleRect rect, double angle) {
             rect.y + (rect.height - height) / 2 + (top - bottom) / 2, width, height};
 }
 
-// Makes a quad the place of the frame, with the inset of the preferences. False when too little
-// remains.
+// How frames lie on the quads that were found.
+struct Placing {
+    bool isTurned = true;
+    int inset = 0;  // percent of the frame, on each side
+};
+
+// False when too little remains.
 bool PlaceFrameOnQuad(FrameSettings& frame, const PointList& quad, const SearchedPicture& picture,
-                      bool isTurned) {
-    constexpr double kFewestPixels = 10;
+                      const Placing& placing) {
+    constexpr int32_t kFewestPixels = 10;
     const PreviewGeometry geometry = picture.Geometry();
     if (!SetFrameFromQuad(frame, quad, geometry, false)) return false;
-    const double angle = isTurned ? double(frame.fineRotation) : 0;
-    DoubleRect rect = isTurned ? frame.unrotatedRect : frame.frameRect;
-    const double inset = gGeneralSettings.internalFindFrameInset / 50.0;  // both sides together
+    const double angle = placing.isTurned ? double(frame.fineRotation) : 0;
+    DoubleRect rect = placing.isTurned ? frame.unrotatedRect : frame.frameRect;
+    const double inset = placing.inset / 50.0;  // both sides together
     ShrinkDoubleRect(rect, inset, inset);
     rect = ClampTurnedRect(rect, angle);
     const RECT pixels = ImageRectToPreviewRect(geometry, rect, false);
@@ -172,11 +177,11 @@ void RemoveOldFrames(size_t newFrames) {
 
 // Replaces the frames; on a zoomed preview the first quad is added. False when there is nothing
 // that could be a frame.
-bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, bool isTurned) {
+bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Placing& placing) {
     std::vector<FrameSettings> places;
     for (const PointList& quad : quads) {
         FrameSettings place;
-        if (PlaceFrameOnQuad(place, quad, picture, isTurned)) places.push_back(place);
+        if (PlaceFrameOnQuad(place, quad, picture, placing)) places.push_back(place);
     }
     if (places.empty()) return false;
     SaveFrameListSnapshot();
@@ -195,17 +200,20 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, bool isTu
 
 bool FindImageFrames(const FramePreset& preset) {
     BeginStatusMessage(kFindingFrames);
-    // Whoever looks for slides or strips has film, also where prints are set in the palette.
     const bool usesFormat =
         preset.windows.empty() ? preset.frame == kSlideWindow : preset.frame != FilmFormat{};
-    const bool isFilm = gOriginalKind.transparent || preset.isSlide || preset.isStrip || usesFormat;
+    // All sizes are those of film: whoever asks for one has film, also where the palette says
+    // prints.
+    const bool isFilm = gOriginalKind.transparent || preset != AnyPictures();
     const SearchedPicture picture = ReadSearchedPicture(isFilm);
     QuadList quads;
     if (picture.bitmap)
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
     EndStatusMessage();
-    return MakeFrames(quads, picture, preset.windows.empty() && CanBeTurned(gDefaultFrameSettings));
+    return MakeFrames(quads, picture,
+                      {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
+                       gGeneralSettings.internalFindFrameInset});
 }
 
 bool FindPrintedChart() {
@@ -215,7 +223,7 @@ bool FindPrintedChart() {
     const PreviewPicture& preview = CurrentPreviewPicture();
     if (quads.size() == 1 && preview.IsDeep())
         quads[0] = RefineChartCorners(preview.rows.As<uint16_t>(), quads[0]);
-    return MakeFrames(quads, picture, CanBeTurned(gDefaultFrameSettings));
+    return MakeFrames(quads, picture, {CanBeTurned(gDefaultFrameSettings)});
 }
 
 std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
@@ -246,7 +254,11 @@ void CopySettingsToAllFrames() {
         if (&frame == &from) continue;
         const FrameSettings old = frame;
         frame = from;
-        PlaceFrame(frame, old.unrotatedRect, from.hdrInfrared ? 0 : double(old.fineRotation));
+        frame.frameRect = old.frameRect;
+        frame.unrotatedRect = old.unrotatedRect;
+        frame.rotationBaseRect = old.rotationBaseRect;
+        frame.fineRotation = old.fineRotation;
+        if (!CanBeTurned(frame)) PlaceFrame(frame, old.unrotatedRect);
         frame.hasOwnName = old.hasOwnName;
         frame.outputName = old.outputName;
         frame.cloningRecordId = old.cloningRecordId;

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/detect/frame_detector.h"
+#include "engine/image/row_views.h"
 #include "support/scan_scene.h"
 
 namespace qm {
@@ -13,7 +14,7 @@ namespace {
 
 using namespace test;
 
-RECT WholeArea(const PixelBlock& scan) { return {0, 0, scan.Pixels().width, scan.Pixels().count}; }
+RECT WholeArea(const RowBlock& scan) { return {0, 0, scan.Width(), scan.Count()}; }
 
 QuadList Outlines(const std::vector<FilmFrameQuad>& quads) {
     QuadList outlines;
@@ -29,14 +30,14 @@ TEST(FilmDetector, FindsASlideByItsEdges) {
             const Placed slide{25.3, 24.6, isStanding ? 23.0 : 35.0, isStanding ? 35.0 : 23.0,
                                tilt};
             scene.DrawPicture(slide, {60, 60, 60}, {230, 230, 230}, 3);
-            const PixelBlock scan = scene.Scan();
+            const RowBlock scan = scene.Scan();
             FilmSearch search{600, WholeArea(scan), {{35, 23}}};
-            EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.Pixels(), search)), {slide},
+            EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.As<uint8_t>(), search)), {slide},
                                    scene.PixelsPerMm()),
                       0.3);
             // By its tones alone the frame stays straight.
             search.isDirect = true;
-            EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.Pixels(), search)), {slide},
+            EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.As<uint8_t>(), search)), {slide},
                                    scene.PixelsPerMm()),
                       1);
         }
@@ -49,14 +50,14 @@ TEST(FilmDetector, FindsAStripInAHolderByItsTones) {
         ScanScene scene(isStanding ? 70 : 270, isStanding ? 270 : 70, 150, {254, 254, 254});
         const auto frames =
             scene.DrawStrip(strip, 6, {225, 150, 105}, {60, 30, 20}, {200, 130, 90});
-        const PixelBlock scan = scene.Scan();
+        const RowBlock scan = scene.Scan();
         const auto pixel = [&](double mm) {
             return static_cast<int32_t>(mm * scene.PixelsPerMm());
         };
         const RECT window = isStanding ? RECT{pixel(20), pixel(20), pixel(49), pixel(250)}
                                        : RECT{pixel(20), pixel(20), pixel(250), pixel(49)};
         const FilmSearch search{150, window, {{36, 24}}, true, true};
-        EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.Pixels(), search)), frames,
+        EXPECT_LT(MeasureError(Outlines(DetectFilmFrames(scan.As<uint8_t>(), search)), frames,
                                scene.PixelsPerMm()),
                   1);
     }
@@ -76,9 +77,9 @@ TEST(FilmDetector, FillsTheGapThatAFrameWithoutEdgesLeaves) {
                        {tone, tone, tone});
         }
     }
-    const PixelBlock scan = scene.Scan();
+    const RowBlock scan = scene.Scan();
     const FilmSearch search{300, WholeArea(scan), {{36, 24}}, false, true};
-    const auto found = DetectFilmFrames(scan.Pixels(), search);
+    const auto found = DetectFilmFrames(scan.As<uint8_t>(), search);
     ASSERT_EQ(found.size(), 6u);
     for (size_t i = 0; i < 6; ++i) {
         // Where there is nothing to see, a frame begins at the end of the one before it.
@@ -93,24 +94,23 @@ TEST(FilmDetector, TakesFormatsWithOneFreeSide) {
     ScanScene scene(100, 110, 150, {12, 12, 12});
     const Placed frame{48, 53, 56, 83};
     scene.DrawPicture(frame, {60, 60, 60}, {230, 230, 230}, 5);
-    const PixelBlock scan = scene.Scan();
-    EXPECT_LT(
-        MeasureError(Outlines(DetectFilmFrames(scan.Pixels(), {150, WholeArea(scan), {{56, 0}}})),
-                     {frame}, scene.PixelsPerMm()),
-        0.5);
-    EXPECT_TRUE(DetectFilmFrames(scan.Pixels(), {150, WholeArea(scan), {{56, 56}}}).empty());
+    const RowBlock scan = scene.Scan();
+    EXPECT_LT(MeasureError(
+                  Outlines(DetectFilmFrames(scan.As<uint8_t>(), {150, WholeArea(scan), {{56, 0}}})),
+                  {frame}, scene.PixelsPerMm()),
+              0.5);
+    EXPECT_TRUE(DetectFilmFrames(scan.As<uint8_t>(), {150, WholeArea(scan), {{56, 56}}}).empty());
 }
 
 TEST(FilmDetector, DeepRowsGiveTheirHighBytes) {
     ScanScene scene(50, 50, 300, {12, 12, 12});
     scene.DrawPicture({25, 25, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
-    const PixelBlock scan = scene.Scan();
-    const Rows<const uint8_t> pixels = scan.Pixels();
+    const RowBlock scan = scene.Scan();
+    const Rows<const uint8_t> pixels = scan.As<uint8_t>();
     std::vector<uint16_t> samples;
     for (int32_t i = 0; i < pixels.width * pixels.count * 3; ++i)
         samples.push_back(static_cast<uint16_t>(pixels.data[i] << 8 | (i & 255)));
-    const auto deep =
-        InterleavedRows<const uint16_t>(samples.data(), pixels.width, pixels.count, 3);
+    const auto deep = PlanarRows<const uint16_t>(samples.data(), pixels.width, pixels.count, 3);
     const FilmSearch search{300, WholeArea(scan), {{35, 23}}};
     const QuadList frames = Outlines(DetectFilmFrames(pixels, search));
     EXPECT_EQ(frames.size(), 1u);
@@ -122,11 +122,12 @@ TEST(Detectors, BearAnyPicture) {
     std::mt19937 random(3);
     for (const SIZE size : {SIZE{1, 1}, SIZE{5, 3000}, SIZE{3000, 5}, SIZE{7, 9}, SIZE{500, 300}})
         for (const char* kind : {"blank", "noise", "cheques"}) {
-            PixelBlock picture(size.cx, size.cy, 3);
+            RowBlock picture;
+            picture.Reset(size.cx, size.cy, 3, 1);
             for (int32_t y = 0; y < size.cy; ++y)
                 for (int32_t x = 0; x < size.cx; ++x)
                     for (int plane = 0; plane < 3; ++plane)
-                        picture.Pixels().At(x, y, plane) =
+                        picture.As<uint8_t>().At(x, y, plane) =
                             static_cast<uint8_t>(*kind == 'b'   ? 200
                                                  : *kind == 'n' ? random() % 256
                                                                 : (x / 20 + y / 20) % 2 * 255);
@@ -135,8 +136,8 @@ TEST(Detectors, BearAnyPicture) {
                              std::to_string(size.cy) + ", " + std::to_string(dpi));
                 for (int search = 0; search <= int(FrameSearch::kTransparentTargetEdges); ++search)
                     EXPECT_FALSE(DetectFramesAndTargets(
-                                     picture.Pixels(), size.cx / dpi * 2.54, size.cy / dpi * 2.54,
-                                     static_cast<FrameSearch>(search),
+                                     picture.As<uint8_t>(), size.cx / dpi * 2.54,
+                                     size.cy / dpi * 2.54, static_cast<FrameSearch>(search),
                                      {MakeQuadFromRect({0, 0, size.cx, size.cy})})
                                      .empty());
                 for (int flags = 0; flags < 16; ++flags) {
@@ -145,7 +146,8 @@ TEST(Detectors, BearAnyPicture) {
                     search.isDirect = flags & 2;
                     search.isStrip35mm = flags & 4;
                     search.verifyFrames = flags & 8;
-                    for (const FilmFrameQuad& quad : DetectFilmFrames(picture.Pixels(), search))
+                    for (const FilmFrameQuad& quad :
+                         DetectFilmFrames(picture.As<uint8_t>(), search))
                         EXPECT_EQ(quad.Outline().size(), 4u);
                 }
             }

@@ -16,9 +16,10 @@ constexpr SceneColor kWhiteLid{245, 245, 245};
 constexpr SceneColor kBlackLid{12, 12, 12};
 constexpr SceneColor kLight{254, 254, 254};
 
-QuadList Detect(const ScanScene& scene, const PixelBlock& scan, FrameSearch search,
+QuadList Detect(const ScanScene& scene, const RowBlock& scan, FrameSearch search,
                 const QuadList& given = {}) {
-    return DetectFramesAndTargets(scan.Pixels(), scene.WidthCm(), scene.HeightCm(), search, given);
+    return DetectFramesAndTargets(scan.As<uint8_t>(), scene.WidthCm(), scene.HeightCm(), search,
+                                  given);
 }
 
 TEST(FrameDetector, FindsPrintsOnTheGlass) {
@@ -44,7 +45,7 @@ TEST(FrameDetector, FindsPrintsInTheCornerOfTheGlass) {
     ScanScene scene(210, 297, 100, kWhiteLid);
     const std::vector<Placed> prints{{50, 75, 100, 150}, {155, 200, 90, 130, 2}};
     for (const Placed& print : prints) scene.DrawPicture(print, {20, 20, 20}, {200, 200, 200}, 3);
-    const PixelBlock scan = scene.Scan();
+    const RowBlock scan = scene.Scan();
     EXPECT_LT(
         MeasureError(Detect(scene, scan, FrameSearch::kReflective), prints, scene.PixelsPerMm()),
         3);
@@ -113,7 +114,7 @@ TEST(FrameDetector, FindsTheEdgesOfATargetFromItsMarkers) {
                 scene.Fill(sheet.Inside(side * (i - 11.5) * 6.25, 44, 6.25, 12),
                            {tone, tone, tone});
             }
-            const PixelBlock scan = scene.Scan();
+            const RowBlock scan = scene.Scan();
             const QuadList rough = Detect(scene, scan, FrameSearch::kReflectiveTarget);
             const QuadList edges = Detect(scene, scan, FrameSearch::kReflectiveTargetEdges, rough);
             ASSERT_EQ(edges.size(), 1u);
@@ -129,8 +130,8 @@ TEST(FrameDetector, FindsTheEdgesOfATargetFromItsMarkers) {
 
 TEST(FrameDetector, AnswersWithTheWholePictureWhenNothingIsFound) {
     ScanScene scene(100, 80, 100, kWhiteLid);
-    const PixelBlock scan = scene.Scan();
-    const Rows<uint8_t>& pixels = scan.Pixels();
+    const RowBlock scan = scene.Scan();
+    const Rows<const uint8_t> pixels = scan.As<uint8_t>();
     const QuadList whole{MakeQuadFromRect({0, 0, pixels.width - 1, pixels.count - 1})};
     EXPECT_EQ(Detect(scene, scan, FrameSearch::kReflective), whole);
     for (const double size : {0.0, -3.0, std::numeric_limits<double>::quiet_NaN(),

@@ -12,6 +12,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -42,16 +43,12 @@ class FindFramesTest : public testing::Test {
         SetPreviewOrientation({});
         gFrameSource = {};
     }
-    void Open(const PixelBlock& scan, int dpi, int32_t previewWidth) {
-        const Rows<uint8_t>& pixels = scan.Pixels();
-        test::TestPicture picture(pixels.width, pixels.count, 3, 8);
-        for (int32_t y = 0; y < pixels.count; ++y)
-            for (int32_t x = 0; x < pixels.width; ++x)
-                for (int c = 0; c < 3; ++c) picture.At(x, y, c) = pixels.At(x, y, c);
+    void Open(const RowBlock& scan, int dpi, int32_t previewWidth) {
+        const test::TestPicture picture = test::MakePicture(scan);
         const std::string path = m_home.Folder().File("scan.tif");
         test::WriteTiff(path, picture, dpi);
         ASSERT_TRUE(SourceOpenImage(path, false));
-        SetPreviewSize({previewWidth, previewWidth * pixels.count / pixels.width});
+        SetPreviewSize({previewWidth, previewWidth * picture.height / picture.width});
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
         InitFrameSettings(gDefaultFrameSettings, FrameDefaults::kNeutral, gGeneralSettings,
                           gFrameSource);
@@ -191,6 +188,15 @@ TEST_F(FindFramesTest, FindsTheSlideOfABatch) {
     const auto placed = PlaceFrameOnSlide(CurrentFrame());
     ASSERT_TRUE(placed);
     EXPECT_LT(ErrorOf(*placed, slide), 0.5);
+    // Batches ask for it, unless the person has placed several frames.
+    gGeneralSettings.autoFrameWithADF = gGeneralSettings.saveFileBatch = 1;
+    FrameSettings ofBatch = CurrentFrame();
+    EXPECT_TRUE(RunAutoAdjust(ofBatch));
+    EXPECT_EQ(ofBatch, *placed);
+    gFrameList.push_back(CurrentFrame());
+    ofBatch = CurrentFrame();
+    EXPECT_TRUE(RunAutoAdjust(ofBatch));
+    EXPECT_EQ(ofBatch, CurrentFrame());
     // Line art is never turned.
     FrameSettings lineArt = CurrentFrame();
     lineArt.bitsPerChannel = 1;

@@ -19,13 +19,7 @@ test::TestPicture TwoPrints() {
     test::ScanScene scene(60, 54, 300, {245, 245, 245});
     scene.DrawPicture({16, 30, 22, 28}, {20, 20, 20}, {200, 200, 200}, 1);
     scene.DrawPicture({44, 24, 22, 28}, {20, 20, 20}, {200, 200, 200}, 2);
-    const PixelBlock scan = scene.Scan();
-    const Rows<uint8_t>& pixels = scan.Pixels();
-    test::TestPicture picture(pixels.width, pixels.count, 3, 8);
-    for (int32_t y = 0; y < pixels.count; ++y)
-        for (int32_t x = 0; x < pixels.width; ++x)
-            for (int c = 0; c < 3; ++c) picture.At(x, y, c) = pixels.At(x, y, c);
-    return picture;
+    return test::MakePicture(scene.Scan());
 }
 
 class FrameMenus : public testing::Test {
