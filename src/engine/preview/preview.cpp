@@ -434,4 +434,9 @@ COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
     return gEvaluator->corrected.Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
 }
 
+COLORREF EvaluateFrame(const FrameSettings& frame, COLORREF color, POINT shown) {
+    if (!HasPreview()) return color;
+    return PreviewFrame(gPicture, frame).Evaluate(color, PixelAt(shown));
+}
+
 }  // namespace qm

@@ -112,5 +112,7 @@ std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radi
 // point of the preview control that it was taken from, for corrections that act on a part of the
 // picture only; without it these count everywhere.
 COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown = {});
+// The same with other settings in its place.
+COLORREF EvaluateFrame(const FrameSettings& frame, COLORREF color, POINT shown);
 
 }  // namespace qm

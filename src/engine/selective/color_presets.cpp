@@ -8,6 +8,7 @@
 
 #include "engine/base/byte_fields.h"
 #include "engine/selective/color_ranges.h"
+#include "engine/settings/preset_import.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -108,6 +109,20 @@ bool InstallColorPresets(ResourceFile& store) {
             continue;
         }
         if (!AddResource(store, type, preset.id, preset.record, preset.name)) return false;
+    }
+    return batch.Commit();
+}
+
+bool ImportColorPresets(const ResourceFile& source, ResourceFile& store, int32_t form) {
+    StoreBatch batch(store);
+    std::vector<FourCharCode> types{TablePresetType(form)};
+    for (int row = 0; row < CountColorRows(form); ++row) types.push_back(RowPresetType(form, row));
+    const auto convert = [form](std::span<const uint8_t> record) {
+        const auto table = ReadColorPreset(record, form);
+        return table ? std::optional(MakeTablePreset(*table)) : std::nullopt;
+    };
+    for (FourCharCode type : types) {
+        if (!ImportPresets(source, store, {type, convert, true})) return false;
     }
     return batch.Commit();
 }

@@ -28,4 +28,8 @@ std::optional<std::vector<int16_t>> ReadColorPreset(std::span<const uint8_t> rec
 // missing or others. False when the store can't take them.
 bool InstallColorPresets(ResourceFile& store);
 
+// Takes over tables and rows of one form from another store, but none that is there already. False,
+// and the store unchanged, when it can't take them.
+bool ImportColorPresets(const ResourceFile& source, ResourceFile& store, int32_t form);
+
 }  // namespace qm

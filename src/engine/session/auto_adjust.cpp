@@ -81,12 +81,17 @@ bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
     return ComputeAutoLevels(gradation.CountLevels(place), input, settings, gPreferenceFile, frame);
 }
 
-// `corrected` is the preview with the frame's corrections.
-void AdjustSaturation(const PackedDib& corrected, const PreviewGeometry& geometry,
-                      FrameSettings& frame) {
+// The picture may be shown in single channels, or in the colours of the output: what counts is the
+// frame with its corrections.
+std::array<int32_t, kHueSectors> MeasureHues(const PreviewPicture& picture,
+                                             const PreviewGeometry& geometry,
+                                             const FrameSettings& frame) {
     const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
-    std::array<int32_t, kHueSectors> measured =
-        ComputeHueSectorColorfulness(CountDibHueSectors(corrected, place));
+    return ComputeHueSectorColorfulness(
+        CountDibHueSectors(RenderPreviewPicture(picture, frame), place));
+}
+
+void AdjustSaturation(std::array<int32_t, kHueSectors> measured, FrameSettings& frame) {
     frame.globalColorValues = ComputeSixColorAdjustments(
         measured, static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength));
 }
@@ -183,10 +188,13 @@ FrameSettings MeasureChannelLevels(const FrameSettings& frame) {
 
 void ComputeAutoSaturation(FrameSettings& frame, bool measure) {
     frame.globalColorValues = {};
-    if (!measure || !HasPreview()) return;
-    // The display may show single channels, or the colours of the output.
-    AdjustSaturation(RenderPreviewPicture(CurrentPreviewPicture(), frame), GetPreviewGeometry(),
-                     frame);
+    if (measure && HasPreview()) AdjustSaturation(MeasureHueColorfulness(frame), frame);
+}
+
+std::array<int32_t, kHueSectors> MeasureHueColorfulness(FrameSettings frame) {
+    if (!HasPreview()) return {};
+    frame.globalColorValues = {};
+    return MeasureHues(CurrentPreviewPicture(), GetPreviewGeometry(), frame);
 }
 
 void ResetAutoValues() {
@@ -250,7 +258,7 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
     if (!gGeneralSettings.autoUseACR) return true;
 
     frame.globalColorValues = {};
-    AdjustSaturation(RenderPreviewPicture(picture, frame), geometry, frame);
+    AdjustSaturation(MeasureHues(picture, geometry, frame), frame);
     return true;
 }
 

@@ -2,9 +2,11 @@
 // sets its tones; and the ways back. The control palette, dialogs, batches and jobs call it.
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "engine/frames/frame_settings.h"
+#include "engine/selective/hue_saturation.h"
 #include "engine/tone/auto_levels.h"
 
 namespace qm {
@@ -31,6 +33,9 @@ FrameSettings MeasureChannelLevels(const FrameSettings& frame);
 
 // Sets the frame's saturation by hue: to none, or as its colours on the preview ask for.
 void ComputeAutoSaturation(FrameSettings& frame, bool measure);
+// How colourful each hue of the frame is without that correction, for
+// `ComputeSixColorAdjustments`; nothing without a preview.
+std::array<int32_t, kHueSectors> MeasureHueColorfulness(FrameSettings frame);
 
 // Takes back what the automatic levels have set in the current frame.
 void ResetAutoValues();

@@ -4,6 +4,22 @@
 #include <string>
 
 namespace qm {
+namespace {
+
+// Also one that an earlier import has renamed.
+bool IsThere(const ResourceFile& store, FourCharCode type, const std::string& name,
+             std::span<const uint8_t> data) {
+    for (int index = 1; index <= CountResources(store, type); ++index) {
+        const int32_t id = GetResourceIdByIndex(store, type, index).value_or(0);
+        const auto stored = ViewResource(store, type, id);
+        const auto storedName = GetResourceName(store, type, id);
+        if (!stored || !std::ranges::equal(*stored, data)) continue;
+        if (storedName == name || storedName == name + std::to_string(id)) return true;
+    }
+    return false;
+}
+
+}  // namespace
 
 std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store,
                                  const PresetImport& import) {
@@ -19,11 +35,8 @@ std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store
 
         std::string name = GetResourceName(source, import.type, *sourceId).value_or("");
         const int32_t id = NextResourceId(store, import.type);
-        if (const auto taken = FindResourceByName(store, import.type, name)) {
-            const auto stored = ViewResource(store, import.type, *taken);
-            if (import.skipsEqual && stored && std::ranges::equal(*stored, *data)) continue;
-            name += std::to_string(id);
-        }
+        if (import.skipsEqual && IsThere(store, import.type, name, *data)) continue;
+        if (FindResourceByName(store, import.type, name)) name += std::to_string(id);
         if (!AddResource(store, import.type, id, *data, name)) return std::nullopt;
         ++count;
     }

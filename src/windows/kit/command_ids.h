@@ -12,9 +12,11 @@ enum MainCommand {
     kQuitCommand = 1018,
     kReadPreviewCommand = 10100,  // when the current image is new
     kMaximisePreviewCommand = 10400,
-    kUndoCommand = 40001,       // Ctrl+Z
-    kCloseCommand = 40007,      // Ctrl+W
-    kSelectAllCommand = 40008,  // Ctrl+A
+    kUndoCommand = 40001,        // Ctrl+Z
+    kRaiseValueCommand = 40003,  // Alt and "+", in a number field of a tool
+    kLowerValueCommand = 40004,  // Alt and "-"
+    kCloseCommand = 40007,       // Ctrl+W
+    kSelectAllCommand = 40008,   // Ctrl+A
     kQuitProgramCommand = 40021,
 
     // Control palette

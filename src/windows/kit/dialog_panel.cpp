@@ -104,7 +104,7 @@ intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
 
 // Fields keep the keys with which texts are edited.
 bool DialogPanelBase::TranslateKey(const MSG& message) {
-    if (message.message != WM_KEYDOWN) return false;
+    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const bool isUndo = message.wParam == 'Z' && m_takesUndoKey;
     const bool isClose = message.wParam == 'W';
     if (IsTextField(message.hwnd) && message.keys & MK_CONTROL && !isUndo && !isClose) return false;

@@ -107,8 +107,16 @@ void ToolDialog::OnInitDone() {
     ShowValues();
 }
 
+void ToolDialog::ShowControls() {
+    m_fields.EndTyping();
+    OnInitDone();
+}
+
 bool ToolDialog::OnCommand(int control, int notification) {
-    if (m_fields.HandleCommand(control, notification)) return true;
+    if (m_fields.HandleCommand(control, notification)) {
+        if (notification == EN_SETFOCUS) OnFieldFocused(control);
+        return true;
+    }
     switch (control) {
         case IDOK:
             m_fields.Correct();

@@ -63,6 +63,8 @@ class ToolDialog : public DialogPanelBase {
     virtual void ShowValues() {}
     // A button, check box or list. Take an undo point before changing anything.
     virtual bool OnToolCommand(int /*control*/, int /*notification*/) { return false; }
+    // A person has gone to one of the number fields.
+    virtual void OnFieldFocused(int /*edit*/) {}
     virtual bool OnToolScroll(int /*control*/, int /*code*/) { return false; }
     virtual bool OnToolTimer(uintptr_t /*id*/) { return false; }
     // All other messages: WM_PAINT, WM_DRAWITEM, WM_SETCURSOR, WM_LBUTTONDOWN... The answer is that
@@ -110,6 +112,8 @@ class ToolDialog : public DialogPanelBase {
     void TakeUndoPoint();
     // Shows a change that was made outside the number fields, in the controls and on the preview.
     void Changed(bool isMoving = false);
+    // Brings all controls up to date when only what they show is another, not the settings.
+    void ShowControls();
     // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it.
     void ChoosePipette(int pipette, const PipetteUse& use = {});
     int ChosenPipette() const { return m_pipette; }

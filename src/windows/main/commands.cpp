@@ -44,7 +44,7 @@ constexpr Command kCommands[] = {
     {kHistogramCommand, kLater},
     {kGradationCommand, kLater},
     {kGlobalColorsCommand, kLater},
-    {kSelectiveColorsCommand, kLater},
+    {kSelectiveColorsCommand, CorrectSelectively},
     {kPipettesCommand, TogglePipettes},
     {kExpertSettingsCommand, kLater},
     {kOptionsCommand, OpenOptions},
@@ -122,6 +122,15 @@ HACCEL CreateMainAccelerators() {
         {kControl, 'W', kCloseCommand},     {kControl, 'Q', kQuitProgramCommand},
         {kControl, 'O', kOpenImageCommand}, {kControl, 'J', kJobsCommand},
     };
+    // On many keyboards "+" takes Shift.
+    constexpr uint8_t kAlt = FVIRTKEY | FALT;
+    for (const uint16_t plus : {VK_ADD, VK_OEM_PLUS}) {
+        keys.push_back({kAlt, plus, kRaiseValueCommand});
+        keys.push_back({kAlt | FSHIFT, plus, kRaiseValueCommand});
+    }
+    for (const uint16_t minus : {VK_SUBTRACT, VK_OEM_MINUS}) {
+        keys.push_back({kAlt, minus, kLowerValueCommand});
+    }
     // The tools of the palette in their order.
     uint16_t key = 0;
     for (const uint16_t tool : {kFrameZoomCommand, kAutoAdjustCommand, kHistogramCommand,

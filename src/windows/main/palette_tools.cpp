@@ -17,6 +17,8 @@
 #include "windows/main/palette.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
+#include "windows/selective/grey_dialog.h"
+#include "windows/selective/selective_dialog.h"
 #include "windows/settings/options_dialog.h"
 
 namespace qm {
@@ -53,6 +55,12 @@ int PipetteCursorUnderMouse() {
     const double way = double(mouse.x - button.left) / (button.right - button.left) +
                        double(mouse.y - button.top) / (button.bottom - button.top);
     return way < 0.66 ? kHighlightCursor : way > 1.2 ? kShadowCursor : kNeutralCursor;
+}
+
+void CorrectSelectively() {
+    if (!HasPreview()) return MessageBeep();
+    const bool isColor = CurrentFrame().imageKind == kColorImageKind;
+    (isColor ? RunSelectiveColorDialog : RunGreyConversionDialog)(GetMainWindow());
 }
 
 void TogglePipettes() {

@@ -8,6 +8,8 @@ namespace qm {
 void ToggleFrameZoom();
 // Automatic levels; with Alt takes them back.
 void AdjustFrameAutomatically();
+// The tool for single colours, or for grey frames that for turning colours into grey.
+void CorrectSelectively();
 // Clicks on the preview set shadow, highlight or middle until it is called again.
 void TogglePipettes();
 // Which of them: by the place of the mouse on the button, from the top left to the bottom right.

@@ -52,5 +52,25 @@ TEST_F(ColorPresetsTest, BringsTheOwnPresetsOfTheProgramOnce) {
     EXPECT_EQ(GetResourceSize(store, MakeFourCharCode("P1CM"), 5), 76U);
 }
 
+TEST_F(ColorPresetsTest, ImportsWhatIsNotThereYet) {
+    ASSERT_TRUE(InstallColorPresets(store));
+    ResourceFile other;
+    ASSERT_TRUE(other.Open(folder.File("other.prf")));
+    ASSERT_TRUE(InstallColorPresets(other));
+    AddRow(other, kSixColors, 1, "meadow", 12);
+    AddRow(other, kSixColors, 1, "stronger", 9);  // the name of another preset
+    const std::vector<int16_t> skin(36, 5);
+    const FourCharCode tables = TablePresetType(kSixColors);
+    ASSERT_TRUE(AddResource(other, tables, 128, MakeTablePreset(skin), "skin"));
+    ASSERT_TRUE(AddResource(other, tables, 129, std::vector<uint8_t>(75), "cut short"));
+
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(ImportColorPresets(other, store, kSixColors));
+        EXPECT_EQ(CountRows(kSixColors, 6), 74);
+        EXPECT_EQ(CountResources(store, tables), 1);
+    }
+    EXPECT_TRUE(FindResourceByName(store, RowPresetType(kSixColors, 1), "meadow"));
+}
+
 }  // namespace
 }  // namespace qm

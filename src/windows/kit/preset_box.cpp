@@ -1,0 +1,135 @@
+#include "windows/kit/preset_box.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "engine/base/name_order.h"
+#include "engine/settings/session_stores.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/preset_files.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+// A copy: applying a preset may change the store.
+std::optional<std::vector<uint8_t>> ReadPreset(const PresetSource& source, int32_t id) {
+    const auto record = ViewResource(gPreferenceFile, source.type, id);
+    if (!record || record->size() != source.size) return {};
+    return std::vector(record->begin(), record->end());
+}
+
+bool IsCurrent(const PresetSource& source, int32_t id) {
+    const auto record = ReadPreset(source, id);
+    return record && source.isCurrent(*record);
+}
+
+void Save(HWND owner, const PresetSource& source) {
+    std::string name = LoadString(source.proposedName);
+    if (source.numbersNames) name += std::to_string(NextResourceId(gPreferenceFile, source.type));
+    const std::vector<uint8_t> record = source.record();
+    SavePreset(
+        owner, gPreferenceFile,
+        {.type = source.type, .data = record, .name = name, .promptId = source.nameQuestion});
+}
+
+void Delete(HWND owner, const PresetSource& source) {
+    RunDeleteResourcesDialog(owner, {.store = gPreferenceFile,
+                                     .type = source.type,
+                                     .lowestId = std::max(source.lowestId, source.firstOwnId)});
+}
+
+}  // namespace
+
+void PresetBox::Attach(HWND dialog, int list, PresetSource source, Texts texts,
+                       std::vector<Entry> furtherEntries) {
+    m_dialog = dialog;
+    m_list = list;
+    m_source = std::move(source);
+    m_entries = std::move(furtherEntries);
+    m_entries.push_back({texts.remove, [this] { Delete(m_dialog, m_source); }});
+    m_entries.push_back({texts.save, [this] { Save(m_dialog, m_source); }});
+    ComboReset(m_dialog, m_list);
+    for (const Entry& entry : m_entries) {
+        ComboAddString(m_dialog, m_list, LoadString(entry.text));
+    }
+    Fill();
+}
+
+void PresetBox::Fill() {
+    FillComboWithStoredNames(m_dialog, m_list, {.trailing = static_cast<int>(m_entries.size())},
+                             {.store = gPreferenceFile,
+                              .type = m_source.type,
+                              .size = m_source.size,
+                              .lowestId = m_source.lowestId});
+    ShowCurrent();
+}
+
+void PresetBox::ShowCurrent() {
+    const int count = ComboGetCount(m_dialog, m_list);
+    const int presets = count - static_cast<int>(m_entries.size());
+    int found = count;
+    for (int entry = presets; entry > 0; --entry) {
+        const auto id = static_cast<int32_t>(ComboGetItemData(m_dialog, m_list, entry));
+        if (IsCurrent(m_source, id)) found = entry;
+    }
+    if (ComboGetSelection(m_dialog, m_list) != found) ComboSelect(m_dialog, m_list, found);
+}
+
+void PresetBox::HandleChoice() {
+    const int chosen = ComboGetSelection(m_dialog, m_list);
+    const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
+    if (chosen < 1) return;
+    if (chosen > presets) {
+        m_entries[static_cast<size_t>(chosen - presets) - 1].choose();
+        return Fill();
+    }
+    const auto id = static_cast<int32_t>(ComboGetItemData(m_dialog, m_list, chosen));
+    if (const auto record = ReadPreset(m_source, id)) m_source.apply(*record);
+    ShowCurrent();
+}
+
+bool ChooseFromPresetMenu(HWND dialog, int button, const PresetSource& source,
+                          PresetBox::Texts texts) {
+    struct Preset {
+        std::string name;
+        int32_t id;
+    };
+    std::vector<Preset> presets;
+    for (int index = 1; index <= CountResources(gPreferenceFile, source.type); ++index) {
+        const auto id = GetResourceIdByIndex(gPreferenceFile, source.type, index);
+        const auto name = GetResourceNameByIndex(gPreferenceFile, source.type, index);
+        if (id && name && ReadPreset(source, *id)) presets.push_back({*name, *id});
+    }
+    std::ranges::stable_sort(
+        presets, [](const Preset& a, const Preset& b) { return CompareNames(a.name, b.name) < 0; });
+
+    const HMENU menu = CreatePopupMenu();
+    int command = 0;
+    for (const Preset& preset : presets) {
+        AppendMenu(menu, IsCurrent(source, preset.id) ? MF_CHECKED : MF_STRING, ++command,
+                   preset.name);
+    }
+    if (!presets.empty()) AppendMenu(menu, MF_SEPARATOR);
+    const int remove = ++command, save = ++command;
+    AppendMenu(menu, MF_STRING, remove, LoadString(texts.remove));
+    AppendMenu(menu, MF_STRING, save, LoadString(texts.save));
+    RECT place;
+    GetItemWindowRect(dialog, button, &place);
+    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.left, place.bottom, dialog);
+    DestroyMenu(menu);
+
+    if (chosen == remove) Delete(dialog, source);
+    if (chosen == save) Save(dialog, source);
+    if (chosen < 1 || chosen >= remove) return false;
+    const auto record = ReadPreset(source, presets[static_cast<size_t>(chosen) - 1].id);
+    if (record) source.apply(*record);
+    return record.has_value();
+}
+
+}  // namespace qm
