@@ -10,7 +10,57 @@
 namespace qm {
 namespace {
 
-constexpr int kEdgeRows = 5;  // along each side, to measure the background
+constexpr int64_t kRowsPerTask = 64;
+
+RegionMap MakeGreyMap(const Rows<const uint8_t>& picture) {
+    RegionMap grey(picture.width, picture.count);
+    ParallelRows(
+        picture.count,
+        [&](int64_t first, int64_t last) {
+            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+                uint8_t* out = grey.Row(y);
+                for (int32_t x = 0; x < picture.width; ++x) out[x] = Luma(picture, x, y);
+            }
+        },
+        kRowsPerTask);
+    return grey;
+}
+
+// The most frequent tone in a few rows and columns along the edge, `inset` cells away from it.
+int FindBackground(const RegionMap& grey, int inset) {
+    constexpr int kEdgeRows = 5;
+    ToneHistogram histogram{};
+    for (int32_t i = inset; i < std::min(inset + kEdgeRows, grey.height); ++i)
+        for (int32_t x = inset; x < grey.width; ++x) {
+            ++histogram[grey.Row(i)[x]];
+            ++histogram[grey.Row(grey.height - 1 - i)[x]];
+        }
+    for (int32_t i = inset; i < std::min(inset + kEdgeRows, grey.width); ++i)
+        for (int32_t y = inset; y < grey.height; ++y) {
+            ++histogram[grey.Row(y)[i]];
+            ++histogram[grey.Row(y)[grey.width - 1 - i]];
+        }
+    return FindStrongestTone(histogram);
+}
+
+struct ToneSpan {
+    int lowest = 0;
+    int highest = 255;
+};
+
+// What counts of a picture with these tones.
+ToneSpan FindMeaningfulTones(IgnoredTones ignored, const ToneSpan& tones) {
+    switch (ignored) {
+        case IgnoredTones::kBright:
+            return {0, 250};
+        case IgnoredTones::kDark:
+            return {5, 255};
+        case IgnoredTones::kBoth:
+            return {tones.lowest + 10, tones.highest - 10};
+        default:
+            return {};
+    }
+}
 
 // Combines the cells of the square around every cell, first along the rows, then down the columns.
 // Cells within `radius` of the edge stay clear.
@@ -31,7 +81,7 @@ RegionMap CombineSquares(const RegionMap& map, int radius, Operation combine) {
                     for (int32_t x = 0; x < width; ++x) out[x] = combine(out[x], in[x + i]);
             }
         },
-        64);
+        kRowsPerTask);
     ParallelRows(
         map.height - 2 * radius,
         [&](int64_t first, int64_t last) {
@@ -44,7 +94,7 @@ RegionMap CombineSquares(const RegionMap& map, int radius, Operation combine) {
                 }
             }
         },
-        64);
+        kRowsPerTask);
     return result;
 }
 
@@ -97,54 +147,23 @@ RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, Ignored
     const int32_t height = picture.count;
     RegionMap map(width, height);
     if (width <= 2 * radius || height <= 2 * radius) return map;
-    RegionMap grey(width, height);
-    ParallelRows(
-        height,
-        [&](int64_t first, int64_t last) {
-            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
-                uint8_t* out = grey.Row(y);
-                for (int32_t x = 0; x < width; ++x) out[x] = Luma(picture, x, y);
-            }
-        },
-        64);
+    RegionMap grey = MakeGreyMap(picture);
     const auto [darkest, brightest] = std::minmax_element(grey.cells.begin(), grey.cells.end());
-    const int lowest = *darkest;
-    const int highest = *brightest;
-    const int stretch = 255 / std::max(highest - lowest, 1);
+    const ToneSpan tones{*darkest, *brightest};
+    const int background = FindBackground(grey, radius);
+    const ToneSpan meaningful = FindMeaningfulTones(ignored, tones);
+    for (uint8_t& tone : grey.cells)
+        if (tone < meaningful.lowest || tone > meaningful.highest)
+            tone = static_cast<uint8_t>(background);
 
-    ToneHistogram histogram{};
-    for (int32_t i = radius; i < std::min(radius + kEdgeRows, height); ++i)
-        for (int32_t x = radius; x < width; ++x) {
-            ++histogram[grey.Row(i)[x]];
-            ++histogram[grey.Row(height - 1 - i)[x]];
-        }
-    for (int32_t i = radius; i < std::min(radius + kEdgeRows, width); ++i)
-        for (int32_t y = radius; y < height; ++y) {
-            ++histogram[grey.Row(y)[i]];
-            ++histogram[grey.Row(y)[width - 1 - i]];
-        }
-    const int background = FindStrongestTone(histogram);
-
-    // Tones of the light or of the mask around film say nothing.
-    int bright = 250;
-    int dark = 5;
-    if (ignored == IgnoredTones::kBoth) {
-        bright = highest - 10;
-        dark = lowest + 10;
-    }
-    const bool ignoreBright = ignored == IgnoredTones::kBright || ignored == IgnoredTones::kBoth;
-    const bool ignoreDark = ignored == IgnoredTones::kDark || ignored == IgnoredTones::kBoth;
-    if (!ignoreBright) bright = 255;
-    if (!ignoreDark) dark = 0;
+    // Cells within `radius` of the edge are background too.
     for (int32_t y = 0; y < height; ++y) {
-        uint8_t* row = grey.Row(y);
-        const bool isEdgeRow = y < radius || y >= height - radius;
-        for (int32_t x = 0; x < width; ++x)
-            if (isEdgeRow || x < radius || x >= width - radius || row[x] > bright || row[x] < dark)
-                row[x] = static_cast<uint8_t>(background);
+        const bool isEdge = y < radius || y >= height - radius;
+        std::fill_n(grey.Row(y), isEdge ? width : radius, static_cast<uint8_t>(background));
+        std::fill_n(grey.Row(y) + width - radius, radius, static_cast<uint8_t>(background));
     }
-
-    const int reference = (background - lowest) * stretch;
+    const int stretch = 255 / std::max(tones.highest - tones.lowest, 1);
+    const int reference = (background - tones.lowest) * stretch;
     const int area = (2 * radius + 1) * (2 * radius + 1);
     ParallelRows(
         height - 2 * radius,
@@ -154,11 +173,11 @@ RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, Ignored
                     int sum = 0;
                     for (int dy = -radius; dy <= radius; ++dy)
                         for (int dx = -radius; dx <= radius; ++dx)
-                            sum += grey.Row(y + dy)[x + dx] - lowest;
+                            sum += grey.Row(y + dy)[x + dx] - tones.lowest;
                     map.Row(y)[x] = std::abs(sum * stretch / area - reference) > threshold;
                 }
         },
-        64);
+        kRowsPerTask);
     return map;
 }
 

@@ -108,6 +108,65 @@ PointList QuadAt(int32_t x, int32_t y, const SIZE& size) {
     return MakeQuadFromRect({x, y, x + size.cx, y + size.cy});
 }
 
+// The place between the columns `first` and `end` where a window holds the smallest sum; nothing
+// when none holds less than a pixel's worth for each of its pixels.
+std::optional<POINT> FindLeast(const RectangleSums& sums, int32_t first, int32_t end,
+                               int32_t height, const SIZE& window) {
+    int64_t least = int64_t{window.cx} * window.cy;
+    std::optional<POINT> best;
+    for (int32_t x = first; x < end; ++x)
+        for (int32_t y = 0; y <= height - window.cy; ++y) {
+            const int64_t sum = sums.Sum(x, y, window);
+            if (sum >= least) continue;
+            least = sum;
+            best = POINT{x, y};
+        }
+    return best;
+}
+
+// The colours of an area, spread over so many pixels.
+Color AverageColor(const Rows<const uint8_t>& area, int64_t pixels) {
+    Color mean;
+    for (int plane = 0; plane < 3; ++plane) {
+        int64_t sum = 0;
+        for (int32_t y = 0; y < area.count; ++y)
+            for (int32_t x = 0; x < area.width; ++x) sum += area.At(x, y, plane);
+        mean[static_cast<size_t>(plane)] = static_cast<int>(sum / pixels);
+    }
+    return mean;
+}
+
+// The most frequent tone of one colour along the edge of a mount.
+int FindMountTone(const Rows<uint8_t>& mount, int plane) {
+    const int32_t width = mount.width;
+    const int32_t height = mount.count;
+    const int32_t border = std::min({static_cast<int32_t>(0.03 * (width + height)), width, height});
+    ToneHistogram histogram{};
+    for (int32_t y = 0; y < border; ++y)
+        for (int32_t i = 0; i < border; ++i) {
+            ++histogram[mount.At(i, y, plane)];
+            ++histogram[mount.At(width - 1 - i, y, plane)];
+        }
+    for (int32_t x = border + 1; x < width - border; ++x)
+        for (int32_t i = 0; i < border; ++i) {
+            ++histogram[mount.At(x, i, plane)];
+            ++histogram[mount.At(x, height - 1 - i, plane)];
+        }
+    return static_cast<int>(std::max_element(histogram.begin(), histogram.end()) -
+                            histogram.begin());
+}
+
+// Makes this tone 0, whether it is dark or bright, and spreads the others away from it.
+void StretchTones(const Rows<uint8_t>& mount, int plane, int tone) {
+    std::array<uint8_t, 256> stretched;
+    for (int i = 0; i < 256; ++i)
+        stretched[static_cast<size_t>(i)] =
+            static_cast<uint8_t>(std::clamp((i - tone) * 255 / (255 - 2 * tone), 0, 255));
+    for (int32_t y = 0; y < mount.count; ++y)
+        for (int32_t x = 0; x < mount.width; ++x)
+            mount.At(x, y, plane) = stretched[mount.At(x, y, plane)];
+}
+
 }  // namespace
 
 QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical) {
@@ -159,27 +218,14 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
                 if (size.cx < 1) break;
             }
         }
-        int64_t least = int64_t{size.cx} * size.cy;
-        std::optional<POINT> best;
-        for (int32_t x = start; x < start + step; ++x)
-            for (int32_t y = 0; y <= height - size.cy; ++y) {
-                const int64_t empty = emptiness.Sum(x, y, size);
-                if (empty >= least) continue;
-                least = empty;
-                best = POINT{x, y};
-            }
+        const auto best = FindLeast(emptiness, start, start + step, height, size);
         if (!best) break;
         start = best->x + size.cx;
 
-        std::array<int64_t, 3> sums{};
-        for (int32_t y = best->y; y < best->y + size.cy; ++y)
-            for (int32_t x = best->x; x < best->x + size.cx; ++x)
-                for (int plane = 0; plane < 3; ++plane)
-                    sums[static_cast<size_t>(plane)] += strip.At(x, y, plane);
-        Color mean;
-        for (size_t i = 0; i < 3; ++i)
-            mean[i] = static_cast<int>(sums[i] / (int64_t{nominal.cx} * nominal.cy));
-        if (!IsBlackOrWhite(mean)) frames.push_back(QuadAt(best->x, best->y, size));
+        const PointList quad = QuadAt(best->x, best->y, size);
+        const Rows<const uint8_t> picture = CutRows(strip, GetPolygonBounds(quad));
+        if (!IsBlackOrWhite(AverageColor(picture, int64_t{nominal.cx} * nominal.cy)))
+            frames.push_back(quad);
     }
     return frames;
 }
@@ -187,41 +233,11 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
 PointList FindWindowInMount(const Rows<uint8_t>& mount, const SIZE& window, MountTone tone) {
     const int32_t width = mount.width;
     const int32_t height = mount.count;
-    const int32_t border = std::min({static_cast<int32_t>(0.03 * (width + height)), width, height});
-
-    std::array<int, 3> peaks;
     for (int plane = 0; plane < 3; ++plane) {
-        ToneHistogram histogram{};
-        for (int32_t y = 0; y < border; ++y)
-            for (int32_t i = 0; i < border; ++i) {
-                ++histogram[mount.At(i, y, plane)];
-                ++histogram[mount.At(width - 1 - i, y, plane)];
-            }
-        for (int32_t x = border + 1; x < width - border; ++x)
-            for (int32_t i = 0; i < border; ++i) {
-                ++histogram[mount.At(x, i, plane)];
-                ++histogram[mount.At(x, height - 1 - i, plane)];
-            }
-        peaks[static_cast<size_t>(plane)] = static_cast<int>(
-            std::max_element(histogram.begin(), histogram.end()) - histogram.begin());
+        const int own = FindMountTone(mount, plane);
+        if (tone == MountTone::kDark ? own >= 128 : own <= 128) return {};
+        StretchTones(mount, plane, own);
     }
-    const auto hasTone = [&](int peak) {
-        return tone == MountTone::kDark ? peak < 128 : peak > 128;
-    };
-    if (!std::all_of(peaks.begin(), peaks.end(), hasTone)) return {};
-
-    // Stretches the tones so that the mount becomes 0, whether it is dark or bright.
-    for (int plane = 0; plane < 3; ++plane) {
-        const int peak = peaks[static_cast<size_t>(plane)];
-        std::array<uint8_t, 256> stretched;
-        for (int i = 0; i < 256; ++i)
-            stretched[static_cast<size_t>(i)] =
-                static_cast<uint8_t>(std::clamp((i - peak) * 255 / (255 - 2 * peak), 0, 255));
-        for (int32_t y = 0; y < height; ++y)
-            for (int32_t x = 0; x < width; ++x)
-                mount.At(x, y, plane) = stretched[mount.At(x, y, plane)];
-    }
-
     const RectangleSums brightness(width, height, 2, [&](int32_t x, int32_t y) {
         return mount.At(x, y, 0) + mount.At(x, y, 1) + mount.At(x, y, 2);
     });

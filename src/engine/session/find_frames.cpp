@@ -97,13 +97,14 @@ QuadList FindPictures(const SearchedPicture& picture, FrameSearch search) {
     return quads;
 }
 
-QuadList FindFilmFrames(const SearchedPicture& picture, const FramePreset& preset) {
+QuadList FindFilmFrames(const SearchedPicture& picture, const FramePreset& preset,
+                        const FrameProgress& progress = {}) {
     const Rows<const uint8_t> rows = picture.Pixels();
     FilmSearch search{std::trunc(picture.Dpi()), {0, 0, rows.width, rows.count}, {preset.frame}};
     search.isStrip35mm = preset.isStrip;
     QuadList quads;
     const auto find = [&] {
-        for (const FilmFrameQuad& quad : DetectFilmFrames(rows, search))
+        for (const FilmFrameQuad& quad : DetectFilmFrames(rows, search, progress))
             quads.push_back(quad.Outline());
     };
     if (preset.windows.empty()) {
@@ -233,7 +234,10 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     if (ReadPreviewPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
     const SearchedPicture picture = RenderSearchedPicture(whole);
     if (!picture.bitmap) return {};
-    const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow});
+    constexpr int64_t kSteps = 1000;
+    const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, [](double done) {
+        return StepProgress(static_cast<int64_t>(done * kSteps), kSteps);
+    });
     if (quads.empty()) return {};
     // A slide at the edge may need a larger inset to lie inside the image.
     for (int inset = gGeneralSettings.internalFindFrameInset;; ++inset) {
