@@ -62,6 +62,9 @@ struct ImageJob {
     RECT frameArea;
     SIZE wholeSize;
     double wholeInches = 0;  // the width of the whole picture as frames count it
+    // Pixels per inch at which a printed original is read, so that its halftone screen can be
+    // filtered out. 0: the image isn't descreened in this way.
+    int32_t descreenResolution = 0;
 
     // Regions by the name of their mask, for the whole picture at output resolution.
     std::map<std::string, std::shared_ptr<const Region>> masks;

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
@@ -12,9 +13,11 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_info.h"
 #include "engine/image/progress.h"
+#include "engine/pipeline/descreen_scan.h"
 #include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/grey_rows.h"
 #include "engine/settings/general_settings.h"
+#include "engine/sharpen/descreening.h"
 #include "engine/tone/contrast_optimisation.h"
 #include "engine/tone/final_tone.h"
 #include "engine/tone/gamma_tables.h"
@@ -26,7 +29,8 @@ namespace {
 constexpr int kSeparationNotAvailable = 60100;  // texts
 constexpr int kImageTooLarge = 60101;
 constexpr int kRedEyesNotAvailable = 60105;
-constexpr int kDescreeningNotAvailable = 60106;
+constexpr int kScanTooLarge = 248;
+constexpr int kDescreeningText = 12;
 constexpr int kCloningNotAvailable = 60107;
 constexpr int kInfraredMissing = 60108;
 constexpr int kColorProfileMissing = 60109;
@@ -71,20 +75,13 @@ PixelKind FindPixelKind(const ImageJob& job) {
     }
 }
 
-// The screen of a printed original is to be filtered out by its ruling, given or measured. The
-// plain smoothing of `DescreenedRows` would leave most of it. The frame's switch alone says
-// nothing: it may be left over from an earlier filter.
-bool RemovesScreenByRuling(const FrameSettings& frame) {
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
-    const bool hasRuling = mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
-    return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
-}
-
 bool OptimisesContrast(const ImageJob& job) {
     return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
 }
 
-bool NeedsWholeImage(const ImageJob& job) { return OptimisesContrast(job) || NeedsDustPass(job); }
+bool NeedsWholeImage(const ImageJob& job) {
+    return job.descreenResolution > 0 || OptimisesContrast(job) || NeedsDustPass(job);
+}
 
 SharpenStage MakeSharpenStage(const ImageJob& job) {
     // Line art has no half-tones to sharpen.
@@ -108,7 +105,8 @@ std::string FindOutputObstacle(const ImageJob& job) {
                                                                    : std::string();
     if (frame.bitsPerChannel >= 8) {
         if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
-        if (RemovesScreenByRuling(frame)) return LoadString(kDescreeningNotAvailable);
+        if (job.descreenResolution > 0 && IsScanTooLarge(MakeScanJob(job)))
+            return LoadString(kScanTooLarge);
         if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
     }
     if (!job.IsColor()) return {};
@@ -177,8 +175,9 @@ std::vector<uint8_t> BuildDisplayTable(const ImageJob& job) {
 
 FinalImage::FinalImage(const ImageJob& job)
     : m_job(job),
+      m_scanJob(MakeScanJob(job)),
       m_format(GetFinalImageFormat(job)),
-      m_source(job),
+      m_source(m_scanJob),
       m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
                  GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
@@ -192,7 +191,7 @@ FinalImage::~FinalImage() = default;
 
 std::string FinalImage::Start() {
     if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
-    m_corrections.emplace(m_job);
+    m_corrections.emplace(m_scanJob);
     m_outputColors = std::make_unique<OutputColors>(m_job);
     int error = m_source.Start();
     if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
@@ -211,6 +210,15 @@ int FinalImage::RunPasses() {
         if (StepProgress(row, m_source.Height())) return kImageCancelled;
         CorrectColors(row, rows);
         std::memcpy(image->RowData(row), rows.Data(), rows.RowBytes() * rows.Count());
+    }
+    if (m_job.descreenResolution > 0) {
+        const ProgressScope progress(kDescreeningText);
+        auto [descreened, error] =
+            RemoveScreen(std::move(*image), {m_job.outputWidth, m_job.outputHeight},
+                         DescreenSettings::FromFrame(m_job.frame, m_job.descreenResolution),
+                         m_job.temporaryFolder);
+        if (error != kNoImageError) return error;
+        image = std::move(descreened);
     }
     if (OptimisesContrast(m_job)) {
         ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
@@ -285,7 +293,7 @@ int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(R
 void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
     ForParts(rows, [&](const auto& part, int32_t top) {
         m_corrections->ApplyAfterSharpening(
-            part, PixelPlace{m_job.frameArea.left, m_job.frameArea.top + firstRow + top});
+            part, PixelPlace{m_scanJob.frameArea.left, m_scanJob.frameArea.top + firstRow + top});
         return true;
     });
 }

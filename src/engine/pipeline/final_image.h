@@ -52,6 +52,8 @@ class FinalImage : public FinishedRows {
     int ReadSpooled(int32_t count, RowBlock& rows);
 
     const ImageJob& m_job;
+    // What the rows are made of before `RunPasses`: larger than the image where that descreens.
+    const ImageJob m_scanJob;
     FinalImageFormat m_format;
     DescreenedRows m_source;
     // What `RunPasses` has made, when there was something to do for it.

@@ -133,7 +133,10 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
     CopyMembers(from, to, &F::sharpenMode, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo,
                 &F::reserved946, &F::usmShadowsSoft, &F::draftQuality, &F::usmMatrix,
                 &F::usmLightContour, &F::usmDarkContour, &F::usmOversharpen, &F::grainIntensity,
-                &F::grainThreshold);
+                &F::grainThreshold, &F::descreenAfterScan, &F::descreenSmallWindow,
+                &F::screenFrequencyNorm, &F::sharpenAfterDescreen, &F::descreenAutomatic,
+                &F::descreenDialogResolution, &F::descreenWindow, &F::descreenSensitivity,
+                &F::descreenAdaptation, &F::retainEdges, &F::retainText);
     // The device.
     CopyMembers(from, to, &F::focusMode, &F::focusPoint, &F::focusCompanion, &F::focusValue,
                 &F::autoExposure, &F::dustMode, &F::multiScanLevel, &F::multiExposure);

@@ -148,6 +148,11 @@ std::vector<SharpenMode> GetOfferedSharpenModes(SharpenMode present) {
                                    AutoSharpenLess1,
                                    AutoSharpenLess2,
                                    Usm,
+                                   Descreen,
+                                   UsmDescreen,
+                                   AutoDescreenIntense,
+                                   AutoDescreen,
+                                   AutoDescreenRetainText,
                                    Grain};
     if (present != GrainUsm && std::ranges::find(modes, present) == modes.end()) {
         modes.insert(modes.end() - 1, present);

@@ -44,15 +44,23 @@ void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, b
     frame.qFactor = 1;
 }
 
-DescreenOutput PrepareDescreenScan(FrameSettings& delivery, const ScanLimits& limits,
-                                   SIZE outputSize) {
-    const DescreenOutput wanted{delivery.qFactor,         delivery.outputResolution,
-                                delivery.inputResolution, delivery.scaleX,
-                                delivery.scaleY,          outputSize,
-                                delivery.rotation};
-    ComputeDescreenResolution(delivery, limits, false);
-    delivery.sharpenMode = uint8_t(SharpenMode::NoFilter);
-    return wanted;
+bool DescreensScan(const FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    if (frame.bitsPerChannel < 8 || (frame.bitsPerChannel == 16 && frame.hdrOutput)) return false;
+    const bool hasRuling = mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
+    return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
+}
+
+int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits) {
+    if (!DescreensScan(frame)) return 0;
+    // The switches may be left over from an earlier filter.
+    ChooseSharpenMode(frame, static_cast<SharpenMode>(frame.sharpenMode));
+    FrameSettings scan = frame;
+    ComputeDescreenResolution(scan, limits, false);
+    frame.descreenWindow = scan.descreenWindow;
+    frame.screenFrequency =
+        static_cast<int16_t>(FindPrintRuling(frame.screenFrequency, scan.inputResolution, limits));
+    return scan.inputResolution;
 }
 
 std::vector<AutoSharpenRow> DefaultAutoSharpenTable(SharpenMode mode) {
@@ -109,6 +117,12 @@ int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
     const int64_t highest = std::min<int64_t>(byScale, finest / 2);
     const int64_t lowest = (int64_t{limits.smallestScale} * steps.front() + 99) / 100;
     return int32_t(std::max(std::min<int64_t>(ruling, highest), lowest));
+}
+
+int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits) {
+    const bool isPrint = ruling > 0 && ruling <= scanResolution / 2 &&
+                         ruling == ClampScreenFrequency(ruling, limits);
+    return isPrint ? ruling : ClampScreenFrequency(kMagazineRuling, limits);
 }
 
 void SetScreenFrequencyNorm(FrameSettings& frame, double ruling) {

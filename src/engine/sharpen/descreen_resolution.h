@@ -9,7 +9,6 @@
 
 #include "engine/frames/frame_settings.h"
 #include "engine/sharpen/sharpen_settings.h"
-#include "platform/base/types.h"
 
 namespace qm {
 
@@ -26,26 +25,17 @@ struct ScanLimits {
     uint32_t ratioDenominator = 0;
 };
 
-// The output geometry that a person asked for, kept while the frame is read for descreening.
-struct DescreenOutput {
-    double qFactor = 0;
-    int16_t outputResolution = 0;
-    int16_t inputResolution = 0;
-    float scaleX = 0;  // percent
-    float scaleY = 0;
-    SIZE size;  // pixels
-    int16_t rotation = 0;
-};
-
 // Sets input resolution, descreen window and scale of a frame for a descreen scan. With `useSteps`
 // (the dialog) resolutions up to 1600 are rounded up to 800, 1200 or 1600.
 void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, bool useSteps);
 
-// Turns the copy of a frame that is handed to the final image into a plain scan at the descreen
-// resolution, and answers what was asked for. The person's own frame stays as it is. `outputSize`
-// is the size in pixels that the frame would have had.
-DescreenOutput PrepareDescreenScan(FrameSettings& delivery, const ScanLimits& limits,
-                                   SIZE outputSize);
+// Whether the original is to be scanned for descreening. The mode alone doesn't say so: with a
+// ruling that a person chose, the frame's switch decides.
+bool DescreensScan(const FrameSettings& frame);
+// Makes the filter's values in a job's copy of a frame fit its scan, and answers the scan's
+// resolution in pixels per inch; 0, and nothing changed, when the frame isn't descreened. Size and
+// resolution of the image stay as the person set them.
+int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits);
 
 // A row of a table for automatic sharpening; rows ascend in resolution.
 struct AutoSharpenRow {
@@ -63,6 +53,9 @@ void AdaptAutoSharpening(FrameSettings& frame);
 
 // A screen ruling (lines per inch) that the source can resolve.
 int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits);
+// The same for the ruling of a frame that was never set: new frames hold their resolution there,
+// which no print has. They get that of magazines.
+int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits);
 // Keeps the ruling per scan pixel in the frame, and the ruling that belongs to such a value.
 void SetScreenFrequencyNorm(FrameSettings& frame, double ruling);
 void ApplyScreenFrequencyNorm(FrameSettings& frame, double norm);

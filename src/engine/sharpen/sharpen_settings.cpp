@@ -11,7 +11,6 @@ namespace qm {
 namespace {
 
 constexpr double kCentimetresPerInch = 2.54;
-constexpr int16_t kResetScreenFrequency = 133;  // lines per inch: magazines
 
 SharpenMode ModeOf(const FrameSettings& frame) { return SharpenMode(frame.sharpenMode); }
 
@@ -88,7 +87,7 @@ void ResetSharpenSettings(FrameSettings& frame, const FrameSettings& defaults) {
     if (IsGrainMode(mode)) reset(&F::grainIntensity, &F::grainThreshold, &F::grainExtra);
     frame.descreenSensitivity = frame.descreenAdaptation = 50;
     frame.retainEdges = frame.retainText = 0;
-    frame.screenFrequency = kResetScreenFrequency;
+    frame.screenFrequency = kMagazineRuling;
 }
 
 int ParseScreenFrequency(std::string_view presetName) {

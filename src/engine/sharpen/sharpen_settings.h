@@ -34,6 +34,9 @@ enum class SharpenMode : uint8_t {
     AutoDescreenRetainText = 15,
 };
 
+// Lines per inch: what a print has when nothing is known about it.
+constexpr int16_t kMagazineRuling = 133;
+
 bool IsAutoSharpenMode(SharpenMode mode);
 bool IsDescreenMode(SharpenMode mode);
 bool IsGrainMode(SharpenMode mode);

@@ -7,6 +7,7 @@
 #include "engine/frames/frame_pixel_area.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/image_info.h"
+#include "engine/sharpen/descreen_resolution.h"
 #include "engine/source/current_image.h"
 
 namespace qm {
@@ -48,6 +49,15 @@ ScaledStep ChooseStep(double needed) {
 int MaximumScalePercent(const CurrentImage& image) {
     if (image.resolutionSteps.empty()) return 100;
     return HigherResolution(image.info.info) * 1000 / image.resolutionSteps.back();
+}
+
+ScanLimits GetScanLimits(const CurrentImage& image) {
+    return {.resolutionSteps = image.resolutionSteps,
+            .smallestScale = kMinimumScalePercent,
+            .largestScale = MaximumScalePercent(image),
+            .extentWidth = image.width,
+            .extentHeight = image.height,
+            .sourceResolutionX = static_cast<int32_t>(image.info.info.xResolution)};
 }
 
 std::vector<int32_t> BuildResolutionSteps(const ImageInfo& info) {

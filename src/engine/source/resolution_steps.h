@@ -13,6 +13,7 @@ namespace qm {
 
 struct CurrentImage;
 struct FrameSettings;
+struct ScanLimits;
 
 // Pixels per inch that a picture is offered at, ascending: 50, 100, 200 and so on with the
 // picture's own resolution among them, up to five times that.
@@ -21,6 +22,8 @@ std::vector<int32_t> BuildResolutionSteps(const ImageInfo& info);
 // Scales, in percent of the frame's size, that the person can choose.
 constexpr int kMinimumScalePercent = 10;
 int MaximumScalePercent(const CurrentImage& image);
+// The same and the picture's extent, for those who don't know pictures.
+ScanLimits GetScanLimits(const CurrentImage& image);
 
 // The frame's resolution step and percentage, its place in output pixels, and its output size. The
 // image can't be made, and the size in the frame is cut, when the answer is false: it is too large,

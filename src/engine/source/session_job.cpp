@@ -176,6 +176,8 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
             job.source.useReducedImage = true;
         }
     }
+    if (purpose == ImagePurpose::Output && !outputSize)
+        job.descreenResolution = PrepareDescreenScan(job.frame, GetScanLimits(gCurrentImage));
     AssignColors(job);
     return job;
 }

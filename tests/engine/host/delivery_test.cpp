@@ -8,9 +8,11 @@
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/settings/preferences_document.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "support/delivered_picture.h"
 #include "support/finished_picture.h"
 #include "support/grey_profile.h"
+#include "support/printed_page.h"
 
 namespace qm {
 namespace {
@@ -164,6 +166,71 @@ TEST_F(HostDeliveryTest, StraightensFrames) {
                 const double fromX = 600 + dx * std::cos(angle) + dy * std::sin(angle);
                 const double fromY = 500 - dx * std::sin(angle) + dy * std::cos(angle);
                 ASSERT_NEAR(result.At(x, y) / 257.0, slope.At(fromX, fromY), 2) << x << ", " << y;
+            }
+        }
+    }
+}
+
+TEST_F(HostDeliveryTest, DescreensPrintsWithoutChangingTheirSize) {
+    // One quarter is lighter, so that it shows how the image is turned.
+    const TestPicture print = test::PrintPage(660, 540, 3, 8, {133}, [](int32_t x, int32_t y, int) {
+        return x < 330 && y < 270 ? 0.65 : 0.35;
+    });
+    using enum SharpenMode;
+    const struct {
+        SharpenMode mode;
+        float percent;
+        int rotation;
+        double degrees;
+    } cases[] = {{Descreen, 50, 0, 0},       {UsmDescreen, 50, 0, 0},
+                 {AutoDescreen, 100, 0, 0},  {AutoDescreenIntense, 50, 1, 0},
+                 {AutoDescreen, 25, 3, 0},   {AutoDescreenRetainText, 50, 2, 0},
+                 {AutoDescreen, 150, 0, 0},  {AutoDescreenRetainText, 25, 0, 7},
+                 {AutoDescreen, 33.3F, 0, 0}};
+    for (const auto& [mode, percent, rotation, degrees] : cases) {
+        SCOPED_TRACE(std::to_string(static_cast<int>(mode)) + " at " + std::to_string(percent));
+        FrameSettings frame = WholeFrame(print, 600);
+        frame.lockPixelDimension = 0;
+        frame.scaleX = frame.scaleY = percent;
+        frame.rotation = static_cast<int16_t>(rotation);
+        if (degrees != 0) {
+            frame.unrotatedRect = {0.2, 0.2, 0.6, 0.4};
+            frame.fineRotation = static_cast<float>(degrees * M_PI / 180);
+            frame.frameRect = RotateFrameRect(frame.unrotatedRect, frame.fineRotation);
+        }
+        const auto deliver = [&] {
+            const DeliveryOrder order = MakeOrder(print, frame);
+            WriteTiff(File("picture.tif"), print, 600);
+            return Deliver(order);
+        };
+        const DeliveredPicture screened = deliver();
+        ChooseSharpenMode(frame, mode);
+        const DeliveredPicture image = deliver();
+        ASSERT_EQ(image.format.width, screened.format.width);
+        ASSERT_EQ(image.format.height, screened.format.height);
+        for (const int quarter : {0, 1, 2, 3}) {
+            const auto measure = [&](const DeliveredPicture& picture, double& deviation) {
+                const int32_t width = picture.format.width / 4;
+                const int32_t height = picture.format.height / 4;
+                double sum = 0;
+                double squares = 0;
+                for (int32_t y = 0; y < height; ++y) {
+                    for (int32_t x = 0; x < width; ++x) {
+                        const int value = picture.At(width / 2 + quarter % 2 * 2 * width + x,
+                                                     height / 2 + quarter / 2 * 2 * height + y);
+                        sum += value;
+                        squares += value * value;
+                    }
+                }
+                const double mean = sum / width / height;
+                deviation = std::sqrt(std::max(squares / width / height - mean * mean, 0.0));
+                return mean;
+            };
+            double before = 0;
+            double after = 0;
+            EXPECT_NEAR(measure(image, after), measure(screened, before), 4) << quarter;
+            if (degrees == 0) {
+                EXPECT_LT(after, 5) << quarter << ", before " << before;
             }
         }
     }

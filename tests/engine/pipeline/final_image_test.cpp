@@ -12,6 +12,10 @@
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "platform/base/region.h"
+#include "support/canceller.h"
+#include "support/printed_page.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
 
@@ -276,6 +280,96 @@ TEST_F(FinalImageTest, RemovesTheScreenOfPrints) {
     }
 }
 
+void AddColorLayer(FrameSettings& frame) {
+    frame.colorLayerCount = 1;
+    frame.colorLayers[0].enabled = 1;
+    frame.colorLayers[0].form = kTwelveColors;
+    for (int i = 0; i < 72; i += 5) frame.colorLayers[0].twelveColorTable[i] = 40;
+}
+
+// A print of 133 lines per inch, scanned at 600 and wanted at 300 pixels per inch.
+class DescreenedImageTest : public FinalImageTest {
+ protected:
+    ImageJob PrintJob(const TestPicture& print, SharpenMode mode) {
+        ImageJob job = Job(print);
+        job.temporaryFolder = m_folder.Path();
+        ChooseSharpenMode(job.frame, mode);
+        job.frame.screenFrequency = 133;
+        job.frame.descreenWindow = 17;
+        job.frame.inputResolution = 300;
+        job.frame.scaleX = job.frame.scaleY = 100;
+        job.descreenResolution = 600;
+        job.outputWidth = print.width / 2;
+        job.outputHeight = print.height / 2;
+        job.wholeSize = {job.outputWidth, job.outputHeight};
+        job.frameArea = {0, 0, job.outputWidth, job.outputHeight};
+        return job;
+    }
+};
+
+TEST_F(DescreenedImageTest, IsTheSameInAllBandsAndTakesOtherCorrections) {
+    for (const int bits : {8, 16}) {
+        const TestPicture print = test::PrintTint(480, 400, 3, bits, {133});
+        for (const SharpenMode mode :
+             {SharpenMode::UsmDescreen, SharpenMode::AutoDescreenRetainText}) {
+            ImageJob job = PrintJob(print, mode);
+            job.frame.contrastOptimisationOn = 1;
+            const auto whole = Produce(job, 200);
+            EXPECT_EQ(whole.size(), size_t{240} * 200 * 3);
+            EXPECT_EQ(Produce(job, 7), whole);
+        }
+    }
+}
+
+TEST_F(DescreenedImageTest, HasMaskedColorsWhereTheyAreWithoutFilter) {
+    const TestPicture print = test::PrintPage(
+        480, 400, 3, 8, {133}, [](int32_t, int32_t, int plane) { return 0.7 - 0.2 * plane; });
+    ImageJob job = PrintJob(print, SharpenMode::AutoDescreen);
+    // The image is the middle of a larger picture.
+    job.wholeSize = {400, 300};
+    job.frameArea = {100, 50, 340, 250};
+    const auto plain = Produce(job, 200);
+    job.masks["spot"] = std::make_shared<const Region>(RECT{150, 100, 250, 160});
+    AddColorLayer(job.frame);
+    StoreText(job.frame.colorLayers[0].maskName, "spot");
+    const auto layered = Produce(job, 200);
+    RECT changed{240, 200, 0, 0};
+    for (int32_t y = 0; y < 200; ++y) {
+        for (int32_t x = 0; x < 240; ++x) {
+            const size_t i = (size_t(y) * 240 + x) * 3;
+            if (std::abs(layered[i] - plain[i]) < 10) continue;
+            changed = {std::min(changed.left, x), std::min(changed.top, y),
+                       std::max(changed.right, x + 1), std::max(changed.bottom, y + 1)};
+        }
+    }
+    EXPECT_NEAR(changed.left, 50, 3);
+    EXPECT_NEAR(changed.top, 50, 3);
+    EXPECT_NEAR(changed.right, 150, 3);
+    EXPECT_NEAR(changed.bottom, 110, 3);
+}
+
+TEST_F(DescreenedImageTest, EndsWhereThePersonStopsIt) {
+    const TestPicture print = test::PrintTint(700, 700, 3, 8, {133});
+    for (const SharpenMode mode :
+         {SharpenMode::AutoDescreen, SharpenMode::AutoDescreenRetainText}) {
+        const ImageJob job = PrintJob(print, mode);
+        constexpr int kAnyText = 12;
+        int polls = 0;
+        {
+            const test::Canceller watcher;
+            const ProgressScope progress(kAnyText);
+            EXPECT_EQ(FinalImage(job).Start(), "");
+            polls = watcher.polls;
+        }
+        EXPECT_GT(polls, 5);
+        for (int poll = 1; poll <= polls; ++poll) {
+            const test::Canceller canceller(poll);
+            const ProgressScope progress(kAnyText);
+            EXPECT_NE(FinalImage(job).Start(), "") << poll << " of " << polls;
+        }
+    }
+}
+
 TEST_F(FinalImageTest, OptimisesTheContrastOfTheWholeImage) {
     const TestPicture picture = MakePattern(120, 130, 3, 8);
     ImageJob job = Job(picture);
@@ -308,12 +402,7 @@ TEST_F(FinalImageTest, CorrectionsFollowEachOtherInOrder) {
     const Correction hues = [](FrameSettings& frame) {
         frame.globalColorValues = {40, -20, 30, 0, 90, 50};
     };
-    const Correction layer = [](FrameSettings& frame) {
-        frame.colorLayerCount = 1;
-        frame.colorLayers[0].enabled = 1;
-        frame.colorLayers[0].form = kTwelveColors;
-        for (int i = 0; i < 72; i += 5) frame.colorLayers[0].twelveColorTable[i] = 40;
-    };
+    const Correction layer = AddColorLayer;
     const Correction contrast = [](FrameSettings& frame) {
         frame.contrastOptimisationOn = 1;
         frame.contrastStrength = 60;
@@ -351,7 +440,11 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     ImageJob cloned = good;
     cloned.frame.cloningOn = 1;
     ImageJob printed = good;
-    printed.frame.sharpenMode = static_cast<uint8_t>(SharpenMode::AutoDescreen);
+    // At a wrong resolution the scan would become larger than any work image may be.
+    ChooseSharpenMode(printed.frame, SharpenMode::AutoDescreen);
+    printed.frame.inputResolution = 1;
+    printed.frame.scaleX = printed.frame.scaleY = 1;
+    printed.descreenResolution = 600;
     ImageJob infrared = good;
     infrared.frame.bitsPerChannel = 16;
     infrared.frame.hdrOutput = infrared.frame.hdrInfrared = 1;
@@ -361,15 +454,6 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     }
     EXPECT_EQ(texts.size(), 7u);
     EXPECT_FALSE(texts.contains(""));
-
-    ImageJob ruled = good;
-    ChooseSharpenMode(ruled.frame, SharpenMode::Descreen);
-    EXPECT_EQ(FinalImage(ruled).Start(), FinalImage(printed).Start());
-
-    // Copied corrections bring a filter without the switches that follow from it.
-    ImageJob formerlyPrinted = good;
-    formerlyPrinted.frame.descreenAutomatic = formerlyPrinted.frame.descreenAfterScan = 1;
-    EXPECT_EQ(FinalImage(formerlyPrinted).Start(), "");
 }
 
 TEST_F(FinalImageTest, ReportsAPictureThatIsCutOff) {

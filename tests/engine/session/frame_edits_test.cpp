@@ -7,6 +7,7 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/session/frame_drags.h"
 #include "engine/settings/session_stores.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -80,6 +81,7 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     from.hasOwnName = 1;
     StoreText(from.outputName, "own");
     StoreText(from.maskName, "mask");
+    ChooseSharpenMode(from, SharpenMode::AutoDescreenRetainText);
     FrameSettings plain;
     PlaceFrame(plain, {3, 1, 1, 1}, 0.2);
 
@@ -88,6 +90,7 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     EXPECT_EQ(some.toneBlocks, from.toneBlocks);
     EXPECT_EQ(some.scaleX, 50);
     EXPECT_EQ(some.maskName, from.maskName);
+    EXPECT_TRUE(some.descreenAfterScan && some.descreenAutomatic && some.retainText);
     EXPECT_EQ(some.frameRect, plain.frameRect);
     EXPECT_EQ(some.fineRotation, plain.fineRotation);
     EXPECT_EQ(some.outputName, plain.outputName);

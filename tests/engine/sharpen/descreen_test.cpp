@@ -138,15 +138,14 @@ TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
         frame.inputResolution = int16_t(c.resolution);
         frame.descreenSmallWindow = c.smallWindow;
         frame.retainEdges = c.retainEdges;
-        frame.sharpenMode = uint8_t(SharpenMode::AutoDescreen);
-        const DescreenOutput wanted = c.useSteps ? DescreenOutput{} : [&] {
-            FrameSettings delivery = frame;
-            const DescreenOutput output = PrepareDescreenScan(delivery, limits, {40, 30});
-            EXPECT_EQ(delivery.sharpenMode, 0);
-            EXPECT_EQ(delivery.inputResolution, c.expected);
-            return output;
-        }();
-        EXPECT_EQ(wanted.inputResolution, c.useSteps ? 0 : c.resolution);
+        frame.bitsPerChannel = 8;
+        frame.sharpenMode = uint8_t(SharpenMode::Descreen);
+        frame.descreenAfterScan = 1;
+        FrameSettings delivery = frame;
+        if (!c.useSteps) {
+            EXPECT_EQ(PrepareDescreenScan(delivery, limits), c.expected);
+            EXPECT_EQ(delivery.inputResolution, c.resolution);
+        }
         ComputeDescreenResolution(frame, limits, c.useSteps);
         EXPECT_EQ(frame.inputResolution, c.expected) << &c - cases;
         EXPECT_EQ(frame.outputResolution, c.expected);
