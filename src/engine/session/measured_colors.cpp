@@ -1,5 +1,8 @@
 #include "engine/session/measured_colors.h"
 
+#include <algorithm>
+#include <span>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/orientation.h"
@@ -58,6 +61,13 @@ const ByteColor& PipetteReference(int index) { return gReferences.at(static_cast
 
 int SelectedPipette() { return gSelected; }
 void SelectPipette(int index) { gSelected = index; }
+
+void TakePipetteAway(int index) {
+    RemoveFixedPipette(index);
+    const std::span models(gGeneralSettings.internalFixPipColMod);
+    std::ranges::copy(models.subspan(static_cast<size_t>(index) + 1), models.begin() + index);
+    if (index < gSelected) --gSelected;
+}
 
 std::optional<ByteColor> SelectedPipetteColor() {
     const auto shown = FindPipette(gSelected);

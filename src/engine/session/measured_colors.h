@@ -32,6 +32,8 @@ const ByteColor& PipetteReference(int index);
 // The one whose colour curves and histograms mark.
 int SelectedPipette();
 void SelectPipette(int index);
+// The pipettes behind it move up with their colour models; the selected one stays selected.
+void TakePipetteAway(int index);
 // Before the corrections; nothing when no pipette is set.
 std::optional<ByteColor> SelectedPipetteColor();
 

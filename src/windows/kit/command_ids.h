@@ -17,6 +17,8 @@ enum MainCommand {
     kLowerValueCommand = 40004,  // Alt and "-"
     kCloseCommand = 40007,       // Ctrl+W
     kSelectAllCommand = 40008,   // Ctrl+A
+    // Alt and a digit, up to 9: for tools with tables, which type it into a whole row.
+    kFirstDigitCommand = 40009,
     kQuitProgramCommand = 40021,
 
     // Control palette

@@ -24,4 +24,7 @@ bool HelpFileExists(HelpKind kind, std::string_view key);
 // Lets the person choose among the topics and opens the chosen one; a single one opens at once.
 void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner);
 
+// Shows the button that offers a topic only where its file is installed.
+void ShowGuideButton(HWND window, int button, const HelpTopic& topic);
+
 }  // namespace qm

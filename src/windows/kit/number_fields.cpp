@@ -72,8 +72,12 @@ void NumberFields::Show() {
 
 void NumberFields::ShowField(const NumberField& field) {
     const double value = field.value();
+    const bool hasNumber = !field.hasNumber || field.hasNumber();
+    if (field.hasNumber) EnableItem(m_dialog, field.edit, hasNumber);
     ++m_writing;
-    if (field.emptyIsZero && value == 0) {
+    if (!hasNumber) {
+        SetItemTextIfChanged(m_dialog, field.edit, "------");
+    } else if (field.emptyIsZero && value == 0) {
         SetItemTextIfChanged(m_dialog, field.edit, "");
     } else if (field.decimals == 0) {
         SetItemIntIfChanged(m_dialog, field.edit, static_cast<int>(std::lround(value)));

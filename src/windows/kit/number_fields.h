@@ -38,6 +38,8 @@ struct NumberField {
     SliderScale sliderScale = {};  // in place of a step
     // 0 is shown as an empty field, and what isn't a number counts as 0.
     bool emptyIsZero = false;
+    // While it answers no, nothing can be typed and the field shows dashes; the slider still works.
+    std::function<bool()> hasNumber = {};
 };
 
 // The owner forwards commands, scroll messages and timers of its dialog.

@@ -6,6 +6,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
@@ -72,6 +73,7 @@ bool gToolDialogOpen = false;
 bool ToolDialog::RunTool() {
     if (gToolDialogOpen) return false;
     m_accepted = false;
+    MeasureFixedPipettes();
     SetToolOpen(this);
     const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
     Run();

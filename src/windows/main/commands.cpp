@@ -41,12 +41,12 @@ constexpr Command kCommands[] = {
     // Palette, from left to right
     {kFrameZoomCommand, ToggleFrameZoom},
     {kAutoAdjustCommand, AdjustFrameAutomatically},
-    {kHistogramCommand, kLater},
-    {kGradationCommand, kLater},
-    {kGlobalColorsCommand, kLater},
+    {kHistogramCommand, OpenHistogram},
+    {kGradationCommand, OpenGradation},
+    {kGlobalColorsCommand, OpenGlobalColors},
     {kSelectiveColorsCommand, CorrectSelectively},
     {kPipettesCommand, TogglePipettes},
-    {kExpertSettingsCommand, kLater},
+    {kExpertSettingsCommand, OpenExpertSettings},
     {kOptionsCommand, OpenOptions},
     {kSoftProofCommand, kLater},
 
@@ -130,6 +130,10 @@ HACCEL CreateMainAccelerators() {
     }
     for (const uint16_t minus : {VK_SUBTRACT, VK_OEM_MINUS}) {
         keys.push_back({kAlt, minus, kLowerValueCommand});
+    }
+    for (uint16_t digit = 0; digit < 10; ++digit) {
+        const auto command = static_cast<uint16_t>(kFirstDigitCommand + digit);
+        keys.push_back({FVIRTKEY | FALT, static_cast<uint16_t>('0' + digit), command});
     }
     // The tools of the palette in their order.
     uint16_t key = 0;

@@ -40,6 +40,7 @@
 #include "windows/main/preview_zoom.h"
 #include "windows/main/tool_column.h"
 #include "windows/tone/contrast_dialog.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -76,6 +77,7 @@ void StartAfresh() {
     NameAfterPicture(frame, gFrameSource);
     CurrentFrame() = frame;
     ClearFixedPipettes();
+    OpenFixedPipetteDialog();
     DeleteAllPreviewFiles(true, true);
     SaveFrameSnapshot();
     TheSessionView().FrameListChanged();

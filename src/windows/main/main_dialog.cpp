@@ -16,6 +16,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/frames/frame_mouse.h"
@@ -42,6 +43,7 @@
 #include "windows/main/session_windows.h"
 #include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -234,6 +236,8 @@ bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
 }
 
 bool MainDialog::OnDestroy() {
+    ClearFixedPipettes();
+    OpenFixedPipetteDialog();
     RemoveSessionWindow(this);
     SetPreviewWindow(nullptr);
     return true;

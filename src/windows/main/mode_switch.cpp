@@ -30,6 +30,7 @@
 #include "windows/main/main_dialog.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -96,6 +97,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
 
     SetActivePreviewTool(PreviewTool::kFrames);
     ClearFixedPipettes();
+    OpenFixedPipetteDialog();
     FreePreviewBuffers();
     const std::string device = CurrentDeviceName();
     MoveSessionFileToPrefs(device);

@@ -40,6 +40,7 @@
 #include "windows/kit/preset_lists.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_dialog.h"
+#include "windows/tone/motive_dialog.h"
 
 namespace qm {
 namespace {
@@ -126,15 +127,7 @@ void FramePage::TakeUndoPointOnce() {
 // --- Lists ----------------------------------------------------------------------------------
 
 void FramePage::FillLists() {
-    constexpr int kMotifNames[] = {15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};
-    ComboReset(m_window, kMotifList);
-    for (int text : kMotifNames) ComboAddString(m_window, kMotifList, LoadString(text));
-    // It opens a dialog of its own, which comes later.
-    ComboSetItemData(m_window, kMotifList, kUserDefinedMotif + 1, kComboGreyedBit);
-    for (const std::string& name : GetStoredMotiveNames(gPreferenceFile)) {
-        ComboAddString(m_window, kMotifList, name);
-    }
-    FitComboDroppedWidth(m_window, kMotifList);
+    FillMotifList(m_window, kMotifList);
 
     constexpr int kDelete = 414, kSave = 60;
     ComboReset(m_window, kSetList);
@@ -234,7 +227,11 @@ void FramePage::ChooseFilter() {
 }
 
 void FramePage::ChooseMotif() {
-    const int motif = ComboGetSelection(m_window, kMotifList) - 1;
+    int motif = ComboGetSelection(m_window, kMotifList) - 1;
+    if (motif == kUserDefinedMotif) {
+        motif = RunMotiveDialog(m_window);
+        FillMotifList(m_window, kMotifList);
+    }
     if (motif < 0 || motif == kUserDefinedMotif) return ShowLists();
     SaveFrameSnapshot();
     FrameSettings& frame = CurrentFrame();

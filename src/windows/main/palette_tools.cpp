@@ -11,6 +11,7 @@
 #include "platform/services.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/frame_fields.h"
@@ -20,6 +21,10 @@
 #include "windows/selective/grey_dialog.h"
 #include "windows/selective/selective_dialog.h"
 #include "windows/settings/options_dialog.h"
+#include "windows/tone/color_balance_dialog.h"
+#include "windows/tone/expert_dialog.h"
+#include "windows/tone/gradation_dialog.h"
+#include "windows/tone/histogram_dialog.h"
 
 namespace qm {
 namespace {
@@ -64,10 +69,15 @@ void CorrectSelectively() {
 }
 
 void TogglePipettes() {
+    static DoubleClicks clicks(250);
+    const bool isSecond = clicks.IsSecond(kPipettesCommand);
     if (ActivePreviewTool() == PreviewTool::kFixedPipette) {
+        const bool wasNeutral = ActivePipetteCursor() == kNeutralCursor;
         SetActivePreviewTool(PreviewTool::kFrames);
+        if (isSecond && wasNeutral) RunMidKepDialog(GetControlPalette());
     } else {
         SaveFrameSnapshot();
+        if (IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL)) return ResetAutoValues();
         const int cursor = PipetteCursorUnderMouse();
         SetActivePreviewTool(PreviewTool::kFixedPipette, cursor ? cursor : kNeutralCursor);
         // The next click goes to the preview.
@@ -75,6 +85,14 @@ void TogglePipettes() {
     }
     TheSessionView().FrameChanged();
 }
+
+void OpenHistogram() {
+    if (!HasPreview()) return MessageBeep();
+    RunHistogramDialog(GetControlPalette());
+}
+void OpenGradation() { RunGradationDialog(GetControlPalette()); }
+void OpenGlobalColors() { RunGlobalColorDialog(GetControlPalette()); }
+void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }
 
 void UndoFrameChange() {
     FlushPendingFieldCorrection();

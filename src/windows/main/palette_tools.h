@@ -10,11 +10,18 @@ void ToggleFrameZoom();
 void AdjustFrameAutomatically();
 // The tool for single colours, or for grey frames that for turning colours into grey.
 void CorrectSelectively();
-// Clicks on the preview set shadow, highlight or middle until it is called again.
+// Clicks on the preview set shadow, highlight or middle until it is called again. Called twice with
+// the neutral one it shows what that has set; with Alt it takes back the set points.
 void TogglePipettes();
 // Which of them: by the place of the mouse on the button, from the top left to the bottom right.
 // 0: the mouse is elsewhere.
 int PipetteCursorUnderMouse();
+
+// The tools for the tones of the current frame.
+void OpenHistogram();
+void OpenGradation();
+void OpenGlobalColors();
+void OpenExpertSettings();
 
 // Takes back the last change of the current frame, or brings it again.
 void UndoFrameChange();

@@ -10,6 +10,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/fixed_pipettes.h"
@@ -23,6 +24,7 @@
 #include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
 #include "windows/tone/pipette_picks.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -135,6 +137,7 @@ void PickArea(POINT point) {
 
 void ShowMeasuringPoints() {
     DrawFrameOverlay();
+    OpenFixedPipetteDialog();
     TheSessionView().FrameChanged();
 }
 
@@ -149,7 +152,7 @@ void DragMeasuringPoint(int index, POINT start) {
         SetOverlayTool({.draw = nullptr, .hidesFrames = true});
         TheSessionView().FrameChanged();
     });
-    if (!isMoved) RemoveFixedPipette(index);
+    if (!isMoved) TakePipetteAway(index);
     SetOverlayTool();
 }
 

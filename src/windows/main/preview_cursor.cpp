@@ -163,6 +163,8 @@ void SetActivePreviewTool(PreviewTool tool, int cursor) {
     if (cursor) gToolCursor = cursor;
 }
 
+int ActivePipetteCursor() { return gToolCursor; }
+
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect&)> picked) {
     gTool = tool;
     gPicked = std::move(picked);

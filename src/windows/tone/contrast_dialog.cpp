@@ -32,8 +32,7 @@ class ContrastDialog : public ToolDialog {
         SetFields({field(1212, 1649, &FrameSettings::contrastStrength),
                    field(1214, 1651, &FrameSettings::contrastShadowWidth),
                    field(1215, 1653, &FrameSettings::contrastSaturation)});
-        ShowWindow(GetDlgItem(m_window, kGuide),
-                   HelpFileExists(kGuideTopic.kind, kGuideTopic.key) ? SW_SHOW : SW_HIDE);
+        ShowGuideButton(m_window, kGuide, kGuideTopic);
         UpdateToolPreview(false);
     }
 

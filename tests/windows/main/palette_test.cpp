@@ -242,8 +242,9 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
     EXPECT_EQ(frame.usmIntensity, 70);  // the strongest of seven levels
     Choose(kMotif, 2);
     EXPECT_EQ(frame.hasOwnName, 0);
-    // "user defined..." isn't there yet.
+    // "user defined..." opens a dialog; who chooses none keeps the motif.
     const FrameSettings before = frame;
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDCANCEL)); });
     Choose(kMotif, 12);
     EXPECT_EQ(frame, before);
 }

@@ -1,0 +1,330 @@
+#include "windows/tone/gradation_dialog.h"
+
+#include "engine/base/alerts.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/settings/session_stores.h"
+#include "engine/tone/curve_drag.h"
+#include "engine/tone/gradation_presets.h"
+#include "engine/tone/tone_range.h"
+#include "platform/base/files.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/preset_files.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/tone/curve_view.h"
+#include "windows/tone/tone_tool.h"
+
+namespace qm {
+namespace {
+
+using Block = ToneChannelBlock;
+
+class GradationDialog : public ToneTool {
+ public:
+    GradationDialog(HWND owner, bool onlyMidtones)
+        : ToneTool(owner, 1565, 2), m_onlyMidtones(onlyMidtones) {}
+
+ private:
+    enum Item {
+        kPresets = 1030,
+        kFirstPoint = 1041,
+        kCurves = 1107,
+        kMidtoneMode = 1115,
+        kGuide = 1362,
+    };
+    static constexpr int kPoints = 7;
+    // What the list of presets offers behind them, by its texts.
+    enum PresetAction { kImportCurve = 402, kImportPresets = 403, kDelete = 414, kSave = 404 };
+    static constexpr int kActions[] = {kImportCurve, kImportPresets, kDelete, kSave};
+
+    // --- Values -----------------------------------------------------------------------------
+
+    void InitTool() override {
+        AverageChannelTones(CurrentFrame());
+        m_view = CurveView(m_window, kCurves);
+        m_offersResetAll = true;
+        SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
+        for (const int action : kActions) ComboAddString(m_window, kPresets, LoadString(action));
+        FillPresets();
+        std::vector<NumberField> fields;
+        for (int i = 0; i < kPoints; ++i) fields.push_back(PointField(i));
+        fields.push_back(ValueField(1036, 1200, 50, &Block::contrast));
+        fields.push_back(ValueField(1037, 1049, 100, &Block::brightness));
+        fields.push_back(ValueField(1038, 1050, 50, &Block::highlightContrast));
+        fields.push_back(ValueField(1039, 1051, kMostMiddle, &Block::middle));
+        fields.push_back(ValueField(1040, 1052, 50, &Block::shadowContrast));
+        SetFields(std::move(fields));
+        EnableFields();
+        ShowGuideButton(m_window, kGuide, kGuideTopic);
+    }
+
+    // With inks the points stand in the other order, from white to black.
+    static int PointOfField(int field) { return ShowsRgbChannels() ? field : kPoints - 1 - field; }
+
+    static NumberField PointField(int field) {
+        return {.edit = kFirstPoint + field,
+                .largest = 255,
+                .value =
+                    [field] {
+                        const int level = ShownTonePoints()[PointOfField(field)].value;
+                        return ShowsRgbChannels() ? level : LevelToInk(level);
+                    },
+                .setValue =
+                    [field](double value) {
+                        const auto level = static_cast<int>(
+                            ShowsRgbChannels() ? value : (100 - value) * 2.55 + 0.5);
+                        const int point = PointOfField(field);
+                        EditMaster([&](Block& master) {
+                            master.outputs[point] = static_cast<uint16_t>(
+                                InverseTonePoint(point, level, master.inputs[point], master).value);
+                        });
+                    },
+                .limits =
+                    [] {
+                        return NumberRange{0, ShowsRgbChannels() ? 255.0 : 100.0};
+                    }};
+    }
+
+    static NumberField ValueField(int edit, int slider, int most, int16_t Block::*value) {
+        return {.edit = edit,
+                .slider = slider,
+                .smallest = -double(most),
+                .largest = double(most),
+                .value = [value] { return gMasterToneRecord.*value; },
+                .setValue =
+                    [value](double typed) {
+                        EditMaster([&](Block& master) {
+                            master.*value = static_cast<int16_t>(typed);
+                            if (value == &Block::middle) RecomputeTonePoints();
+                        });
+                    }};
+    }
+
+    bool IsLineArt() const {
+        return CurrentFrame().bitsPerChannel == 1 && CurrentFrame().imageKind != kColorImageKind;
+    }
+    // Of line art only the brightness counts.
+    void EnableFields() {
+        const bool isLineArt = IsLineArt();
+        const bool hasCurves = !isLineArt && !m_onlyMidtones;
+        for (int i = 0; i < kPoints; ++i) EnableItem(m_window, kFirstPoint + i, hasCurves);
+        for (const int item : {1036, 1200, 1038, 1050, 1040, 1052})
+            EnableItem(m_window, item, hasCurves);
+        for (const int item : {1037, 1049})
+            EnableItem(m_window, item, isLineArt || !m_onlyMidtones);
+        for (const int item : {1039, 1051, int{kPresets}}) EnableItem(m_window, item, !isLineArt);
+    }
+
+    void ShowValues() override {
+        ShowChannels();
+        SetItemTextIfChanged(m_window, kMidtoneMode,
+                             LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));
+        m_view.Draw(CurveView::Detail::kCurvesAndPoints);
+        SelectPreset();
+    }
+
+    void ResetValues() override {
+        FrameSettings& frame = CurrentFrame();
+        const bool isColor = frame.imageKind == kColorImageKind;
+        const Block straight;
+        for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
+            const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == 0;
+            if (!isSelected) continue;
+            Block& block = frame.toneBlocks[channel];
+            block.inputs = straight.inputs;
+            block.outputs = straight.outputs;
+            block.contrast = block.brightness = block.middle = 0;
+            block.highlightContrast = block.shadowContrast = 0;
+            // What the colour balance had added is gone with the curve.
+            std::fill_n(
+                frame.globalColorOffsets.begin() + channel * FrameSettings::kGlobalColorStep, 5,
+                int16_t{0});
+        }
+        AverageChannelTones(frame);
+    }
+
+    void ResetAllValues() override {
+        if (CurrentFrame().imageKind == kColorImageKind) gToneChannelMask = 14;
+        ResetValues();
+    }
+
+    bool OnToolCommand(int control, int notification) override {
+        if (HandleChannelCommand(control)) return true;
+        switch (control) {
+            case kPresets:
+                if (notification == CBN_SELCHANGE) UsePresetEntry();
+                return true;
+            case kMidtoneMode:
+                TakeUndoPoint();
+                ToggleMidtoneMode();
+                Changed();
+                return true;
+            case kGuide:
+                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    // --- Presets ----------------------------------------------------------------------------
+
+    void FillPresets() {
+        FillComboWithStoredNames(m_window, kPresets, {.trailing = std::size(kActions)},
+                                 {.store = gPreferenceFile,
+                                  .type = kGradationPresetType,
+                                  .size = uint32_t{sizeof(GradationCurves)}});
+    }
+
+    // The last entry, which saves them, stands for curves that no preset has.
+    void SelectPreset() {
+        const auto id = FindGradationPreset(gPreferenceFile, CurrentFrame(), SelectedChannels());
+        if (!id || !ComboSelectByItemData(m_window, kPresets, static_cast<uint32_t>(*id)))
+            ComboSelect(m_window, kPresets, ComboGetCount(m_window, kPresets));
+    }
+    static uint8_t SelectedChannels() {
+        return CurrentFrame().imageKind == kColorImageKind ? gToneChannelMask & 14 : 1;
+    }
+
+    void UsePresetEntry() {
+        const int entry = ComboGetSelection(m_window, kPresets);
+        const int action =
+            entry - (ComboGetCount(m_window, kPresets) - int(std::size(kActions))) - 1;
+        switch (action < 0 ? 0 : kActions[action]) {
+            case kImportCurve:
+                ImportCurve();
+                break;
+            case kImportPresets:
+                if (const ResourceFile source = ChoosePresetStore(m_window); source.IsOpen())
+                    ImportGradationPresets(source, gPreferenceFile, CurrentFrame().toneBlocks);
+                break;
+            case kDelete:
+                RunDeleteResourcesDialog(m_window,
+                                         {.store = gPreferenceFile, .type = kGradationPresetType});
+                break;
+            case kSave:
+                SaveCurves();
+                break;
+            default:
+                return LoadPreset(
+                    static_cast<int32_t>(ComboGetItemData(m_window, kPresets, entry)));
+        }
+        FillPresets();
+        SelectPreset();
+    }
+
+    void LoadPreset(int32_t id) {
+        const auto preset = ReadGradationPreset(gPreferenceFile, id);
+        if (!preset) return SelectPreset();
+        TakeUndoPoint();
+        ApplyGradationPreset(*preset, CurrentFrame());
+        AverageChannelTones(CurrentFrame());
+        Changed();
+    }
+
+    void SaveCurves() {
+        constexpr int kDefaultName = 704, kPrompt = 723;
+        const int32_t id = NextResourceId(gPreferenceFile, kGradationPresetType);
+        SavePreset(m_window, gPreferenceFile,
+                   {.type = kGradationPresetType,
+                    .data = RecordBytes(CurrentFrame().toneBlocks),
+                    .name = LoadString(kDefaultName) + std::to_string(id),
+                    .promptId = kPrompt});
+    }
+
+    void ImportCurve() {
+        constexpr int kTitle = 410, kFilter = 407, kPattern = 408, kError = 100, kNoCurve = 60920;
+        FileDialog dialog{.owner = m_window,
+                          .title = LoadString(kTitle),
+                          .filters = {{LoadString(kFilter), LoadString(kPattern)}}};
+        const std::vector<std::string> chosen = ChooseFiles(dialog);
+        if (chosen.empty()) return;
+        const auto bytes = ReadWholeFile(chosen[0], int64_t{1} << 20);
+        const auto curves = bytes ? ParseCurveFile(*bytes) : std::nullopt;
+        if (!curves) {
+            ShowAlert(kError, kNoCurve, false, static_cast<uintptr_t>(m_window.Param()));
+            return;
+        }
+        TakeUndoPoint();
+        ApplyCurveFile(*curves, CurrentFrame());
+        AverageChannelTones(CurrentFrame());
+        Changed();
+    }
+
+    // --- The mouse on the curve -------------------------------------------------------------
+
+    int PointUnderMouse() const {
+        if (m_onlyMidtones || IsLineArt()) return -1;
+        return m_view.FindPoint(CursorInWindow(GetDlgItem(m_window, kCurves)));
+    }
+    static bool IsInnerPoint(int point) { return point > 0 && point < kPoints - 1; }
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
+        const bool isOverCurves = IsPointInItem(m_window, kCurves, GetCursorPos());
+        if (message == WM_SETCURSOR && isOverCurves && PointUnderMouse() >= 0)
+            return SetCursorShape(kMoveCursor);
+        if (message != WM_LBUTTONDOWN || !isOverCurves) return 0;
+        const int point = PointUnderMouse();
+        if (point < 0) return 0;
+        const bool isInner = IsInnerPoint(point);
+        if (isInner && IsKeyDown(VK_MENU)) {
+            TogglePoint(point);
+        } else if (isInner && IsKeyDown(VK_CONTROL)) {
+            BendCurve(point);
+        } else if (gActiveTonePoints[point] != 0) {
+            DragPoint(point);
+        }
+        return 1;
+    }
+
+    void TogglePoint(int point) {
+        TakeUndoPoint();
+        gActiveTonePoints[point] = !gActiveTonePoints[point];
+        EditMaster([](Block&) {});
+        Changed();
+    }
+
+    // The whole curve follows the point, also where others hold it.
+    void BendCurve(int point) {
+        const auto active = gActiveTonePoints;
+        for (int i = 1; i < kPoints - 1; ++i) gActiveTonePoints[i] = i == point;
+        DragPoint(point);
+        gActiveTonePoints = active;
+        EditMaster([](Block&) {});
+        Changed();
+    }
+
+    void DragPoint(int point) {
+        TakeUndoPoint();
+        const Block start = gMasterToneRecord;
+        const int startPosition = ShownTonePoints()[point].position;
+        const HWND curves = GetDlgItem(m_window, kCurves);
+        FollowDrag(curves, CursorInWindow(curves), [&](POINT place) {
+            TonePoint levels = m_view.LevelsAt(place);
+            if (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU)) levels.position = startPosition;
+            EditMaster([&](Block&) { DragTonePoint(start, point, levels); });
+            ChangedInDrag();
+        });
+        Changed();
+    }
+
+    static constexpr int kMoveCursor = 227;
+    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGradation", 575};
+
+    bool m_onlyMidtones;
+    CurveView m_view;
+};
+
+}  // namespace
+
+bool RunGradationDialog(HWND owner, bool onlyMidtones) {
+    return GradationDialog(owner, onlyMidtones).RunTool();
+}
+
+}  // namespace qm

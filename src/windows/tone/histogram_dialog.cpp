@@ -1,0 +1,414 @@
+#include "windows/tone/histogram_dialog.h"
+
+#include <array>
+#include <optional>
+#include <utility>
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/tone_points.h"
+#include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/measured_colors.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/tone_range.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/histogram.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/tone/mark_strip.h"
+#include "windows/tone/tone_tool.h"
+
+namespace qm {
+namespace {
+
+using Block = ToneChannelBlock;
+
+constexpr COLORREF kDark = RGB(40, 40, 40), kMedium = RGB(128, 128, 128),
+                   kLight = RGB(250, 250, 250);
+
+class HistogramDialog : public ToneTool {
+ public:
+    explicit HistogramDialog(HWND owner) : ToneTool(owner, 232, 4) {}
+
+ private:
+    enum Item {
+        kModeButton = 1081,
+        kMidtoneMode = 1115,
+        kScaleButton = 1116,
+        kLeftLabel = 1124,
+        kRightLabel = 1125,
+        kHistogram = 1126,
+        kWedge = 1123,
+        kInputStrip = 1168,
+        kOutputStrip = 1169,
+        kCompressionStrip = 1170,
+        kZoomStrip = 1171,
+        kCastField = 1049,
+        kCastSlider = 1050,
+        kGuide = 1361,
+    };
+    static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
+    static constexpr uintptr_t kCouplingTimer = 5003, kAltTimer = 5005;
+    static constexpr unsigned kCouplingDelay = 2000, kAltInterval = 250;  // ms
+
+    // --- Values -----------------------------------------------------------------------------
+
+    void InitTool() override {
+        AverageChannelTones(CurrentFrame());
+        SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
+        m_input = MarkStrip(m_window, kInputStrip, kHistogram, MarkStrip::Side::kBelowPicture);
+        m_output = MarkStrip(m_window, kOutputStrip, kWedge, MarkStrip::Side::kAbovePicture);
+        m_compression =
+            MarkStrip(m_window, kCompressionStrip, kWedge, MarkStrip::Side::kBelowPicture);
+        const bool isColor = CurrentFrame().imageKind == kColorImageKind && HasPreview();
+        if (isColor) {
+            m_cast.emplace(MeasureChannelLevels(CurrentFrame()));
+        } else {
+            for (const int item : kColorControls) ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
+        }
+        for (const MarkStrip& strip : {m_input, m_output, m_compression}) strip.Align();
+        MeasureHistogram();
+        SetFields({
+            LevelField(1118, kInputShadow, kInputHighlight),
+            LevelField(1119, kInputHighlight, kInputShadow),
+            LevelField(1120, kOutputShadow, kOutputHighlight),
+            LevelField(1121, kOutputHighlight, kOutputShadow),
+            LevelField(1122, kCompressionShadow, kCompressionHighlight),
+            LevelField(1048, kCompressionHighlight, kCompressionShadow),
+            {.edit = 1127,
+             .smallest = -kMostMiddle,
+             .largest = kMostMiddle,
+             .value = [] { return gMasterToneRecord.middle; },
+             .setValue =
+                 [](double value) {
+                     EditMaster([&](Block& master) {
+                         master.middle = static_cast<int16_t>(value);
+                         RecomputeTonePoints();
+                     });
+                 }},
+            {.edit = kCastField,
+             .slider = kCastSlider,
+             .value = [] { return CurrentFrame().colorCastRemoval; },
+             .setValue = [this](double value) { SetCastRemoval(static_cast<int>(value)); },
+             .sliderStep = 2,
+             .hasNumber = [this] { return IsCastFollowed(); }},
+        });
+        EnableItem(m_window, kMidtoneMode, CurrentFrame().bitsPerChannel != 1);
+        ShowGuideButton(m_window, kGuide, kGuideTopic);
+        SetTimer(m_window, kAltTimer, kAltInterval);
+    }
+
+    // With inks the axis is turned, and so are the two fields of a pair.
+    NumberField LevelField(int edit, ToneLevel level, ToneLevel inkLevel) {
+        const auto shown = [=] { return ShowsRgbChannels() ? level : inkLevel; };
+        return {.edit = edit,
+                .largest = 255,
+                .value =
+                    [=] {
+                        const int value = gMasterToneRecord.*shown();
+                        return ShowsRgbChannels() ? value : LevelToInk(value);
+                    },
+                .setValue =
+                    [=, this](double value) {
+                        const auto typed = static_cast<int>(value);
+                        EditMaster([&](Block& master) {
+                            master.*shown() = static_cast<int16_t>(
+                                ShowsRgbChannels() ? typed : InkToLevel(typed));
+                        });
+                        AwaitCoupling(shown());
+                    },
+                .limits =
+                    [=] {
+                        const LevelLimits levels = TypedLimits(gMasterToneRecord, shown());
+                        const LevelLimits limits = ShowsRgbChannels() ? levels : InkLimits(levels);
+                        return NumberRange(limits.lowest, limits.highest);
+                    }};
+    }
+
+    void SetCastRemoval(int percent) {
+        CurrentFrame().colorCastRemoval = static_cast<uint8_t>(percent);
+        if (m_cast) m_cast->Apply(percent, CurrentFrame());
+        AverageChannelTones(CurrentFrame());
+    }
+    bool IsCastFollowed() const {
+        return m_cast && m_cast->IsApplied(CurrentFrame().colorCastRemoval, CurrentFrame());
+    }
+
+    // The compression encloses the output again once a person has stopped typing: what they typed
+    // last holds.
+    void AwaitCoupling(ToneLevel typed) {
+        const bool isOutput = typed == kOutputShadow || typed == kOutputHighlight;
+        const bool isCompression = typed == kCompressionShadow || typed == kCompressionHighlight;
+        if (!isOutput && !isCompression) return;
+        m_coupling = isOutput ? WidenCompression : NarrowOutput;
+        SetTimer(m_window, kCouplingTimer, kCouplingDelay);
+    }
+    void Couple() {
+        KillTimer(m_window, kCouplingTimer);
+        bool (*const couple)(Block&) = std::exchange(m_coupling, nullptr);
+        Block coupled = gMasterToneRecord;
+        if (!couple || !couple(coupled)) return;
+        EditMaster([&](Block& master) { master = coupled; });
+        Changed();
+    }
+
+    bool OnToolTimer(uintptr_t id) override {
+        if (id == kCouplingTimer) {
+            if (GetActiveWindow() == m_window) Couple();
+        } else if (id == kAltTimer) {
+            ShowOutputUnderAlt();
+        } else {
+            return false;
+        }
+        return true;
+    }
+    bool CanClose(bool keepsChanges) override {
+        if (keepsChanges) Couple();
+        return true;
+    }
+
+    void ResetValues() override {
+        FrameSettings& frame = CurrentFrame();
+        const bool isColor = frame.imageKind == kColorImageKind;
+        for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
+            const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == 0;
+            if (!isSelected) continue;
+            Block& block = frame.toneBlocks[channel];
+            const Block straight;
+            for (const ToneLevel level :
+                 {kInputShadow, kInputHighlight, kOutputShadow, kOutputHighlight,
+                  kCompressionShadow, kCompressionHighlight}) {
+                block.*level = straight.*level;
+            }
+            block.middle = 0;
+            block.greyBalance = {};
+        }
+        frame.colorCastRemoval = gGeneralSettings.autoColourCaseRemove;
+        AverageChannelTones(frame);
+    }
+
+    bool OnToolCommand(int control, int) override {
+        if (HandleChannelCommand(control)) return true;
+        HistogramView view = GetHistogramView();
+        switch (control) {
+            case kModeButton:
+                // Only all channels together can be told apart.
+                if ((gToneChannelMask & 14) != 14) ClickChannelButton(0);
+                AverageChannelTones(CurrentFrame());
+                view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
+                break;
+            case kScaleButton:
+                view.isLogarithmic = !view.isLogarithmic;
+                break;
+            case kMidtoneMode:
+                TakeUndoPoint();
+                ToggleMidtoneMode();
+                Changed();
+                return true;
+            case kGuide:
+                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+                return true;
+            default:
+                return false;
+        }
+        SetHistogramView(view);
+        ShowValues();
+        return true;
+    }
+
+    // --- Drawing ----------------------------------------------------------------------------
+
+    // While Alt is held, the histogram is that of the corrected picture.
+    void ShowOutputUnderAlt() {
+        const bool isHeld = GetActiveWindow() == m_window && IsKeyDown(VK_MENU);
+        if (isHeld == m_showsOutput) return;
+        m_showsOutput = isHeld;
+        MeasureHistogram();
+        ShowHistogram();
+    }
+    void MeasureHistogram() {
+        m_counts = CountFrameLevels(
+            CurrentFrame(), m_showsOutput ? MeasuredPicture::kCorrected : MeasuredPicture::kBase);
+    }
+
+    void ShowValues() override {
+        constexpr int kHighlight = 450, kShadow = 451;                          // texts
+        constexpr int kModes[2][3] = {{7037, 7041, 7042}, {7037, 7038, 7039}};  // inks, levels
+        const bool rgb = ShowsRgbChannels();
+        ShowChannels();
+        SetItemTextIfChanged(m_window, kLeftLabel, LoadString(rgb ? kShadow : kHighlight));
+        SetItemTextIfChanged(m_window, kRightLabel, LoadString(rgb ? kHighlight : kShadow));
+        const HistogramView view = GetHistogramView();
+        SetButtonImageIfChanged(m_window, kModeButton,
+                                LoadBitmap(kModes[rgb][static_cast<int>(view.mode)]));
+        SetItemTextIfChanged(m_window, kScaleButton, LetterOfMode(view.isLogarithmic));
+        SetItemTextIfChanged(m_window, kMidtoneMode,
+                             LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));
+        if (m_showsOutput) MeasureHistogram();
+        ShowHistogram();
+        m_input.Draw(InputMarks());
+        m_output.Draw(PairMarks(kOutputShadow, kOutputHighlight));
+        m_compression.Draw(PairMarks(kCompressionShadow, kCompressionHighlight));
+        DrawGreyWedge(m_window, kWedge, rgb);
+        DrawZoomStrip();
+    }
+
+    void ShowHistogram() {
+        const FrameSettings& frame = CurrentFrame();
+        HistogramLook look;
+        look.counts = m_counts ? &*m_counts : nullptr;
+        look.isColor = frame.imageKind == kColorImageKind;
+        look.channels = look.isColor ? gToneChannelMask & 14 : 1;
+        look.showsLevels = ShowsRgbChannels();
+        look.marksLevels = look.marksMiddle = look.shadesOutside = true;
+        for (size_t i = 0; i < look.marks.size(); ++i) {
+            const Block& block = frame.toneBlocks[i];
+            look.marks[i] = {block.shadowPoint, block.highlightPoint, block.middle};
+        }
+        look.measured = SelectedPipetteColor();
+        if (look.measured && m_showsOutput) {
+            const auto [red, green, blue] = *look.measured;
+            const COLORREF after = EvaluateFramePipeline(RGB(red, green, blue));
+            look.measured = {uint8_t(GetRValue(after)), uint8_t(GetGValue(after)),
+                             uint8_t(GetBValue(after))};
+        }
+        m_bandMarks = DrawHistogram(m_window, kHistogram, look);
+    }
+
+    static int ShownLevel(int level) { return ShowsRgbChannels() ? level : 255 - level; }
+    static std::array<StripMark, 2> PairMarks(ToneLevel shadow, ToneLevel highlight) {
+        return {{{ShownLevel(gMasterToneRecord.*shadow), kDark},
+                 {ShownLevel(gMasterToneRecord.*highlight), kLight}}};
+    }
+    static std::array<StripMark, 3> InputMarks() {
+        const Block& master = gMasterToneRecord;
+        const int middle = std::clamp<int>(master.middle, -kMostMiddle, kMostMiddle);
+        const auto [shadow, highlight] = PairMarks(kInputShadow, kInputHighlight);
+        return {{shadow,
+                 highlight,
+                 {ShownLevel(MidValueToLevel(middle, master.shadowPoint, master.highlightPoint)),
+                  kMedium}}};
+    }
+
+    // --- Dragging ---------------------------------------------------------------------------
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
+        if (message != WM_SETCURSOR && message != WM_LBUTTONDOWN) return 0;
+        const POINT mouse = GetCursorPos();
+        const bool isPress = message == WM_LBUTTONDOWN;
+        if (IsPointInItem(m_window, kZoomStrip, mouse)) {
+            if (isPress) DragZoom();
+            return isPress || SetCursorShape(IDC_SIZENS);
+        }
+        const std::function<void(int)> drag = FindDrag(mouse);
+        if (!drag) return 0;
+        if (!isPress) return SetCursorShape(IDC_SIZEWE);
+        TakeUndoPoint();
+        FollowDrag(m_window, CursorInWindow(m_window), [&](POINT) {
+            const int distance = m_input.LevelsOf(GetCursorPos().x - mouse.x);
+            drag(ShowsRgbChannels() ? distance : -distance);
+            ChangedInDrag();
+        });
+        Changed();
+        return 1;
+    }
+
+    // What dragging the mark under the mouse by a number of levels does.
+    std::function<void(int)> FindDrag(POINT mouse) const {
+        constexpr ToneLevel kInput[] = {kInputShadow, kInputHighlight};
+        constexpr ToneLevel kOutput[] = {kOutputShadow, kOutputHighlight};
+        constexpr ToneLevel kCompression[] = {kCompressionShadow, kCompressionHighlight};
+        const FrameSettings frame = CurrentFrame();
+        const Block start = gMasterToneRecord;
+        // Always from where it began, so that values which had to give way come back.
+        const auto dragLevel = [=](ToneLevel level) {
+            return [=](int distance) {
+                CurrentFrame() = frame;
+                gMasterToneRecord = start;
+                EditMaster([&](Block& master) {
+                    DragToneLevel(master, start, level, start.*level + distance);
+                });
+            };
+        };
+        const int input = m_input.FindMark(InputMarks(), mouse);
+        if (input == 0 || input == 1) return dragLevel(kInput[input]);
+        if (input == 2) {
+            return [=](int distance) {
+                CurrentFrame() = frame;
+                gMasterToneRecord = start;
+                EditMaster([&](Block& master) {
+                    DragChannelMark(master, start, ChannelMark::kMiddle, distance);
+                });
+            };
+        }
+        const int output = m_output.FindMark(PairMarks(kOutputShadow, kOutputHighlight), mouse);
+        if (output >= 0) return dragLevel(kOutput[output]);
+        const int compression =
+            m_compression.FindMark(PairMarks(kCompressionShadow, kCompressionHighlight), mouse);
+        if (compression >= 0) return dragLevel(kCompression[compression]);
+
+        POINT place = mouse;
+        ScreenToClient(GetDlgItem(m_window, kHistogram), &place);
+        for (const HistogramMark& mark : m_bandMarks) {
+            if (place.x < mark.place.left || place.x >= mark.place.right ||
+                place.y < mark.place.top || place.y >= mark.place.bottom) {
+                continue;
+            }
+            const auto channel = static_cast<size_t>(mark.channel);
+            return [channel, kind = mark.mark, old = frame.toneBlocks[channel]](int distance) {
+                DragChannelMark(CurrentFrame().toneBlocks[channel], old, kind, distance);
+                AverageChannelTones(CurrentFrame());
+            };
+        }
+        return {};
+    }
+
+    // The marker stands at the top for the largest factor, which has the lowest bars.
+    void DrawZoomStrip() const {
+        RECT client;
+        if (!GetItemClientRect(m_window, kZoomStrip, &client)) return;
+        const int height = ZoomMarkerHeight();
+        const int way = client.bottom - height;
+        const int top = way - static_cast<int>(way * GetHistogramView().zoom / 100);
+        FillItemRect(m_window, kZoomStrip, nullptr, GetSysColor(COLOR_BTNFACE));
+        const RECT marker{0, top, client.right - UnitsToPixels(m_window, 2), top + height};
+        FillItemRect(m_window, kZoomStrip, &marker, kMedium);
+    }
+    int ZoomMarkerHeight() const { return UnitsToPixels(m_window, 8); }
+
+    void DragZoom() {
+        const HWND strip = GetDlgItem(m_window, kZoomStrip);
+        const HistogramView start = GetHistogramView();
+        const POINT pressed = CursorInWindow(strip);
+        RECT client;
+        GetClientRect(strip, &client);
+        const int way = std::max(client.bottom - ZoomMarkerHeight(), 1);
+        FollowDrag(strip, pressed, [&](POINT place) {
+            HistogramView view = start;
+            view.zoom += 100.0 * (pressed.y - place.y) / way;
+            SetHistogramView(view);
+            DrawZoomStrip();
+            ShowHistogram();
+        });
+    }
+
+    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieHistogram", 574};
+
+    MarkStrip m_input{m_window, 0, 0, {}}, m_output = m_input, m_compression = m_input;
+    std::optional<LevelHistograms> m_counts;
+    std::optional<CastRemoval> m_cast;  // only in colour
+    std::vector<HistogramMark> m_bandMarks;
+    bool m_showsOutput = false;
+    bool (*m_coupling)(Block&) = nullptr;
+};
+
+}  // namespace
+
+void RunHistogramDialog(HWND owner) { HistogramDialog(owner).RunTool(); }
+
+}  // namespace qm

@@ -1,0 +1,176 @@
+#include "windows/tone/motive_dialog.h"
+
+#include <string>
+
+#include "engine/base/alerts.h"
+#include "engine/settings/session_stores.h"
+#include "engine/tone/motif_presets.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+namespace {
+
+int gChosenMotif = kUserDefinedMotif;
+
+class MotiveDialog : public ToolDialog {
+ public:
+    explicit MotiveDialog(HWND owner) : ToolDialog(owner, 1554, 25) {}
+
+ private:
+    enum Item { kMotifs = 1422, kSave = 1428, kRemove = 1429 };
+    struct Value {
+        int check;
+        int slider;
+        int label;
+        int step;  // of the value for one of the slider
+        int16_t MotivePreset::*value;
+        uint8_t MotivePreset::*isUsed;
+    };
+    static constexpr Value kValues[] = {
+        {1423, 1418, 1432, 1, &MotivePreset::contrast, &MotivePreset::useContrast},
+        {1424, 1419, 1433, 2, &MotivePreset::brightness, &MotivePreset::useBrightness},
+        {1425, 1420, 1434, 1, &MotivePreset::highlights, &MotivePreset::useHighlights},
+        {1427, 1421, 1435, 1, &MotivePreset::shadows, &MotivePreset::useShadows}};
+    struct Flag {
+        int check;
+        uint8_t MotivePreset::*flag;
+    };
+    static constexpr Flag kFlags[] = {{1426, &MotivePreset::preserveCast},
+                                      {1430, &MotivePreset::preserveHighlightCast},
+                                      {1431, &MotivePreset::preserveShadowCast}};
+    static constexpr int kMostSteps = 50;
+
+    void InitTool() override {
+        for (const Value& value : kValues)
+            SetTrackbarRange(m_window, value.slider, -kMostSteps, kMostSteps);
+        FillMotifList(m_window, kMotifs, true);
+    }
+
+    void ShowValues() override {
+        for (const Value& value : kValues) {
+            const bool isUsed = m_preset.*value.isUsed;
+            SetItemCheck(m_window, value.check, isUsed);
+            EnableItem(m_window, value.slider, isUsed);
+            SetTrackbarPos(m_window, value.slider, m_preset.*value.value / value.step);
+            SetItemIntIfChanged(m_window, value.label, m_preset.*value.value);
+        }
+        for (const Flag& flag : kFlags) SetItemCheck(m_window, flag.check, m_preset.*flag.flag);
+        SelectMatchingMotif();
+        const int motif = SelectedMotif();
+        EnableItem(m_window, kSave, motif == kUserDefinedMotif);
+        EnableItem(m_window, kRemove, motif >= kFirstStoredMotif);
+    }
+
+    int SelectedMotif() const { return ComboGetSelection(m_window, kMotifs) - 1; }
+
+    // Among those that can be chosen here.
+    void SelectMatchingMotif() {
+        int match = kUserDefinedMotif;
+        for (int motif = ComboGetCount(m_window, kMotifs) - 1; motif >= kFirstStoredMotif;
+             --motif) {
+            const auto preset = GetMotivePreset(gPreferenceFile, motif);
+            if (preset && MotivePresetsEqual(*preset, m_preset)) match = motif;
+        }
+        ComboSelect(m_window, kMotifs, match + 1);
+    }
+
+    bool OnToolScroll(int control, int) override {
+        for (const Value& value : kValues) {
+            if (control != value.slider) continue;
+            m_preset.*value.value =
+                static_cast<int16_t>(GetTrackbarPos(m_window, control) * value.step);
+            ShowValues();
+            return true;
+        }
+        return false;
+    }
+
+    bool OnToolCommand(int control, int notification) override {
+        for (const Value& value : kValues)
+            if (control == value.check) return TakeFlag(control, value.isUsed);
+        for (const Flag& flag : kFlags)
+            if (control == flag.check) return TakeFlag(control, flag.flag);
+        switch (control) {
+            case kMotifs:
+                if (notification == CBN_SELCHANGE) ChooseMotif();
+                return true;
+            case kSave:
+                SaveMotif();
+                return true;
+            case kRemove:
+                RemoveUserMotivePreset(gPreferenceFile, SelectedMotif());
+                FillMotifList(m_window, kMotifs, true);
+                ShowValues();
+                return true;
+            default:
+                return false;
+        }
+    }
+    bool TakeFlag(int control, uint8_t MotivePreset::*flag) {
+        m_preset.*flag = IsItemChecked(m_window, control);
+        ShowValues();
+        return true;
+    }
+    void ChooseMotif() {
+        if (const auto preset = GetMotivePreset(gPreferenceFile, SelectedMotif()))
+            m_preset = *preset;
+        ShowValues();
+    }
+
+    void SaveMotif() {
+        constexpr int kDefaultName = 5300, kPrompt = 5301;
+        constexpr int kError = 100, kWarning = 500, kAskReplace = 501, kNotSaved = 60370;
+        const auto owner = static_cast<uintptr_t>(m_window.Param());
+        const auto name = PromptForName(m_window, LoadString(kDefaultName), kPrompt);
+        if (!name) return;
+        MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, false);
+        if (result == MotiveSaveResult::NameTaken) {
+            if (ShowAlert(kWarning, kAskReplace, true, owner) != kAlertYes) return;
+            result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
+        }
+        if (result != MotiveSaveResult::Saved) ShowAlert(kError, kNotSaved, false, owner);
+        FillMotifList(m_window, kMotifs, true);
+        ShowValues();
+    }
+
+    void ResetValues() override { m_preset = {}; }
+    bool CanClose(bool keepsChanges) override {
+        if (keepsChanges) gChosenMotif = SelectedMotif();
+        return true;
+    }
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
+        if (message == WM_MEASUREITEM)
+            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        if (message == WM_DRAWITEM)
+            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        return 0;
+    }
+
+    MotivePreset m_preset;
+};
+
+}  // namespace
+
+void FillMotifList(HWND window, int combo, bool greysBuiltIns) {
+    constexpr int kNames[] = {15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};  // texts
+    ComboReset(window, combo);
+    for (const int text : kNames) ComboAddString(window, combo, LoadString(text));
+    for (int motif = 0; greysBuiltIns && motif < kUserDefinedMotif; ++motif)
+        ComboSetItemData(window, combo, motif + 1, kComboGreyedBit);
+    for (const std::string& name : GetStoredMotiveNames(gPreferenceFile))
+        ComboAddString(window, combo, name);
+    FitComboDroppedWidth(window, combo);
+}
+
+int RunMotiveDialog(HWND owner) {
+    MotiveDialog(owner).RunTool();
+    return gChosenMotif;
+}
+
+}  // namespace qm

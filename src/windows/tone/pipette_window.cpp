@@ -1,0 +1,279 @@
+#include "windows/tone/pipette_window.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <string>
+
+#include "engine/frames/frame_list.h"
+#include "engine/session/densitometer.h"
+#include "engine/session/measured_colors.h"
+#include "engine/settings/general_settings.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/controls.h"
+#include "platform/gdi.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/tool_dialog.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPipettes = 4;
+
+ColorModel ModelOf(int pipette) {
+    return static_cast<ColorModel>(
+        std::clamp(gGeneralSettings.internalFixPipColMod[pipette], 0, kColorModels - 1));
+}
+
+COLORREF ToColor(const ByteColor& color) { return RGB(color[0], color[1], color[2]); }
+
+// The part of the window for one pipette.
+class PipettePage : public DialogPanelBase {
+ public:
+    PipettePage(HWND owner, int pipette)
+        : DialogPanelBase(owner, 60156, false), m_pipette(pipette) {}
+
+    void Refresh() {
+        m_showsReference = gToolDialogOpen;
+        const auto color = MeasurePipette(m_pipette);
+        ShowLabels();
+        if (color) ShowReadings(*color);
+    }
+    // As much as its colour model needs.
+    SIZE Size() const {
+        const Row& last = kRows[size_t(LineCount() - 1)];
+        RECT line{};
+        GetItemRect(m_window, last.label, &line);
+        return {m_width, line.bottom};
+    }
+
+ private:
+    enum Item { kNumber = 1465, kSwatch = 1461, kGamutWarning = 1460 };
+    struct Row {
+        int label;
+        int before;
+        int reference;  // an arrow while no tool is open
+        int after;
+    };
+    static constexpr std::array<Row, 5> kRows{{{1440, 1444, 1448, 1452},
+                                               {1441, 1445, 1449, 1453},
+                                               {1442, 1446, 1450, 1454},
+                                               {1443, 1447, 1451, 1455},
+                                               {1463, 1469, 1470, 1471}}};
+    static constexpr size_t kTotal = 4;  // the row for the sum of the inks
+    static constexpr int kFirstModelCommand = 10400;
+
+    int LineCount() const {
+        const ColorModel model = ModelOf(m_pipette);
+        return model == ColorModel::kCmyk ? int{kTotal} + 1 : CountChannels(model);
+    }
+
+    bool OnInitDialog() override {
+        // From now on the lines stay where they are, whatever size the page gets.
+        RECT swatch;
+        if (GetItemRect(m_window, kSwatch, &swatch)) MoveItemToRect(m_window, kSwatch, swatch);
+        GetClientRect(m_window, &swatch);
+        m_width = swatch.right;
+        return false;
+    }
+
+    void ShowLabels() {
+        SetItemTextIfChanged(m_window, kNumber, "#" + std::to_string(m_pipette + 1));
+        InvalidateItem(m_window, kNumber);
+        const auto labels = GetChannelLabels(ModelOf(m_pipette));
+        for (size_t i = 0; i < kRows.size(); ++i) {
+            const bool isShown = static_cast<int>(i) < LineCount();
+            const auto [label, before, reference, after] = kRows[i];
+            for (const int item : {label, before, reference, after})
+                ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+            SetItemTextIfChanged(m_window, label, i == kTotal ? "\u2211" : labels[i]);
+        }
+    }
+
+    void ShowReadings(const MeasuredColor& color) {
+        const ColorModel model = ModelOf(m_pipette);
+        const bool isGrey = CurrentFrame().imageKind != kColorImageKind;
+        const auto show = [&](const ByteColor& shown, int Row::*column) {
+            const ColorReading reading = ReadColor(shown, model, gGeneralSettings);
+            for (size_t i = 0; i < static_cast<size_t>(LineCount()); ++i) {
+                const int value = i == kTotal ? reading.total : reading.values[i];
+                SetItemTextIfChanged(m_window, kRows[i].*column, std::to_string(value));
+            }
+            return reading;
+        };
+        const ByteColor before = GetMeasuredColor(color.before, model, isGrey);
+        const ByteColor reference = GetMeasuredColor(PipetteReference(m_pipette), model, isGrey);
+        const ByteColor after = GetMeasuredColor(color.after, model, isGrey);
+        show(before, &Row::before);
+        const ColorReading result = show(after, &Row::after);
+        if (gToolDialogOpen) {
+            show(reference, &Row::reference);
+        } else {
+            for (const Row& row : kRows) SetItemTextIfChanged(m_window, row.reference, "\u2192");
+        }
+
+        RECT swatch;
+        if (!GetItemClientRect(m_window, kSwatch, &swatch)) return;
+        const int parts = gToolDialogOpen ? 3 : 2, width = swatch.right;
+        const auto part = [&](int index) {
+            return RECT{width * index / parts, 0, width * (index + 1) / parts, swatch.bottom};
+        };
+        DrawColorSwatch(m_window, kSwatch, part(0), ToColor(before));
+        if (gToolDialogOpen) DrawColorSwatch(m_window, kSwatch, part(1), ToColor(reference));
+        RECT last = part(parts - 1);
+        DrawColorSwatch(m_window, kSwatch, last, ToColor(after));
+        last.bottom /= 2;
+        if (result.isOutOfGamut) DrawColorSwatch(m_window, kSwatch, last, ToColor(result.printed));
+        ShowWindow(GetDlgItem(m_window, kGamutWarning),
+                   result.isOutOfGamut ? SW_SHOWNOACTIVATE : SW_HIDE);
+    }
+
+    void ChooseModel(ColorModel model) {
+        gGeneralSettings.internalFixPipColMod[m_pipette] = static_cast<int32_t>(model);
+        OpenFixedPipetteDialog();
+    }
+
+    bool OnCommand(int control, int notification) override {
+        if (control == kNumber) {
+            SelectPipette(m_pipette);
+            OpenFixedPipetteDialog();
+            return true;
+        }
+        if (notification != STN_CLICKED && notification != STN_DBLCLK) return false;
+        ChooseModel(
+            static_cast<ColorModel>((static_cast<int>(ModelOf(m_pipette)) + 1) % kColorModels));
+        return true;
+    }
+
+    bool OnInput(const MSG& message) override {
+        if (message.message != WM_RBUTTONUP) return false;
+        constexpr int kFirstName = 3017;
+        const HMENU menu = CreatePopupMenu();
+        for (int i = 0; i < kColorModels; ++i) {
+            const bool isChosen = i == static_cast<int>(ModelOf(m_pipette));
+            AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstModelCommand + i,
+                       LoadString(kFirstName + i));
+        }
+        const int chosen =
+            TrackPopupMenu(menu, TPM_RETURNCMD, message.pt.x, message.pt.y, m_window);
+        DestroyMenu(menu);
+        if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModelCommand));
+        return true;
+    }
+
+    // Nobody tells when a tool opens or closes.
+    bool OnTimer(uintptr_t) override {
+        if (m_showsReference != gToolDialogOpen) Refresh();
+        return true;
+    }
+
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
+        const bool isNumber =
+            message == WM_CTLCOLORSTATIC && GetDlgCtrlID(HWND::FromParam(lParam)) == kNumber;
+        constexpr COLORREF kSelected = RGB(220, 0, 0);
+        if (isNumber && SelectedPipette() == m_pipette)
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), kSelected);
+        return 0;
+    }
+
+    int m_pipette;
+    int m_width = 0;
+    bool m_showsReference = false;
+};
+
+class PipetteWindow : public DialogPanelBase, public SessionView {
+ public:
+    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, 1556, false) {}
+    ~PipetteWindow() override { RemoveSessionWindow(this); }
+
+    // Two of them side by side.
+    void Arrange() {
+        const int gap = UnitsToPixels(m_window, 12);
+        int right = 0, top = gap;
+        for (int row = 0; row < kPipettes / 2; ++row) {
+            int left = gap, bottom = top;
+            for (int pipette = 2 * row; pipette < 2 * row + 2; ++pipette) {
+                const auto& page = m_pages[size_t(pipette)];
+                const bool isSet = gFixedPipettes[size_t(pipette)].isActive;
+                ShowWindow(page->Window(), isSet ? SW_SHOWNOACTIVATE : SW_HIDE);
+                if (!isSet) continue;
+                const SIZE size = page->Size();
+                MoveItemToRect(page->Window(), 0, {left, top, left + size.cx, top + size.cy});
+                left += size.cx + gap;
+                right = std::max(right, left);
+                bottom = std::max(bottom, top + size.cy + gap);
+            }
+            top = bottom;
+        }
+        ResizeItem(m_window, 0, right, top);
+        Refresh();
+    }
+
+ private:
+    static constexpr int kPlace = 27;
+
+    bool OnInitDialog() override {
+        for (int i = 0; i < kPipettes; ++i) {
+            m_pages[size_t(i)] = std::make_unique<PipettePage>(m_window, i);
+            m_pages[size_t(i)]->OpenAsPage();
+        }
+        AddOwnWindow(m_window);
+        AddSessionWindow(this);
+        Arrange();
+        return false;
+    }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlace, {place.x, place.y});
+        return true;
+    }
+    // Closing the window takes the pipettes away.
+    bool OnCommand(int control, int) override {
+        if (control != IDCANCEL && control != kCloseCommand) return false;
+        ClearFixedPipettes();
+        DrawFrameOverlay();
+        return m_done = true;
+    }
+
+    void Refresh() {
+        for (int i = 0; i < kPipettes; ++i)
+            if (gFixedPipettes[size_t(i)].isActive) m_pages[size_t(i)]->Refresh();
+    }
+    void PreviewChanged(const RECT&) override { Refresh(); }
+    void FrameChanged() override { Refresh(); }
+    void SettingsChanged() override { Refresh(); }
+    void OrientationChanged() override { Refresh(); }
+
+    std::array<std::unique_ptr<PipettePage>, kPipettes> m_pages;
+};
+
+std::unique_ptr<PipetteWindow> gWindow;
+
+}  // namespace
+
+void OpenFixedPipetteDialog() {
+    int highest = kPipettes - 1;
+    while (highest >= 0 && !gFixedPipettes[size_t(highest)].isActive) --highest;
+    if (highest < 0) {
+        if (gWindow) gWindow->Close();
+        gWindow.reset();
+        return;
+    }
+    SelectPipette(std::min(SelectedPipette(), highest));
+    if (!gWindow || !gWindow->Window()) {
+        gWindow = std::make_unique<PipetteWindow>(GetMainWindow());
+        gWindow->Open();
+    }
+    gWindow->Arrange();
+}
+
+}  // namespace qm

@@ -1,0 +1,60 @@
+#include "windows/tone/tone_tool.h"
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/tone_points.h"
+#include "engine/settings/general_settings.h"
+
+namespace qm {
+
+const char* LetterOfMode(bool isLogarithmic) { return isLogarithmic ? "L" : "N"; }
+
+void ToneTool::EditMaster(const std::function<void(ToneChannelBlock&)>& change) {
+    gPreviousMasterTone = gMasterToneRecord;
+    change(gMasterToneRecord);
+    RecomputeEnabledTonePoints();
+    ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());
+}
+
+void ToneTool::ToggleMidtoneMode() {
+    const auto mode = static_cast<uint8_t>(gMasterToneRecord.logarithmicMiddle == 0);
+    for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.logarithmicMiddle = mode;
+    EditMaster([mode](ToneChannelBlock& master) {
+        master.logarithmicMiddle = mode;
+        RecomputeTonePoints();
+    });
+}
+
+bool ToneTool::HandleChannelCommand(int control) {
+    if (control == 0) return false;
+    if (control == m_buttons.scheme) {
+        gGeneralSettings.generalColourModelRGB = !ShowsRgbChannels();
+        Changed();
+        return true;
+    }
+    if (control == m_buttons.master) {
+        SelectChannel(0);
+        return true;
+    }
+    for (int i = 0; i < 3; ++i) {
+        if (control != m_buttons.colors[i]) continue;
+        SelectChannel(i + 1);
+        return true;
+    }
+    return false;
+}
+
+void ToneTool::SelectChannel(int channel) {
+    if (IsKeyDown(VK_MENU)) TakeUndoPoint();
+    ClickChannelButton(channel);
+    AverageChannelTones(CurrentFrame());
+    Changed();
+}
+
+void ToneTool::ChangedInDrag() {
+    Changed(true);
+    // Messages wait until the button is up.
+    UpdateToolPreview(true);
+}
+
+}  // namespace qm

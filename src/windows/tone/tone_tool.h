@@ -1,0 +1,40 @@
+// `ToneTool` is what the tools for the gradation of a frame share: they edit the master tone
+// record, which stands for the selected channels, and every change of it is carried into these.
+#pragma once
+
+#include <functional>
+
+#include "engine/frames/tone_channel_block.h"
+#include "windows/kit/channel_buttons.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+
+class ToneTool : public ToolDialog {
+ protected:
+    using ToolDialog::ToolDialog;
+
+    // Changes the master and with it the selected channels.
+    static void EditMaster(const std::function<void(ToneChannelBlock&)>& change);
+
+    // Their pictures follow the selection by themselves.
+    void SetChannelItems(const ChannelButtons& buttons) { m_buttons = buttons; }
+    // A click on one of them, or on the switch between levels and inks. True when it was one.
+    bool HandleChannelCommand(int control);
+    void ShowChannels() const { SetChannelButtons(m_window, m_buttons); }
+    // The switch between the normal and the logarithmic way of moving the midtones.
+    static void ToggleMidtoneMode();
+
+    // For each step of a drag that `FollowDrag` follows; `Changed` comes at its end.
+    void ChangedInDrag();
+
+ private:
+    void SelectChannel(int channel);
+
+    ChannelButtons m_buttons;
+};
+
+// "N" or "L", for buttons that switch between normal and logarithmic.
+const char* LetterOfMode(bool isLogarithmic);
+
+}  // namespace qm
