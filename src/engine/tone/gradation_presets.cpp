@@ -71,12 +71,10 @@ CurveFile::Table BuildCurveTable(const std::vector<CurvePoint>& points) {
 
 }  // namespace
 
-std::optional<GradationCurves> ReadGradationPreset(const ResourceFile& store, int32_t id) {
+std::optional<GradationCurves> ReadGradationPreset(std::span<const uint8_t> record) {
     GradationCurves preset;
-    if (!ReadResourceRecord(store, kGradationPresetType, id, preset) ||
-        preset[0].curveVersion != kCurveVersion) {
+    if (!RecordFromBytes(record, preset) || preset[0].curveVersion != kCurveVersion)
         return std::nullopt;
-    }
     return preset;
 }
 
@@ -96,23 +94,15 @@ void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame) {
     RepairFrameValues(frame);
 }
 
-std::optional<int32_t> FindGradationPreset(const ResourceFile& store, const FrameSettings& frame,
-                                           uint8_t channels) {
-    for (int index = 1; index <= CountResources(store, kGradationPresetType); ++index) {
-        const auto id = GetResourceIdByIndex(store, kGradationPresetType, index);
-        const auto preset = id ? ReadGradationPreset(store, *id) : std::nullopt;
-        if (!preset) continue;
-        FrameSettings loaded = frame;
-        ApplyGradationPreset(*preset, loaded);
-        bool matches = true;
-        for (size_t channel = 0; channel < preset->size(); ++channel) {
-            matches =
-                matches && ((channels >> channel & 1) == 0 ||
-                            HaveSameCurve(loaded.toneBlocks[channel], frame.toneBlocks[channel]));
-        }
-        if (matches) return id;
+bool HasGradation(const FrameSettings& frame, const GradationCurves& preset, uint8_t channels) {
+    FrameSettings loaded = frame;
+    ApplyGradationPreset(preset, loaded);
+    for (size_t channel = 0; channel < preset.size(); ++channel) {
+        if ((channels >> channel & 1) != 0 &&
+            !HaveSameCurve(loaded.toneBlocks[channel], frame.toneBlocks[channel]))
+            return false;
     }
-    return std::nullopt;
+    return true;
 }
 
 std::optional<int> ImportGradationPresets(const ResourceFile& source, ResourceFile& store,

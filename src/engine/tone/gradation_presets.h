@@ -20,12 +20,11 @@ using GradationCurves = std::array<ToneChannelBlock, 4>;
 inline constexpr FourCharCode kGradationPresetType = MakeFourCharCode("Grad");
 
 // Nothing for records that aren't such a preset.
-std::optional<GradationCurves> ReadGradationPreset(const ResourceFile& store, int32_t id);
+std::optional<GradationCurves> ReadGradationPreset(std::span<const uint8_t> record);
 // The frame keeps its own set points, output levels and gamma: they belong to its picture.
 void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame);
-// The first preset whose curves the selected channels of the frame have.
-std::optional<int32_t> FindGradationPreset(const ResourceFile& store, const FrameSettings& frame,
-                                           uint8_t channels);
+// Whether these channels of the frame, a bit for each, have the curves of the preset.
+bool HasGradation(const FrameSettings& frame, const GradationCurves& preset, uint8_t channels);
 // How many were taken over from another store; nothing when this one can't take them. `curves`
 // stands in for what short records lack.
 std::optional<int> ImportGradationPresets(const ResourceFile& source, ResourceFile& store,

@@ -10,11 +10,10 @@
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/preset_box.h"
 #include "windows/kit/preset_files.h"
-#include "windows/kit/preset_lists.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/tone/curve_view.h"
@@ -39,9 +38,6 @@ class GradationDialog : public ToneTool {
         kGuide = 1362,
     };
     static constexpr int kPoints = 7;
-    // What the list of presets offers behind them, by its texts.
-    enum PresetAction { kImportCurve = 402, kImportPresets = 403, kDelete = 414, kSave = 404 };
-    static constexpr int kActions[] = {kImportCurve, kImportPresets, kDelete, kSave};
 
     // --- Values -----------------------------------------------------------------------------
 
@@ -50,8 +46,7 @@ class GradationDialog : public ToneTool {
         m_view = CurveView(m_window, kCurves);
         m_offersResetAll = true;
         SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
-        for (const int action : kActions) ComboAddString(m_window, kPresets, LoadString(action));
-        FillPresets();
+        AttachPresets();
         std::vector<NumberField> fields;
         for (int i = 0; i < kPoints; ++i) fields.push_back(PointField(i));
         fields.push_back(ValueField(1036, 1200, 50, &Block::contrast));
@@ -126,7 +121,7 @@ class GradationDialog : public ToneTool {
         SetItemTextIfChanged(m_window, kMidtoneMode,
                              LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));
         m_view.Draw(CurveView::Detail::kCurvesAndPoints);
-        SelectPreset();
+        m_presets.ShowCurrent();
     }
 
     void ResetValues() override {
@@ -158,7 +153,7 @@ class GradationDialog : public ToneTool {
         if (HandleChannelCommand(control)) return true;
         switch (control) {
             case kPresets:
-                if (notification == CBN_SELCHANGE) UsePresetEntry();
+                if (notification == CBN_SELCHANGE) m_presets.HandleChoice();
                 return true;
             case kMidtoneMode:
                 TakeUndoPoint();
@@ -175,67 +170,37 @@ class GradationDialog : public ToneTool {
 
     // --- Presets ----------------------------------------------------------------------------
 
-    void FillPresets() {
-        FillComboWithStoredNames(m_window, kPresets, {.trailing = std::size(kActions)},
-                                 {.store = gPreferenceFile,
-                                  .type = kGradationPresetType,
-                                  .size = uint32_t{sizeof(GradationCurves)}});
-    }
-
-    // The last entry, which saves them, stands for curves that no preset has.
-    void SelectPreset() {
-        const auto id = FindGradationPreset(gPreferenceFile, CurrentFrame(), SelectedChannels());
-        if (!id || !ComboSelectByItemData(m_window, kPresets, static_cast<uint32_t>(*id)))
-            ComboSelect(m_window, kPresets, ComboGetCount(m_window, kPresets));
-    }
-    static uint8_t SelectedChannels() {
-        return CurrentFrame().imageKind == kColorImageKind ? gToneChannelMask & 14 : 1;
-    }
-
-    void UsePresetEntry() {
-        const int entry = ComboGetSelection(m_window, kPresets);
-        const int action =
-            entry - (ComboGetCount(m_window, kPresets) - int(std::size(kActions))) - 1;
-        switch (action < 0 ? 0 : kActions[action]) {
-            case kImportCurve:
-                ImportCurve();
-                break;
-            case kImportPresets:
-                if (const ResourceFile source = ChoosePresetStore(m_window); source.IsOpen())
-                    ImportGradationPresets(source, gPreferenceFile, CurrentFrame().toneBlocks);
-                break;
-            case kDelete:
-                RunDeleteResourcesDialog(m_window,
-                                         {.store = gPreferenceFile, .type = kGradationPresetType});
-                break;
-            case kSave:
-                SaveCurves();
-                break;
-            default:
-                return LoadPreset(
-                    static_cast<int32_t>(ComboGetItemData(m_window, kPresets, entry)));
-        }
-        FillPresets();
-        SelectPreset();
-    }
-
-    void LoadPreset(int32_t id) {
-        const auto preset = ReadGradationPreset(gPreferenceFile, id);
-        if (!preset) return SelectPreset();
-        TakeUndoPoint();
-        ApplyGradationPreset(*preset, CurrentFrame());
-        AverageChannelTones(CurrentFrame());
-        Changed();
-    }
-
-    void SaveCurves() {
-        constexpr int kDefaultName = 704, kPrompt = 723;
-        const int32_t id = NextResourceId(gPreferenceFile, kGradationPresetType);
-        SavePreset(m_window, gPreferenceFile,
-                   {.type = kGradationPresetType,
-                    .data = RecordBytes(CurrentFrame().toneBlocks),
-                    .name = LoadString(kDefaultName) + std::to_string(id),
-                    .promptId = kPrompt});
+    void AttachPresets() {
+        PresetSource source{.type = kGradationPresetType,
+                            .size = sizeof(GradationCurves),
+                            .proposedName = 704,
+                            .nameQuestion = 723};
+        source.isCurrent = [](std::span<const uint8_t> record) {
+            const auto preset = ReadGradationPreset(record);
+            const FrameSettings& frame = CurrentFrame();
+            const uint8_t channels = frame.imageKind == kColorImageKind ? gToneChannelMask & 14 : 1;
+            return preset && HasGradation(frame, *preset, channels);
+        };
+        source.apply = [this](std::span<const uint8_t> record) {
+            const auto preset = ReadGradationPreset(record);
+            if (!preset) return;
+            TakeUndoPoint();
+            ApplyGradationPreset(*preset, CurrentFrame());
+            AverageChannelTones(CurrentFrame());
+            Changed();
+        };
+        source.record = [] {
+            const std::span<const uint8_t> curves = RecordBytes(CurrentFrame().toneBlocks);
+            return std::vector<uint8_t>(curves.begin(), curves.end());
+        };
+        const auto importPresets = [this] {
+            const ResourceFile store = ChoosePresetStore(m_window);
+            constexpr int kError = 100, kNotSaved = 60370;
+            if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
+                ShowAlert(kError, kNotSaved, false, static_cast<uintptr_t>(m_window.Param()));
+        };
+        m_presets.Attach(m_window, kPresets, std::move(source), {.remove = 414, .save = 404},
+                         {{402, [this] { ImportCurve(); }}, {403, importPresets}});
     }
 
     void ImportCurve() {
@@ -319,6 +284,7 @@ class GradationDialog : public ToneTool {
 
     bool m_onlyMidtones;
     CurveView m_view;
+    PresetBox m_presets;
 };
 
 }  // namespace

@@ -19,27 +19,23 @@ std::vector<uint8_t> MakeFile(std::initializer_list<int> words) {
 }
 
 TEST(GradationPresets, BringCurvesButKeepTheRangeOfTheFrame) {
-    const test::TempFolder folder;
-    ResourceFile store;
-    ASSERT_TRUE(store.Open(folder.File("store")));
-    FrameSettings saved;
-    saved.toneBlocks[kRedTone].outputs[3] = 150;
-    saved.toneBlocks[kRedTone].contrast = 12;
-    saved.toneBlocks[kRedTone].shadowPoint = 33;
-    AddResource(store, kGradationPresetType, 128, RecordBytes(saved.toneBlocks), "Red");
-    const std::vector<uint8_t> damaged(sizeof(GradationCurves) - 1, 1);
-    AddResource(store, kGradationPresetType, 129, damaged, "Damaged");
+    GradationCurves saved;
+    saved[kRedTone].outputs[3] = 150;
+    saved[kRedTone].contrast = 12;
+    saved[kRedTone].shadowPoint = 33;
+    const auto preset = ReadGradationPreset(RecordBytes(saved));
+    ASSERT_TRUE(preset);
+    EXPECT_FALSE(ReadGradationPreset(RecordBytes(saved).first(sizeof(saved) - 1)));
 
     FrameSettings frame;
     frame.toneBlocks[kRedTone].shadowPoint = 7;
     constexpr uint8_t kAll = 14, kGreen = 4;
-    EXPECT_EQ(FindGradationPreset(store, frame, kAll), std::nullopt);
-    EXPECT_EQ(FindGradationPreset(store, frame, kGreen), 128) << "only selected channels count";
-    ApplyGradationPreset(*ReadGradationPreset(store, 128), frame);
+    EXPECT_FALSE(HasGradation(frame, *preset, kAll));
+    EXPECT_TRUE(HasGradation(frame, *preset, kGreen)) << "only selected channels count";
+    ApplyGradationPreset(*preset, frame);
     EXPECT_EQ(frame.toneBlocks[kRedTone].outputs[3], 150);
     EXPECT_EQ(frame.toneBlocks[kRedTone].shadowPoint, 7);
-    EXPECT_EQ(FindGradationPreset(store, frame, kAll), 128);
-    EXPECT_FALSE(ReadGradationPreset(store, 129));
+    EXPECT_TRUE(HasGradation(frame, *preset, kAll));
 }
 
 TEST(GradationPresets, AreTakenOverFromOtherStores) {
@@ -55,7 +51,7 @@ TEST(GradationPresets, AreTakenOverFromOtherStores) {
     AddResource(store, kGradationPresetType, 128, RecordBytes(GradationCurves{}), "Soft");
     EXPECT_EQ(ImportGradationPresets(source, store, {}), 1);
     EXPECT_EQ(GetResourceName(store, kGradationPresetType, 129), "Soft129");
-    EXPECT_EQ(ReadGradationPreset(store, 129), curves);
+    EXPECT_EQ(ReadGradationPreset(*ViewResource(store, kGradationPresetType, 129)), curves);
 }
 
 TEST(CurveFiles, MoveTheCurvePoints) {
