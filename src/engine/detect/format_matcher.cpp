@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <map>
 #include <numbers>
 #include <optional>
 #include <utility>
@@ -43,18 +44,19 @@ void WalkLine(const Rows<const uint8_t>& grey, const LineSegment& line,
 // Each piece keeps only the frame that fits its corners best.
 void KeepBestFramePerSegment(std::vector<FrameCandidate>& frames,
                              std::span<const LineSegment> segments) {
+    using Line = std::pair<double, double>;  // angle and distance
+    std::map<Line, size_t> best;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        const FrameCandidate& frame = frames[i];
+        for (const LineSegment* edge : {&frame.left, &frame.right, &frame.bottom, &frame.top}) {
+            const auto [place, isNew] = best.try_emplace({edge->angle, edge->distance}, i);
+            if (!isNew && frame.GapSum() < frames[place->second].GapSum()) place->second = i;
+        }
+    }
     std::vector<bool> isKept(frames.size());
     for (const LineSegment& segment : segments) {
-        if (!segment.isActive) continue;
-        std::optional<size_t> best;
-        for (size_t i = 0; i < frames.size(); ++i) {
-            const FrameCandidate& frame = frames[i];
-            if (!AreSameLine(frame.left, segment) && !AreSameLine(frame.right, segment) &&
-                !AreSameLine(frame.bottom, segment) && !AreSameLine(frame.top, segment))
-                continue;
-            if (!best || frame.GapSum() < frames[*best].GapSum()) best = i;
-        }
-        if (best) isKept[*best] = true;
+        const auto found = best.find({segment.angle, segment.distance});
+        if (segment.isActive && found != best.end()) isKept[found->second] = true;
     }
     size_t i = 0;
     std::erase_if(frames, [&](const FrameCandidate&) { return !isKept[i++]; });

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <numeric>
+#include <optional>
+#include <set>
 
 namespace qm {
 namespace {
@@ -110,15 +113,49 @@ bool FitsSize(const Edges& edges, std::span<const FrameSize> sizes, double toler
 
 // Pairs that hold the same two lines the other way round say nothing new.
 void RemoveMirroredPairs(std::vector<SegmentPair>& pairs) {
-    for (size_t i = 0; i < pairs.size(); ++i) {
-        const auto mirrored = std::find_if(pairs.begin() + static_cast<ptrdiff_t>(i) + 1,
-                                           pairs.end(), [&](const SegmentPair& p) {
-                                               return AreSameLine(p.first, pairs[i].second) &&
-                                                      AreSameLine(p.second, pairs[i].first);
-                                           });
-        if (mirrored != pairs.end()) pairs.erase(mirrored);
-    }
+    using Lines = std::array<double, 4>;
+    const auto linesOf = [](const LineSegment& a, const LineSegment& b) {
+        return Lines{a.angle, a.distance, b.angle, b.distance};
+    };
+    std::map<Lines, int> unmirrored;
+    std::erase_if(pairs, [&](const SegmentPair& pair) {
+        const auto other = unmirrored.find(linesOf(pair.second, pair.first));
+        if (other == unmirrored.end() || other->second == 0) {
+            ++unmirrored[linesOf(pair.first, pair.second)];
+            return false;
+        }
+        --other->second;
+        return true;
+    });
 }
+
+// Pairs by the angle of their first line, so that not every pair is compared with every other.
+class PairsByAngle {
+ public:
+    explicit PairsByAngle(const std::vector<SegmentPair>& pairs) {
+        for (size_t i = 0; i < pairs.size(); ++i)
+            m_places[DegreeOf(pairs[i].first.angle)].push_back(i);
+    }
+    // The places of all pairs at a right angle to this one, and of some others, in their order.
+    std::vector<size_t> FindPerpendicular(const SegmentPair& pair) const {
+        std::set<size_t> degrees;
+        for (const double angle : {pair.first.angle, pair.second.angle})
+            for (const double turn : {-kPi / 2, kPi / 2})
+                for (const double margin : {-kOneDegree, 0.0, kOneDegree})
+                    degrees.insert(DegreeOf(angle + turn + margin));
+        std::vector<size_t> places;
+        for (const size_t degree : degrees)
+            places.insert(places.end(), m_places[degree].begin(), m_places[degree].end());
+        std::ranges::sort(places);
+        return places;
+    }
+
+ private:
+    static size_t DegreeOf(double angle) {
+        return static_cast<size_t>(std::clamp(angle / kOneDegree + 180, 0.0, 359.0));
+    }
+    std::array<std::vector<size_t>, 360> m_places;
+};
 
 }  // namespace
 
@@ -174,22 +211,22 @@ std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPai
                                                     double tolerance,
                                                     const FrameProgress& progress) {
     constexpr size_t kPairsPerStep = 64;
-    std::vector<const SegmentPair*> remaining;
-    for (const SegmentPair& pair : pairs) remaining.push_back(&pair);
+    const PairsByAngle byAngle(pairs);
+    std::vector<bool> isGone(pairs.size());  // pairs that belong to no frame
+    size_t first = 0;                        // of those that remain: it is never a partner
 
     std::vector<FrameCandidate> frames;
-    size_t next = 0;
-    for (size_t done = 0; next < remaining.size(); ++done) {
-        if (progress && done % kPairsPerStep == 0 && progress(1)) break;
-        const SegmentPair& pair = *remaining[next];
+    std::set<std::array<double, 8>> known;
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        if (progress && i % kPairsPerStep == 0 && progress(1)) break;
         Edges edges;
-        ClassifyPairLines(pair, edges);
+        ClassifyPairLines(pairs[i], edges);
         std::optional<FrameCandidate> best;
-        // The first pair of those that remain is never a partner.
-        for (size_t i = 1; i < remaining.size(); ++i) {
-            if (!ArePerpendicular(pair, *remaining[i])) continue;
+        for (const size_t partner : byAngle.FindPerpendicular(pairs[i])) {
+            if (isGone[partner] || partner == first || !ArePerpendicular(pairs[i], pairs[partner]))
+                continue;
             // Near an eighth of a turn a partner can take the place of the pair itself.
-            ClassifyPairLines(*remaining[i], edges);
+            ClassifyPairLines(pairs[partner], edges);
             if (!edges.AreComplete() || !FitsSize(edges, sizes, tolerance)) continue;
             const FrameCandidate frame{*edges.left, *edges.right, *edges.bottom, *edges.top,
                                        MeasureCornerGaps(edges)};
@@ -197,23 +234,20 @@ std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPai
                 continue;
             best = frame;
         }
-        if (best) {
-            frames.push_back(*best);
-            ++next;
-        } else {
-            remaining.erase(remaining.begin() + static_cast<ptrdiff_t>(next));
+        if (!best) {
+            isGone[i] = true;
+            while (first < pairs.size() && isGone[first]) ++first;
+            continue;
         }
+        // Both of its pairs may find the same frame.
+        const auto& [left, right, bottom, top, gaps, confidence] = *best;
+        if (known
+                .insert({left.angle, left.distance, right.angle, right.distance, bottom.angle,
+                         bottom.distance, top.angle, top.distance})
+                .second)
+            frames.push_back(*best);
     }
-
-    std::vector<FrameCandidate> different;
-    for (const FrameCandidate& frame : frames) {
-        const auto isSame = [&](const FrameCandidate& other) {
-            return AreSameLine(frame.left, other.left) && AreSameLine(frame.right, other.right) &&
-                   AreSameLine(frame.bottom, other.bottom) && AreSameLine(frame.top, other.top);
-        };
-        if (std::none_of(different.begin(), different.end(), isSame)) different.push_back(frame);
-    }
-    return different;
+    return frames;
 }
 
 std::vector<FilmFrameQuad> FramesToQuads(std::span<const FrameCandidate> frames) {
