@@ -4,10 +4,12 @@
 #include <vector>
 
 #include "engine/base/parallel.h"
+#include "engine/sharpen/adaptive_descreen.h"
 #include "engine/sharpen/descreen_kernel.h"
 #include "engine/sharpen/noise_reduction_stage.h"
 #include "engine/sharpen/old_descreen_filter.h"
 #include "engine/sharpen/red_eye_filter.h"
+#include "engine/sharpen/screen_detection.h"
 #include "engine/sharpen/sharpen_stage.h"
 
 namespace qm {
@@ -96,6 +98,32 @@ void Descreen(benchmark::State& state) {
 }
 BENCHMARK(Descreen<uint8_t>)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
 BENCHMARK(Descreen<uint16_t>)->ArgsProduct({{1, 8}, {17, 33}})->UseRealTime();
+
+// A page of A4 at 600 pixels per inch: the plain filter, the one that keeps edges and text, and the
+// search for the screen.
+constexpr int32_t kPageRows = 5800;
+
+void DescreenPage(benchmark::State& state) {
+    const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.18, 17, KernelWindow::Hann)),
+                                   17);
+    Measure<uint8_t>(state, kPageRows,
+                     [&](const auto& in, const auto& out) { filter.Run<uint8_t>(in, out); });
+}
+BENCHMARK(DescreenPage)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
+
+void DescreenPageAdaptively(benchmark::State& state) {
+    Measure<uint8_t>(state, kPageRows, [&](const auto& in, const auto& out) {
+        DescreenAdaptively<uint8_t>(in, out, {.frequency = 0.18, .protectsText = true});
+    });
+}
+BENCHMARK(DescreenPageAdaptively)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
+
+void FindScreenOfPage(benchmark::State& state) {
+    Measure<uint8_t>(state, kPageRows, [&](const auto& in, const auto&) {
+        benchmark::DoNotOptimize(FindScreen<uint8_t>(in, 600));
+    });
+}
+BENCHMARK(FindScreenOfPage)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
 
 }  // namespace
 }  // namespace qm

@@ -98,6 +98,16 @@ void EndProgress() {
     ShowCurrentLevel(0);
 }
 
+QuietProgress::QuietProgress()
+    : m_sink(InstallProgressSink(nullptr)), m_wasAborted(IsProgressAborted()) {
+    SetProgressAborted(false);
+}
+
+QuietProgress::~QuietProgress() {
+    SetProgressAborted(m_wasAborted);
+    InstallProgressSink(m_sink);
+}
+
 bool IsProgressAborted() { return gProgress.aborted; }
 
 void SetProgressAborted(bool aborted) { gProgress.aborted = aborted; }

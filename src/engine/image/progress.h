@@ -60,6 +60,20 @@ class ProgressScope {
     ProgressScope& operator=(const ProgressScope&) = delete;
 };
 
+// While it lives, nobody sees the progress of what runs, and nobody can stop it: for quick work on
+// small pictures with operations that report theirs.
+class QuietProgress {
+ public:
+    QuietProgress();
+    ~QuietProgress();
+    QuietProgress(const QuietProgress&) = delete;
+    QuietProgress& operator=(const QuietProgress&) = delete;
+
+ private:
+    ProgressSink* m_sink;
+    bool m_wasAborted;
+};
+
 // Other texts for the current level; nothing happens while no level is open.
 void SetProgressMessage(int messageId);
 void SetProgressText(const std::string& text);

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
+#include <utility>
 
 #include "engine/base/parallel.h"
 #include "engine/base/table_math.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/image/progress.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_job.h"
@@ -114,6 +117,27 @@ PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& f
     m_sharpen = MakeSharpenStage(m_job, frame);
 }
 
+void PreviewFrame::Descreen(const DescreenSettings& settings, SIZE size) {
+    m_descreening = settings;
+    m_descreenedSize = size;
+}
+
+bool PreviewFrame::RemoveScreenFrom(RowBlock& rows) const {
+    const QuietProgress quiet;
+    const std::string& folder = m_job.temporaryFolder;
+    auto scan =
+        SpooledRows::Create(rows.Width(), rows.Count(), rows.Planes(), rows.SampleBytes(), folder);
+    if (!scan) return false;
+    std::memcpy(scan->RowData(0), rows.Data(), rows.RowBytes() * static_cast<size_t>(rows.Count()));
+    const DescreenedImage image =
+        RemoveScreen(std::move(*scan), m_descreenedSize, *m_descreening, folder);
+    if (!image.rows) return false;
+    rows.Reset(image.rows->Width(), image.rows->Count(), rows.Planes(), rows.SampleBytes());
+    std::memcpy(rows.Data(), image.rows->RowData(0),
+                rows.RowBytes() * static_cast<size_t>(rows.Count()));
+    return true;
+}
+
 bool PreviewFrame::Render(const RECT& area, RowBlock& pixels) const {
     const RowBlock& rows = m_picture.rows;
     if (!m_picture.IsDeep()) return RenderRows<uint8_t>(rows.As<uint8_t>(), area, pixels);
@@ -129,7 +153,7 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
     const Rows<const Sample> in = CutRows(picture, area);
     RowBlock work;
     work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
-    pixels.Reset(in.width, in.count, m_tones->Planes(), 1);
+    const auto makeRoom = [&] { pixels.Reset(work.Width(), work.Count(), work.Planes(), 1); };
     const auto tone = [&](int32_t row, int32_t count) {
         return m_tones->ApplyAll(in.Part(row, count), work.As<Work>().Part(row, count));
     };
@@ -152,26 +176,30 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
     // is optimised when all colours are corrected, and sharpened then.
     const bool needsContrast =
         m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
-    if (!needsContrast && m_sharpen.IsNeutral()) {
+    const bool needsAll = needsContrast || m_descreening.has_value();
+    if (!needsAll && m_sharpen.IsNeutral()) {
+        makeRoom();
         return ForRows(in.count, [&](int32_t row, int32_t count) {
             return tone(row, count) && begin(row, count) && correct(row, count) &&
                    finish(row, count);
         });
     }
     if (!ForRows(in.count, [&](int32_t row, int32_t count) {
-            return tone(row, count) && begin(row, count) && (!needsContrast || correct(row, count));
+            return tone(row, count) && begin(row, count) && (!needsAll || correct(row, count));
         })) {
         return false;
     }
+    if (m_descreening && !RemoveScreenFrom(work)) return false;
     if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
     if (!m_sharpen.IsNeutral()) {
         RowBlock sharp;
-        sharp.Reset(in.width, in.count, work.Planes(), sizeof(Work));
+        sharp.Reset(work.Width(), work.Count(), work.Planes(), sizeof(Work));
         m_sharpen.Apply<Work>(work.As<Work>(), 0, sharp.As<Work>());
         std::swap(work, sharp);
     }
-    return ForRows(in.count, [&](int32_t row, int32_t count) {
-        return (needsContrast || correct(row, count)) && finish(row, count);
+    makeRoom();
+    return ForRows(work.Count(), [&](int32_t row, int32_t count) {
+        return (needsAll || correct(row, count)) && finish(row, count);
     });
 }
 

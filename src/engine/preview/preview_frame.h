@@ -12,6 +12,7 @@
 #include "engine/pipeline/input_tones.h"
 #include "engine/pipeline/pixel_corrections.h"
 #include "engine/preview/preview_picture.h"
+#include "engine/sharpen/descreening.h"
 #include "engine/sharpen/sharpen_stage.h"
 
 namespace qm {
@@ -23,6 +24,10 @@ class PreviewFrame {
 
     // False for frames that are delivered as the source gives them: they have no corrections.
     bool HasCorrections() const { return m_corrections.has_value(); }
+
+    // For a picture that is the fine scan of a printed page: `Render` then makes an image of this
+    // size from the whole of it, without the halftone screen.
+    void Descreen(const DescreenSettings& settings, SIZE size);
 
     // Makes the finished pixels of `area`, which lies inside the picture: 8 bits, one plane for
     // grey frames. False, and nothing made, when there are no corrections or a conversion failed.
@@ -36,6 +41,7 @@ class PreviewFrame {
     // `Work` is what the frame is delivered with, so that the preview rounds no more than that.
     template <class Work, class Sample>
     bool RenderRows(const Rows<const Sample>& picture, const RECT& area, RowBlock& pixels) const;
+    bool RemoveScreenFrom(RowBlock& rows) const;
     bool FinishGrey(const Rows<uint8_t>& rows) const;
     void BuildGradation();
 
@@ -44,6 +50,8 @@ class PreviewFrame {
     std::optional<InputTones> m_tones;
     std::optional<PixelCorrections> m_corrections;
     SharpenStage m_sharpen;
+    std::optional<DescreenSettings> m_descreening;
+    SIZE m_descreenedSize;
     // For colours that already have the tones of a neutral frame, as those of the base.
     std::vector<std::vector<uint8_t>> m_gradation;
 };

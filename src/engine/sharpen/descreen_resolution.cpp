@@ -120,7 +120,10 @@ int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
 }
 
 int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits) {
-    const bool isPrint = ruling > 0 && ruling <= scanResolution / 2 &&
+    const int32_t finest = limits.sourceResolutionX > 0
+                               ? std::min(scanResolution, limits.sourceResolutionX)
+                               : scanResolution;
+    const bool isPrint = ruling > 0 && ruling <= finest / 2 &&
                          ruling == ClampScreenFrequency(ruling, limits);
     return isPrint ? ruling : ClampScreenFrequency(kMagazineRuling, limits);
 }

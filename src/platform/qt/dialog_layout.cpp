@@ -144,6 +144,17 @@ TemplateItem ArrangeButtonRow(const TemplateItem& row) {
     return arranged;
 }
 
+// A hidden group takes no place in the grid around it. Grids ask that of widgets only; the margins
+// of an empty layout would remain.
+class GroupCell : public QGridLayout {
+ public:
+    explicit GroupCell(QGroupBox* box) : m_box(box) {}
+    QWidget* widget() const override { return isEmpty() ? m_box : nullptr; }
+
+ private:
+    QGroupBox* m_box;
+};
+
 class Builder {
  public:
     Builder(HWND dialog, int templateId)
@@ -151,6 +162,7 @@ class Builder {
 
     void BuildRoot(const TemplateItem& root) {
         auto* layout = new QVBoxLayout(m_widget);
+        m_closesUp = root.Option("closeup");
         const int margin = ToQtUnits(kMargin);
         layout->setContentsMargins(margin, margin, margin, margin);
         TemplateItem arranged = root;
@@ -318,7 +330,7 @@ class Builder {
         inner->setContentsMargins(MarginsOf(*box));
         AddChildren(inner, item);
         m_radios = nullptr;
-        auto* cell = new QGridLayout;
+        auto* cell = new GroupCell(box);
         cell->setContentsMargins(0, 0, 0, 0);
         cell->addWidget(box, 0, 0);
         cell->addLayout(inner, 0, 0);
@@ -360,10 +372,10 @@ class Builder {
         return widget;
     }
 
-    static void SetSizes(const TemplateItem& item, QWidget* widget) {
-        // The program's own tables close the gaps of hidden controls.
+    void SetSizes(const TemplateItem& item, QWidget* widget) const {
+        // In most dialogs the program's own tables close the gaps of hidden controls.
         QSizePolicy policy = widget->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
+        policy.setRetainSizeWhenHidden(!m_closesUp);
         if (item.Option("grow")) {
             policy.setHorizontalPolicy(QSizePolicy::Expanding);
             if (item.kind == "picture") policy.setVerticalPolicy(QSizePolicy::Expanding);
@@ -454,6 +466,7 @@ class Builder {
     HWND m_dialog;
     QWidget* m_widget;
     int m_templateId;
+    bool m_closesUp = false;
     QButtonGroup* m_radios = nullptr;
     QLabel* m_needsBuddy = nullptr;
 };

@@ -71,6 +71,7 @@ void NumberFields::Show() {
 }
 
 void NumberFields::ShowField(const NumberField& field) {
+    if (field.edit == 0) return;
     const double value = field.value();
     const bool hasNumber = !field.hasNumber || field.hasNumber();
     if (field.hasNumber) EnableItem(m_dialog, field.edit, hasNumber);

@@ -23,7 +23,7 @@ struct SliderScale {
 };
 
 struct NumberField {
-    int edit = 0;
+    int edit = 0;    // 0: there is only the slider
     int slider = 0;  // 0: none
     // What can be typed, and the ends of the slider.
     double smallest = 0;

@@ -40,6 +40,7 @@
 #include "windows/kit/preset_lists.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_dialog.h"
+#include "windows/sharpen/sharpen_dialog.h"
 #include "windows/tone/motive_dialog.h"
 
 namespace qm {
@@ -76,6 +77,15 @@ constexpr unsigned kCorrectionDelay = 2000;  // ms
 void FrameHasNewLook() {
     if (HasPreview()) UpdatePreview(CurrentFrame());
     TheSessionView().FrameChanged();
+}
+
+// Two filters exist with and without values for unsharp masking. Their entry keeps those that the
+// frame has.
+SharpenMode WithPresentVariant(SharpenMode chosen, SharpenMode present) {
+    const bool isVariant =
+        (chosen == SharpenMode::Descreen && present == SharpenMode::UsmDescreen) ||
+        (chosen == SharpenMode::Grain && present == SharpenMode::GrainUsm);
+    return isVariant ? present : chosen;
 }
 
 std::vector<int32_t> SliderSteps() {
@@ -220,10 +230,14 @@ void FramePage::ChooseFilter() {
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
     SaveFrameSnapshot();
     DeleteDustScratchTempFiles();
-    ChooseSharpenMode(frame, modes[chosen - 1]);
+    const SharpenMode mode = WithPresentVariant(modes[static_cast<size_t>(chosen - 1)],
+                                                static_cast<SharpenMode>(frame.sharpenMode));
+    ChooseSharpenMode(frame, mode);
     ClampFrameScale(frame, CurrentFrameNumbers());
     AdaptAutoSharpening(frame);
     FrameHasNewLook();
+    // Choosing the same entry again leads back to its values.
+    if (HasSharpenDialog(mode)) RunSharpenDialog(m_window);
 }
 
 void FramePage::ChooseMotif() {

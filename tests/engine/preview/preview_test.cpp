@@ -30,6 +30,7 @@
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
+#include "support/printed_page.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -76,9 +77,9 @@ class PreviewTest : public testing::Test {
         InstallSessionView(m_oldView);
     }
 
-    void Open(const TestPicture& picture, SIZE preview) {
+    void Open(const TestPicture& picture, SIZE preview, int resolution = 300) {
         m_path = m_home.Folder().File("picture.tif");
-        test::WriteTiff(m_path, picture);
+        test::WriteTiff(m_path, picture, resolution);
         ASSERT_TRUE(SourceOpenImage(m_path, true));
         SetPreviewSize(preview);
         gFrameList.clear();
@@ -367,6 +368,38 @@ TEST_F(PreviewTest, JudgesSharpeningOnAPatchOfTheOutput) {
     ASSERT_EQ(patch.Read({1, 0.01}, {60, 400}, frame), kNoImageError);
     EXPECT_NEAR(patch.Area().width, 0.4, 1e-9);
     EXPECT_EQ(GetDibHeight(patch.Render(frame, true)), 192);  // more there isn't
+}
+
+TEST_F(PreviewTest, JudgesDescreeningOnAPatchOfTheOutput) {
+    const TestPicture print = test::PrintPage(800, 700, 3, 8, {133}, [](int32_t x, int32_t y, int) {
+        return x / 80 % 2 == y / 80 % 2 ? 0.3 : 0.6;
+    });
+    Open(print, {100, 100}, 600);
+    FrameSettings& frame = CurrentFrame();
+    for (const bool retainsEdges : {false, true}) {
+        for (const POINT corner : {POINT{110, 90}, POINT{0, 0}}) {
+            ChooseSharpenMode(frame, SharpenMode::UsmDescreen);
+            frame.scaleX = frame.scaleY = 50;
+            frame.screenFrequency = 133;
+            frame.retainEdges = retainsEdges;
+            const RowBlock image = MakeFinalImage();
+            SharpenPatch patch;
+            ASSERT_EQ(
+                patch.Read({(corner.x + 100) / 300.0, (corner.y + 75) / 300.0}, {200, 150}, frame),
+                kNoImageError);
+            const PackedDib after = patch.Render(frame, true);
+            ASSERT_EQ(GetDibWidth(after), 200);
+            int worst = 0;
+            for (int32_t y = 0; y < 150; ++y) {
+                for (int32_t x = 0; x < 200; ++x) {
+                    const int expected = image.As<uint8_t>().At(corner.x + x, corner.y + y, 1);
+                    worst = std::max(worst, std::abs(GetDibRows(after).At(x, y, 1) - expected));
+                }
+            }
+            EXPECT_LE(worst, 2) << retainsEdges << " at " << corner.x;
+            EXPECT_NEAR(patch.MeasureRuling(frame).value_or(0), 133, 4);
+        }
+    }
 }
 
 TEST_F(PreviewTest, PlacesMasksAndFramesWhereTheFinalImageHasThem) {

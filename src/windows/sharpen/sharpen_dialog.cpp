@@ -1,0 +1,786 @@
+#include "windows/sharpen/sharpen_dialog.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <initializer_list>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/image_error.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/sharpen_patch.h"
+#include "engine/session/image_types.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/settings/units.h"
+#include "engine/sharpen/descreen_resolution.h"
+#include "engine/sharpen/sharpen_settings.h"
+#include "engine/sharpen/usm_presets.h"
+#include "engine/source/current_image.h"
+#include "engine/source/resolution_steps.h"
+#include "platform/base/string_table.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/held_button.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/preset_box.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/tool_dialog.h"
+#include "windows/kit/window_places.h"
+#include "windows/sharpen/patch_view.h"
+
+namespace qm {
+namespace {
+
+enum Control {
+    kBefore = 1210,
+    kBeforeTitle = 1535,
+    kAfter = 1209,
+    kAfterTitle = 1536,
+    kZoomOut = 1415,
+    kZoomText = 1416,
+    kZoomIn = 1414,
+    kPickPatch = 1206,
+    kMonochrome = 1213,  // "detect screen" for descreening
+    kIntenseMoire = 1534,
+
+    kScreenGroup = 1500,
+    kScreenGuide = 1484,
+    kScreenTitle = 1501,
+    kScreenList = 1205,
+    kRuling = 1208,
+    kRulingUnit = 1490,
+    kAdaptationTitle = 1520,
+    kAdaptation = 1517,
+    kSensitivityTitle = 1521,
+    kSensitivity = 1522,
+    kRetainEdges = 1214,
+    kRetainText = 1215,
+
+    kGrainGroup = 1503,
+    kGrainFold = 1538,
+    kGrainPresetsTitle = 1504,
+    kGrainPresets = 1354,
+
+    kUseUsm = 1486,
+    kUsmGroup = 1491,
+    kUsmFold = 1537,
+    kSoftShadowsTitle = 1497,
+    kSoftShadows = 1203,
+    kMatrixTitle = 1498,
+    kMatrix = 1204,
+    kAutoTitle = 1502,
+    kAutoLevels = 1031,
+    kPresetsTitle = 1499,
+    kPresets = 1030,
+    kLimitTitle = 1494,
+
+    kMovies = 1368,
+};
+
+enum Text {
+    kErrorText = 100,
+    kFirstGrainPreset = 52,  // "<Custom>", then the presets
+    kLastGrainPreset = 55,
+    kFirstScreen = 70,  // likewise
+    kLastScreen = 73,
+    kFirstMatrix = 458,
+    kLastMatrix = 460,
+    kSavePresetText = 404,
+    kDeletePresetText = 414,
+    kDescreenGuideFile = 43208,
+    kUsmMovieFile = 579,
+    kUsmMovieText = 598,
+    kDescreenMovieFile = 670,
+    kDescreenMovieText = 671,
+    kFirstText = 60500,
+    kUpdateText = kFirstText,
+    kDetectScreenText,
+    kIntenseMoireText,
+    kSharpenedText,
+    kNotSharpenedText,
+    kDescreenedText,
+    kNotDescreenedText,
+    kDescreenedAndSharpenedText,
+    kWithoutGrainText,
+    kWithGrainText,
+    kSharpenDownToText,
+    kHighlightsSoftText,
+    kLinesPerCentimetreText,
+    kNamePresetText,
+    kNoScreenFoundText,
+    kPresetNameText,
+};
+
+constexpr FourCharCode kDialogSizeType = MakeFourCharCode("DMSU");
+constexpr int32_t kDialogSizeId = 128;
+constexpr int kCollapsedImage = 436;
+constexpr int kExpandedImage = 437;
+constexpr int kPatchCursor = 230;
+constexpr int kMoveCursor = 227;
+constexpr uintptr_t kWatchTimer = 5100;
+constexpr unsigned kWatchInterval = 250;  // ms
+
+// Intensity and threshold of the presets for grain.
+constexpr std::array<std::array<int16_t, 2>, 3> kGrainValues{{{50, 15}, {75, 20}, {100, 25}}};
+
+SharpenMode ModeOf(const FrameSettings& frame) {
+    return static_cast<SharpenMode>(frame.sharpenMode);
+}
+
+// The group of values for grain is opened by the person, and then stays open.
+bool gShowsGrainValues = false;
+
+class SharpenDialog : public ToolDialog {
+ public:
+    explicit SharpenDialog(HWND owner) : ToolDialog(owner, kDialog, kPlaceSlot) {}
+
+ private:
+    static constexpr int kDialog = 1564;
+    static constexpr int kPlaceSlot = 10;
+
+    // --- Opening and closing ----------------------------------------------------------------
+
+    void InitTool() override {
+        InitFrameSettings(m_defaults, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        FrameSettings& frame = CurrentFrame();
+        m_limits = GetScanLimits(gCurrentImage);
+        m_defaults.screenFrequency =
+            static_cast<int16_t>(ClampScreenFrequency(kMagazineRuling, m_limits));
+        m_pickText = GetItemText(m_window, kPickPatch);
+        m_isNegative = gGeneralSettings.internalNegative != 0;
+        if (IsDescreening()) {
+            frame.screenFrequency = static_cast<int16_t>(
+                FindPrintRuling(frame.screenFrequency, ScanResolution(), m_limits));
+        }
+        m_showsUsmValues = HasFoldedValues();
+        if (m_isNegative) {
+            SetItemString(m_window, kLimitTitle, kSharpenDownToText);
+            SetItemString(m_window, kSoftShadowsTitle, kHighlightsSoftText);
+        }
+        if (IsDescreening()) {
+            SetItemString(m_window, kMonochrome, kDetectScreenText);
+            SetItemString(m_window, kIntenseMoire, kIntenseMoireText);
+        }
+        FillLists();
+        NameFields();
+        RestoreSize();
+        ArrangeGroups();
+        if (const auto centre = LoadPatchCentre()) ReadPatch(*centre);
+        SetTimer(m_window, kWatchTimer, kWatchInterval);
+    }
+
+    void OnToolClosed() override { SaveSize(); }
+
+    void SaveForCancel() override {
+        ToolDialog::SaveForCancel();
+        m_savedMonochrome = gGeneralSettings.internalUnsharpPrevMonochrome;
+        m_savedUnit = gGeneralSettings.generalMeasureUnitsA;
+    }
+    void RestoreForCancel() override {
+        ToolDialog::RestoreForCancel();
+        gGeneralSettings.internalUnsharpPrevMonochrome = m_savedMonochrome;
+        gGeneralSettings.generalMeasureUnitsA = m_savedUnit;
+    }
+    void ResetValues() override {
+        ResetSharpenSettings(CurrentFrame(), m_defaults);
+        CurrentFrame().screenFrequency = m_defaults.screenFrequency;
+    }
+
+    // Both pictures grow with the dialog, so its width says everything.
+    void SaveSize() {
+        RECT client{};
+        GetClientRect(m_window, &client);
+        if (client.right > 0)
+            AddResource(gPreferenceFile, kDialogSizeType, kDialogSizeId, RecordBytes(client), "");
+    }
+    void RestoreSize() {
+        RECT client{};
+        RECT stored{};
+        RECT desktop{};
+        GetClientRect(m_window, &client);
+        if (!ReadResourceRecord(gPreferenceFile, kDialogSizeType, kDialogSizeId, stored) ||
+            !GetDesktopRect(&desktop)) {
+            return;
+        }
+        const int32_t widest = GetRectWidth(desktop) * 9 / 10;
+        const int32_t width =
+            std::clamp(stored.right, client.right, std::max(widest, client.right));
+        RECT picture{};
+        GetItemRect(m_window, kAfter, &picture);
+        const double shape = double{1} * GetRectHeight(picture) / GetRectWidth(picture);
+        ResizeItem(m_window, 0, width, client.bottom);
+        GetItemRect(m_window, kAfter, &picture);
+        const int32_t tallest = GetRectHeight(desktop) / 2;
+        FitHeight(std::min(static_cast<int32_t>(GetRectWidth(picture) * shape), tallest));
+    }
+
+    // --- What is seen -----------------------------------------------------------------------
+
+    bool IsDescreening() const { return IsDescreenMode(ModeOf(CurrentFrame())); }
+    bool IsGrain() const { return IsGrainMode(ModeOf(CurrentFrame())); }
+
+    // Values that are only seen while their group is unfolded; folding it resets them.
+    bool HasFoldedValues() const {
+        const FrameSettings& frame = CurrentFrame();
+        return frame.usmSharpenUpTo != m_defaults.usmSharpenUpTo ||
+               frame.usmLightContour != m_defaults.usmLightContour ||
+               frame.usmDarkContour != m_defaults.usmDarkContour ||
+               frame.usmShadowsSoft != m_defaults.usmShadowsSoft;
+    }
+
+    void ShowItems(std::initializer_list<int> items, bool show) {
+        for (const int item : items)
+            ShowWindow(GetDlgItem(m_window, item), show ? SW_SHOW : SW_HIDE);
+    }
+
+    void ArrangeGroups() {
+        RECT picture{};
+        GetItemRect(m_window, kAfter, &picture);
+        const bool isDescreening = IsDescreening();
+        const bool usesUsm = !IsGrain() && ModeOf(CurrentFrame()) != SharpenMode::Descreen;
+        ShowItems({kScreenGroup, kScreenGuide, kScreenTitle, kScreenList, kRuling, kRulingUnit,
+                   kAdaptationTitle, kAdaptation, kSensitivityTitle, kSensitivity, kRetainEdges,
+                   kRetainText, kIntenseMoire, kUseUsm},
+                  isDescreening);
+        ShowItems({kGrainGroup, kGrainFold, kGrainPresetsTitle, kGrainPresets}, IsGrain());
+        ShowItems({1505, 1514, 1211, 1506, 1515, 1041}, IsGrain() && gShowsGrainValues);
+        ShowItems({kUsmGroup, 1492, 1509, 1207, 1530, 1493, 1510, 1037, 1529, kMatrixTitle, kMatrix,
+                   kAutoTitle, kAutoLevels, kPresetsTitle, kPresets, kUsmFold},
+                  usesUsm);
+        ShowItems({1507, 1516, 1042, 1539, kLimitTitle, 1511, 1038, 1531, 1495, 1512, 1039, 1532,
+                   1496, 1513, 1040, 1533, kSoftShadowsTitle, kSoftShadows},
+                  usesUsm && m_showsUsmValues);
+        ShowGuides();
+        SetButtonImageIfChanged(m_window, kUsmFold,
+                                LoadBitmap(m_showsUsmValues ? kExpandedImage : kCollapsedImage));
+        SetButtonImageIfChanged(m_window, kGrainFold,
+                                LoadBitmap(gShowsGrainValues ? kExpandedImage : kCollapsedImage));
+        FitHeight(GetRectHeight(picture));
+    }
+
+    // Makes the window as high as the pictures need with this height.
+    void FitHeight(int32_t pictureHeight) {
+        // The least height of the window follows when its new layout has been computed.
+        for (int i = 0; i < 3; ++i) {
+            RECT picture{};
+            RECT client{};
+            GetItemRect(m_window, kAfter, &picture);
+            GetClientRect(m_window, &client);
+            const int32_t missing = pictureHeight - GetRectHeight(picture);
+            if (missing == 0) return;
+            ResizeItem(m_window, 0, client.right, client.bottom + missing);
+        }
+    }
+
+    void ShowValues() override {
+        const FrameSettings& frame = CurrentFrame();
+        SetWindowText(m_window, GetSharpenModeName(ModeOf(frame)));
+        ShowTitles();
+        SetItemCheck(m_window, kMonochrome,
+                     IsDescreening() ? m_detectsScreen
+                                     : gGeneralSettings.internalUnsharpPrevMonochrome != 0);
+        SetItemCheck(m_window, kIntenseMoire, !frame.descreenSmallWindow);
+        SetItemCheck(m_window, kUseUsm, ModeOf(frame) == SharpenMode::UsmDescreen);
+        SetItemCheck(m_window, kSoftShadows, frame.usmShadowsSoft);
+        SetItemCheck(m_window, kRetainEdges, frame.retainEdges);
+        SetItemCheck(m_window, kRetainText, frame.retainEdges && frame.retainText);
+        for (const int item : {kAdaptation, kAdaptationTitle, kRetainText})
+            EnableItem(m_window, item, frame.retainEdges);
+        for (const int item : {kSensitivity, kSensitivityTitle})
+            EnableItem(m_window, item, frame.retainEdges && frame.retainText);
+        SetItemTextIfChanged(
+            m_window, kRulingUnit,
+            gGeneralSettings.generalMeasureUnitsA ? LoadString(kLinesPerCentimetreText) : "lpi");
+        EnableItem(m_window, kReset, HasChangedSharpenSettings(frame, m_defaults));
+
+        ComboSelect(m_window, kMatrix, frame.usmMatrix + 1);
+        ComboSelect(m_window, kScreenList, FindScreenEntry());
+        const auto grain = std::ranges::find(
+            kGrainValues, std::array<int16_t, 2>{frame.grainIntensity, frame.grainThreshold});
+        ComboSelect(
+            m_window, kGrainPresets,
+            grain == kGrainValues.end() ? 1 : static_cast<int>(grain - kGrainValues.begin()) + 2);
+        ComboSelect(m_window, kAutoLevels, FindAutoEntry());
+        m_presets.ShowCurrent();
+    }
+
+    void ShowTitles() {
+        using enum SharpenMode;
+        const auto show = [&](int before, int after) {
+            SetItemString(m_window, kBeforeTitle, before);
+            SetItemString(m_window, kAfterTitle, after);
+        };
+        switch (ModeOf(CurrentFrame())) {
+            case Descreen:
+                return show(kNotDescreenedText, kDescreenedText);
+            case UsmDescreen:
+                return show(kNotDescreenedText, kDescreenedAndSharpenedText);
+            case Grain:
+            case GrainUsm:
+                return show(kWithGrainText, kWithoutGrainText);
+            default:
+                return show(kNotSharpenedText, kSharpenedText);
+        }
+    }
+
+    // --- Values -----------------------------------------------------------------------------
+
+    double RulingUnit() const {
+        return gGeneralSettings.generalMeasureUnitsA ? kUnitsPerInch[1] : 1.0;
+    }
+
+    int32_t ScanResolution() const {
+        FrameSettings frame = CurrentFrame();
+        ComputeDescreenResolution(frame, m_limits, false);
+        return frame.inputResolution;
+    }
+
+    void NameFields() {
+        const auto field = [](int edit, int slider, int16_t FrameSettings::*setting) {
+            return NumberField{.edit = edit,
+                               .slider = slider,
+                               .value = [setting] { return CurrentFrame().*setting; },
+                               .setValue =
+                                   [setting](double value) {
+                                       CurrentFrame().*setting = static_cast<int16_t>(value);
+                                   }};
+        };
+        const auto slider = [](int item, float FrameSettings::*setting) {
+            return NumberField{.slider = item,
+                               .smallest = 1,
+                               .value = [setting] { return CurrentFrame().*setting; },
+                               .setValue =
+                                   [setting](double value) {
+                                       CurrentFrame().*setting = static_cast<float>(value);
+                                   }};
+        };
+        NumberField intensity = field(1207, 1509, &FrameSettings::usmIntensity);
+        intensity.largest = 500;
+        intensity.sliderScale = {{0, 50, 75, 95, 100}, {0, 100, 200, 400, 500}};
+        NumberField threshold{.edit = 1037,
+                              .slider = 1510,
+                              .largest = 10,
+                              .decimals = 1,
+                              .value = [] { return CurrentFrame().usmThreshold / 10.0; },
+                              .setValue =
+                                  [](double value) {
+                                      CurrentFrame().usmThreshold =
+                                          static_cast<int8_t>(std::lround(value * 10));
+                                  },
+                              .sliderScale = {{0, 50, 100}, {0, 2.5, 10}}};
+        // Negatives are sharpened in the tones of the film, which run the other way.
+        NumberField limit{.edit = 1038,
+                          .slider = 1511,
+                          .value =
+                              [this] {
+                                  const int value = CurrentFrame().usmSharpenUpTo;
+                                  return m_isNegative ? 100 - value : value;
+                              },
+                          .setValue =
+                              [this](double value) {
+                                  CurrentFrame().usmSharpenUpTo =
+                                      static_cast<int16_t>(m_isNegative ? 100 - value : value);
+                              }};
+        NumberField ruling{
+            .edit = kRuling,
+            .largest = 32767,
+            .value =
+                [this] { return std::floor(CurrentFrame().screenFrequency / RulingUnit() + 0.5); },
+            .setValue =
+                [this](double value) {
+                    m_detectsScreen = false;
+                    SetRuling(static_cast<int>(std::lround(value * RulingUnit())));
+                },
+            .limits =
+                [this] {
+                    const double unit = RulingUnit();
+                    return NumberRange{std::ceil(ClampScreenFrequency(1, m_limits) / unit),
+                                       std::floor(ClampScreenFrequency(32767, m_limits) / unit)};
+                }};
+        SetFields({std::move(intensity), std::move(threshold), std::move(limit), std::move(ruling),
+                   field(1042, 1516, &FrameSettings::usmOversharpen),
+                   field(1039, 1512, &FrameSettings::usmLightContour),
+                   field(1040, 1513, &FrameSettings::usmDarkContour),
+                   field(1211, 1514, &FrameSettings::grainIntensity),
+                   field(1041, 1515, &FrameSettings::grainThreshold),
+                   slider(kAdaptation, &FrameSettings::descreenAdaptation),
+                   slider(kSensitivity, &FrameSettings::descreenSensitivity)});
+    }
+
+    void SetRuling(int ruling) {
+        CurrentFrame().screenFrequency =
+            static_cast<int16_t>(ClampScreenFrequency(ruling, m_limits));
+    }
+
+    void FillLists() {
+        AddStringResourcesToCombo(m_window, kScreenList, kFirstScreen, kLastScreen);
+        AddStringResourcesToCombo(m_window, kMatrix, kFirstMatrix, kLastMatrix);
+        AddStringResourcesToCombo(m_window, kGrainPresets, kFirstGrainPreset, kLastGrainPreset);
+        for (const SharpenMode level : kAutoLevelModes)
+            ComboAddString(m_window, kAutoLevels, GetSharpenModeName(level));
+        AttachPresets();
+    }
+
+    void AttachPresets() {
+        PresetSource source{.type = kUsmPresetType,
+                            .size = kUsmPresetSize,
+                            .proposedName = kPresetNameText,
+                            .numbersNames = false,
+                            .nameQuestion = kNamePresetText,
+                            .isCurrent =
+                                [](std::span<const uint8_t> preset) {
+                                    return HasUsmPreset(preset, CurrentFrame());
+                                },
+                            .apply =
+                                [this](std::span<const uint8_t> preset) {
+                                    Change([&] { ApplyUsmPreset(preset, CurrentFrame()); });
+                                    m_showsUsmValues |= HasFoldedValues();
+                                    ArrangeGroups();
+                                },
+                            .record = [] { return MakeUsmPreset(CurrentFrame()); }};
+        m_presets.Attach(m_window, kPresets, std::move(source),
+                         {.remove = kDeletePresetText, .save = kSavePresetText});
+    }
+
+    int FindScreenEntry() const {
+        for (int entry = 2; entry <= kLastScreen - kFirstScreen + 1; ++entry) {
+            if (ClampScreenFrequency(RulingOfEntry(entry), m_limits) ==
+                CurrentFrame().screenFrequency)
+                return entry;
+        }
+        return 1;
+    }
+    static int RulingOfEntry(int entry) {
+        return ParseScreenFrequency(LoadString(kFirstScreen + entry - 1));
+    }
+
+    // The values that a level has at the frame's resolution.
+    static FrameSettings WithAutoLevel(SharpenMode level) {
+        FrameSettings frame = CurrentFrame();
+        frame.sharpenMode = static_cast<uint8_t>(level);
+        AdaptAutoSharpening(frame);
+        return frame;
+    }
+    static int FindAutoEntry() {
+        for (size_t i = kAutoLevelModes.size() - 1; i > 0; --i) {
+            const FrameSettings level = WithAutoLevel(kAutoLevelModes[i]);
+            if (level.usmIntensity == CurrentFrame().usmIntensity &&
+                level.usmMatrix == CurrentFrame().usmMatrix)
+                return static_cast<int>(i) + 1;
+        }
+        return 1;
+    }
+
+    // --- Commands ---------------------------------------------------------------------------
+
+    bool OnToolCommand(int control, int notification) override {
+        FrameSettings& frame = CurrentFrame();
+        if (notification == CBN_SELCHANGE) return ChooseFromList(control);
+        switch (control) {
+            case kZoomOut:
+            case kZoomIn:
+                m_view.ChangeZoom(control == kZoomIn ? 1 : -1);
+                SetItemText(m_window, kZoomText, std::to_string(m_view.Zoom()) + "x");
+                DrawPictures();
+                return true;
+            case kPickPatch:
+                if (m_patch && IsKeyDown(VK_SHIFT)) {
+                    ReadPatch(m_centre);
+                } else {
+                    m_picksPatch = !m_picksPatch;
+                    UpdatePreviewCursor();
+                }
+                return true;
+            case kMonochrome:
+                if (IsDescreening()) {
+                    m_detectsScreen = IsItemChecked(m_window, kMonochrome);
+                    if (m_detectsScreen) DetectScreen();
+                } else {
+                    gGeneralSettings.internalUnsharpPrevMonochrome =
+                        IsItemChecked(m_window, kMonochrome);
+                    ShowPatch();
+                }
+                return true;
+            case kIntenseMoire:
+                return Change([&] { frame.descreenSmallWindow = !frame.descreenSmallWindow; });
+            case kRetainEdges:
+                return Change([&] { frame.retainEdges = !frame.retainEdges; });
+            case kRetainText:
+                return Change([&] { frame.retainText = !frame.retainText; });
+            case kSoftShadows:
+                return Change([&] { frame.usmShadowsSoft = !frame.usmShadowsSoft; });
+            case kUseUsm:
+                Change([&] {
+                    ChooseSharpenMode(frame, ModeOf(frame) == SharpenMode::UsmDescreen
+                                                 ? SharpenMode::Descreen
+                                                 : SharpenMode::UsmDescreen);
+                });
+                ArrangeGroups();
+                return true;
+            case kRulingUnit:
+                gGeneralSettings.generalMeasureUnitsA = !gGeneralSettings.generalMeasureUnitsA;
+                Changed();
+                return true;
+            case kUsmFold:
+                m_showsUsmValues = !m_showsUsmValues;
+                if (!m_showsUsmValues) {
+                    Change([&] {
+                        frame.usmSharpenUpTo = m_defaults.usmSharpenUpTo;
+                        frame.usmLightContour = m_defaults.usmLightContour;
+                        frame.usmDarkContour = m_defaults.usmDarkContour;
+                        frame.usmShadowsSoft = m_defaults.usmShadowsSoft;
+                    });
+                }
+                ArrangeGroups();
+                return true;
+            case kGrainFold:
+                gShowsGrainValues = !gShowsGrainValues;
+                ArrangeGroups();
+                return true;
+            case kMovies:
+                ShowHelpMenu(Movies(), GetCursorPos(), m_window);
+                return true;
+            case kScreenGuide:
+                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    template <class Body>
+    bool Change(const Body& change) {
+        TakeUndoPoint();
+        change();
+        Changed();
+        return true;
+    }
+
+    bool ChooseFromList(int control) {
+        FrameSettings& frame = CurrentFrame();
+        const int entry = ComboGetSelection(m_window, control);
+        const bool isNoChoice =
+            entry < 1 || (entry == 1 && control != kMatrix && control != kPresets);
+        if (isNoChoice) {
+            ShowValues();
+            return true;
+        }
+        switch (control) {
+            case kScreenList:
+                if (const int ruling = RulingOfEntry(entry); ruling > 0) {
+                    m_detectsScreen = false;
+                    Change([&] { SetRuling(ruling); });
+                }
+                return true;
+            case kMatrix:
+                return Change([&] { frame.usmMatrix = static_cast<uint8_t>(entry - 1); });
+            case kGrainPresets:
+                return Change([&] {
+                    const auto& values = kGrainValues[static_cast<size_t>(entry - 2)];
+                    frame.grainIntensity = values[0];
+                    frame.grainThreshold = values[1];
+                });
+            case kAutoLevels:
+                return Change([&] {
+                    const FrameSettings level =
+                        WithAutoLevel(kAutoLevelModes[static_cast<size_t>(entry - 1)]);
+                    frame.usmIntensity = level.usmIntensity;
+                    frame.usmMatrix = level.usmMatrix;
+                });
+            case kPresets:
+                m_presets.HandleChoice();
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    std::span<const HelpTopic> Movies() const {
+        return {IsDescreening() ? &kDescreenMovie : &kUsmMovie, 1};
+    }
+    void ShowGuides() {
+        const auto show = [&](int item, const HelpTopic& topic, bool isWanted) {
+            ShowItems({item}, isWanted && HelpFileExists(topic.kind, topic.key));
+        };
+        show(kMovies, Movies().front(), !IsGrain());
+        show(kScreenGuide, kGuideTopic, IsDescreening());
+    }
+
+    // --- The patch --------------------------------------------------------------------------
+
+    void ReadPatch(const DoublePoint& centre) {
+        m_centre = centre;
+        m_patchSize = GetUnturnedItemSize(m_window, kAfter);
+        const int error = m_patch.Read(centre, m_patchSize, CurrentFrame());
+        if (error != kNoImageError) {
+            ShowAlertWithText(kErrorText, GetImageErrorText(gCurrentImage.path, error));
+        } else {
+            SavePatchPlace(m_patch, CurrentFrame());
+            if (m_detectsScreen) DetectScreen();
+        }
+        ShowPatch();
+    }
+
+    void DetectScreen() {
+        if (!m_patch) return;
+        if (const auto ruling = m_patch.MeasureRuling(CurrentFrame())) {
+            Change([&] { SetRuling(*ruling); });
+        } else {
+            m_detectsScreen = false;
+            ShowValues();
+            ShowAlertWithText(kErrorText, LoadString(kNoScreenFoundText));
+        }
+    }
+
+    void UpdateToolPreview(bool isMoving) override {
+        // Another resolution for the scan comes with "Ret. edges".
+        if (m_patch && !m_patch.IsReadFor(CurrentFrame())) return ReadPatch(m_centre);
+        ShowPatch();
+        if (!isMoving) ToolDialog::UpdateToolPreview(false);
+    }
+
+    // Computes both pictures. `filters` is off while the person compares.
+    void ShowPatch(bool filters = true) {
+        FrameSettings frame = CurrentFrame();
+        m_beforePicture = m_patch.Render(frame, false);
+        if (!filters && ModeOf(frame) == SharpenMode::UsmDescreen) {
+            ChooseSharpenMode(frame, SharpenMode::Descreen);
+            filters = true;
+        }
+        m_afterPicture = m_patch.Render(frame, filters);
+        if (gGeneralSettings.internalUnsharpPrevMonochrome && !IsDescreening()) {
+            MakeDibGrey(m_beforePicture);
+            MakeDibGrey(m_afterPicture);
+        }
+        DrawPictures();
+    }
+
+    static void MakeDibGrey(PackedDib& dib) {
+        if (!dib) return;
+        const Rows<uint8_t> rows = GetDibRows(dib);
+        for (int32_t y = 0; y < rows.count; ++y) {
+            for (int32_t x = 0; x < rows.width; ++x) {
+                const int sum = rows.At(x, y, 0) + rows.At(x, y, 1) + rows.At(x, y, 2);
+                for (int plane = 0; plane < 3; ++plane)
+                    rows.At(x, y, plane) = static_cast<uint8_t>(sum / 3);
+            }
+        }
+    }
+
+    void DrawPictures() {
+        m_view.Draw(m_beforePicture, m_window, kBefore);
+        m_view.Draw(m_afterPicture, m_window, kAfter);
+    }
+
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        if (!m_picksPatch || mouse.isRightButton || mouse.kind != PreviewMouse::Press) return false;
+        m_picksPatch = false;
+        m_view.Reset();
+        SetItemText(m_window, kZoomText, "1x");
+        ReadPatch(PreviewPointToImage(GetPreviewGeometry(), mouse.point, true));
+        UpdatePreviewCursor();
+        return true;
+    }
+    int PreviewCursor() override { return m_picksPatch ? kPatchCursor : 0; }
+
+    bool OnToolTimer(uintptr_t id) override {
+        if (id != kWatchTimer) return false;
+        SetItemTextIfChanged(m_window, kPickPatch,
+                             m_patch && IsKeyDown(VK_SHIFT) ? LoadString(kUpdateText) : m_pickText);
+        // The person has changed the size of the dialog.
+        if (!IsKeyDown(VK_LBUTTON) && GetUnturnedItemSize(m_window, kAfter) != m_patchSize) {
+            if (m_patch) {
+                ReadPatch(m_centre);
+            } else {
+                m_patchSize = GetUnturnedItemSize(m_window, kAfter);
+                DrawPictures();
+            }
+        }
+        return true;
+    }
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
+        const POINT cursor = GetCursorPos();
+        const bool isOverAfter = IsPointInItem(m_window, kAfter, cursor);
+        const bool isOverBefore = IsPointInItem(m_window, kBefore, cursor);
+        if (!isOverAfter && !isOverBefore) return message == WM_PAINT ? (DrawPictures(), 0) : 0;
+        const bool isMoving = IsKeyDown(VK_SHIFT);
+        switch (message) {
+            case WM_PAINT:
+                DrawPictures();
+                return 0;
+            case WM_SETCURSOR:
+                return isMoving && SetCursorShape(kMoveCursor);
+            case WM_LBUTTONDOWN:
+                if (isMoving) {
+                    MovePictures(GetDlgItem(m_window, isOverAfter ? kAfter : kBefore));
+                } else if (isOverAfter && m_patch &&
+                           ModeOf(CurrentFrame()) != SharpenMode::Descreen) {
+                    constexpr int kPoll = 50;  // ms
+                    ShowPatch(false);
+                    RepeatWhileHeld(kPoll, [] {});
+                    ShowPatch();
+                }
+                return 1;
+            default:
+                return 0;
+        }
+    }
+
+    void MovePictures(HWND picture) {
+        POINT last = CursorInWindow(picture);
+        FollowDrag(picture, last, [&](POINT point) {
+            m_view.Move(point.x - last.x, point.y - last.y);
+            last = point;
+            DrawPictures();
+        });
+    }
+
+    static constexpr std::array kAutoLevelModes{
+        SharpenMode::NoFilter,         SharpenMode::AutoSharpenLess2, SharpenMode::AutoSharpenLess1,
+        SharpenMode::AutoSharpenLess,  SharpenMode::AutoSharpen,      SharpenMode::AutoSharpenMore,
+        SharpenMode::AutoSharpenMore1, SharpenMode::AutoSharpenMore2};
+
+    inline static const HelpTopic kUsmMovie{HelpKind::kMovie, "MovieUSM", kUsmMovieFile,
+                                            kUsmMovieText};
+    inline static const HelpTopic kDescreenMovie{HelpKind::kMovie, "MovieDescreening",
+                                                 kDescreenMovieFile, kDescreenMovieText};
+    inline static const HelpTopic kGuideTopic{HelpKind::kDocument, "GuideDescreen",
+                                              kDescreenGuideFile};
+
+    FrameSettings m_defaults;
+    ScanLimits m_limits;
+    bool m_isNegative = false;
+    bool m_showsUsmValues = false;
+    bool m_detectsScreen = false;
+    uint8_t m_savedMonochrome = 0;
+    uint8_t m_savedUnit = 0;
+
+    PresetBox m_presets;
+
+    SharpenPatch m_patch;
+    DoublePoint m_centre;
+    SIZE m_patchSize;  // of the items that it was read for
+    PackedDib m_beforePicture;
+    PackedDib m_afterPicture;
+    PatchView m_view;
+    bool m_picksPatch = false;
+    std::string m_pickText;
+};
+
+}  // namespace
+
+bool HasSharpenDialog(SharpenMode mode) {
+    return mode == SharpenMode::Usm || mode == SharpenMode::Descreen ||
+           mode == SharpenMode::UsmDescreen || IsGrainMode(mode);
+}
+
+void RunSharpenDialog(HWND owner) { SharpenDialog(owner).RunTool(); }
+
+}  // namespace qm
