@@ -32,28 +32,11 @@ constexpr COLORREF kThinLine = RGB(24, 24, 24);
 constexpr COLORREF kThinDashes = RGB(232, 232, 232);
 
 OverlayTool gTool;
+bool gIsPreviewReplaced = false;
 int gPhase = 0;
 Region gMarching;              // the part of the overlay that moves
 bool gHatchesOutside = false;  // of the selection mask, while keys ask for it
 std::optional<Clock::time_point> gNumbersUntil;
-
-// A pen that is selected as long as this lives.
-class SelectedPen {
- public:
-    SelectedPen(HDC dc, int style, int width, COLORREF color)
-        : m_dc(dc), m_pen(CreatePen(style, width, color)), m_old(SelectObject(dc, m_pen)) {}
-    ~SelectedPen() {
-        SelectObject(m_dc, m_old);
-        DeleteObject(m_pen);
-    }
-    SelectedPen(const SelectedPen&) = delete;
-    SelectedPen& operator=(const SelectedPen&) = delete;
-
- private:
-    HDC m_dc;
-    HPEN m_pen;
-    HPEN m_old;
-};
 
 // Corners of the turned rectangle, clockwise from the top left, `inset` pixels inside.
 std::array<POINT, 4> CornersOf(const ShownFrame& frame, int inset) {
@@ -188,10 +171,12 @@ void DrawFrameOverlay() {
     if (gFrameList.empty()) return;
     const FrameSettings& current = gFrameList.front();
     const HDC dc = GetOverlayDC(item);
-    if (!gTool.hidesFrames) DrawFrames(dc);
-    DrawCentreMark(dc, current);
-    DrawMarkers(dc, current);
-    if (gNumbersUntil) DrawNumbers(dc);
+    if (!gIsPreviewReplaced) {
+        if (!gTool.hidesFrames) DrawFrames(dc);
+        DrawCentreMark(dc, current);
+        DrawMarkers(dc, current);
+        if (gNumbersUntil) DrawNumbers(dc);
+    }
     if (gTool.draw) gTool.draw(dc);
     // Last, so that the steps of the animation cover nothing.
     DrawMarchingOutline(dc, gMarching, gPhase);
@@ -220,6 +205,11 @@ void AdvanceFrameAnimation() {
 
 void SetOverlayTool(OverlayTool tool) {
     gTool = std::move(tool);
+    DrawFrameOverlay();
+}
+
+void SetPreviewReplaced(bool isReplaced) {
+    gIsPreviewReplaced = isReplaced;
     DrawFrameOverlay();
 }
 

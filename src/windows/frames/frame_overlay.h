@@ -27,6 +27,8 @@ struct OverlayTool {
 };
 // Draws the overlay; an empty one ends this.
 void SetOverlayTool(OverlayTool tool = {});
+// Another picture stands in place of the preview: only what tools draw belongs on it.
+void SetPreviewReplaced(bool isReplaced);
 
 // The position of each frame in the list, for two seconds.
 void DrawFrameNumbers();

@@ -29,6 +29,24 @@ class DrawingContext {
     bool m_isOwn;
 };
 
+// A pen that is selected as long as this lives.
+class SelectedPen {
+ public:
+    SelectedPen(HDC dc, int style, int width, COLORREF color)
+        : m_dc(dc), m_pen(CreatePen(style, width, color)), m_old(SelectObject(dc, m_pen)) {}
+    ~SelectedPen() {
+        SelectObject(m_dc, m_old);
+        DeleteObject(m_pen);
+    }
+    SelectedPen(const SelectedPen&) = delete;
+    SelectedPen& operator=(const SelectedPen&) = delete;
+
+ private:
+    HDC m_dc;
+    HPEN m_pen;
+    HPEN m_old;
+};
+
 // --- Lines and areas ------------------------------------------------------------------------
 
 void FrameItemRect(HWND window, int item, const RECT& rect);  // black, one pixel wide

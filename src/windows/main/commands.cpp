@@ -58,6 +58,8 @@ constexpr Command kCommands[] = {
     {kAssistantCommand, kLater},
     {kJobsCommand, kLater},
     {kCalibrationCommand, kLater},
+    {kDustModeCommand, SwitchDustMode},
+    {kDustValuesCommand, CorrectDust},
     {kDeleteFrameCommand, DeleteFrame},
     {kFindFramesCommand, ChooseFramesToFind},
     {kFindFramesOfJobCommand, FindFramesOfJob},

@@ -12,6 +12,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
+#include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/preview_parameters.h"
@@ -39,6 +40,7 @@
 #include "windows/main/preview_clicks.h"
 #include "windows/main/preview_zoom.h"
 #include "windows/main/tool_column.h"
+#include "windows/retouch/dust_dialog.h"
 #include "windows/tone/contrast_dialog.h"
 #include "windows/tone/pipette_window.h"
 
@@ -174,6 +176,21 @@ void OptimiseContrast() {
     if (frame.bitsPerChannel == 16 && frame.hdrOutput) return;
     if (HasPreview()) {
         RunContrastOptimisationDialog(GetMainWindow());
+    } else {
+        MessageBeep();
+    }
+}
+
+void SwitchDustMode() {
+    if (CurrentFrame().hdrInfrared) return;
+    SaveFrameSnapshot();
+    CurrentFrame().dustMode = NextDustMode(CurrentFrame(), gCurrentImage.hasInfrared);
+    TheSessionView().FrameChanged();
+}
+
+void CorrectDust() {
+    if (HasPreview() && HasDustValues(CurrentFrame())) {
+        RunDustDialog(GetMainWindow());
     } else {
         MessageBeep();
     }

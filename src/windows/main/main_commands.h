@@ -24,5 +24,9 @@ void UseExtremePointsIcon();
 // The last frame gets its first settings again, after a question.
 void DeleteFrame();
 void OptimiseContrast();
+// Goes on to the next way of removing dust that the picture allows.
+void SwitchDustMode();
+// The values for it.
+void CorrectDust();
 
 }  // namespace qm

@@ -56,6 +56,7 @@ constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;
 
 MainBusy gBusy = MainBusy::kIdle;
+std::function<void()> gPaintInstead;  // of the preview
 
 class MainDialog : public DialogPanelBase, private SessionView {
  public:
@@ -412,7 +413,14 @@ bool IsReadingStopped() {
     return gBusy == MainBusy::kStoppingPreview;
 }
 
+void ReplacePreview(std::function<void()> paint) {
+    gPaintInstead = std::move(paint);
+    SetPreviewReplaced(gPaintInstead != nullptr);
+    DrawPreview();
+}
+
 void DrawPreview(const std::optional<RECT>& changed) {
+    if (gPaintInstead) return gPaintInstead();
     const HWND window = GetMainWindow();
     const PackedDib& picture = PreviewDisplay();
     if (!picture) {

@@ -5,6 +5,8 @@
 
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
+#include "engine/retouch/dust/dust_sets.h"
+#include "engine/source/current_image.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -24,12 +26,12 @@ constexpr int kBesideColumn = 80;  // what the window needs above and below it, 
 constexpr int kAdjustedMark = 1393;
 
 // From top to bottom. Tools that only scanners have aren't in the window.
-constexpr int kTools[] = {kAboutCommand,         kQuickHelpCommand,   kRotateCommand,
-                          kMirrorCommand,        kAssistantCommand,   kJobsCommand,
-                          kCalibrationCommand,   kDeleteFrameCommand, kFindFramesCommand,
-                          kExtremePointsCommand, kPrintCommand,       kRedEyesCommand,
-                          kCloningCommand,       kContrastCommand,    kIntroductionCommand,
-                          kFullScreenCommand,    kLightTableCommand,  kAdjustedMark};
+constexpr int kTools[] = {
+    kAboutCommand,        kQuickHelpCommand,   kRotateCommand,      kMirrorCommand,
+    kAssistantCommand,    kJobsCommand,        kCalibrationCommand, kDustModeCommand,
+    kDustValuesCommand,   kDeleteFrameCommand, kFindFramesCommand,  kExtremePointsCommand,
+    kPrintCommand,        kRedEyesCommand,     kCloningCommand,     kContrastCommand,
+    kIntroductionCommand, kFullScreenCommand,  kLightTableCommand,  kAdjustedMark};
 
 bool IsUnprocessed(const FrameSettings& frame) {
     return frame.bitsPerChannel == 16 && frame.hdrOutput;
@@ -47,6 +49,28 @@ int ContrastPicture(const FrameSettings& frame) {
 int RedEyePicture(const FrameSettings& frame) {
     if (IsUnprocessed(frame)) return 7128;
     return frame.redEyeName[0] ? 7129 : 7126;
+}
+
+int DustModePicture(const FrameSettings& frame) {
+    constexpr int kOff = 1085, kOffWithInfrared = 7212, kOn = 450;
+    constexpr int kAutomatic = 7201, kByInfrared = 7144, kNotAvailable = 7234;
+    const bool hasInfrared = gCurrentImage.hasInfrared;
+    if (frame.hdrInfrared || (IsUnprocessed(frame) && !hasInfrared)) return kNotAvailable;
+    switch (frame.dustMode) {
+        case kVisibleDust:
+            return kOn;
+        case kAutomaticInfraredDust:
+            return kAutomatic;
+        case kInfraredDust:
+            return kByInfrared;
+        default:
+            return hasInfrared ? kOffWithInfrared : kOff;
+    }
+}
+
+int DustValuesPicture() {
+    constexpr int kVisible = 7071, kWithInfrared = 7213;
+    return gCurrentImage.hasInfrared ? kWithInfrared : kVisible;
 }
 
 }  // namespace
@@ -99,6 +123,10 @@ void RefreshToolIcons() {
     const FrameSettings& frame = CurrentFrame();
     SetButtonImageIfChanged(window, kContrastCommand, LoadBitmap(ContrastPicture(frame)));
     SetButtonImageIfChanged(window, kRedEyesCommand, LoadBitmap(RedEyePicture(frame)));
+    SetButtonImageIfChanged(window, kDustModeCommand, LoadBitmap(DustModePicture(frame)));
+    SetButtonImageIfChanged(window, kDustValuesCommand, LoadBitmap(DustValuesPicture()));
+    ShowWindow(GetDlgItem(window, kDustValuesCommand),
+               HasDustValues(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
     ShowWindow(GetDlgItem(window, kAdjustedMark),
                AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
 }

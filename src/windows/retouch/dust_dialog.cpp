@@ -1,0 +1,624 @@
+#include "windows/retouch/dust_dialog.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/mask_backup.h"
+#include "engine/retouch/dust/dust_sets.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "platform/base/string_table.h"
+#include "platform/services.h"
+#include "windows/frames/mask_choice.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/preset_box.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/tool_dialog.h"
+#include "windows/retouch/dust_pictures.h"
+
+namespace qm {
+namespace {
+
+constexpr int kDustDialog = 1578;
+constexpr int kPlaceSlot = 33;
+
+enum Control {
+    kNavigator = 1047,
+    kReadPicture = 1206,
+    kExpert = 1324,
+    kSuggest = 1325,
+    kUncorrectedView = 1330,
+    kCorrectedView = 1331,
+    kMarkedView = 1332,
+    kSmallPart = 1637,
+    kLegend = 435,
+    kLevels = 1621,
+    kDeleteLevel = 1622,
+    kMoveRight = 1623,
+    kMoveLeft = 1624,
+    kNewLevel = 1625,
+    kResetLevel = 1630,
+    kMasks = 1603,
+    kMaskTool = 1333,
+    kPresets = 1632,
+
+    kGeneral = 1614,
+    kAllDefectTypes = 1618,
+    kWhiteDefectType = 1619,
+    kBlackDefectType = 1620,
+    kScratches = 1615,
+    kWhiteScratches = 1634,
+    kBlackScratches = 1635,
+    kHorizontal = 1626,
+    kVertical = 1627,
+    kInfrared = 1638,
+};
+
+// Controls that stand in one row; 0: none.
+struct ControlRow {
+    int label;
+    int slider;
+    int edit;
+};
+constexpr ControlRow kExtensionRow{1597, 1132, 1593};
+constexpr ControlRow kScratchRows[] = {
+    {1604, 1135, 1608}, {1606, 1141, 1610}, {1605, 1136, 1609}, {1607, 1137, 1611}};
+constexpr ControlRow kInfraredDetectionRow{1600, 1138, 1601};
+constexpr ControlRow kInfraredSizeRow{1642, 1139, 1643};
+
+constexpr int kDeletePreset = 61830;  // texts
+constexpr int kSavePreset = 61831;
+constexpr int kPresetName = 61832;
+constexpr int kPresetQuestion = 61833;
+constexpr int kLevelText = 61834;
+constexpr int kHintText = 61835;
+constexpr int kDefectText = 61836;
+constexpr int kRejectedText = 61837;
+
+class DustDialog : public ToolDialog {
+ public:
+    explicit DustDialog(HWND owner) : ToolDialog(owner, kDustDialog, kPlaceSlot) {}
+
+ private:
+    // --- The levels ---------------------------------------------------------------------------
+
+    static FrameSettings& Frame() { return CurrentFrame(); }
+    static int LevelCount() { return Frame().dustSetCount; }
+    static DustSettings& Level(int index) { return Frame().dustSets[static_cast<size_t>(index)]; }
+    static DustSettings& Current() { return Level(Frame().dustSetCurrent - 1); }
+    static bool IsExpert() { return gGeneralSettings.internalDSCExpertModeOn != 0; }
+    static DustView View() {
+        return static_cast<DustView>(std::clamp(gGeneralSettings.internalDSCDisplayMode, 0, 2));
+    }
+    bool UsesInfrared() const { return m_usesInfrared && gCurrentImage.hasInfrared; }
+
+    // What a level shows is what it will do.
+    void RepairLevels() {
+        FrameSettings& frame = Frame();
+        frame.dustSetCount = std::clamp<int16_t>(frame.dustSetCount, 1, kMaximumDustSets);
+        frame.dustSetCurrent = std::clamp<int16_t>(frame.dustSetCurrent, 1, frame.dustSetCount);
+        for (int index = 0; index < LevelCount(); ++index) {
+            DustSettings& level = Level(index);
+            const bool isExpert = true;  // what only experts see is kept
+            level = PrepareDustSet(level, index + 1, isExpert, UsesInfrared());
+            level.inUse = 1;
+            if (!level.generalRemoval && !level.scratchRemoval && !level.infraredRemoval) {
+                level.generalRemoval = 1;
+            }
+        }
+    }
+
+    void ShowTabs() {
+        const int shown = static_cast<int>(SendDlgItemMessage(m_window, kLevels, TCM_GETITEMCOUNT));
+        for (int index = shown; index < LevelCount(); ++index) {
+            const std::string name = LoadString(kLevelText) + std::to_string(index + 1);
+            SendDlgItemMessage(m_window, kLevels, TCM_INSERTITEM, static_cast<uintptr_t>(index),
+                               name.c_str());
+        }
+        for (int index = shown; index > LevelCount(); --index) {
+            SendDlgItemMessage(m_window, kLevels, TCM_DELETEITEM,
+                               static_cast<uintptr_t>(index - 1));
+        }
+        SendDlgItemMessage(m_window, kLevels, TCM_SETCURSEL,
+                           static_cast<uintptr_t>(Frame().dustSetCurrent - 1));
+    }
+
+    void AddLevel() {
+        if (LevelCount() == kMaximumDustSets) return MessageBeep();
+        FrameSettings& frame = Frame();
+        frame.dustSetCurrent = ++frame.dustSetCount;
+        Current() = {};
+        SetDefaultDustSettings(Current(), frame.dustSetCurrent, UsesInfrared());
+    }
+
+    void DeleteLevel() {
+        if (LevelCount() == 1) return MessageBeep();
+        FrameSettings& frame = Frame();
+        const auto first = frame.dustSets.begin() + frame.dustSetCurrent - 1;
+        std::rotate(first, first + 1, frame.dustSets.begin() + frame.dustSetCount);
+        frame.dustSets[static_cast<size_t>(--frame.dustSetCount)] = {};
+        frame.dustSetCurrent = std::min(frame.dustSetCurrent, frame.dustSetCount);
+    }
+
+    void MoveLevel(int step) {
+        FrameSettings& frame = Frame();
+        const int target = frame.dustSetCurrent + step;
+        if (target < 1 || target > LevelCount()) return MessageBeep();
+        std::swap(Current(), Level(target - 1));
+        frame.dustSetCurrent = static_cast<int16_t>(target);
+    }
+
+    static DustSettings DefaultsOf(int level, bool usesInfrared) {
+        DustSettings defaults;
+        SetDefaultDustSettings(defaults, level, usesInfrared);
+        return defaults;
+    }
+
+    void ResetLevel() {
+        const auto mask = Current().maskName;
+        Current() = DefaultsOf(Frame().dustSetCurrent, UsesInfrared());
+        Current().maskName = mask;
+    }
+
+    // General removal and removal by infrared exclude each other, and one way is always on.
+    void ChooseWays(int control, bool isOn) {
+        DustSettings& level = Current();
+        if (control == kInfrared) {
+            level.infraredRemoval = isOn;
+            level.generalRemoval = !isOn;
+            if (isOn) level.scratchRemoval = 0;
+            return;
+        }
+        (control == kGeneral ? level.generalRemoval : level.scratchRemoval) = isOn;
+        const bool isAnyOn = level.generalRemoval || level.scratchRemoval;
+        level.infraredRemoval = !isAnyOn && UsesInfrared();
+        if (isAnyOn || level.infraredRemoval) return;
+        const bool takesScratches = control == kGeneral && IsExpert();
+        (takesScratches ? level.scratchRemoval : level.generalRemoval) = 1;
+    }
+
+    // --- The dialog ---------------------------------------------------------------------------
+
+    void InitTool() override {
+        m_usesInfrared =
+            Frame().dustMode == kInfraredDust || Frame().dustMode == kAutomaticInfraredDust;
+        RepairLevels();
+        m_pictures.Attach(GetDlgItem(m_window, kNavigator));
+        m_masks.Attach(
+            m_window, kMasks, kMaskTool,
+            {.name = [] { return LoadText(Current().maskName); },
+             .setName = [](const std::string& name) { StoreText(Current().maskName, name); },
+             .tool = &gGeneralSettings.internalMaskMode,
+             .beforeChange = [this] { TakeUndoPoint(); },
+             .changed = [this] { Changed(); },
+             .masksInUse = [] { return ListMasksInUse(gFrameList); },
+             .places = [this] { return MaskPlaces(); }});
+        m_presets.Attach(m_window, kPresets, DescribePresets(),
+                         {.remove = kDeletePreset, .save = kSavePreset});
+        SetFields({Number({1599, 1133, 1595}, 1, 100, &DustSettings::detection),
+                   Number({1598, 1140, 1594}, 1, 12, &DustSettings::defectSize),
+                   Number({1596, 1134, 1592}, 1, 100, &DustSettings::intensity),
+                   Number(kExtensionRow, 0, 4, &DustSettings::correctionExtension),
+                   Number(kScratchRows[0], 1, 10, &DustSettings::scratchWidth),
+                   Number(kScratchRows[1], 1, 50, &DustSettings::scratchContrast),
+                   Number(kScratchRows[2], 5, 200, &DustSettings::scratchLength),
+                   Number(kScratchRows[3], 0, 10, &DustSettings::scratchContinuity),
+                   Number(kInfraredDetectionRow, 1, 20, &DustSettings::infraredDetection),
+                   Number(kInfraredSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
+        m_layout = LayoutTable::OfVisibleChildren(m_window);
+        m_layout.CollectControlRects(m_window);
+        Arrange();
+        SetTimer(m_window, kCursorTimer, kCursorInterval);
+    }
+
+    std::vector<MaskPlace> MaskPlaces() const {
+        if (!m_pictures.HasPicture()) return {};
+        return {m_pictures.PreviewPlace(), m_pictures.NavigatorPlace()};
+    }
+
+    // There is one kind of presets for pictures with an infrared channel and one for all others.
+    PresetSource DescribePresets() {
+        return {.type = MakeFourCharCode(UsesInfrared() ? "iPLX" : "Dscr"),
+                .size = sizeof(DustSettings),
+                .lowestId = 128,
+                .proposedName = kPresetName,
+                .nameQuestion = kPresetQuestion,
+                .isCurrent =
+                    [this](std::span<const uint8_t> data) {
+                        DustSettings preset;
+                        return RecordFromBytes(data, preset) &&
+                               HaveEqualDustValues(preset, Current(), UsesInfrared());
+                    },
+                .apply = [this](std::span<const uint8_t> data) { ApplyPreset(data); },
+                .record =
+                    [] {
+                        const auto bytes = RecordBytes(Current());
+                        return std::vector<uint8_t>(bytes.begin(), bytes.end());
+                    }};
+    }
+
+    template <class Value>
+    static NumberField Number(const ControlRow& row, int smallest, int largest,
+                              Value DustSettings::*value) {
+        return {
+            .edit = row.edit,
+            .slider = row.slider,
+            .smallest = double(smallest),
+            .largest = double(largest),
+            .value = [value] { return double(Current().*value); },
+            .setValue = [value](double number) { Current().*value = static_cast<Value>(number); }};
+    }
+
+    void HideNumber(const ControlRow& number) {
+        for (const int control : {number.label, number.slider, number.edit}) {
+            m_layout.MarkHidden(control);
+        }
+    }
+    // One or two numbers stand in a row.
+    void HideRow(const ControlRow& first, const ControlRow* second = nullptr) {
+        if (second) HideNumber(*second);
+        m_layout.MarkHidden(first.label);
+        m_layout.Collapse(first.edit, first.slider);
+    }
+
+    // Shows what the person can use: scratches and a few finer values are for experts, the infrared
+    // channel is for pictures that have one.
+    void Arrange() {
+        m_layout.Reset();
+        if (!UsesInfrared()) {
+            HideRow(kInfraredDetectionRow, &kInfraredSizeRow);
+            m_layout.Collapse(kInfrared);
+        } else if (!IsExpert()) {
+            HideNumber(kInfraredSizeRow);
+        }
+        if (!IsExpert()) {
+            for (const int control : {1633, 1634, 1635, 1617, 1626}) m_layout.MarkHidden(control);
+            m_layout.Collapse(kVertical);
+            HideRow(kScratchRows[2], &kScratchRows[3]);
+            HideRow(kScratchRows[0], &kScratchRows[1]);
+            m_layout.Collapse(kScratches);
+            HideRow(kExtensionRow);
+        }
+        m_layout.Apply(m_window);
+        FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
+    }
+
+    void ShowValues() override {
+        ShowTabs();
+        const DustSettings& level = Current();
+        SetItemCheck(m_window, kExpert, IsExpert());
+        SetItemCheck(m_window, kUncorrectedView, View() == DustView::kUncorrected);
+        SetItemCheck(m_window, kMarkedView, View() == DustView::kMarked);
+        SetItemCheck(m_window, kCorrectedView, View() == DustView::kCorrected);
+        SetItemCheck(m_window, kGeneral, level.generalRemoval);
+        SetItemCheck(m_window, kScratches, level.scratchRemoval);
+        SetItemCheck(m_window, kInfrared, level.infraredRemoval);
+        SetItemCheck(m_window, kAllDefectTypes, level.defectType == kAllDefects);
+        SetItemCheck(m_window, kWhiteDefectType, level.defectType == kWhiteDefects);
+        SetItemCheck(m_window, kBlackDefectType, level.defectType == kBlackDefects);
+        SetItemCheck(m_window, kWhiteScratches, level.whiteScratches);
+        SetItemCheck(m_window, kBlackScratches, !level.whiteScratches);
+        SetItemCheck(m_window, kHorizontal, !level.verticalScratches);
+        SetItemCheck(m_window, kVertical, level.verticalScratches);
+        for (const int control : {1595, 1133, 1594, 1140, 1592, 1134, 1593, 1132, 1618, 1619, 1620})
+            EnableItem(m_window, control, level.generalRemoval);
+        for (const ControlRow& row : kScratchRows) {
+            EnableItem(m_window, row.slider, level.scratchRemoval);
+            EnableItem(m_window, row.edit, level.scratchRemoval);
+        }
+        for (const int control : {1634, 1635, 1626, 1627})
+            EnableItem(m_window, control, level.scratchRemoval);
+        for (const int control : {1601, 1138, 1643, 1139})
+            EnableItem(m_window, control, level.infraredRemoval);
+
+        const int current = Frame().dustSetCurrent;
+        EnableItem(m_window, kNewLevel, LevelCount() < kMaximumDustSets);
+        EnableItem(m_window, kDeleteLevel, LevelCount() > 1);
+        EnableItem(m_window, kMoveLeft, current > 1);
+        EnableItem(m_window, kMoveRight, current < LevelCount());
+        EnableItem(m_window, kResetLevel,
+                   !HaveEqualDustValues(level, DefaultsOf(current, UsesInfrared()), true));
+        EnableItem(m_window, kSmallPart, m_pictures.HasPicture());
+        EnableItem(m_window, kSuggest,
+                   m_pictures.HasPicture() && (level.generalRemoval || level.infraredRemoval));
+        m_masks.Show();
+        m_presets.ShowCurrent();
+        ShowLegend();
+        if (!m_pictures.HasPicture()) ShowHint();
+    }
+
+    void ShowLegend() {
+        const HWND legend = GetDlgItem(m_window, kLegend);
+        ShowWindow(legend, View() == DustView::kMarked ? SW_SHOW : SW_HIDE);
+        if (View() != DustView::kMarked) return;
+        RECT area;
+        GetClientRect(legend, &area);
+        const DrawingContext dc(legend);
+        FillItemRect(legend, 0, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+        const int height = area.bottom / 2;
+        const auto draw = [&](int row, COLORREF color, int text) {
+            const int top = row * height;
+            const RECT mark{2, top + height / 4, 2 + height / 2, top + height * 3 / 4};
+            FillItemRect(legend, 0, &mark, color, dc);
+            DrawTextTransparent(legend, LoadString(text), {height, top, area.right, top + height},
+                                DT_LEFT | DT_VCENTER | DT_SINGLELINE, nullptr, dc);
+        };
+        draw(0, RGB(208, 0, 0), kDefectText);
+        draw(1, RGB(0, 160, 0), kRejectedText);
+    }
+
+    void ShowHint() {
+        const HWND picture = GetDlgItem(m_window, kNavigator);
+        RECT area;
+        GetClientRect(picture, &area);
+        const DrawingContext dc(picture);
+        FillItemRect(picture, 0, nullptr, GetSysColor(COLOR_WINDOW), dc);
+        SetTextColor(dc, RGB(208, 0, 0));
+        ShrinkRect(area, 5, 5);
+        DrawTextTransparent(picture, LoadString(kHintText), area, DT_CENTER | DT_WORDBREAK, nullptr,
+                            dc);
+    }
+
+    bool OnToolCommand(int control, int notification) override {
+        if (m_masks.HandleCommand(control, notification)) return true;
+        if (HandleView(control) || HandleLevels(control)) return true;
+        switch (control) {
+            case kNavigator:
+                if (notification == STN_CLICKED && m_pictures.DragPart()) UpdateToolPreview(false);
+                return true;
+            case kReadPicture:
+                ReadPicture();
+                return true;
+            case kSuggest:
+                SuggestValues();
+                return true;
+            case kPresets:
+                if (notification == CBN_SELCHANGE) m_presets.HandleChoice();
+                return true;
+            default:
+                return HandleChoice(control);
+        }
+    }
+
+    bool HandleView(int control) {
+        DustView view = View();
+        switch (control) {
+            case kUncorrectedView:
+                view = DustView::kUncorrected;
+                break;
+            case kMarkedView:
+                view = DustView::kMarked;
+                break;
+            case kCorrectedView:
+                view = DustView::kCorrected;
+                break;
+            case kSmallPart:
+                m_pictures.UseSmallPart(IsItemChecked(m_window, kSmallPart));
+                Changed();
+                return true;
+            case kExpert:
+                gGeneralSettings.internalDSCExpertModeOn = IsItemChecked(m_window, kExpert);
+                Arrange();
+                Changed();
+                return true;
+            default:
+                return false;
+        }
+        gGeneralSettings.internalDSCDisplayMode = static_cast<int32_t>(view);
+        Changed();
+        return true;
+    }
+
+    bool HandleLevels(int control) {
+        const auto change = [&](const auto& action) {
+            TakeUndoPoint();
+            action();
+            Changed();
+            return true;
+        };
+        switch (control) {
+            case kNewLevel:
+                return change([&] { AddLevel(); });
+            case kDeleteLevel:
+                return change([&] { DeleteLevel(); });
+            case kMoveLeft:
+                return change([&] { MoveLevel(-1); });
+            case kMoveRight:
+                return change([&] { MoveLevel(1); });
+            case kResetLevel:
+                return change([&] { ResetLevel(); });
+            default:
+                return false;
+        }
+    }
+
+    // Check boxes and radio buttons.
+    bool HandleChoice(int control) {
+        const DustSettings before = Current();
+        TakeUndoPoint();
+        DustSettings& level = Current();
+        switch (control) {
+            case kGeneral:
+            case kScratches:
+            case kInfrared:
+                ChooseWays(control, IsItemChecked(m_window, control));
+                break;
+            case kAllDefectTypes:
+                level.defectType = kAllDefects;
+                break;
+            case kWhiteDefectType:
+                level.defectType = kWhiteDefects;
+                break;
+            case kBlackDefectType:
+                level.defectType = kBlackDefects;
+                break;
+            case kWhiteScratches:
+            case kBlackScratches:
+                level.whiteScratches = control == kWhiteScratches;
+                break;
+            case kHorizontal:
+            case kVertical:
+                level.verticalScratches = control == kVertical;
+                break;
+            default:
+                return false;
+        }
+        if (level == before) {
+            ShowValues();
+        } else {
+            Changed();
+        }
+        return true;
+    }
+
+    bool OnNotify(int control, NMHDR* header) override {
+        if (control != kLevels || header->code != TCN_SELCHANGE) return false;
+        const auto tab = SendDlgItemMessage(m_window, kLevels, TCM_GETCURSEL);
+        Frame().dustSetCurrent =
+            static_cast<int16_t>(std::clamp<intptr_t>(tab + 1, 1, LevelCount()));
+        Changed();
+        return true;
+    }
+
+    // The level keeps its mask.
+    void ApplyPreset(std::span<const uint8_t> data) {
+        DustSettings preset;
+        if (!RecordFromBytes(data, preset)) return;
+        TakeUndoPoint();
+        preset.maskName = Current().maskName;
+        Current() = preset;
+        RepairLevels();
+        Changed();
+    }
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
+        return m_masks.HandleMessage(message, lParam);
+    }
+    bool OnInput(const MSG& message) override { return m_masks.HandleInput(message); }
+
+    // Masks are stored while they are drawn.
+    void SaveForCancel() override {
+        ToolDialog::SaveForCancel();
+        m_storedMasks.emplace(kMaskType);
+    }
+    void RestoreForCancel() override {
+        ToolDialog::RestoreForCancel();
+        if (m_storedMasks) m_storedMasks->Restore();
+    }
+
+    // --- The pictures -------------------------------------------------------------------------
+
+    void ReadPicture() {
+        EnableItem(m_window, kReadPicture, false);
+        const std::string problem = m_pictures.Read(Frame());
+        EnableItem(m_window, kReadPicture, true);
+        if (!problem.empty()) {
+            constexpr int kErrorCaption = 100;
+            ShowAlertWithText(kErrorCaption, problem);
+        }
+        Changed();
+    }
+
+    void SuggestValues() {
+        if (!m_pictures.HasPicture()) return;
+        TakeUndoPoint();
+        DustSettings& level = Current();
+        if (level.infraredRemoval) {
+            const InfraredStrength strength = m_pictures.Source().SuggestStrength();
+            level.infraredDetection = std::clamp(strength.detection, 1, 20);
+            level.infraredDefectSize = static_cast<uint16_t>(strength.defectSize);
+        } else {
+            m_pictures.Source().SuggestValues(m_pictures.SourcePart(), level);
+        }
+        Changed();
+    }
+
+    void UpdateToolPreview(bool) override {
+        if (!m_pictures.HasPicture()) return;
+        std::vector<DustSettings> levels;
+        for (int index = 0; index < Frame().dustSetCurrent; ++index) {
+            levels.push_back(PrepareDustSet(Level(index), index + 1, IsExpert(), UsesInfrared()));
+        }
+        m_pictures.Show(levels, View(), LoadText(Current().maskName));
+    }
+
+    // The picture without corrections while the button is down.
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        if (!m_pictures.HasPicture() || mouse.isRightButton) return false;
+        if (mouse.kind == PreviewMouse::Press && m_masks.ChangesMask()) {
+            m_masks.DrawPressed(false, m_pictures.PreviewPlace());
+            return true;
+        }
+        if (m_pictures.UsesSmallPart()) return DragSmallPart(mouse);
+        if (mouse.kind == PreviewMouse::Press && View() != DustView::kUncorrected) {
+            const bool wantsInfrared =
+                UsesInfrared() && (mouse.keys & MK_SHIFT) != 0 && (mouse.keys & MK_CONTROL) != 0;
+            if (wantsInfrared) {
+                m_pictures.ShowInfrared();
+            } else {
+                m_pictures.ShowUncorrected();
+            }
+            return true;
+        }
+        if (mouse.kind == PreviewMouse::Release) UpdateToolPreview(false);
+        return mouse.kind != PreviewMouse::Move;
+    }
+
+    bool DragSmallPart(const PreviewMouse& mouse) {
+        PartFrame& part = m_pictures.SmallPart();
+        switch (mouse.kind) {
+            case PreviewMouse::Press:
+            case PreviewMouse::DoubleClick:
+                part.Press(mouse.point);
+                return true;
+            case PreviewMouse::Move:
+                if (part.Drag(mouse.point, m_pictures.PartSize())) Changed(true);
+                return true;
+            case PreviewMouse::Release:
+                part.Release();
+                return true;
+        }
+        return false;
+    }
+
+    int PreviewCursor() override {
+        if (!m_pictures.HasPicture()) return 0;
+        if (m_masks.ChangesMask()) return m_masks.Cursor();
+        if (!m_pictures.UsesSmallPart()) return 0;
+        return PartFrame::CursorFor(m_pictures.SmallPart().GripAt(CursorOnPreview()));
+    }
+
+    bool OnToolTimer(uintptr_t id) override {
+        if (id != kCursorTimer) return false;
+        m_pictures.FollowCursor();
+        return true;
+    }
+
+    void OnToolClosed() override { KillTimer(m_window, kCursorTimer); }
+
+    static constexpr uintptr_t kCursorTimer = 5025;
+    static constexpr unsigned kCursorInterval = 100;  // ms
+    static constexpr int kMargin = 10;                // template units
+
+    bool m_usesInfrared = false;
+    DustPictures m_pictures;
+    MaskChoice m_masks;
+    std::optional<MaskBackup> m_storedMasks;
+    PresetBox m_presets;
+    LayoutTable m_layout;
+};
+
+}  // namespace
+
+void RunDustDialog(HWND owner) { DustDialog(owner).RunTool(); }
+
+}  // namespace qm

@@ -1,0 +1,11 @@
+// The dialog for the removal of dust and scratches: up to four levels of correction, each perhaps
+// inside a mask, on a picture in full size in place of the preview.
+#pragma once
+
+#include "platform/window.h"
+
+namespace qm {
+
+void RunDustDialog(HWND owner);
+
+}  // namespace qm

@@ -1,0 +1,82 @@
+// The two pictures of the dust dialog. In place of the preview stands a part of the image in full
+// size, one pixel of the screen for one of the image; in the dialog stands all of it, small, and
+// the person chooses there which part that is.
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "engine/session/dust_preview.h"
+#include "platform/gdi.h"
+#include "windows/frames/mask_tools.h"
+#include "windows/retouch/part_frame.h"
+
+namespace qm {
+
+class DustPictures {
+ public:
+    ~DustPictures();
+
+    // `navigator` is the picture item of the dialog.
+    void Attach(HWND navigator) { m_navigator = navigator; }
+
+    // Makes the picture of a frame and shows its middle. Answers what went wrong, for the person.
+    std::string Read(const FrameSettings& frame);
+    bool HasPicture() const { return m_preview.HasPicture(); }
+    DustPreview& Source() { return m_preview; }
+
+    // Shows the part with these sets, see `DustPreview::Draw`, and the outline of a mask.
+    void Show(std::span<const DustSettings> sets, DustView view, const std::string& mask);
+    // Corrects or marks only what lies in a small frame, which the person moves: that is quick
+    // enough to follow every change.
+    void UseSmallPart(bool uses);
+    bool UsesSmallPart() const { return m_usesSmallPart; }
+    // That frame, in the pixels of the preview.
+    PartFrame& SmallPart() { return m_smallPart; }
+    SIZE PartSize() const;
+
+    // Until the next `Show`.
+    void ShowUncorrected();
+    void ShowInfrared();
+    void ShowMask(const std::string& mask);
+    // The part that is shown, in the pixels of the picture as it lies in its file.
+    RECT SourcePart() const;
+
+    // The mouse was pressed on the small picture: moves the part until it is let go. False when it
+    // stays where it was.
+    bool DragPart();
+    // Frames the part that a click would show.
+    void FollowCursor();
+
+    // Where masks are drawn.
+    MaskPlace PreviewPlace() const;
+    MaskPlace NavigatorPlace() const;
+
+ private:
+    SIZE ShownSize() const;
+    RECT ToSource(RECT shown) const;
+    RECT SmallRect() const;
+    POINT PlaceInPicture(POINT onNavigator) const;
+    POINT LimitPart(POINT corner) const;
+    POINT CellAt(POINT place) const;
+    RECT OnNavigator(const RECT& shown) const;
+    RECT WholeImage(const RECT& picture) const;
+    void Present(PackedDib picture);
+    void GiveBackPreview();
+    void Paint() const;
+    void DrawNavigator();
+    void DrawOutlines();
+
+    HWND m_navigator;
+    DustPreview m_preview;
+    PackedDib m_part;   // what stands in place of the preview
+    PackedDib m_small;  // what stands in the dialog
+    POINT m_corner;     // of the part, in the picture as it is shown
+    RECT m_hover;       // in the picture as it is shown; empty: none
+    std::string m_mask;
+    PartFrame m_smallPart;
+    bool m_usesSmallPart = false;
+    bool m_isShown = false;
+};
+
+}  // namespace qm

@@ -1,0 +1,113 @@
+#include "engine/session/dust_preview.h"
+
+#include <cmath>
+#include <random>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/pipeline/final_image.h"
+#include "engine/retouch/dust/dust_sets.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_job.h"
+#include "support/delivered_picture.h"
+
+namespace qm {
+namespace {
+
+using test::TestPicture;
+
+class DustPreviewTest : public test::DeliveryTest {
+ protected:
+    DustPreviewTest() {
+        OpenPreferenceFile();
+        TestPicture picture(500, 380, 3, 8);
+        std::mt19937 random(3);
+        for (int32_t y = 0; y < 380; ++y) {
+            for (int32_t x = 0; x < 500; ++x) {
+                const bool isSpeck = random() % 300 == 0;
+                for (int c = 0; c < 3; ++c) {
+                    const double level = 120 + 60 * std::sin(x * 0.03 + c) * std::cos(y * 0.02);
+                    picture.At(x, y, c) = static_cast<uint16_t>(isSpeck ? level / 6 : level);
+                }
+                picture.infrared.push_back(isSpeck ? 900 : 47000);
+            }
+        }
+        test::WriteTiff(File("scan.tif"), picture, 2400);
+        SourceOpenImage(File("scan.tif"), false);
+        m_frame = WholeFrame(picture, 2400);
+        m_frame.frameRect.width *= 0.8;  // not the whole picture
+        m_frame.sharpenMode = 1;         // isn't shown here
+        m_frame.usmIntensity = 200;
+    }
+    ~DustPreviewTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+    }
+
+    FrameSettings m_frame;
+};
+
+TEST_F(DustPreviewTest, ShowsWhatTheFileWillHold) {
+    gGeneralSettings.internalDSCExpertModeOn = 1;
+    const Region circle = Region(RECT{60, 40, 300, 260});
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Part", {circle, {0, 0, 500, 380}}));
+    m_frame.dustSetCount = 2;
+    SetDefaultDustSettings(m_frame.dustSets[0], 1, true);
+    SetDefaultDustSettings(m_frame.dustSets[1], 2, true);
+    m_frame.dustSets[1].defectSize = 5;
+    m_frame.dustSets[1].detection = 70;
+    m_frame.dustSets[1].scratchRemoval = 1;
+    StoreText(m_frame.dustSets[1].maskName, "Part");
+    DustPreview preview;
+    ASSERT_EQ(preview.Read(m_frame), "");
+    ASSERT_TRUE(preview.HasInfrared());
+    const SIZE size = preview.Size();
+
+    FrameSettings final = m_frame;
+    final.sharpenMode = 0;
+    final.dustMode = kInfraredDust;
+    const ImageJob job = MakeImageJob(final, ImagePurpose::Output);
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    RowBlock rows;
+    ASSERT_EQ(image.Read(size.cy, rows), "");
+    ASSERT_EQ(rows.Count(), size.cy);
+
+    const std::vector<DustSettings> sets = PrepareDustSets(m_frame, true, true);
+    const RECT part{130, 90, 370, 300};
+    const PackedDib shown = preview.Draw(part, sets, DustView::kCorrected);
+    const PackedDib marked = preview.Draw(part, std::span(sets).first(1), DustView::kMarked);
+    const PackedDib plain = preview.Draw(part, {}, DustView::kUncorrected);
+    int corrected = 0;
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+        for (int32_t x = part.left; x < part.right; ++x) {
+            const int32_t column = x - part.left;
+            const int32_t row = y - part.top;
+            for (int32_t plane = 0; plane < 3; ++plane) {
+                ASSERT_EQ(GetDibRows(shown).At(column, row, plane),
+                          rows.As<uint8_t>().At(x, y, plane))
+                    << x << " " << y;
+            }
+            const Rows<uint8_t> marks = GetDibRows(marked);
+            corrected += marks.At(column, row, 0) != 0 && marks.At(column, row, 1) == 0 &&
+                         marks.At(column, row, 2) == 0;
+        }
+    }
+    EXPECT_GT(corrected, 50);
+    EXPECT_LT(GetDibRows(plain).width, size.cx);
+}
+
+TEST_F(DustPreviewTest, ProposesValues) {
+    DustPreview preview;
+    ASSERT_EQ(preview.Read(m_frame), "");
+    DustSettings settings;
+    preview.SuggestValues({0, 0, 200, 200}, settings);
+    EXPECT_EQ(settings.defectSize, 6);  // for 2400 pixels an inch
+    EXPECT_GT(settings.detection, 25);
+    EXPECT_GT(preview.SuggestStrength().detection, 10);
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,131 @@
+#include "windows/retouch/dust_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/selection_masks.h"
+#include "platform/controls.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+constexpr int kReadPicture = 1206, kSuggest = 1325, kExpert = 1324, kMasks = 1603;
+constexpr int kUncorrected = 1330, kCorrected = 1331, kMarked = 1332;
+constexpr int kNewLevel = 1625, kDeleteLevel = 1622, kMoveLeft = 1624, kResetLevel = 1630;
+constexpr int kGeneral = 1614, kScratches = 1615, kInfrared = 1638;
+constexpr int kDetection = 1595, kDefectSize = 1594, kLength = 1609;
+constexpr POINT kSpeck{150, 100};
+
+// Grey, with a dark speck.
+test::TestPicture MakePicture() {
+    test::TestPicture picture(300, 200, 3, 8);
+    std::ranges::fill(picture.samples, uint16_t{160});
+    for (int32_t y = kSpeck.y - 1; y <= kSpeck.y + 1; ++y) {
+        for (int32_t x = kSpeck.x - 1; x <= kSpeck.x + 1; ++x) {
+            for (int c = 0; c < 3; ++c) picture.At(x, y, c) = 20;
+        }
+    }
+    return picture;
+}
+
+class DustDialogTest : public testing::Test {
+ protected:
+    DustDialogTest() : preview(MakePicture()) {
+        SetMainAccelerators(nullptr);
+        CurrentFrame().dustMode = 1;
+    }
+    void Run(const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND dialog) {
+            MoveWindow(dialog, 400, 0, 500, 700);  // beside the preview
+            act(dialog);
+            if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+        });
+        RunDustDialog(preview.Window());
+    }
+    static void TypeValue(HWND dialog, int field, const char* text) {
+        FocusItemAndSelect(dialog, field);
+        test::Type(GetDlgItem(dialog, field), text);
+    }
+    int ShownLevel(POINT point) const { return GetRValue(preview.ColorAt(point)); }
+    static const DustSettings& Level(size_t index) { return CurrentFrame().dustSets[index]; }
+
+    const test::PreviewWindow preview;
+};
+
+TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
+    Run([&](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSuggest)));
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kSuggest)));
+        TypeValue(dialog, kDefectSize, "6");
+        TypeValue(dialog, kDetection, "50");
+        test::Click(GetDlgItem(dialog, kCorrected));
+        EXPECT_NEAR(ShownLevel(kSpeck), 160, 2);
+        test::Click(GetDlgItem(dialog, kUncorrected));
+        EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
+        test::Click(GetDlgItem(dialog, kMarked));
+        EXPECT_GT(ShownLevel(kSpeck), 90);
+        test::Click(GetDlgItem(dialog, kSuggest));
+        EXPECT_NE(Level(0).detection, 50);
+    });
+    // The preview is back.
+    EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
+}
+
+TEST_F(DustDialogTest, KeepsTheValuesOfEachLevel) {
+    Run([&](HWND dialog) {
+        TypeValue(dialog, kDetection, "11");
+        for (const char* value : {"22", "33", "44"}) {
+            test::Click(GetDlgItem(dialog, kNewLevel));
+            TypeValue(dialog, kDetection, value);
+        }
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kNewLevel)));
+        test::Click(GetDlgItem(dialog, kMoveLeft));
+        test::Click(GetDlgItem(dialog, kDeleteLevel));  // the one with 44
+        EXPECT_EQ(GetItemText(dialog, kDetection), "33");
+        test::Click(GetDlgItem(dialog, kMoveLeft));
+        test::Click(GetDlgItem(dialog, kMoveLeft));
+        test::Click(GetDlgItem(dialog, kResetLevel));
+    });
+    ASSERT_EQ(CurrentFrame().dustSetCount, 3);
+    EXPECT_EQ(Level(0).detection, 25);
+    EXPECT_EQ(Level(1).detection, 11);
+    EXPECT_EQ(Level(2).detection, 22);
+}
+
+TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kGeneral));
+        EXPECT_TRUE(Level(0).generalRemoval);
+        test::Click(GetDlgItem(dialog, kExpert));
+        test::Click(GetDlgItem(dialog, kGeneral));
+        EXPECT_FALSE(Level(0).generalRemoval);
+        EXPECT_TRUE(Level(0).scratchRemoval);
+        TypeValue(dialog, kLength, "0");
+        EXPECT_EQ(Level(0).scratchLength, 5);
+        test::Click(GetDlgItem(dialog, kScratches));
+        EXPECT_TRUE(Level(0).generalRemoval);
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfrared)));
+    });
+}
+
+TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
+    const SelectionMask mask{Region(RECT{10, 10, 60, 60}), {0, 0, 300, 200}};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
+    StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
+    const FrameSettings before = CurrentFrame();
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::Click(GetDlgItem(dialog, kNewLevel));
+        TypeValue(dialog, kDetection, "90");
+        InvertNamedMask(kMaskType, "Sky");
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(CurrentFrame(), before);
+    EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+}
+
+}  // namespace
+}  // namespace qm
