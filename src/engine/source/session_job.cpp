@@ -176,8 +176,14 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
             job.source.useReducedImage = true;
         }
     }
-    if (purpose == ImagePurpose::Output && !outputSize)
+    // Previews don't show descreening.
+    if (purpose == ImagePurpose::Print || (purpose == ImagePurpose::Output && !outputSize)) {
+        if (outputSize && job.frame.inputResolution > 0) {
+            job.frame.scaleX = static_cast<float>(scale.x * 100 / job.frame.inputResolution);
+            job.frame.scaleY = static_cast<float>(scale.y * 100 / job.frame.inputResolution);
+        }
         job.descreenResolution = PrepareDescreenScan(job.frame, GetScanLimits(gCurrentImage));
+    }
     AssignColors(job);
     return job;
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <initializer_list>
+#include <utility>
 
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
@@ -66,10 +67,40 @@ enum Control {
     kGrainFold = 1538,
     kGrainPresetsTitle = 1504,
     kGrainPresets = 1354,
+    kGrainIntensityTitle = 1505,
+    kGrainIntensitySlider = 1514,
+    kGrainIntensity = 1211,
+    kGrainThresholdTitle = 1506,
+    kGrainThresholdSlider = 1515,
+    kGrainThreshold = 1041,
 
     kUseUsm = 1486,
     kUsmGroup = 1491,
     kUsmFold = 1537,
+    kIntensityTitle = 1492,
+    kIntensitySlider = 1509,
+    kIntensity = 1207,
+    kIntensityUnit = 1530,
+    kThresholdTitle = 1493,
+    kThresholdSlider = 1510,
+    kThreshold = 1037,
+    kThresholdUnit = 1529,
+    kOversharpenTitle = 1507,
+    kOversharpenSlider = 1516,
+    kOversharpen = 1042,
+    kOversharpenUnit = 1539,
+    kLimitTitle = 1494,
+    kLimitSlider = 1511,
+    kLimit = 1038,
+    kLimitUnit = 1531,
+    kLightContourTitle = 1495,
+    kLightContourSlider = 1512,
+    kLightContour = 1039,
+    kLightContourUnit = 1532,
+    kDarkContourTitle = 1496,
+    kDarkContourSlider = 1513,
+    kDarkContour = 1040,
+    kDarkContourUnit = 1533,
     kSoftShadowsTitle = 1497,
     kSoftShadows = 1203,
     kMatrixTitle = 1498,
@@ -78,7 +109,6 @@ enum Control {
     kAutoLevels = 1031,
     kPresetsTitle = 1499,
     kPresets = 1030,
-    kLimitTitle = 1494,
 
     kMovies = 1368,
 };
@@ -158,7 +188,6 @@ class SharpenDialog : public ToolDialog {
             frame.screenFrequency = static_cast<int16_t>(
                 FindPrintRuling(frame.screenFrequency, ScanResolution(), m_limits));
         }
-        m_showsUsmValues = HasFoldedValues();
         if (m_isNegative) {
             SetItemString(m_window, kLimitTitle, kSharpenDownToText);
             SetItemString(m_window, kSoftShadowsTitle, kHighlightsSoftText);
@@ -239,7 +268,11 @@ class SharpenDialog : public ToolDialog {
             ShowWindow(GetDlgItem(m_window, item), show ? SW_SHOW : SW_HIDE);
     }
 
+    // Shows the groups and values that belong to the filter, when others are seen.
     void ArrangeGroups() {
+        m_showsUsmValues |= HasFoldedValues();
+        const Arrangement wanted{ModeOf(CurrentFrame()), m_showsUsmValues, gShowsGrainValues};
+        if (std::exchange(m_arranged, wanted) == wanted) return;
         RECT picture{};
         GetItemRect(m_window, kAfter, &picture);
         const bool isDescreening = IsDescreening();
@@ -249,13 +282,19 @@ class SharpenDialog : public ToolDialog {
                    kRetainText, kIntenseMoire, kUseUsm},
                   isDescreening);
         ShowItems({kGrainGroup, kGrainFold, kGrainPresetsTitle, kGrainPresets}, IsGrain());
-        ShowItems({1505, 1514, 1211, 1506, 1515, 1041}, IsGrain() && gShowsGrainValues);
-        ShowItems({kUsmGroup, 1492, 1509, 1207, 1530, 1493, 1510, 1037, 1529, kMatrixTitle, kMatrix,
-                   kAutoTitle, kAutoLevels, kPresetsTitle, kPresets, kUsmFold},
+        ShowItems({kGrainIntensityTitle, kGrainIntensitySlider, kGrainIntensity,
+                   kGrainThresholdTitle, kGrainThresholdSlider, kGrainThreshold},
+                  IsGrain() && gShowsGrainValues);
+        ShowItems({kUsmGroup, kIntensityTitle, kIntensitySlider, kIntensity, kIntensityUnit,
+                   kThresholdTitle, kThresholdSlider, kThreshold, kThresholdUnit, kMatrixTitle,
+                   kMatrix, kAutoTitle, kAutoLevels, kPresetsTitle, kPresets, kUsmFold},
                   usesUsm);
-        ShowItems({1507, 1516, 1042, 1539, kLimitTitle, 1511, 1038, 1531, 1495, 1512, 1039, 1532,
-                   1496, 1513, 1040, 1533, kSoftShadowsTitle, kSoftShadows},
-                  usesUsm && m_showsUsmValues);
+        ShowItems(
+            {kOversharpenTitle, kOversharpenSlider, kOversharpen, kOversharpenUnit, kLimitTitle,
+             kLimitSlider, kLimit, kLimitUnit, kLightContourTitle, kLightContourSlider,
+             kLightContour, kLightContourUnit, kDarkContourTitle, kDarkContourSlider, kDarkContour,
+             kDarkContourUnit, kSoftShadowsTitle, kSoftShadows},
+            usesUsm && m_showsUsmValues);
         ShowGuides();
         SetButtonImageIfChanged(m_window, kUsmFold,
                                 LoadBitmap(m_showsUsmValues ? kExpandedImage : kCollapsedImage));
@@ -280,6 +319,7 @@ class SharpenDialog : public ToolDialog {
 
     void ShowValues() override {
         const FrameSettings& frame = CurrentFrame();
+        ArrangeGroups();
         SetWindowText(m_window, GetSharpenModeName(ModeOf(frame)));
         ShowTitles();
         SetItemCheck(m_window, kMonochrome,
@@ -360,11 +400,11 @@ class SharpenDialog : public ToolDialog {
                                        CurrentFrame().*setting = static_cast<float>(value);
                                    }};
         };
-        NumberField intensity = field(1207, 1509, &FrameSettings::usmIntensity);
+        NumberField intensity = field(kIntensity, kIntensitySlider, &FrameSettings::usmIntensity);
         intensity.largest = 500;
         intensity.sliderScale = {{0, 50, 75, 95, 100}, {0, 100, 200, 400, 500}};
-        NumberField threshold{.edit = 1037,
-                              .slider = 1510,
+        NumberField threshold{.edit = kThreshold,
+                              .slider = kThresholdSlider,
                               .largest = 10,
                               .decimals = 1,
                               .value = [] { return CurrentFrame().usmThreshold / 10.0; },
@@ -375,8 +415,8 @@ class SharpenDialog : public ToolDialog {
                                   },
                               .sliderScale = {{0, 50, 100}, {0, 2.5, 10}}};
         // Negatives are sharpened in the tones of the film, which run the other way.
-        NumberField limit{.edit = 1038,
-                          .slider = 1511,
+        NumberField limit{.edit = kLimit,
+                          .slider = kLimitSlider,
                           .value =
                               [this] {
                                   const int value = CurrentFrame().usmSharpenUpTo;
@@ -404,11 +444,11 @@ class SharpenDialog : public ToolDialog {
                                        std::floor(ClampScreenFrequency(32767, m_limits) / unit)};
                 }};
         SetFields({std::move(intensity), std::move(threshold), std::move(limit), std::move(ruling),
-                   field(1042, 1516, &FrameSettings::usmOversharpen),
-                   field(1039, 1512, &FrameSettings::usmLightContour),
-                   field(1040, 1513, &FrameSettings::usmDarkContour),
-                   field(1211, 1514, &FrameSettings::grainIntensity),
-                   field(1041, 1515, &FrameSettings::grainThreshold),
+                   field(kOversharpen, kOversharpenSlider, &FrameSettings::usmOversharpen),
+                   field(kLightContour, kLightContourSlider, &FrameSettings::usmLightContour),
+                   field(kDarkContour, kDarkContourSlider, &FrameSettings::usmDarkContour),
+                   field(kGrainIntensity, kGrainIntensitySlider, &FrameSettings::grainIntensity),
+                   field(kGrainThreshold, kGrainThresholdSlider, &FrameSettings::grainThreshold),
                    slider(kAdaptation, &FrameSettings::descreenAdaptation),
                    slider(kSensitivity, &FrameSettings::descreenSensitivity)});
     }
@@ -516,32 +556,30 @@ class SharpenDialog : public ToolDialog {
             case kSoftShadows:
                 return Change([&] { frame.usmShadowsSoft = !frame.usmShadowsSoft; });
             case kUseUsm:
-                Change([&] {
+                return Change([&] {
                     ChooseSharpenMode(frame, ModeOf(frame) == SharpenMode::UsmDescreen
                                                  ? SharpenMode::Descreen
                                                  : SharpenMode::UsmDescreen);
                 });
-                ArrangeGroups();
-                return true;
             case kRulingUnit:
                 gGeneralSettings.generalMeasureUnitsA = !gGeneralSettings.generalMeasureUnitsA;
                 Changed();
                 return true;
             case kUsmFold:
                 m_showsUsmValues = !m_showsUsmValues;
-                if (!m_showsUsmValues) {
-                    Change([&] {
-                        frame.usmSharpenUpTo = m_defaults.usmSharpenUpTo;
-                        frame.usmLightContour = m_defaults.usmLightContour;
-                        frame.usmDarkContour = m_defaults.usmDarkContour;
-                        frame.usmShadowsSoft = m_defaults.usmShadowsSoft;
-                    });
+                if (m_showsUsmValues) {
+                    ShowValues();
+                    return true;
                 }
-                ArrangeGroups();
-                return true;
+                return Change([&] {
+                    frame.usmSharpenUpTo = m_defaults.usmSharpenUpTo;
+                    frame.usmLightContour = m_defaults.usmLightContour;
+                    frame.usmDarkContour = m_defaults.usmDarkContour;
+                    frame.usmShadowsSoft = m_defaults.usmShadowsSoft;
+                });
             case kGrainFold:
                 gShowsGrainValues = !gShowsGrainValues;
-                ArrangeGroups();
+                ShowValues();
                 return true;
             case kMovies:
                 ShowHelpMenu(Movies(), GetCursorPos(), m_window);
@@ -758,6 +796,12 @@ class SharpenDialog : public ToolDialog {
     ScanLimits m_limits;
     bool m_isNegative = false;
     bool m_showsUsmValues = false;
+    struct Arrangement {
+        SharpenMode mode = SharpenMode::NoFilter;
+        bool showsUsmValues = false;
+        bool showsGrainValues = false;
+        bool operator==(const Arrangement&) const = default;
+    } m_arranged;
     bool m_detectsScreen = false;
     uint8_t m_savedMonochrome = 0;
     uint8_t m_savedUnit = 0;

@@ -11,11 +11,13 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/pipeline/descreen_scan.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/general_preferences.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/tone/final_tone.h"
@@ -164,6 +166,29 @@ TEST_F(SessionJobTest, PreviewsHaveTheirOwnSize) {
     EXPECT_EQ(job.source.area, (RECT{300, 0, 600, 300}));
     EXPECT_EQ(job.frameArea, (RECT{100, 0, 200, 100}));
     EXPECT_EQ(job.wholeSize.cx, 200);
+}
+
+TEST_F(SessionJobTest, ReadsPrintsWithAllTheirPixelsForDescreening) {
+    Open(1200, 600, 600, 600);
+    FrameSettings frame = WholeFrame(50);
+    EXPECT_EQ(MakeImageJob(frame, ImagePurpose::Output).descreenResolution, 0);
+    ChooseSharpenMode(frame, SharpenMode::Descreen);
+    const struct {
+        ImagePurpose purpose;
+        std::optional<SIZE> size;
+        int resolution, scanWidth;
+    } cases[] = {{ImagePurpose::Output, {}, 600, 1200},
+                 {ImagePurpose::Print, SIZE{400, 200}, 600, 1200},
+                 {ImagePurpose::Preview, SIZE{400, 200}, 0, 400}};
+    for (const auto& [purpose, size, resolution, scanWidth] : cases) {
+        const ImageJob job = MakeImageJob(frame, purpose, size);
+        EXPECT_EQ(job.descreenResolution, resolution);
+        EXPECT_EQ(job.outputWidth, size ? size->cx : 600);
+        EXPECT_EQ(MakeScanJob(job).outputWidth, scanWidth);
+    }
+    // New frames hold the resolution of their picture, which no print has as its ruling.
+    EXPECT_EQ(frame.screenFrequency, 600);
+    EXPECT_EQ(MakeImageJob(frame, ImagePurpose::Output).frame.screenFrequency, 133);
 }
 
 TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -172,6 +173,20 @@ TEST(SharpenDialog, MeasuresTheScreenOfThePatch) {
         EXPECT_EQ(CurrentFrame().inputResolution, resolution);
         test::Click(GetDlgItem(dialog, kReset));
         EXPECT_EQ(CurrentFrame().screenFrequency, 133);
+    });
+}
+
+TEST(SharpenDialog, KeepsTheRulingWhereNoScreenIsFound) {
+    test::TestPicture even(700, 560, 1, 8);
+    std::ranges::fill(even.samples, uint16_t{100});
+    const test::PreviewWindow preview(even);
+    OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::Click(PreviewItem(), {300, 250});
+        TypeNumber(dialog, 1208, "60");
+        test::Click(GetDlgItem(dialog, kMonochrome));
+        EXPECT_EQ(CurrentFrame().screenFrequency, 60);
+        EXPECT_FALSE(IsItemChecked(dialog, kMonochrome));
     });
 }
 
