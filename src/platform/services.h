@@ -35,6 +35,10 @@ struct FileDialog {
 std::vector<std::string> ChooseFiles(FileDialog& dialog);  // empty: cancelled
 std::string ChooseFolder(HWND owner, std::string_view title, std::string_view folder);
 
+// Moves a file or a folder with all that is in it to the trash of the desktop; of a link, the link
+// alone. False, and everything as it was, where there is none.
+bool MoveToTrash(const std::string& path);
+
 // --- Colours and fonts ----------------------------------------------------------------------
 
 std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title = {});

@@ -50,6 +50,8 @@ void AnswerMenu(int command);  // the next TrackPopupMenu; WM_INITMENUPOPUP is s
 void AnswerAlert(int button);  // the next MessageBox: IDYES...
 void AnswerFile(std::vector<std::string> paths);  // the next file or folder dialog; empty: cancel
 void AnswerColor(COLORREF color);
+// Stands for the trash of the desktop until the end of the test. Without one there is no trash.
+void UseTrash(const std::string& folder);
 std::string LastAlert();                        // text of the last MessageBox
 std::vector<std::string> OpenedDocuments();     // since the last call; nothing is really opened
 void WhenModal(std::function<void(HWND)> act);  // runs once in the next modal dialog

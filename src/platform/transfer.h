@@ -50,9 +50,10 @@ struct DropTarget {
 bool RegisterDragDrop(HWND window, DropTarget target);
 bool RevokeDragDrop(HWND window);
 
-// Runs the drag until the button is released; answers the effect. Timers go on meanwhile.
+// Runs the drag until the button is released; answers the effect. Timers go on meanwhile. The
+// cursor holds the picture at `hotSpot`, counted from its top left corner.
 unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed,
-                    HBITMAP picture = nullptr);
+                    HBITMAP picture = nullptr, POINT hotSpot = {});
 // True when the mouse moves away from the pressed point before the button is released.
 bool DragDetect(HWND window, POINT screenPoint);
 

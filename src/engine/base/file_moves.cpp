@@ -91,7 +91,7 @@ bool CopyFileReportingProgress(const std::string& from, const std::string& to,
     return true;
 }
 
-MoveResult MoveFile(const std::string& from, const std::string& to) {
+MoveResult MoveFile(const std::string& from, const std::string& to, const CopyProgress& progress) {
     switch (RenameWithoutReplacing(from, to)) {
         case RenameResult::Done:
             return MoveResult::Done;
@@ -102,7 +102,7 @@ MoveResult MoveFile(const std::string& from, const std::string& to) {
         case RenameResult::OtherFileSystem:
             break;
     }
-    const MoveResult copied = CopyFile(from, to);
+    const MoveResult copied = CopyFile(from, to, progress);
     if (copied != MoveResult::Done) return copied;
     SyncFolder(SplitPath(to).folder);
     if (unlink(from.c_str()) == 0) return MoveResult::Done;

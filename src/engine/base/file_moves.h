@@ -9,12 +9,13 @@ namespace qm {
 
 enum class MoveResult { Done, NameTaken, Failed };
 
-// Moves or renames a file, also to another file system. A folder moves only within its own one.
-// After anything but `Done` the file is where it was.
-MoveResult MoveFile(const std::string& from, const std::string& to);
-
 // Told the bytes copied so far and the size of the file; answers false to give up.
 using CopyProgress = std::function<bool(int64_t done, int64_t size)>;
+
+// Moves or renames a file, also to another file system, which takes as long as a copy. A folder
+// moves only within its own one. After anything but `Done` the file is where it was.
+MoveResult MoveFile(const std::string& from, const std::string& to,
+                    const CopyProgress& progress = {});
 
 // Copies content, permissions and time of change.
 MoveResult CopyFile(const std::string& from, const std::string& to,

@@ -8,19 +8,9 @@
 #include "engine/base/system_folders.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/raw/identify.h"
-#include "platform/base/files.h"
 
 namespace qm {
 namespace {
-
-bool IsPicture(const std::string& folder, const FolderEntry& entry) {
-    if (entry.status.isFolder) return false;
-    std::string path = folder + entry.name;
-    if (entry.status.isLink) path = ResolveShellLink(path).value_or("");
-    if (path.empty()) return false;
-    // Some cameras write raw files without an extension.
-    return SplitPath(path).extension.empty() ? IsCameraRawFile(path) : IsSupportedImageFile(path);
-}
 
 bool ComesFirst(const ListedFile& a, const ListedFile& b, FileOrder order) {
     switch (order) {
@@ -40,6 +30,15 @@ bool ComesFirst(const ListedFile& a, const ListedFile& b, FileOrder order) {
 }
 
 }  // namespace
+
+bool IsPicture(const std::string& folder, const FolderEntry& entry) {
+    if (!entry.status.isRegularFile || entry.name.starts_with('.')) return false;
+    std::string path = folder + entry.name;
+    if (entry.status.isLink) path = ResolveShellLink(path).value_or("");
+    if (path.empty()) return false;
+    // Some cameras write raw files without an extension.
+    return SplitPath(path).extension.empty() ? IsCameraRawFile(path) : IsSupportedImageFile(path);
+}
 
 int CountSupportedFiles(const std::string& folder) {
     return static_cast<int>(std::ranges::count_if(

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/base/files.h"
+
 namespace qm {
 
 struct ListedFile {
@@ -13,6 +15,10 @@ struct ListedFile {
     int64_t modified = 0;  // nanoseconds since 1970
     int64_t size = 0;
 };
+
+// Whether the entry of a folder listing is a picture that the program can open. Files whose name
+// begins with "." are hidden from people.
+bool IsPicture(const std::string& folder, const FolderEntry& entry);
 
 // Folders don't count, links do when they lead to a picture. `folder` ends with "/".
 int CountSupportedFiles(const std::string& folder);

@@ -38,6 +38,7 @@ bool QueryStatus(int folder, const char* name, int flags, FileStatus& status) {
     struct statx facts;
     if (statx(folder, name, flags, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return false;
     status.isFolder = S_ISDIR(facts.stx_mode);
+    status.isRegularFile = S_ISREG(facts.stx_mode);
     status.isLink = S_ISLNK(facts.stx_mode);
     status.size = static_cast<int64_t>(facts.stx_size);
     status.modified = Nanoseconds(facts.stx_mtime);

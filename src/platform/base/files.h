@@ -67,7 +67,8 @@ bool SyncFolder(const std::string& folder);
 
 struct FileStatus {
     bool isFolder = false;
-    bool isLink = false;  // the other facts are those of the target, if there is one
+    bool isRegularFile = false;  // neither a folder nor a pipe or a device
+    bool isLink = false;         // the other facts are those of the target, if there is one
     int64_t size = 0;
     // Nanoseconds since 1970. The time of creation is that of the last change where the file system
     // doesn't keep it.

@@ -84,6 +84,16 @@ bool OpenDocument(std::string_view pathOrAddress) {
            (StartWindows() && QDesktopServices::openUrl(url));
 }
 
+bool MoveToTrash(const std::string& path) {
+    const QString name = ToQt(path);
+    if (FromQt(name) != path) return false;  // bytes that Qt can't name
+    if (!Test().active) return QFile::moveToTrash(name);
+    if (Test().trash.empty()) return false;
+    QString place = ToQt(Test().trash) + "/" + QFileInfo(name).fileName();
+    while (QFileInfo(place).exists()) place += "_";
+    return std::rename(path.c_str(), FromQt(place).c_str()) == 0;
+}
+
 bool ShowInFileManager(std::string_view path) {
     const QFileInfo file(ToQt(path));
     return OpenDocument(FromQt(file.isDir() ? file.absoluteFilePath() : file.absolutePath()));

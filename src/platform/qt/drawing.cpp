@@ -323,10 +323,20 @@ bool DrawEdge(HDC dc, RECT* rect, int edge, int flags) {
         rect->right -= flags & BF_RIGHT ? 1 : 0;
         rect->bottom -= flags & BF_BOTTOM ? 1 : 0;
     };
-    if (edge & BDR_RAISEDOUTER) ring(COLOR_3DLIGHT, COLOR_3DDKSHADOW);
-    if (edge & BDR_SUNKENOUTER) ring(COLOR_BTNSHADOW, COLOR_BTNHIGHLIGHT);
-    if (edge & BDR_RAISEDINNER) ring(COLOR_BTNHIGHLIGHT, COLOR_BTNSHADOW);
-    if (edge & BDR_SUNKENINNER) ring(COLOR_3DDKSHADOW, COLOR_3DLIGHT);
+    if (flags & BF_FLAT) {
+        if (edge & (BDR_RAISEDOUTER | BDR_SUNKENOUTER)) ring(COLOR_BTNSHADOW, COLOR_BTNSHADOW);
+        if (edge & (BDR_RAISEDINNER | BDR_SUNKENINNER)) ring(COLOR_BTNFACE, COLOR_BTNFACE);
+    } else {
+        const bool isSoft = flags & BF_SOFT;
+        const int outerLight = isSoft ? COLOR_BTNHIGHLIGHT : COLOR_3DLIGHT;
+        const int innerLight = isSoft ? COLOR_3DLIGHT : COLOR_BTNHIGHLIGHT;
+        const int outerShadow = isSoft ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW;
+        const int innerShadow = isSoft ? COLOR_BTNSHADOW : COLOR_3DDKSHADOW;
+        if (edge & BDR_RAISEDOUTER) ring(outerLight, COLOR_3DDKSHADOW);
+        if (edge & BDR_SUNKENOUTER) ring(outerShadow, COLOR_BTNHIGHLIGHT);
+        if (edge & BDR_RAISEDINNER) ring(innerLight, COLOR_BTNSHADOW);
+        if (edge & BDR_SUNKENINNER) ring(innerShadow, COLOR_3DLIGHT);
+    }
     return !(flags & BF_MIDDLE) || FillRect(dc, *rect, GetSysColorBrush(COLOR_BTNFACE));
 }
 

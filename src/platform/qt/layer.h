@@ -289,6 +289,7 @@ struct TestState {
     std::vector<std::vector<std::string>> files;
     std::vector<COLORREF> colors;
     std::string lastAlert;
+    std::string trash;
     std::vector<std::string> opened;
     std::vector<std::function<void(HWND)>> modal;
     TransferData drag;

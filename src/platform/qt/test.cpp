@@ -246,6 +246,8 @@ void AnswerAlert(int button) { Test().alerts.push_back(button); }
 void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
 void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
 void AnswerDrag(unsigned effect) { Test().dragEffect = effect; }
+void UseTrash(const std::string& folder) { Test().trash = folder; }
+
 std::string LastAlert() { return Test().lastAlert; }
 TransferData LastDrag() { return Test().drag; }
 std::vector<std::string> OpenedDocuments() { return std::exchange(Test().opened, {}); }

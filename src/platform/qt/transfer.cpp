@@ -215,7 +215,8 @@ unsigned DragByScript(const TransferData& data, unsigned allowed) {
 
 }  // namespace
 
-unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBITMAP picture) {
+unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBITMAP picture,
+                    POINT hotSpot) {
     QWidget* const widget = WidgetOf(source);
     if (!widget) return DROPEFFECT_NONE;
     TestState& test = Test();
@@ -227,7 +228,11 @@ unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBI
     const Delivery delivery;
     auto* drag = new QDrag(widget);  // Qt deletes it
     drag->setMimeData(MakeMime(data));
-    if (picture) drag->setPixmap(PixmapOf(picture, ScaleOf(widget)));
+    if (picture) {
+        const int scale = ScaleOf(widget);
+        drag->setPixmap(PixmapOf(picture, scale));
+        drag->setHotSpot({hotSpot.x / scale, hotSpot.y / scale});
+    }
     const Qt::DropActions actions = ActionsOf(allowed);
     const Qt::DropAction result =
         drag->exec(actions, actions.testFlag(Qt::CopyAction) ? Qt::CopyAction : Qt::MoveAction);

@@ -20,7 +20,7 @@ inline constexpr uint32_t kComboSeparator = kComboGreyedBit | kItemLine;
 
 // The entry of a list box points to this with its item data.
 struct IconListEntry {
-    HBITMAP icon;
+    HBITMAP icon = {};
     int indent = 0;      // device pixels
     uint32_t flags = 0;  // the bits above, without marks and pictures
 };

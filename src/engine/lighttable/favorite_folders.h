@@ -1,0 +1,24 @@
+// The folders that a person keeps at hand in the folder trees. They live in the application's store
+// as records "LTFa": the path with a closing NUL, under a short name that people can read.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+inline constexpr FourCharCode kFavoriteFolderType = MakeFourCharCode("LTFa");
+inline constexpr int32_t kFirstFavoriteId = 128;
+
+struct FavoriteFolder {
+    std::string path;
+    std::string name;
+};
+// In the order in which they were added. Records that hold no path are left out.
+std::vector<FavoriteFolder> ListFavoriteFolders(const ResourceFile& store);
+// A folder that is one already stays as it is. False when it can't be stored.
+bool AddFavoriteFolder(ResourceFile& store, const std::string& path);
+
+}  // namespace qm

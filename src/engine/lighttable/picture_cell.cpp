@@ -1,0 +1,85 @@
+#include "engine/lighttable/picture_cell.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/base/rects.h"
+
+namespace qm {
+namespace {
+
+// In units.
+constexpr int kMargin = 5;
+constexpr int kStripHeight = 11;
+constexpr int kLineHeight = 16;
+constexpr int kTextInset = 4;
+
+int LinesHeight(const CellLayout& layout) {
+    return (layout.hasNameLine + layout.hasCommentLine) * kLineHeight * layout.scale;
+}
+
+int StripHeight(const CellLayout& layout) {
+    return layout.hasTypeStrip ? kStripHeight * layout.scale : 0;
+}
+
+// The last line of text, or one above or below it.
+RECT LineFromBottom(RECT cell, const CellLayout& layout, int line) {
+    ShrinkRect(cell, kTextInset * layout.scale, kTextInset * layout.scale);
+    cell.bottom -= line * kLineHeight * layout.scale;
+    cell.top = cell.bottom - kLineHeight * layout.scale;
+    return cell;
+}
+
+}  // namespace
+
+int ThumbnailSizeOfClass(int sizeClass) {
+    constexpr int kSizes[] = {32, 64, 96, 128, 256, 512};
+    return sizeClass >= 1 && sizeClass <= 6 ? kSizes[sizeClass - 1] : 128;
+}
+
+RECT CellFromPicture(const RECT& picture, const CellLayout& layout) {
+    RECT cell = picture;
+    ShrinkRect(cell, -kMargin * layout.scale, -kMargin * layout.scale);
+    cell.top -= StripHeight(layout);
+    cell.bottom += LinesHeight(layout);
+    return cell;
+}
+
+RECT PictureFromCell(const RECT& cell, const CellLayout& layout) {
+    RECT picture = cell;
+    picture.top += StripHeight(layout);
+    picture.bottom -= LinesHeight(layout);
+    ShrinkRect(picture, kMargin * layout.scale, kMargin * layout.scale);
+    return picture;
+}
+
+RECT NameLineRect(const RECT& cell, const CellLayout& layout) {
+    return LineFromBottom(cell, layout, layout.hasCommentLine ? 1 : 0);
+}
+
+RECT CommentLineRect(const RECT& cell, const CellLayout& layout) {
+    return LineFromBottom(cell, layout, layout.hasCommentLine ? 0 : -1);
+}
+
+RECT SquareCellAround(const RECT& rect, const CellLayout& layout) {
+    const int side = std::max(GetRectWidth(rect), GetRectHeight(rect));
+    const POINT center = GetRectCenter(rect);
+    const int left = center.x - side / 2, top = center.y - side / 2;
+    return CellFromPicture({left, top, left + side, top + side}, layout);
+}
+
+bool IsCellInView(const RECT& cell, SIZE view, POINT scroll) {
+    return cell.left < scroll.x + view.cx && cell.right > scroll.x &&
+           cell.top < scroll.y + view.cy && cell.bottom > scroll.y;
+}
+
+DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    const double across = std::abs(std::cos(angle)), along = std::abs(std::sin(angle));
+    const double width = rect.width * across + rect.height * along;
+    const double height = rect.width * along + rect.height * across;
+    return {rect.x + (rect.width - width) / 2, rect.y + (rect.height - height) / 2, width, height};
+}
+
+}  // namespace qm

@@ -1,0 +1,38 @@
+// Where the parts of a picture's cell lie in a view of pictures: the picture in the middle, above
+// it a strip for the kind of file, below it lines of text. The light table and the page layout
+// place and draw their pictures with it. Rectangles are device pixels.
+#pragma once
+
+#include "engine/base/double_rect.h"
+#include "platform/base/types.h"
+
+namespace qm {
+
+// What a view shows of its pictures.
+struct CellLayout {
+    int sizeClass = 2;  // see `ThumbnailSizeOfClass`
+    bool hasTypeStrip = true;
+    bool hasNameLine = true;
+    bool hasCommentLine = false;
+    int scale = 1;  // device pixels of one unit (GetWindowScale)
+};
+
+// The side of the square that holds a thumbnail, in units. Classes 1 to 6 grow from 32 to 512; all
+// others have 128.
+int ThumbnailSizeOfClass(int sizeClass);
+
+RECT CellFromPicture(const RECT& picture, const CellLayout& layout);
+RECT PictureFromCell(const RECT& cell, const CellLayout& layout);
+// The lines exist only in layouts that have them.
+RECT NameLineRect(const RECT& cell, const CellLayout& layout);
+RECT CommentLineRect(const RECT& cell, const CellLayout& layout);
+// The cell of the smallest square that holds the rectangle.
+RECT SquareCellAround(const RECT& rect, const CellLayout& layout);
+
+// `cell` counts from the start of the view's content, which is scrolled by `scroll`.
+bool IsCellInView(const RECT& cell, SIZE view, POINT scroll);
+
+// The upright rectangle around one that is turned clockwise about its middle.
+DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees);
+
+}  // namespace qm

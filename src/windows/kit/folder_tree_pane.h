@@ -1,0 +1,31 @@
+// The pane in which a folder tree is shown: hands it the messages of the item. A window with
+// several trees, such as folders and albums, shows them one at a time in the same pane.
+#pragma once
+
+#include "windows/kit/folder_tree.h"
+#include "windows/kit/pane_control.h"
+
+namespace qm {
+
+class FolderTreePane : public PaneControl {
+ public:
+    FolderTreePane(HWND parent, int item, PaneKind kind = PaneKind::kTabStrip)
+        : PaneControl(parent, item, kind, PaneBorder::kRaised) {}
+
+    // Belongs to the caller and lies inside the pane's border (margins of 2 units). Null: none.
+    void ShowTree(FolderTreeView* tree);
+    FolderTreeView* Tree() const { return m_tree; }
+
+    void UpdateScrollBars(bool reset) override;
+    bool HandleScrollMessage(int code, HWND bar) override;
+    bool OnLButtonDown(POINT point, bool isDoubleClick) override;
+
+ protected:
+    void DrawContent(HDC dc) override;
+    bool OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result) override;
+
+ private:
+    FolderTreeView* m_tree = nullptr;
+};
+
+}  // namespace qm

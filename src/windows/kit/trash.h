@@ -1,0 +1,20 @@
+// Deleting files and folders of the person: everything goes to the trash of the desktop, from where
+// it can be taken back.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/window.h"
+
+namespace qm {
+
+// What has no trash, as on some memory cards and network disks, is deleted for good if the person
+// says so. Links are deleted, not what they lead to. Answers the paths that are still there; the
+// person has been told why.
+std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths);
+
+// A text and the names of the files that it is about, each on its own line.
+std::string TextWithFileNames(int textId, const std::vector<std::string>& paths);
+
+}  // namespace qm
