@@ -55,7 +55,7 @@ bool ArePerpendicular(const SegmentPair& a, const SegmentPair& b) {
     return isQuarterTurn(a.first.angle, b.first.angle) ||
            isQuarterTurn(b.first.angle, a.first.angle) ||
            isQuarterTurn(a.second.angle, b.first.angle) ||
-           isQuarterTurn(b.first.angle, a.second.angle);
+           isQuarterTurn(b.second.angle, a.first.angle);
 }
 
 // Flat pieces begin at their left end, or at their right end from an angle of a quarter turn on.
@@ -141,8 +141,9 @@ class PairsByAngle {
         std::set<size_t> degrees;
         for (const double angle : {pair.first.angle, pair.second.angle})
             for (const double turn : {-kPi / 2, kPi / 2})
-                for (const double margin : {-kOneDegree, 0.0, kOneDegree})
-                    degrees.insert(DegreeOf(angle + turn + margin));
+                // The lines of the other pair may differ by a degree, too.
+                for (int margin = -2; margin <= 2; ++margin)
+                    degrees.insert(DegreeOf(angle + turn + margin * kOneDegree));
         std::vector<size_t> places;
         for (const size_t degree : degrees)
             places.insert(places.end(), m_places[degree].begin(), m_places[degree].end());

@@ -218,6 +218,16 @@ void DrawFrameNumbers() {
     DrawFrameOverlay();
 }
 
+ShownFrameNumbers::ShownFrameNumbers() {
+    gNumbersUntil = Clock::time_point::max();
+    DrawFrameOverlay();
+}
+
+ShownFrameNumbers::~ShownFrameNumbers() {
+    gNumbersUntil.reset();
+    DrawFrameOverlay();
+}
+
 void DrawRubberLine(HDC dc, std::span<const POINT> points) {
     {
         const SelectedPen pen(dc, PS_SOLID, 1, kThinLine);

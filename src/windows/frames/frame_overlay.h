@@ -32,6 +32,14 @@ void SetPreviewReplaced(bool isReplaced);
 
 // The position of each frame in the list, for two seconds.
 void DrawFrameNumbers();
+// The same for as long as this lives.
+class ShownFrameNumbers {
+ public:
+    ShownFrameNumbers();
+    ~ShownFrameNumbers();
+    ShownFrameNumbers(const ShownFrameNumbers&) = delete;
+    ShownFrameNumbers& operator=(const ShownFrameNumbers&) = delete;
+};
 
 // One frame as the overlay shows it, for other pictures of the preview. The current frame has the
 // colour of the preferences and marks to turn it, others a thin line.

@@ -20,9 +20,9 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kNothingFound = 62221;  // texts
-constexpr int kFirstEntry = 10651;                           // the command of a menu's first entry
-constexpr int kFirstOrder = 291;                             // text of the first `FrameOrder`
+constexpr int kNothingFound = 62221;  // text
+constexpr int kFirstEntry = 10651;    // the command of a menu's first entry
+constexpr int kFirstOrder = 291;      // text of the first `FrameOrder`
 constexpr int kCancelText = 32;
 
 // The entry that the person chooses, counted from 0; -1 for none. Entries without a text are lines.
@@ -65,7 +65,7 @@ void ChooseFramesToFind() {
         CopySettingsToAllFrames();
         ShowChangedFrames();
     } else if (!FindAndShowFrames(preset)) {
-        ShowAlert(kWarningCaption, kNothingFound);
+        RunCustomAlert(0, AlertIcon::Information, LoadString(kNothingFound), {}, AlertButtons::Ok);
     }
 }
 
@@ -77,12 +77,14 @@ void FindAndAdjustFramesOfJob() {
 }
 
 void ChooseFrameOrder() {
-    DrawFrameNumbers();
     std::vector<int> texts;
     constexpr int kOrders = static_cast<int>(FrameOrder::kInverse) + 1;
     for (int order = 0; order < kOrders; ++order) texts.push_back(kFirstOrder + order);
     texts.insert(texts.end(), {0, kCancelText});
-    const int chosen = ChooseFromMenu(texts);
+    const int chosen = [&] {
+        const ShownFrameNumbers numbers;
+        return ChooseFromMenu(texts);
+    }();
     if (chosen < 0 || chosen >= kOrders || gFrameList.size() < 2) return;
     SaveFrameListSnapshot();
     SortFrames(gFrameList, static_cast<FrameOrder>(chosen), gFrameSource.preview);
