@@ -31,6 +31,8 @@ void Wheel(HWND window, POINT point, int notches);
 // Gives the window the focus and types the text; "\n" is Enter, "\t" Tab, "\x1b" Escape.
 void Type(HWND window, const char* utf8);
 void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT...
+void HoldKey(HWND window, int virtualKey);                 // until it is released
+void ReleaseKey(int virtualKey);
 
 // Handles all that waits, and what comes within the given time.
 void Pump(int milliseconds = 0);

@@ -94,14 +94,18 @@ int QtKeyOf(int virtualKey) {
     return virtualKey;
 }
 
+void SendHalfOfKey(QEvent::Type type, int key, const QString& text = {},
+                   Qt::KeyboardModifiers modifiers = {}) {
+    QPointer<QWidget> focus = QApplication::focusWidget();
+    if (!focus) return;
+    QKeyEvent event(type, key, modifiers, text);
+    QCoreApplication::sendEvent(focus->window()->windowHandle(), &event);
+    DeleteTrash();
+}
+
 void SendKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
-    for (QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        QPointer<QWidget> focus = QApplication::focusWidget();
-        if (!focus) return;
-        QKeyEvent event(type, key, modifiers, text);
-        QCoreApplication::sendEvent(focus->window()->windowHandle(), &event);
-        DeleteTrash();
-    }
+    SendHalfOfKey(QEvent::KeyPress, key, text, modifiers);
+    SendHalfOfKey(QEvent::KeyRelease, key, text, modifiers);
 }
 
 }  // namespace
@@ -211,6 +215,14 @@ void Key(HWND window, int virtualKey, unsigned keys) {
     const QString text = isText ? QString(QChar(virtualKey)).toLower() : QString();
     SendKey(QtKeyOf(virtualKey), text, ModifiersOf(keys));
 }
+
+void HoldKey(HWND window, int virtualKey) {
+    SetFocus(window);
+    Pump();
+    SendHalfOfKey(QEvent::KeyPress, QtKeyOf(virtualKey));
+}
+
+void ReleaseKey(int virtualKey) { SendHalfOfKey(QEvent::KeyRelease, QtKeyOf(virtualKey)); }
 
 void Pump(int milliseconds) {
     const QDeadlineTimer end(milliseconds);

@@ -12,11 +12,12 @@ enum MainCommand {
     kQuitCommand = 1018,
     kReadPreviewCommand = 10100,  // when the current image is new
     kMaximisePreviewCommand = 10400,
-    kUndoCommand = 40001,        // Ctrl+Z
-    kRaiseValueCommand = 40003,  // Alt and "+", in a number field of a tool
-    kLowerValueCommand = 40004,  // Alt and "-"
-    kCloseCommand = 40007,       // Ctrl+W
-    kSelectAllCommand = 40008,   // Ctrl+A
+    kShortcutNoticeCommand = 10401,  // what Ctrl alone showed in older versions
+    kUndoCommand = 40001,            // Ctrl+Z
+    kRaiseValueCommand = 40003,      // Alt and "+", in a number field of a tool
+    kLowerValueCommand = 40004,      // Alt and "-"
+    kCloseCommand = 40007,           // Ctrl+W
+    kSelectAllCommand = 40008,       // Ctrl+A
     // Alt and a digit, up to 9: for tools with tables, which type it into a whole row.
     kFirstDigitCommand = 40009,
     kQuitProgramCommand = 40021,

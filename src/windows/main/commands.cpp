@@ -5,6 +5,7 @@
 
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
@@ -34,6 +35,7 @@ constexpr Command kCommands[] = {
     {kQuitProgramCommand, QuitMainWindow, true},
     {kReadPreviewCommand, ReadNewImage},
     {kMaximisePreviewCommand, MaximisePreviewArea},
+    {kShortcutNoticeCommand, ShowShortcutChangeNotice},
 
     {kUndoCommand, UndoFrameChange},
     {kSelectAllCommand, SelectWholeImage},

@@ -1,15 +1,21 @@
 #include "windows/main/held_views.h"
 
+#include <utility>
+
 #include "engine/frames/extreme_point.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/resolution_steps.h"
+#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/kit/command_ids.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
@@ -49,6 +55,14 @@ void ShowMaskView() {
     DrawDib(masked, GetMainWindow(), kPreviewItem, true);
 }
 
+// What the brightest place is delivered with, and the darkest one read with.
+void ShowResolutionOfView(bool brightest) {
+    const FrameSettings& frame = CurrentFrame();
+    ShowOtherResolution(brightest
+                            ? static_cast<int>(frame.inputResolution * frame.scaleX / 100 + 0.5)
+                            : SourceScanResolutionForFrame(frame));
+}
+
 void HoldView(HeldView view) {
     EndHeldView();
     if (!HasPreview() || MainBusyState() != MainBusy::kIdle) return;
@@ -57,24 +71,64 @@ void HoldView(HeldView view) {
         ShowMaskView();
     } else {
         ShowExtremePointView(view == HeldView::kBrightest);
+        ShowResolutionOfView(view == HeldView::kBrightest);
     }
 }
 
-}  // namespace
+// The mask also helps where single colours are corrected inside of it.
+bool WorksHere(uintptr_t key) {
+    constexpr int kSelectiveDialog = 1581;
+    return IsActiveWindowOwn() ||
+           (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);
+}
 
 bool HandleViewKey(const MSG& message) {
     const uintptr_t key = message.wParam;
-    const bool isPress = message.message == WM_KEYDOWN;
-    if ((!isPress && message.message != WM_KEYUP) || key < VK_F5 || key > VK_F7) return false;
+    if (key < VK_F5 || key > VK_F7) return false;
+    if (message.message == WM_KEYUP) {
+        if (key == gHeldKey) EndHeldView();
+        return true;
+    }
+    if (message.message != WM_KEYDOWN || !WorksHere(key)) return false;
     // A held key repeats itself.
-    if (isPress && key != gHeldKey) {
+    if (key != gHeldKey) {
         HoldView(key == VK_F5   ? HeldView::kDarkest
                  : key == VK_F6 ? HeldView::kBrightest
                                 : HeldView::kMask);
         gHeldKey = key;
     }
-    if (!isPress && key == gHeldKey) EndHeldView();
     return true;
+}
+
+// Ctrl showed the darkest point once. Who presses it alone may still expect that.
+bool gIsControlAlone = false;
+
+void FollowControlKey(const MSG& message) {
+    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_KEYUP;
+    const bool isControl = isKey && message.wParam == VK_CONTROL;
+    if (message.message == WM_KEYUP) {
+        if (isControl && std::exchange(gIsControlAlone, false))
+            PostMessage(GetMainWindow(), WM_COMMAND, kShortcutNoticeCommand);
+    } else if (message.message != WM_MOUSEMOVE && message.message != WM_NCMOUSEMOVE) {
+        gIsControlAlone = isControl && IsActiveWindowOwn();
+    }
+}
+
+intptr_t FilterInput(int, uintptr_t, intptr_t lParam) {
+    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
+    FollowControlKey(message);
+    return HandleViewKey(message);
+}
+
+}  // namespace
+
+void WatchViewKeys(bool isOpen) {
+    static HHOOK hook;
+    if (isOpen) {
+        hook = SetWindowsHookEx(WH_MSGFILTER, FilterInput);
+    } else {
+        UnhookWindowsHookEx(hook);
+    }
 }
 
 void HoldExtremePoint(bool brightest) {
@@ -86,6 +140,7 @@ void EndHeldView() {
         DrawPreview();
     } else if (gView != HeldView::kNone) {
         SetOverlayTool();
+        ShowOtherResolution({});
     }
     gView = HeldView::kNone;
     gHeldKey = 0;

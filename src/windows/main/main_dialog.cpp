@@ -145,6 +145,7 @@ bool MainDialog::OnInitDialog() {
     SetHelpVariant(kMainDialog, FindHelpVariant);
     GreyUnavailableCommands(m_window);
     AcceptFrameDrops();
+    WatchViewKeys(true);
     SetTimer(m_window, kOutlineTimer, kOutlineInterval);
     // Enter must not begin with the first tool.
     SetFocus(GetDlgItem(m_window, kZoomMenuCommand));
@@ -239,13 +240,13 @@ bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
 bool MainDialog::OnDestroy() {
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
+    WatchViewKeys(false);
     RemoveSessionWindow(this);
     SetPreviewWindow(nullptr);
     return true;
 }
 
 bool MainDialog::OnInput(const MSG& message) {
-    if (HandleViewKey(message)) return true;
     if (message.hwnd == GetDlgItem(m_window, kExtremePointsCommand)) {
         const bool isPress = message.message == WM_LBUTTONDOWN;
         if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))

@@ -36,7 +36,6 @@
 #include "windows/kit/window_places.h"
 #include "windows/main/commands.h"
 #include "windows/main/frame_fields.h"
-#include "windows/main/held_views.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette_densitometer.h"
@@ -477,7 +476,6 @@ bool ControlPalette::OnCommand(int control, int) {
 bool ControlPalette::OnInput(const MSG& message) {
     if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
     if (AsksForMenu(message)) return PostMessage(m_window, WM_COMMAND, kMenuCommand);
-    if (HandleViewKey(message)) return true;
     if (message.message != WM_KEYDOWN) return false;
     const WindowType type = GetWindowType(message.hwnd);
     const bool isTyping = type == WindowType::Edit;
@@ -612,6 +610,10 @@ void UpdateDensitometer() {
 void ShowDensitometerAt(POINT shown) {
     if (!gPalette) return;
     if (DensitometerPage* const page = gPalette->Densitometer()) page->MeasureAt(shown);
+}
+
+void ShowOtherResolution(std::optional<int> resolution) {
+    if (gPalette && gPalette->Fields()) gPalette->Fields()->ShowOtherResolution(resolution);
 }
 
 bool FlushPendingFieldCorrection() {

@@ -4,6 +4,8 @@
 // shares with the main window to `RunCommand`.
 #pragma once
 
+#include <optional>
+
 #include "platform/window.h"
 
 namespace qm {
@@ -28,6 +30,9 @@ void ShowWindowTitles();
 
 enum class PalettePage { kGeneral, kFrame, kDensitometer };
 void ShowPalettePage(PalettePage page);
+// Pixels per inch in the field of the frame's resolution, which the frame keeps; nothing shows that
+// again. A number that is being typed there stays.
+void ShowOtherResolution(std::optional<int> resolution);
 // The densitometer is a page of the palette or a window of its own.
 void ToggleDensitometerWindow();
 

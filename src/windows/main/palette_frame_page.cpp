@@ -317,12 +317,19 @@ std::optional<FrameNumber> FramePage::NumberOf(int control) {
     return (isWidth ? kWidths : kHeights)[static_cast<size_t>(place % 3)];
 }
 
-void FramePage::ShowNumber(int control) {
+void FramePage::ShowOtherResolution(std::optional<int> resolution) {
+    if (m_typed == kResolutionField || m_toCorrect != 0) return;
+    FrameSettings shown = CurrentFrame();
+    if (resolution) shown.inputResolution = static_cast<int16_t>(std::min(*resolution, 32767));
+    ShowNumber(kResolutionField, shown);
+}
+
+void FramePage::ShowNumber(int control, const FrameSettings& frame) {
     const FrameNumberContext context = CurrentFrameNumbers();
     const FrameNumber number = *NumberOf(control);
     ++m_writing;
     SetItemTextIfChanged(m_window, control,
-                         FormatDecimal(GetFrameNumber(CurrentFrame(), number, context),
+                         FormatDecimal(GetFrameNumber(frame, number, context),
                                        GetFrameNumberDecimals(number, context)));
     --m_writing;
 }
@@ -331,7 +338,7 @@ void FramePage::ShowNumbers() {
     // Until a refused value is corrected, the others stay as they were when it was typed.
     if (m_toCorrect != 0) return;
     for (int control : kNumberFields) {
-        if (control != m_typed) ShowNumber(control);
+        if (control != m_typed) ShowNumber(control, CurrentFrame());
     }
     const FrameSettings& frame = CurrentFrame();
     const std::vector<int32_t>& steps = gCurrentImage.resolutionSteps;
@@ -393,7 +400,7 @@ bool FramePage::HandleField(int control, int notification) {
         case EN_KILLFOCUS:
             CorrectField();
             m_typed = 0;
-            isName ? ShowName() : ShowNumber(control);
+            isName ? ShowName() : ShowNumber(control, CurrentFrame());
             return true;
         case EN_CHANGE:
             if (m_writing != 0) return true;
@@ -460,7 +467,7 @@ bool FramePage::TakeEnter() {
     const int control = GetDlgCtrlID(GetFocus());
     if (GetParent(GetFocus()) != m_window || (control != kName && !NumberOf(control))) return false;
     FinishTyping();
-    control == kName ? ShowName() : ShowNumber(control);
+    control == kName ? ShowName() : ShowNumber(control, CurrentFrame());
     FocusItemAndSelect(m_window, control);
     return true;
 }

@@ -15,6 +15,8 @@ class FramePage : public PalettePanel {
     void Refresh(bool withLists) override;
     // False when no typed value waited for its correction.
     bool FinishTyping() override;
+    // For `ShowOtherResolution` of the palette.
+    void ShowOtherResolution(std::optional<int> resolution);
     // Enter ends the typing in a field.
     bool TakeEnter();
 
@@ -37,7 +39,7 @@ class FramePage : public PalettePanel {
     // --- Numbers and name
     static std::optional<FrameNumber> NumberOf(int control);
     void ShowNumbers();
-    void ShowNumber(int control);
+    void ShowNumber(int control, const FrameSettings& frame);
     void ShowUnits();
     void ShowName();
     bool HandleField(int control, int notification);

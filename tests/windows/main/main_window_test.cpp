@@ -19,6 +19,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/base/files.h"
@@ -29,7 +30,6 @@
 #include "support/data_home.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/commands.h"
-#include "windows/main/held_views.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette.h"
@@ -173,15 +173,58 @@ TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
                                     {Region(RECT{0, 0, 50, 100}), RECT{0, 0, 100, 100}}));
         StoreText(CurrentFrame().maskName, "Left half");
         const int plainLeft = Brightness(left), plainRight = Brightness(right);
-        const auto send = [window](unsigned message) {
-            MSG key{.hwnd = window, .message = message, .wParam = VK_F7};
-            EXPECT_TRUE(HandleViewKey(key));
-        };
-        send(WM_KEYDOWN);
+        test::HoldKey(window, VK_F7);
         EXPECT_EQ(Brightness(left), plainLeft);
         EXPECT_LT(Brightness(right), plainRight - 50);
-        send(WM_KEYUP);
+        test::ReleaseKey(VK_F7);
         EXPECT_EQ(Brightness(right), plainRight);
+    });
+}
+
+TEST_F(MainWindowTest, HeldKeysShowOtherResolutionsOfTheFrame) {
+    RunSession([](HWND window) {
+        constexpr int kResolution = 1043;
+        ShowPalettePage(PalettePage::kFrame);
+        HWND page;
+        for (const HWND child : ChildWindows(GetControlPalette()))
+            if (GetDlgItem(child, kResolution)) page = child;
+        FrameSettings& frame = CurrentFrame();
+        frame.lockPixelDimension = 0;
+        frame.inputResolution = 300;
+        frame.scaleX = frame.scaleY = 50;
+        TheSessionView().FrameChanged();
+        const FrameSettings before = frame;
+        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        test::HoldKey(window, VK_F6);
+        EXPECT_EQ(GetDlgItemText(page, kResolution), "150");
+        test::ReleaseKey(VK_F6);
+        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        test::HoldKey(window, VK_F5);
+        EXPECT_EQ(GetDlgItemText(page, kResolution),
+                  std::to_string(SourceScanResolutionForFrame(frame)));
+        test::ReleaseKey(VK_F5);
+        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        EXPECT_EQ(frame, before);
+    });
+}
+
+TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
+    RunSession([](HWND window) {
+        int notices = 0;
+        const auto press = [&](bool withClick) {
+            test::WhenModal([&](HWND notice) {
+                ++notices;
+                test::Click(GetDlgItem(notice, IDOK));
+            });
+            test::HoldKey(window, VK_CONTROL);
+            if (withClick) test::Key(window, 'Z', MK_CONTROL);
+            test::ReleaseKey(VK_CONTROL);
+            test::Pump(20);
+        };
+        press(true);
+        EXPECT_EQ(notices, 0);
+        press(false);
+        EXPECT_EQ(notices, 1);
     });
 }
 
