@@ -12,11 +12,14 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/preview_files.h"
+#include "engine/tone/fixed_pipettes.h"
 
 namespace qm {
 namespace {
@@ -119,6 +122,23 @@ BENCHMARK(MoveSlider)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->MeasureProcessCPUTime();
+
+// A step of a drag in the histogram dialog with four fixed pipettes, beside `MoveSlider/0`.
+void DragWithPipettes(benchmark::State& state) {
+    if (!OpenPicture(state) || ShowPreview() != PreviewResult::kDone) return;
+    ClearFixedPipettes();
+    for (int i = 1; i < 5; ++i) AddFixedPipette(gFrameSource.preview, {i * 200, i * 150});
+    FrameSettings& frame = CurrentFrame();
+    int16_t level = 0;
+    for (auto _ : state) {
+        for (ToneChannelBlock& block : frame.toneBlocks) block.shadowPoint = ++level % 50;
+        UpdatePreview(frame);
+        benchmark::DoNotOptimize(CountFrameLevels(frame, MeasuredPicture::kCorrected));
+        for (int i = 0; i < 4; ++i) benchmark::DoNotOptimize(MeasurePipette(i));
+    }
+    ClearFixedPipettes();
+}
+BENCHMARK(DragWithPipettes)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 }  // namespace
 }  // namespace qm
