@@ -62,10 +62,9 @@ bool ResourceFile::OpenReadOnly(const std::string& path) {
     Close();
     auto store = std::make_shared<RecordStore>();
     store->path = path;
-    if (store->content.Decode(OpenFile(path, FileAccess::Read)) ==
-        StoreContent::Soundness::NotAStore) {
-        return false;
-    }
+    const auto soundness = store->content.Decode(OpenFile(path, FileAccess::Read));
+    if (soundness == StoreContent::Soundness::NotAStore) return false;
+    store->damaged = soundness != StoreContent::Soundness::Sound;
     m_store = std::move(store);
     return true;
 }
@@ -77,6 +76,8 @@ void ResourceFile::OpenCopy(const std::string& path) {
     store->content.Decode(OpenFile(path, FileAccess::Read));
     m_store = std::move(store);
 }
+
+bool ResourceFile::IsSound() const { return m_store && !m_store->damaged; }
 
 bool ResourceFile::IsStored() const { return m_store && m_store->file; }
 

@@ -37,6 +37,8 @@ class ResourceFile {
     void OpenCopy(const std::string& path);
     void Close() { m_store = nullptr; }
     bool IsOpen() const { return m_store != nullptr; }
+    // Whether all records could be read.
+    bool IsSound() const;
     // Whether changes reach the disk.
     bool IsStored() const;
     std::string Path() const;  // empty while closed

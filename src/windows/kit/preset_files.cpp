@@ -42,7 +42,8 @@ ResourceFile ChoosePresetStore(HWND owner) {
     if (AreSameFile(chosen[0], gPreferenceFile.Path()) ||
         AreSameFile(chosen[0], gSessionFile.Path())) {
         ShowAlert(kError, kOwnFile, false, parent);
-    } else if (!store.OpenReadOnly(chosen[0])) {
+    } else if (!store.OpenReadOnly(chosen[0]) || !store.IsSound()) {
+        store.Close();
         ShowAlert(kError, kNoPresetFile, false, parent);
     }
     return store;

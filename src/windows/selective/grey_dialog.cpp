@@ -40,8 +40,8 @@ class GreyDialog : public ToolDialog {
     static constexpr int kFirstBar = 1650, kFirstDarkness = 1625;
     static constexpr int kChannels = 3;
     static constexpr uintptr_t kStepTimer = 5010;
-    static constexpr unsigned kStepInterval = 70;  // ms
-    static constexpr int kMargin = 10;             // template units
+    static constexpr unsigned kStepInterval = 70;   // ms
+    static constexpr int kMargin = 10, kReach = 4;  // template units
 
     static GreyConversionSettings& Settings() { return gGreyConversionSettings; }
     static bool UsesWeights() { return Settings().mode == kWeightedGrey; }
@@ -201,7 +201,7 @@ class GreyDialog : public ToolDialog {
     // The boundary under a point of the bar, in its pixels.
     std::optional<GreyBoundary> BoundaryAt(int x) const {
         const auto [redEnd, greenEnd] = BoundaryPlaces();
-        const int reach = 2 * GetWindowScale(m_window);
+        const int reach = kReach * GetWindowScale(m_window);
         if (std::abs(x - greenEnd) <= reach) return GreyBoundary::kGreenBlue;
         if (std::abs(x - redEnd) <= reach) return GreyBoundary::kRedGreen;
         return {};

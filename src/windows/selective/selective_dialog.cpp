@@ -190,10 +190,11 @@ class SelectiveDialog : public ToolDialog {
                                 LoadBitmap(choice.changesAll ? kLinked : kFree));
         SetItemCheck(m_window, kSaturation,
                      HasSixColorAdjustments(CurrentFrame().globalColorValues));
-        m_presets.ShowCurrent();
-        m_masks.Show();
         InvalidateItem(m_window, kWheel);
         for (const StepBar& bar : kBars) InvalidateItem(m_window, bar.item);
+        if (m_drag || m_pressedBar || m_measuredHues) return;  // more changes follow
+        m_presets.ShowCurrent();
+        m_masks.Show();
     }
 
     // Another number of colours: other presets, columns that can be scrolled or not.

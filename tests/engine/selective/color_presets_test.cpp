@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
+#include <random>
 #include <string>
 
 #include "engine/frames/selective_color_layer.h"
+#include "engine/selective/correction_tables.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -70,6 +73,39 @@ TEST_F(ColorPresetsTest, ImportsWhatIsNotThereYet) {
         EXPECT_EQ(CountResources(store, tables), 1);
     }
     EXPECT_TRUE(FindResourceByName(store, RowPresetType(kSixColors, 1), "meadow"));
+}
+
+// Files of other people may be cut short or changed anywhere.
+TEST_F(ColorPresetsTest, ImportsNothingWrongFromDamagedFiles) {
+    const std::string path = folder.File("other.prf");
+    {
+        ResourceFile other;
+        ASSERT_TRUE(other.Open(path));
+        AddRow(other, kTwelveColors, 3, "lime", 12);
+        ASSERT_TRUE(AddResource(other, TablePresetType(kTwelveColors), 128,
+                                MakeTablePreset(std::vector<int16_t>(72, 5)), "all"));
+    }
+    std::ifstream file(path, std::ios::binary);
+    const std::string sound{std::istreambuf_iterator<char>(file), {}};
+    std::mt19937 random(10);
+    for (int attempt = 0; attempt < 300; ++attempt) {
+        std::string damaged = sound;
+        if (attempt % 2 == 0) damaged.resize(random() % damaged.size());
+        for (int flips = attempt % 5; flips > 0 && !damaged.empty(); --flips) {
+            damaged[random() % std::min<size_t>(damaged.size(), 400)] ^= char(1 << random() % 8);
+        }
+        std::ofstream(path, std::ios::binary) << damaged;
+        ResourceFile other, copy;
+        copy.OpenCopy(store.Path());
+        if (!other.OpenReadOnly(path)) continue;
+        ASSERT_TRUE(ImportColorPresets(other, copy, kTwelveColors));
+        for (int row = 0; row < kColorRanges; ++row) {
+            const FourCharCode type = RowPresetType(kTwelveColors, row);
+            for (int index = 1; index <= CountResources(copy, type); ++index) {
+                EXPECT_EQ(GetResourceSizeByIndex(copy, type, index), 148U);
+            }
+        }
+    }
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 
 #include "engine/base/hls_color.h"
@@ -10,6 +11,7 @@
 #include "engine/selective/color_presets.h"
 #include "engine/selective/color_ranges.h"
 #include "platform/controls.h"
+#include "platform/resources.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 
@@ -228,6 +230,33 @@ TEST_F(SelectiveDialogTest, UsesPresetsOfTablesAndRows) {
         EXPECT_EQ(GetItemText(dialog, kPresets), "Save...");
         choose(0);
         EXPECT_EQ(CurrentFrame().sixColorTable[kCyan], -42);
+    });
+}
+
+TEST_F(SelectiveDialogTest, ImportsPresetsOfSoundFilesOnly) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("other.prf");
+    {
+        ResourceFile other;
+        ASSERT_TRUE(other.Open(path));
+        ASSERT_TRUE(AddResource(other, TablePresetType(kSixColors), 128,
+                                MakeTablePreset(std::vector<int16_t>(36, 5)), "Skin"));
+    }
+    Run([&](HWND dialog) {
+        const auto import = [&] {
+            test::AnswerFile({path});
+            const intptr_t count = SendDlgItemMessage(dialog, kPresets, CB_GETCOUNT);
+            SendDlgItemMessage(dialog, kPresets, CB_SETCURSEL, static_cast<uintptr_t>(count) - 3);
+            SendMessage(dialog, WM_COMMAND,
+                        static_cast<uintptr_t>(MAKELONG(kPresets, CBN_SELCHANGE)));
+            return CountResources(gPreferenceFile, TablePresetType(kSixColors));
+        };
+        EXPECT_EQ(import(), 1);
+        EXPECT_EQ(import(), 1);
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) - 20);
+        test::AnswerAlert(IDOK);
+        EXPECT_EQ(import(), 1);
+        EXPECT_EQ(test::LastAlert(), LoadString(60371));
     });
 }
 
