@@ -13,3 +13,8 @@ for folder in bitmaps cursors; do
         rsvg-convert --zoom 2 "$drawing" -o "$target/$number@2x.png"
     done
 done
+# The icon of the program, in the sizes that desktops ask for.
+for size in 16 24 32 48 64 128 256; do
+    rsvg-convert -w $size -h $size program/quillomere.svg -o ../../resources/desktop/quillomere-$size.png
+done
+cp program/quillomere.svg ../../resources/desktop/

@@ -105,14 +105,18 @@ std::vector<std::string> StringKeys(std::string_view language) {
 }
 
 const std::string& ResourceFolder() {
-    // The data files stand beside the libraries: <prefix>/lib/ and <prefix>/share/quillomere/.
+    // share/quillomere/ stands beside the folder of the libraries, which may lie one deeper:
+    // <prefix>/lib/ when built, <prefix>/lib/quillomere/ when installed.
     static const std::string folder = [] {
         Dl_info info{};
         dladdr(reinterpret_cast<void*>(&CurrentLanguage), &info);
         std::error_code error;
-        const auto library =
-            std::filesystem::canonical(info.dli_fname ? info.dli_fname : "", error);
-        return (library.parent_path().parent_path() / "share" / "quillomere").string();
+        namespace fs = std::filesystem;
+        fs::path above = fs::canonical(info.dli_fname ? info.dli_fname : "", error).parent_path();
+        while (above.has_relative_path() && !fs::exists(above / "share" / "quillomere", error)) {
+            above = above.parent_path();
+        }
+        return (above / "share" / "quillomere").string();
     }();
     return folder;
 }

@@ -294,6 +294,16 @@ class WholeScale {
     std::vector<std::pair<const char*, QByteArray>> m_old;
 };
 
+void ShowProgramIcon() {
+    QGuiApplication::setDesktopFileName("quillomere");  // by which Wayland desktops find it
+    QIcon icon;
+    for (const QFileInfo& file :
+         QDir(ToQt(ResourceFolder()) + "/desktop").entryInfoList({"quillomere-*.png"})) {
+        icon.addFile(file.filePath());
+    }
+    QApplication::setWindowIcon(icon);
+}
+
 void LoadQtTexts() {
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
@@ -323,6 +333,7 @@ bool StartWindows() {
         static char* arguments[] = {name, nullptr};
         gOwnApplication = new QApplication(count, arguments);
         QApplication::setQuitOnLastWindowClosed(false);
+        ShowProgramIcon();
     }
     if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
     LoadQtTexts();

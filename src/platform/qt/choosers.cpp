@@ -41,8 +41,13 @@ void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
 void SetLooks(QFileDialog& dialog) {
     dialog.resize(ToQtUnits(960), ToQtUnits(600));
     dialog.setViewMode(QFileDialog::Detail);
-    if (auto* list = dialog.findChild<QTreeView*>()) {
-        list->header()->resizeSection(0, ToQtUnits(300));
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    if (const auto* list = dialog.findChild<QTreeView*>()) {
+        constexpr int kNameSizeAndKind[] = {280, 90, 110};
+        for (int column = 0; const int width : kNameSizeAndKind) {
+            list->header()->resizeSection(column++, ToQtUnits(width));
+        }
+        list->header()->setStretchLastSection(true);
     }
     if (!dialog.windowTitle().isEmpty()) return;
     dialog.setWindowTitle(dialog.acceptMode() == QFileDialog::AcceptSave

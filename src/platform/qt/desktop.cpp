@@ -34,20 +34,33 @@ QRect DeviceRect(const QScreen& screen, const QRect& rect) {
     return {origin + (rect.topLeft() - origin) * scale, rect.size() * scale};
 }
 
+// Null on other desktops.
+xcb_connection_t* XServer() {
+    const auto* const x11 =
+        qApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    return x11 ? x11->connection() : nullptr;
+}
+
+// The number that the X server has for a name; XCB_ATOM_NONE when nobody has used it yet.
+xcb_atom_t AtomOf(xcb_connection_t* server, const std::string& name) {
+    xcb_intern_atom_reply_t* const reply = xcb_intern_atom_reply(
+        server, xcb_intern_atom(server, true, static_cast<uint16_t>(name.size()), name.c_str()),
+        nullptr);
+    const xcb_atom_t atom = reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
+    std::free(reply);
+    return atom;
+}
+
 // A property of the X server's first screen.
 std::vector<uint8_t> ReadRootProperty(xcb_connection_t* server, const std::string& name) {
     const auto free = [](void* reply) { std::free(reply); };
-    const auto atom = std::unique_ptr<xcb_intern_atom_reply_t, decltype(free)>(
-        xcb_intern_atom_reply(
-            server, xcb_intern_atom(server, true, static_cast<uint16_t>(name.size()), name.c_str()),
-            nullptr),
-        free);
+    const xcb_atom_t atom = AtomOf(server, name);
     const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(server));
-    if (!atom || atom->atom == XCB_ATOM_NONE || screen.rem == 0) return {};
+    if (atom == XCB_ATOM_NONE || screen.rem == 0) return {};
     constexpr uint32_t kMostWords = 4 << 20;
     const auto value = std::unique_ptr<xcb_get_property_reply_t, decltype(free)>(
         xcb_get_property_reply(server,
-                               xcb_get_property(server, false, screen.data->root, atom->atom,
+                               xcb_get_property(server, false, screen.data->root, atom,
                                                 XCB_GET_PROPERTY_TYPE_ANY, 0, kMostWords),
                                nullptr),
         free);
@@ -142,13 +155,33 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
 }
 
 std::vector<uint8_t> ReadMonitorProfile(HMONITOR monitor) {
-    const auto* const x11 =
-        qApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    if (!x11 || !x11->connection() || !monitor) return {};
+    xcb_connection_t* const server = XServer();
+    if (!server || !monitor) return {};
     // Desktops number the monitors behind the first one.
     const auto index = monitor.Param() - 1;
-    return ReadRootProperty(x11->connection(),
+    return ReadRootProperty(server,
                             index == 0 ? "_ICC_PROFILE" : "_ICC_PROFILE_" + std::to_string(index));
+}
+
+void KeepOutOfTaskBar(const QWidget& window) {
+    xcb_connection_t* const server = XServer();
+    if (!server) return;  // other desktops know it from the window's owner
+    const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(server));
+    constexpr uint32_t kAdd = 1, kFromProgram = 1;
+    xcb_client_message_event_t event{};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = static_cast<xcb_window_t>(window.winId());
+    event.type = AtomOf(server, "_NET_WM_STATE");
+    event.data.data32[0] = kAdd;
+    event.data.data32[1] = AtomOf(server, "_NET_WM_STATE_SKIP_TASKBAR");
+    event.data.data32[2] = AtomOf(server, "_NET_WM_STATE_SKIP_PAGER");
+    event.data.data32[3] = kFromProgram;
+    if (event.type == XCB_ATOM_NONE || screen.rem == 0) return;
+    xcb_send_event(server, false, screen.data->root,
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&event));
+    xcb_flush(server);
 }
 
 }  // namespace qm

@@ -406,6 +406,8 @@ class Builder {
         } else if (m_needsBuddy && widget->focusPolicy() != Qt::NoFocus) {
             std::exchange(m_needsBuddy, nullptr)->setBuddy(widget);
         }
+        // An icon shows its frame under the mouse; a text would look like any other without one.
+        if (auto* flat = qobject_cast<QToolButton*>(widget)) flat->setAutoRaise(IsIcon(item));
         if (item.Option("bold")) {
             QFont font = widget->font();
             font.setBold(true);

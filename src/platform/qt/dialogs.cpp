@@ -122,7 +122,11 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
     QWidget* const above = WidgetOf(record.parent);
     auto* widget = new QWidget(above);
     if (!asChild) {
-        Qt::WindowFlags flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
+        // The window without an owner stands for the program, also in the task bar.
+        const Qt::WindowType kind = !above                           ? Qt::Window
+                                    : source->root.Option("palette") ? Qt::Tool
+                                                                     : Qt::Dialog;
+        Qt::WindowFlags flags = kind | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
                                 Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
         if (record.dialog->resizable) flags |= Qt::WindowMinMaxButtonsHint;
         widget->setWindowFlags(flags);
@@ -351,6 +355,7 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     dialog.setWindowModality(Qt::NonModal);
     CenterOnMainWindow(dialog);
     dialog.show();
+    KeepOutOfTaskBar(dialog);
     dialog.activateWindow();
     RunMessageLoop(done);
     gQtDialogs.pop_back();

@@ -161,6 +161,7 @@ bool RunHooks(int type, int code, const MSG& message);
 int VirtualKeyOf(const QKeyEvent& event);
 unsigned KeyFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers);
 void ApplyCursor(QWidget& widget, HCURSOR cursor);  // resources.cpp
+void RecolorBitmaps();                              // after the desktop's colours have changed
 HCURSOR CurrentCursor();
 
 // --- Places (places.cpp) --------------------------------------------------------------------
@@ -180,6 +181,8 @@ inline QRect ToQRect(const RECT& rect) {
 void OnDesktopChange(HWND window, bool isSize, const RECT& old);
 void ForgetDesktopChange(HWND window);
 void WatchDesktop(QObject* context);  // monitors and volumes, as long as the object lives
+// The program has one button there, that of its main window. Call it when the window is shown.
+void KeepOutOfTaskBar(const QWidget& window);  // desktop.cpp
 
 // --- Painting (surfaces.cpp) ----------------------------------------------------------------
 
@@ -268,6 +271,7 @@ void FitDialog(Window& dialog);  // grows it when its contents need more room
 
 bool ShowTooltipFor(HWND window, QHelpEvent* event);
 std::string FindTip(HWND window, POINT client, int* maxWidth);
+void NameIcons(HWND dialog);  // for people who hear the screen: an icon is called what its tip says
 void ForgetTools(HWND window);
 int LiveMenus();
 

@@ -53,6 +53,40 @@ void UseDesktopGreys(QImage& image) {
     }
 }
 
+// The lines of icons are drawn in these greys and take the colour of the desktop's texts, softened
+// a little, so that they read on light and dark desktops alike.
+constexpr QRgb kLineGreys[] = {qRgb(0x66, 0x70, 0x7C), qRgb(0x7A, 0x82, 0x8C)};
+
+QRgb LineColor() {
+    constexpr double kStrength = 0.8;
+    const QColor text = QGuiApplication::palette().color(QPalette::WindowText);
+    const QColor ground = QGuiApplication::palette().color(QPalette::Window);
+    const auto mix = [](int a, int b) { return qRound(a * kStrength + b * (1 - kStrength)); };
+    return qRgb(mix(text.red(), ground.red()), mix(text.green(), ground.green()),
+                mix(text.blue(), ground.blue()));
+}
+
+void UseTextColor(QImage& image) {
+    if (!image.hasAlphaChannel()) return;
+    constexpr int kTolerance = 12;  // softened edges are rounded
+    const QRgb color = LineColor();
+    const auto isLine = [](QRgb pixel) {
+        return std::ranges::any_of(kLineGreys, [pixel](QRgb grey) {
+            return std::abs(qRed(pixel) - qRed(grey)) + std::abs(qGreen(pixel) - qGreen(grey)) +
+                       std::abs(qBlue(pixel) - qBlue(grey)) <=
+                   kTolerance;
+        });
+    };
+    for (int y = 0; y < image.height(); ++y) {
+        auto* row = reinterpret_cast<QRgb*>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            const int alpha = qAlpha(row[x]);
+            if (alpha == 0 || !isLine(qUnpremultiply(row[x]))) continue;
+            row[x] = qPremultiply(qRgba(qRed(color), qGreen(color), qBlue(color), alpha));
+        }
+    }
+}
+
 std::optional<Qt::CursorShape> ShapeOf(int id) {
     switch (id) {
         case IDC_ARROW:
@@ -134,16 +168,34 @@ std::string DesktopLanguage() {
     return "en";
 }
 
-HBITMAP LoadBitmap(int id, bool mapped) {
+namespace {
+
+std::map<std::pair<int, bool>, HBITMAP>& KnownBitmaps() {
     static auto& known = *new std::map<std::pair<int, bool>, HBITMAP>;
+    return known;
+}
+
+QImage MakeBitmap(int id, bool mapped) {
+    QImage image = LoadPicture("bitmaps", id);
+    mapped ? UseDesktopGreys(image) : UseTextColor(image);
+    return image;
+}
+
+}  // namespace
+
+HBITMAP LoadBitmap(int id, bool mapped) {
     if (!StartWindows()) return nullptr;
-    const auto [place, isNew] = known.try_emplace({id, mapped});
-    if (isNew) {
-        QImage image = LoadPicture("bitmaps", id);
-        if (mapped) UseDesktopGreys(image);
-        place->second = AddBitmap(std::move(image));
-    }
+    const auto [place, isNew] = KnownBitmaps().try_emplace({id, mapped});
+    if (isNew) place->second = AddBitmap(MakeBitmap(id, mapped));
     return place->second;
+}
+
+void RecolorBitmaps() {
+    static QRgb shown = LineColor();
+    if (std::exchange(shown, LineColor()) == shown) return;
+    for (const auto& [key, bitmap] : KnownBitmaps()) {
+        if (QImage* const image = ImageOf(bitmap)) *image = MakeBitmap(key.first, key.second);
+    }
 }
 
 bool HasBitmap(int id) { return QFile::exists(PathOf("bitmaps", id, ".png")); }

@@ -75,10 +75,16 @@ Surface& SurfaceOf(Window& window) {
 }
 
 void RefreshColors(HWND top) {
+    RecolorBitmaps();
     std::vector<HWND> windows = ChildWindows(top);
     windows.push_back(top);
     for (HWND handle : windows) {
         Window* window = Find(handle);
+        if (window->image) {
+            const bool isButton = qobject_cast<QAbstractButton*>(window->widget);
+            SendMessage(handle, isButton ? BM_SETIMAGE : STM_SETIMAGE, IMAGE_BITMAP,
+                        window->image.Param());
+        }
         // The ground of these was filled with the old colour.
         if (window->surface && (window->dialog || window->type == WindowType::Static)) {
             window->surface.reset();

@@ -81,6 +81,16 @@ bool ShowTooltipFor(HWND window, QHelpEvent* event) {
     return true;
 }
 
+void NameIcons(HWND dialog) {
+    for (HWND child : ChildWindows(dialog)) {
+        const auto* button = qobject_cast<QAbstractButton*>(WidgetOf(child));
+        if (!button || !button->text().isEmpty()) continue;
+        int maxWidth = 0;
+        const std::string tip = FindTip(child, {0, 0}, &maxWidth);
+        if (QWidget* const icon = WidgetOf(child)) icon->setAccessibleName(ToQt(tip));
+    }
+}
+
 void ForgetTools(HWND window) {
     std::erase_if(Tools(),
                   [&](const Tool& tool) { return tool.owner == window || tool.control == window; });

@@ -403,6 +403,8 @@ bool ShowWindow(HWND handle, int command) {
             widget->show();
             break;
     }
+    if (Find(handle) && Find(handle)->dialog && command != SW_HIDE) NameIcons(handle);
+    if (isTop && widget->isVisible() && widget->parentWidget()) KeepOutOfTaskBar(*widget);
     if (isTop && command != SW_HIDE && command != SW_SHOWNOACTIVATE && widget->isVisible()) {
         widget->activateWindow();
     }

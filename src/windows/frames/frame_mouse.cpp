@@ -126,9 +126,14 @@ void ShowChangedFrames() {
     TheSessionView().FrameListChanged();
 }
 
+// What can be gripped grows with the scale of the screen, as what is drawn does.
 FrameHit FindFrameAt(POINT shown) {
     const FrameSizeLocks locks = CurrentLocks();
-    return HitTestFrames(gFrameList, Preview(), shown,
+    const int scale = GetWindowScale(PreviewItem());
+    PreviewGeometry preview = Preview();
+    preview.area.right /= scale;
+    preview.area.bottom /= scale;
+    return HitTestFrames(gFrameList, preview, {shown.x / scale, shown.y / scale},
                          locks.outputWidth && locks.outputHeight && locks.equalScales);
 }
 

@@ -28,6 +28,7 @@ using Clock = std::chrono::steady_clock;
 constexpr int kPhases = 8;
 constexpr int kCentreMark = 188;
 constexpr auto kNumbersStay = std::chrono::seconds(2);
+constexpr int kMarkRadius = 7, kThickLine = 2;  // units of templates
 constexpr COLORREF kThinLine = RGB(24, 24, 24);
 constexpr COLORREF kThinDashes = RGB(232, 232, 232);
 
@@ -61,16 +62,25 @@ std::array<POINT, 5> ClosedPath(const std::array<POINT, 4>& corners) {
     return {corners[0], corners[1], corners[2], corners[3], corners[0]};
 }
 
-// Two pixels wide, just inside the frame.
-void DrawThickOutline(HDC dc, const ShownFrame& frame, COLORREF color) {
+int Pixels(int units) { return UnitsToPixels(PreviewItem(), units); }
+
+// Beside a line of this colour: seen on every picture.
+COLORREF EdgeColor(COLORREF color) {
+    const int brightness = (GetRValue(color) * 3 + GetGValue(color) * 6 + GetBValue(color)) / 10;
+    return brightness < 140 ? RGB(255, 255, 255) : RGB(0, 0, 0);
+}
+
+// Just inside the frame, from the pixel `first` on.
+void DrawOutline(HDC dc, const ShownFrame& frame, int first, int width, COLORREF color) {
     if (frame.angle != 0) {
-        const SelectedPen pen(dc, PS_SOLID, 2, color);
-        Polyline(dc, ClosedPath(CornersOf(frame, 1)));
+        const SelectedPen pen(dc, PS_SOLID, width, color);
+        Polyline(dc, ClosedPath(CornersOf(frame, first + width / 2)));
         return;
     }
     const HBRUSH brush = CreateSolidBrush(color);
     RECT line = frame.rect;
-    for (int i = 0; i < 2; ++i) {
+    ShrinkRect(line, first, first);
+    for (int i = 0; i < width; ++i) {
         FrameRect(dc, line, brush);
         ShrinkRect(line, 1, 1);
     }
@@ -78,14 +88,17 @@ void DrawThickOutline(HDC dc, const ShownFrame& frame, COLORREF color) {
 }
 
 // A half circle inside the middle of each edge.
-void DrawRotationMarks(HDC dc, const ShownFrame& frame, COLORREF color) {
-    const SelectedPen pen(dc, PS_SOLID, 1, color);
+void DrawRotationMarks(HDC dc, const ShownFrame& frame, int width, COLORREF color) {
+    const SelectedPen pen(dc, PS_SOLID, width, color);
+    const int radius = Pixels(kMarkRadius);
     const auto corners = CornersOf(frame, 0);
     for (size_t i = 0; i < corners.size(); ++i) {
         const POINT& from = corners[i];
         const POINT& to = corners[(i + 1) % corners.size()];
         const POINT middle{(from.x + to.x) / 2, (from.y + to.y) / 2};
-        Arc(dc, {middle.x - 7, middle.y - 7, middle.x + 8, middle.y + 8}, from, to);
+        Arc(dc,
+            {middle.x - radius, middle.y - radius, middle.x + radius + 1, middle.y + radius + 1},
+            from, to);
     }
 }
 
@@ -159,8 +172,13 @@ void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent) {
         return DrawRubberLine(dc, ClosedPath(CornersOf(outline, 0)));
     }
     const auto color = static_cast<COLORREF>(gGeneralSettings.internalFrameColor);
-    if (!frame.hdrInfrared && frame.bitsPerChannel != 1) DrawRotationMarks(dc, shown, color);
-    DrawThickOutline(dc, shown, color);
+    const int line = Pixels(kThickLine), edge = Pixels(1);
+    if (!frame.hdrInfrared && frame.bitsPerChannel != 1) {
+        DrawRotationMarks(dc, shown, line + 2 * edge, EdgeColor(color));
+        DrawRotationMarks(dc, shown, line, color);
+    }
+    DrawOutline(dc, shown, line, edge, EdgeColor(color));
+    DrawOutline(dc, shown, 0, line, color);
 }
 
 void DrawFrameOverlay() {
@@ -230,10 +248,10 @@ ShownFrameNumbers::~ShownFrameNumbers() {
 
 void DrawRubberLine(HDC dc, std::span<const POINT> points) {
     {
-        const SelectedPen pen(dc, PS_SOLID, 1, kThinLine);
+        const SelectedPen pen(dc, PS_SOLID, Pixels(1), kThinLine);
         Polyline(dc, points);
     }
-    const SelectedPen pen(dc, PS_DASH, 1, kThinDashes);
+    const SelectedPen pen(dc, PS_DASH, Pixels(1), kThinDashes);
     Polyline(dc, points);
 }
 

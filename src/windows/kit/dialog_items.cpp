@@ -97,6 +97,11 @@ void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap) {
     SendMessage(button, BM_SETIMAGE, IMAGE_BITMAP, bitmap.Param());
 }
 
+void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off) {
+    SetButtonImageIfChanged(window, item, isOn ? on : off);
+    SendDlgItemMessage(window, item, BM_SETSTATE, isOn);
+}
+
 int GetTrackbarPos(HWND window, int item) {
     return static_cast<int>(SendDlgItemMessage(window, item, TBM_GETPOS));
 }

@@ -44,6 +44,8 @@ TypedNumber ReadNumberField(HWND window, int item, double fallback = 0);
 // Characters `start` to `end`; 0 and -1 select all.
 void FocusItemAndSelect(HWND window, int item, int start = 0, int end = -1);
 void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap);
+// An icon that switches something looks pressed while it is on.
+void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off);
 
 int GetTrackbarPos(HWND window, int item);
 void SetTrackbarPos(HWND window, int item, int position);

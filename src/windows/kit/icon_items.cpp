@@ -115,15 +115,18 @@ bool DrawIconComboItem(const DRAWITEMSTRUCT& draw) {
     const int margin = MetricsOf(draw.hDC).tmAveCharWidth / 4 * 2;
     DrawBackground(draw, flags);
     RECT rest = draw.rcItem;
-    rest.left += margin;
+    // The closed field looks like that of all other lists.
+    const bool isClosed = draw.itemState & ODS_COMBOBOXEDIT;
+    if (!isClosed) rest.left += margin;
     if (flags & kItemPicture) {
         const uint32_t which = std::min<uint32_t>(flags >> 4 & 0xFF, std::size(kSmallPictures) - 1);
         const HBITMAP picture = LoadBitmap(kSmallPictures[which]);
         DrawPicture(draw, picture, rest.left);
         rest.left += GetBitmapSize(picture).cx + margin;
     }
-    if (flags & kItemMark) {
-        if ((flags & 0xF) == 1) {
+    const bool hasMark = (flags & 0xF) == 1;
+    if (flags & kItemMark && (hasMark || !isClosed)) {
+        if (hasMark) {
             SetTextColor(draw.hDC, GetSysColor(TextColor(draw, flags)));
             SetBkMode(draw.hDC, TRANSPARENT);
             RECT mark = rest;

@@ -1,8 +1,13 @@
 #include "windows/kit/pick_color.h"
 
+#include <map>
+
 #include "engine/session/acquire_record.h"
 #include "engine/session/host_identity.h"
+#include "platform/gdi.h"
 #include "platform/services.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
 
 namespace qm {
 
@@ -16,6 +21,20 @@ std::optional<COLORREF> PickColor(HWND owner, COLORREF initial) {
     if (record->colorServices(record, &request) != 0) return std::nullopt;
     const auto level = [&](int i) { return static_cast<uint8_t>(request.components[i]); };
     return RGB(level(0), level(1), level(2));
+}
+
+void ShowButtonColor(HWND window, int item, COLORREF color) {
+    constexpr int kWidth = 24, kHeight = 12;
+    static std::map<COLORREF, HBITMAP> swatches;  // buttons don't own their pictures
+    HBITMAP& swatch = swatches[color];
+    if (!swatch) {
+        const RECT all{0, 0, UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};
+        swatch = CreateBitmap(all.right, all.bottom);
+        const HBRUSH brush = CreateSolidBrush(color);
+        FillBitmapRect(swatch, all, brush);
+        DeleteObject(brush);
+    }
+    SetButtonImageIfChanged(window, item, swatch);
 }
 
 }  // namespace qm

@@ -1,4 +1,4 @@
-// Lets the person choose a colour, in the host's own dialog where it has one.
+// Colours that a person chooses, in the host's own dialog where it has one.
 #pragma once
 
 #include <optional>
@@ -9,5 +9,7 @@ namespace qm {
 
 // Nothing when they cancel.
 std::optional<COLORREF> PickColor(HWND owner, COLORREF initial);
+// A button that leads there shows the chosen colour.
+void ShowButtonColor(HWND window, int item, COLORREF color);
 
 }  // namespace qm

@@ -95,8 +95,10 @@ void DensitometerPage::Refresh(bool) {
         SetButtonImageIfChanged(m_window, item, LoadBitmap(bitmap));
     };
     picture(kRotate, kRotations + (frame.rotation & 3));
-    picture(kMirrorH, kMirroredH + (frame.mirrorH != 0));
-    picture(kMirrorV, kMirroredV + (frame.mirrorV != 0));
+    ShowSwitch(m_window, kMirrorH, frame.mirrorH, LoadBitmap(kMirroredH + 1),
+               LoadBitmap(kMirroredH));
+    ShowSwitch(m_window, kMirrorV, frame.mirrorV, LoadBitmap(kMirroredV + 1),
+               LoadBitmap(kMirroredV));
     // The button shows what a click brings.
     picture(kViewKind, gGeneralSettings.internalShowRotate ? kLoupe : kFrame);
     ShowLabels();
@@ -123,8 +125,8 @@ void DensitometerPage::ShowInkPreview() {
     constexpr int kOn = 323, kOff = 1093;
     ShowWindow(GetDlgItem(m_window, kInkPreview),
                HasOutputProfile(gGeneralSettings) ? SW_SHOWNOACTIVATE : SW_HIDE);
-    SetButtonImageIfChanged(m_window, kInkPreview,
-                            LoadBitmap(GetPreviewColors().simulatesOutput ? kOn : kOff));
+    ShowSwitch(m_window, kInkPreview, GetPreviewColors().simulatesOutput, LoadBitmap(kOn),
+               LoadBitmap(kOff));
 }
 
 void DensitometerPage::Measure(bool hasNewColors) {

@@ -365,7 +365,7 @@ void FramePage::ShowUnits() {
     constexpr int kLinked = 227, kFree = 245, kLocked = 246, kUnlocked = 247;
     constexpr int kPixelsFree = 418, kPixelsKept = 419;
     const auto picture = [&](int item, bool isOn, int on, int off) {
-        SetButtonImageIfChanged(m_window, item, LoadBitmap(isOn ? on : off));
+        ShowSwitch(m_window, item, isOn, LoadBitmap(on), LoadBitmap(off));
     };
     const bool swaps = OrientationSwapsAxes();
     const bool keepsUpper = swaps ? settings.internalProplock : settings.outputWidthLock;

@@ -167,6 +167,8 @@ class GeneralOptionsPage : public OptionsPage {
     void ShowOtherOptions() override {
         SetItemTextIfChanged(m_window, kScratchFolder,
                              LoadText(gGeneralSettings.generalScratchDisk));
+        ShowButtonColor(m_window, kFrameColor,
+                        static_cast<COLORREF>(gGeneralSettings.internalFrameColor));
     }
 
     int DefaultSettingPosition() const {

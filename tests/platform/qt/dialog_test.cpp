@@ -213,6 +213,52 @@ TEST_F(DialogTest, TheParentChoosesTheColoursOfATextAndNoticesItsClicks) {
     DestroyWindow(dialog);
 }
 
+// However a template is written, people find things in the same places.
+TEST_F(DialogTest, AllDialogsAreLaidOutAlike) {
+    const int id = test::AddTemplate(R"(
+dialog 90120 "Look"
+  grid 4
+    text 101 "Width:"
+    edit 102 w=50
+    text 103 "Height:"
+    edit 104 w=50
+    text 105 "Steps:"
+    row
+      edit 106 w=50
+      updown 107 for=106
+  group 108 "Tone"
+    check 109 "On"
+  row
+    button 110 "" flat image=60002
+    space
+    button 2 "Cancel"
+    button 1 "OK" default
+    button 3 "Reset"
+    button 111 "Apply"
+)");
+    const HWND dialog = CreateDialogParam(id, nullptr, nullptr);
+    const auto place = [dialog](int item) {
+        RECT rect;
+        GetWindowRect(GetDlgItem(dialog, item), &rect);
+        return rect;
+    };
+    const int order[] = {110, 3, 111, 1, 2};
+    for (size_t i = 1; i < std::size(order); ++i) {
+        EXPECT_LE(place(order[i - 1]).right, place(order[i]).left) << order[i];
+    }
+    const int toField = place(102).left - place(101).right;
+    const int toNextPair = place(103).left - place(102).right;
+    EXPECT_GE(toField, 0);
+    EXPECT_GT(toNextPair, 2 * toField);
+    const RECT field = place(106), arrows = place(107);
+    EXPECT_TRUE(arrows.left > field.left && arrows.right <= field.right &&
+                arrows.top >= field.top && arrows.bottom <= field.bottom);
+    const int toNextRow = place(106).top - place(102).bottom;
+    EXPECT_GT(place(108).top - place(106).bottom, toNextRow);
+    EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+    DestroyWindow(dialog);
+}
+
 TEST_F(DialogTest, EndsWhenItsWindowIsDestroyedFromOutside) {
     Ask("a", [](HWND dialog) { DestroyWindow(dialog); });
     Ask("a", [](HWND) { PostQuitMessage(3); });
