@@ -241,6 +241,7 @@ class OwnSettings : public ToolDialog {
 };
 
 TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
+    constexpr uintptr_t kAltTimer = 5025;
     OwnSettings tool(m_main);
     EXPECT_TRUE(Run(tool, [&](HWND dialog) {
         const HWND field = GetDlgItem(dialog, 1202);
@@ -251,12 +252,12 @@ TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
         Press(dialog, 3);
         EXPECT_EQ(tool.grey, 10);
         test::KeysDown({VK_MENU});
-        test::Pump(150);
+        test::FireTimer(dialog, kAltTimer);
         EXPECT_EQ(GetItemText(dialog, 3), LoadString(401));
         Press(dialog, 3);
         EXPECT_EQ(tool.grey, 100);
         test::KeysDown({});
-        test::Pump(150);
+        test::FireTimer(dialog, kAltTimer);
         EXPECT_EQ(GetItemText(dialog, 3), "Reset");
 
         InvalidateRect(dialog);
