@@ -10,6 +10,14 @@
 #include "engine/base/file_names.h"
 
 namespace qm {
+namespace {
+
+// With a closing "/" a link to a folder would be taken for the folder.
+std::string WithoutClosingSlash(const std::string& folder) {
+    return folder.substr(0, folder.find_last_not_of('/') + 1);
+}
+
+}  // namespace
 
 FileHandle OpenFileInFolder(const std::string& name, const std::string& path) {
     if (!path.empty()) {
@@ -62,6 +70,9 @@ void DeleteFolderFiles(const std::string& folder) {
 }
 
 bool DeleteFolder(const std::string& folder) {
+    const std::string name = WithoutClosingSlash(folder);
+    const std::optional<FileStatus> status = GetFileStatus(name);
+    if (status && status->isLink) return status->isFolder && unlink(name.c_str()) == 0;
     if (FindFirstSubfolder(folder)) return false;
     DeleteFolderFiles(folder);
     return rmdir(folder.c_str()) == 0;
@@ -69,12 +80,10 @@ bool DeleteFolder(const std::string& folder) {
 
 bool DeleteFolderTree(const std::string& folder) {
     if (!IsFolder(folder)) return false;
-    // With a closing "/" a link to a folder would be taken for the folder.
-    const size_t end = folder.find_last_not_of('/');
-    if (end == std::string::npos) return false;
+    const std::string name = WithoutClosingSlash(folder);
     std::error_code error;
-    std::filesystem::remove_all(folder.substr(0, end + 1), error);
-    return !error;
+    if (!name.empty()) std::filesystem::remove_all(name, error);
+    return !name.empty() && !error;
 }
 
 bool CopyFolderContents(const std::string& from, const std::string& to) {

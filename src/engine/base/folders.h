@@ -31,7 +31,8 @@ std::optional<std::string> CreateFolderBelow(const std::optional<std::string>& p
 
 // Deletes the files directly in the folder and leaves its sub-folders alone.
 void DeleteFolderFiles(const std::string& folder);
-// Deletes a folder without sub-folders; one that has any stays as it is. True when it is gone.
+// Deletes a folder without sub-folders; one that has any stays as it is. Of a link to a folder only
+// the link goes. True when it is gone.
 bool DeleteFolder(const std::string& folder);
 // Deletes the folder and all below it. Links are deleted, not what they lead to.
 bool DeleteFolderTree(const std::string& folder);

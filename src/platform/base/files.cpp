@@ -115,7 +115,10 @@ RenameResult RenameByReserving(const std::string& from, const std::string& to) {
 bool FileHandle::Close() { return m_descriptor < 0 || close(std::exchange(m_descriptor, -1)) == 0; }
 
 FileHandle OpenFile(const std::string& path, FileAccess access) {
-    return FileHandle(open(path.c_str(), OpenFlags(access) | O_CLOEXEC, 0666));
+    // Opening a pipe would wait for its other end.
+    FileHandle file(open(path.c_str(), OpenFlags(access) | O_CLOEXEC | O_NONBLOCK, 0666));
+    const std::optional<FileStatus> status = GetFileStatus(file);
+    return status && (status->isRegularFile || status->isFolder) ? std::move(file) : FileHandle();
 }
 
 bool LockFile(const FileHandle& file) {

@@ -44,6 +44,7 @@ enum class FileAccess {
     CreateEmpty,  // read and write; an existing file loses its content
 };
 
+// Files and folders only.
 FileHandle OpenFile(const std::string& path, FileAccess access);
 
 // Like `OpenFile`, but fails while anyone else, in this process or another, holds the file open in

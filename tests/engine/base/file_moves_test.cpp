@@ -1,6 +1,7 @@
 #include "engine/base/file_moves.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <fstream>
 #include <sstream>
@@ -37,6 +38,14 @@ TEST(FileMoves, NeverReplaceAFile) {
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("c")), MoveResult::Done);
     EXPECT_FALSE(GetFileStatus(folder.File("a")));
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("d")), MoveResult::Failed);
+}
+
+TEST(FileMoves, DontWaitForPipes) {
+    const test::TempFolder folder;
+    ASSERT_EQ(mkfifo(folder.File("pipe").c_str(), 0600), 0);
+    EXPECT_EQ(CopyFile(folder.File("pipe"), folder.File("copy")), MoveResult::Failed);
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("pipe"), folder.File("copy"), {}));
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
 }
 
 TEST(FileMoves, ReachOtherFileSystems) {

@@ -54,6 +54,16 @@ TEST_F(FolderTree, DeletingATreeSparesWhatItsLinksLeadTo) {
     EXPECT_FALSE(DeleteFolderTree(m_path + "a"));
 }
 
+TEST_F(FolderTree, DeletingALinkSparesTheFolder) {
+    const std::string link = m_path + "link";
+    for (const char* ending : {"", "/"}) {
+        std::filesystem::create_directory_symlink(m_path + "sub/deep", link);
+        EXPECT_TRUE(DeleteFolder(link + ending));
+        EXPECT_FALSE(std::filesystem::is_symlink(link));
+        EXPECT_EQ(GetFolderSize(m_path, 0), 1110);
+    }
+}
+
 TEST_F(FolderTree, CopiesAndExistence) {
     CreateFolderPath(m_path + "empty");
     EXPECT_FALSE(CheckPathExists(m_path + "empty/"));

@@ -1,6 +1,7 @@
 #include "engine/formats/picture_folder.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -35,6 +36,7 @@ class PictureFolder : public testing::Test {
 TEST_F(PictureFolder, ListsPicturesAndLinksToThem) {
     for (const char* name : {"b.tiff", "a.TIF", "c.jpeg", "notes.txt", "without"}) Write(name);
     std::filesystem::create_directory(m_temp.File("folder.tif"));
+    ASSERT_EQ(mkfifo(m_temp.File("pipe.tif").c_str(), 0600), 0);
     test::TempFolder other;
     ASSERT_TRUE(SaveFileAtomically(other.File("y.jpg"), std::string("x")));
     std::filesystem::create_symlink(other.File("y.jpg"), m_temp.File("x"));
