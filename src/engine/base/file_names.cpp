@@ -90,7 +90,8 @@ bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
     return a.size() == b.size() && ToLowerAscii(a) == ToLowerAscii(b);
 }
 
-std::string MakeUniqueFileName(const std::string& path) {
+std::string MakeUniqueFileName(const std::string& path,
+                               const std::function<bool(const std::string&)>& isTaken) {
     const PathPieces pieces = SplitPath(path);
     const auto numbered = [&](const std::string& base, int number) {
         return pieces.folder + base + "_" + std::to_string(number) + pieces.extension;
@@ -100,17 +101,17 @@ std::string MakeUniqueFileName(const std::string& path) {
         const std::string base = pieces.name.substr(0, underscore);
         for (int number = *last + 1; number <= kLastShortNumber; ++number) {
             const std::string candidate = numbered(base, number);
-            if (!CheckPathExists(candidate)) return candidate;
+            if (!isTaken(candidate)) return candidate;
         }
     }
     for (int number = 1;; ++number) {
         const std::string candidate = numbered(pieces.name, number);
-        if (!CheckPathExists(candidate)) return candidate;
+        if (!isTaken(candidate)) return candidate;
     }
 }
 
 std::string EnsureUniqueFileName(const std::string& path) {
-    return CheckPathExists(path) ? MakeUniqueFileName(path) : path;
+    return CheckPathExists(path) ? MakeUniqueFileName(path, CheckPathExists) : path;
 }
 
 std::optional<std::string> MakeCacheFileName(const std::string& path) {

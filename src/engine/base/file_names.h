@@ -3,6 +3,7 @@
 // `IsPlainFileName` before they become part of a path.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -36,10 +37,11 @@ std::string ToUpperAscii(std::string_view text);
 std::string ToLowerAscii(std::string_view text);
 bool EqualsIgnoringCase(std::string_view a, std::string_view b);
 
-// Another name in the same folder that nobody uses: "photo" becomes "photo_1", "photo_7" becomes
+// Another name in the same folder that isn't taken: "photo" becomes "photo_1", "photo_7" becomes
 // "photo_8", and so on.
-std::string MakeUniqueFileName(const std::string& path);
-// The path itself while it is free.
+std::string MakeUniqueFileName(const std::string& path,
+                               const std::function<bool(const std::string&)>& isTaken);
+// The path itself while no file has it.
 std::string EnsureUniqueFileName(const std::string& path);
 
 // The name under which a converted copy of the file is kept: size and time of change in

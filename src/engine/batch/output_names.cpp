@@ -129,7 +129,8 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         const OutputNameRequest request{.writer = writer,
                                         .index = static_cast<int>(paths.size()) + 1};
         std::string name = MakeOutputFileName(path, request, frame, settings);
-        while (isTaken(name)) name = MakeUniqueFileName(name);
+        // Whatever lies in the folder: the same run gives the same names.
+        if (isTaken(name)) name = MakeUniqueFileName(name, isTaken);
         paths.push_back(std::move(name));
     }
     return paths;

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "engine/base/folders.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
 
@@ -64,7 +65,7 @@ TEST(FileNames, FindsTheNextFreeName) {
     };
     Touch(folder.File("photo_1.tif"));
     for (const auto& [given, expected] : cases) {
-        EXPECT_EQ(MakeUniqueFileName(folder.File(given)), folder.File(expected));
+        EXPECT_EQ(MakeUniqueFileName(folder.File(given), CheckPathExists), folder.File(expected));
     }
     EXPECT_EQ(EnsureUniqueFileName(folder.File("new.tif")), folder.File("new.tif"));
     EXPECT_EQ(EnsureUniqueFileName(folder.File("photo_1.tif")), folder.File("photo_2.tif"));
@@ -73,7 +74,7 @@ TEST(FileNames, FindsTheNextFreeName) {
 TEST(FileNames, NeverAnswersATakenName) {
     const test::TempFolder folder;
     for (int i = 1; i <= 499; ++i) Touch(folder.File("a_" + std::to_string(i)));
-    EXPECT_EQ(MakeUniqueFileName(folder.File("a")), folder.File("a_500"));
+    EXPECT_EQ(MakeUniqueFileName(folder.File("a"), CheckPathExists), folder.File("a_500"));
 }
 
 TEST(FileNames, CacheNameHoldsSizeAndTimeOfChange) {

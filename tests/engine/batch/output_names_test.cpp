@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/settings/session_stores.h"
 #include "support/temp_folder.h"
@@ -38,6 +39,20 @@ TEST(OutputNames, BatchesCountFromTheirOffset) {
     const OutputNameRequest numbered{WriterKind::Tiff, 0, 3, true, 41};
     EXPECT_EQ(MakeOutputFileName("/out/a", numbered, NamedFrame("own"), settings),
               "/out/a0042.tif");
+}
+
+TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
+    const test::TempFolder folder;
+    GeneralSettings settings;
+    settings.saveFileBatch = 1;
+    const FrameList frames{NamedFrame("twin"), NamedFrame("Twin"), NamedFrame("twin_1")};
+    const std::vector expected{folder.File("twin.tif"), folder.File("Twin_1.tif"),
+                               folder.File("twin_2.tif")};
+    for (int run = 0; run < 2; ++run) {
+        const auto names = MakeBatchFileNames(folder.File("x"), WriterKind::Tiff, frames, settings);
+        EXPECT_EQ(names, expected);
+        for (const std::string& name : names) SaveFileAtomically(name, std::string("x"));
+    }
 }
 
 TEST(OutputNames, ExtensionsAndTemporaryFiles) {
