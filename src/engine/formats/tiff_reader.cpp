@@ -16,6 +16,9 @@ constexpr uint32_t kDefaultResolution = 72;
 constexpr uint32_t kChunky = 1;
 constexpr uint32_t kSeparatePlanes = 2;
 constexpr uint32_t kHorizontalPredictor = 2;
+constexpr uint32_t kUnsignedSamples = 1;
+constexpr uint32_t kUnknownSamples = 4;
+constexpr uint32_t kHighestBitFirst = 1;
 
 int32_t Ceiling(int64_t value, int64_t unit) {
     return static_cast<int32_t>((value + unit - 1) / unit);
@@ -190,6 +193,9 @@ int TiffReader::ReadColors(const TiffFile& file, const Ifd& ifd) {
         bits[0] == 2 || bits[0] == 4 || bits[0] == 8 || (bits[0] == 16 && m_allowDeepSamples);
     if (!isAllowed) return kReadBadDepth;
     m_layout.bits = static_cast<int>(bits[0]);
+    // Signed and floating-point samples would be taken for other colours.
+    const uint32_t format = file.ReadNumber(ifd, kTagSampleFormat).value_or(kUnsignedSamples);
+    if (format != kUnsignedSamples && format != kUnknownSamples) return kReadBadDepth;
 
     m_layout.photometric =
         file.ReadNumber(ifd, kTagPhotometric).value_or(samples == 1 ? kTiffBlackIsZero : kTiffRgb);
@@ -226,6 +232,8 @@ int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
     if (compression == kTiffLzw && planes != kChunky) return kReadBadPlanes;
     if (compression != kTiffUncompressed && compression != kTiffLzw && compression != kTiffKodak)
         return kReadBadCompression;
+    if (file.ReadNumber(ifd, kTagFillOrder).value_or(kHighestBitFirst) != kHighestBitFirst)
+        return kReadBadCompression;
     m_layout.hasPredictor = compression == kTiffLzw && predictor == kHorizontalPredictor;
     if (m_layout.hasPredictor && m_layout.bits < 8) return kReadBadCompression;
 
@@ -243,7 +251,10 @@ int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
 
     const bool hasTiles = ifd.Find(kTagTileWidth) && ifd.Find(kTagTileLength) &&
                           ifd.Find(kTagTileOffsets) && ifd.Find(kTagTileByteCounts);
-    if (!hasTiles) return kReadTagMissing;
+    if (!hasTiles) {
+        const bool hasStripsOfPlanes = planes == kSeparatePlanes && ifd.Find(kTagStripOffsets);
+        return hasStripsOfPlanes ? kReadBadPlanes : kReadTagMissing;
+    }
     if (planes != kSeparatePlanes) return kReadBadPlanes;
     if (m_layout.bits < 8) return kReadBadDepth;
     m_layout.isTiled = true;

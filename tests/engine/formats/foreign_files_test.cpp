@@ -112,6 +112,13 @@ TEST(ForeignFiles, AreRefusedForTheRightReason) {
              Refused{"convert rgb.ppm -colors 16 -type palette a.tif", "a.tif", kReadBadColorModel},
              Refused{"vips tiffsave rgb.ppm a.tif --tile --tile-width 16 --tile-height 16", "a.tif",
                      kReadBadPlanes},
+             Refused{"convert rgb.ppm b.tif && tiffcp -p separate b.tif a.tif", "a.tif",
+                     kReadBadPlanes},
+             Refused{"convert rgb.ppm -define quantum:format=floating-point -depth 16 a.tif; test "
+                     "-s a.tif",
+                     "a.tif", kReadBadDepth},
+             Refused{"convert rgb.ppm -define tiff:fill-order=lsb a.tif", "a.tif",
+                     kReadBadCompression},
              Refused{"convert rgb.ppm -colorspace CMYK a.jpg", "a.jpg", kReadBadColorModel},
              Refused{"convert rgb.ppm -colorspace CMYK a.psd", "a.psd", kReadBadColorModel},
              Refused{"cp rgb.ppm a.tif", "a.tif", kReadBadData},
@@ -123,6 +130,7 @@ TEST(ForeignFiles, AreRefusedForTheRightReason) {
         ASSERT_TRUE(folder.Run(file.command));
         const auto reader = OpenImageFile(folder.File(file.file));
         ASSERT_TRUE(reader && reader->IsOpen());
+        reader->AllowDeepSamples();
         EXPECT_EQ(reader->ReadImageInfo(nullptr), file.result);
     }
 }
