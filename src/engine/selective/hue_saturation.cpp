@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 namespace qm {
 namespace {
@@ -28,17 +27,22 @@ int32_t MeasureSector(const std::array<int32_t, 256>& counts, int32_t pixels) {
 
 }  // namespace
 
-std::array<int32_t, kHueSectors> ComputeHueSectorColorfulness(
-    const HueSectorHistograms& histograms) {
-    std::array<int32_t, kHueSectors> amounts;
+std::optional<HueColorfulness> ComputeHueSectorColorfulness(const HueSectorHistograms& histograms) {
+    // Fewer are specks and noise, which say nothing about a hue.
+    constexpr int32_t kFewestPixels = 20;
+    std::array<std::optional<int32_t>, kHueSectors> amounts;
     for (int k = 0; k < kHueSectors; ++k) {
-        amounts[k] = MeasureSector(histograms.counts[k], histograms.pixels[k]);
+        const int32_t pixels = histograms.pixels[k];
+        if (pixels >= kFewestPixels) amounts[k] = MeasureSector(histograms.counts[k], pixels);
     }
     int32_t sum = 0;
+    int32_t sectors = 0;
     for (int k = 0; k < kHueSectors; ++k) {
-        const int32_t own = amounts[k];
-        const int32_t previous = amounts[(k + 5) % kHueSectors];
-        const int32_t next = amounts[(k + 1) % kHueSectors];
+        if (!amounts[k]) continue;
+        const int32_t own = *amounts[k];
+        const int32_t previous = amounts[(k + 5) % kHueSectors].value_or(0);
+        const int32_t next = amounts[(k + 1) % kHueSectors].value_or(0);
+        ++sectors;
         // A sector that is duller than its neighbours is drawn up to them.
         if (own < previous && own < next) {
             sum += (next + 2 * own + previous) / 4;
@@ -50,12 +54,14 @@ std::array<int32_t, kHueSectors> ComputeHueSectorColorfulness(
             sum += own;
         }
     }
-    amounts.fill(sum / kHueSectors);
-    return amounts;
+    if (sectors == 0) return std::nullopt;
+    HueColorfulness common;
+    common.fill(sum / sectors);
+    return common;
 }
 
-std::array<int16_t, kHueSectors> ComputeSixColorAdjustments(
-    std::array<int32_t, kHueSectors>& measured, int strength) {
+std::array<int16_t, kHueSectors> ComputeSixColorAdjustments(HueColorfulness& measured,
+                                                            int strength) {
     const auto target =
         static_cast<int32_t>(40 * std::pow(4.0, std::clamp(strength, -50, 50) / 50.0));
     std::array<int16_t, kHueSectors> values;

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "engine/selective/correction_tables.h"
 
@@ -18,15 +19,15 @@ struct HueSectorHistograms {
     std::array<int32_t, kHueSectors> pixels{};
 };
 
+using HueColorfulness = std::array<int32_t, kHueSectors>;
 // How colourful the sectors are, 0-255. They share one value: the correction keeps the balance of
-// the hues.
-std::array<int32_t, kHueSectors> ComputeHueSectorColorfulness(
-    const HueSectorHistograms& histograms);
+// the hues. Nothing when the picture has no colours to go by.
+std::optional<HueColorfulness> ComputeHueSectorColorfulness(const HueSectorHistograms& histograms);
 
 // Percentages -25 .. 200 that bring the measured amounts towards a target, which `strength`
 // -50 .. 50 moves. Amounts below 1 become 1.
-std::array<int16_t, kHueSectors> ComputeSixColorAdjustments(
-    std::array<int32_t, kHueSectors>& measured, int strength);
+std::array<int16_t, kHueSectors> ComputeSixColorAdjustments(HueColorfulness& measured,
+                                                            int strength);
 
 bool HasSixColorAdjustments(const std::array<int16_t, kHueSectors>& values);
 

@@ -83,17 +83,18 @@ bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
 
 // The picture may be shown in single channels, or in the colours of the output: what counts is the
 // frame with its corrections.
-std::array<int32_t, kHueSectors> MeasureHues(const PreviewPicture& picture,
-                                             const PreviewGeometry& geometry,
-                                             const FrameSettings& frame) {
+std::optional<HueColorfulness> MeasureHues(const PreviewPicture& picture,
+                                           const PreviewGeometry& geometry,
+                                           const FrameSettings& frame) {
     const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
     return ComputeHueSectorColorfulness(
         CountDibHueSectors(RenderPreviewPicture(picture, frame), place));
 }
 
-void AdjustSaturation(std::array<int32_t, kHueSectors> measured, FrameSettings& frame) {
-    frame.globalColorValues = ComputeSixColorAdjustments(
-        measured, static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength));
+void AdjustSaturation(std::optional<HueColorfulness> measured, FrameSettings& frame) {
+    const auto strength = static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength);
+    frame.globalColorValues = {};
+    if (measured) frame.globalColorValues = ComputeSixColorAdjustments(*measured, strength);
 }
 
 void ShowAdjusted(const FrameSettings& frame) {
@@ -191,7 +192,7 @@ void ComputeAutoSaturation(FrameSettings& frame, bool measure) {
     if (measure && HasPreview()) AdjustSaturation(MeasureHueColorfulness(frame), frame);
 }
 
-std::array<int32_t, kHueSectors> MeasureHueColorfulness(FrameSettings frame) {
+std::optional<HueColorfulness> MeasureHueColorfulness(FrameSettings frame) {
     if (!HasPreview()) return {};
     frame.globalColorValues = {};
     return MeasureHues(CurrentPreviewPicture(), GetPreviewGeometry(), frame);
@@ -209,7 +210,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
     while (full && RemoveCurrentFrame(gFrameList)) {
     }
     FrameSettings& frame = CurrentFrame();
-    RemoveCloning(frame);
+    frame.cloningRecordId = 0;
     FrameSettings defaults;
     InitFrameSettings(defaults, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
     gPreviousMasterTone = gMasterToneRecord;

@@ -35,7 +35,7 @@ FrameSettings MeasureChannelLevels(const FrameSettings& frame);
 void ComputeAutoSaturation(FrameSettings& frame, bool measure);
 // How colourful each hue of the frame is without that correction, for
 // `ComputeSixColorAdjustments`; nothing without a preview.
-std::array<int32_t, kHueSectors> MeasureHueColorfulness(FrameSettings frame);
+std::optional<HueColorfulness> MeasureHueColorfulness(FrameSettings frame);
 
 // Takes back what the automatic levels have set in the current frame.
 void ResetAutoValues();

@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/alerts.h"
@@ -571,16 +572,18 @@ class SelectiveDialog : public ToolDialog {
 
     bool OnToolScroll(int control, int code) override {
         if (control != kStrength) return false;
-        if (!m_measuredHues) {
+        if (!std::exchange(m_setsStrength, true)) {
             TakeUndoPoint();
             m_measuredHues = MeasureHueColorfulness(CurrentFrame());
         }
         const int strength = GetTrackbarPos(m_window, kStrength) - kMiddleStrength;
         gGeneralSettings.internalAutoSatStrength = static_cast<uint8_t>(strength);
-        std::array<int32_t, kHueSectors> measured = *m_measuredHues;
-        CurrentFrame().globalColorValues = ComputeSixColorAdjustments(measured, strength);
+        std::optional<HueColorfulness> measured = m_measuredHues;
+        CurrentFrame().globalColorValues = {};
+        if (measured)
+            CurrentFrame().globalColorValues = ComputeSixColorAdjustments(*measured, strength);
         const bool isMoving = code != TB_ENDTRACK;
-        if (!isMoving) m_measuredHues.reset();
+        m_setsStrength = isMoving;
         Changed(isMoving);
         return true;
     }
@@ -727,7 +730,8 @@ class SelectiveDialog : public ToolDialog {
     std::optional<WheelDrag> m_drag;
     const StepBar* m_pressedBar = nullptr;
     int m_step = 0;
-    std::optional<std::array<int32_t, kHueSectors>> m_measuredHues;
+    bool m_setsStrength = false;  // the slider is being moved
+    std::optional<HueColorfulness> m_measuredHues;
 
     std::optional<MaskBackup> m_savedMasks;
     uint8_t m_savedStrength = 0;
