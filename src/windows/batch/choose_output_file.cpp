@@ -85,8 +85,11 @@ void RememberName(const std::string& path) {
 }  // namespace
 
 bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
-    std::vector<const FrameSettings*> frames;
-    for (const FrameSettings& frame : gFrameList) frames.push_back(&frame);
+    std::vector<const FrameSettings*> frames{&CurrentFrame()};
+    if (gGeneralSettings.saveFileBatch) {
+        frames.clear();
+        for (const FrameSettings& frame : gFrameList) frames.push_back(&frame);
+    }
     const std::vector<OutputTypeEntry> types =
         BuildOutputTypeFilter(false, only, CurrentFrame(), frames, gGeneralSettings);
     if (types.empty()) return false;

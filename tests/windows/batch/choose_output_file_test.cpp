@@ -66,6 +66,18 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
     }
 }
 
+TEST_F(ChooseOutputFileTest, OffersASingleFileTheTypesOfItsFrame) {
+    FrameSettings lineArt;
+    lineArt.bitsPerChannel = 1;
+    gFrameList.push_back(lineArt);
+    test::AnswerFile({Path("scan")});
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Jpeg));
+    EXPECT_EQ(ReadOutputLocation(), Path("scan.jpg"));
+    gGeneralSettings.saveFileBatch = 1;
+    EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Jpeg)) << "the other frame is line art";
+}
+
 // Frames hold 47 bytes of their names.
 TEST_F(ChooseOutputFileTest, LongNamesBecomeWholeFiles) {
     const std::string typed = "京都旅行二〇二四年十一月の紅葉写真その一";
