@@ -39,6 +39,11 @@ struct ColorProfileChoice {
     std::string output;
     std::string proof;  // is only looked at: one that can't be opened makes the set fail
     int32_t intent = kPerceptual;
+
+    // Of the kind of original: film or paper.
+    const std::string& Input(bool isTransparent) const {
+        return isTransparent ? transparent : reflective;
+    }
     bool operator==(const ColorProfileChoice&) const = default;
 };
 

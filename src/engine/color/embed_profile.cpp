@@ -21,8 +21,7 @@ bool KeepsSourceColors(const EmbedProfileContext& context) {
 }
 
 std::string GetInputPath(const GeneralSettings& settings, const EmbedProfileContext& context) {
-    const ColorProfileChoice choice = GetColorProfileChoice(settings);
-    return context.transparentOriginal ? choice.transparent : choice.reflective;
+    return GetColorProfileChoice(settings).Input(context.transparentOriginal);
 }
 
 std::string GetPath(const GeneralSettings& settings, const EmbedProfileContext& context,

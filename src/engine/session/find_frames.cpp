@@ -64,8 +64,11 @@ SIZE FindFilmSize(const DoubleRect& area) {
 
 SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
     SearchedPicture searched{CreateDib(picture.Height(), picture.Width(), 32, true), picture.area};
+    // Negatives too are searched as the scan has them.
+    const uint8_t isNegative = std::exchange(gGeneralSettings.internalNegative, uint8_t{0});
     if (searched.bitmap && !RenderPlainPreview(picture, nullptr, GetDibRows(searched.bitmap)))
         searched.bitmap = {};
+    gGeneralSettings.internalNegative = isNegative;
     return searched;
 }
 
@@ -83,7 +86,7 @@ SearchedPicture ReadSearchedPicture(bool isFilm) {
 
 FrameSearch ChooseSearch(bool isFilm) {
     if (!isFilm) return FrameSearch::kReflective;
-    return gOriginalKind.negative ? FrameSearch::kInverted : FrameSearch::kTransparent;
+    return gGeneralSettings.internalNegative ? FrameSearch::kInverted : FrameSearch::kTransparent;
 }
 
 QuadList FindPictures(const SearchedPicture& picture, FrameSearch search) {

@@ -18,7 +18,7 @@ std::string ModePart(const FileNameMode& mode) {
         part = "K";
     else if (mode.kind.transparent)
         part = "T";
-    if (mode.kind.negative) part += mode.negativeFromSource ? "M" : "N";
+    if (mode.isNegative) part += mode.negativeFromSource ? "M" : "N";
     return part + " (";
 }
 

@@ -12,6 +12,7 @@ namespace qm {
 // The part of a name that keeps the kinds of originals apart, up to the opening bracket.
 struct FileNameMode {
     OriginalKind kind;
+    bool isNegative = false;          // a negative is being converted
     bool negativeFromSource = false;  // the source turns negatives itself
     bool calibrationKind = false;     // only for calibration profiles
 };

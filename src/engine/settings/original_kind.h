@@ -15,7 +15,6 @@ struct OriginalKind {
     bool transparent = false;
     bool furtherKindInUse = false;  // then `transparent` doesn't count
     int16_t furtherKindNumber = 0;
-    bool negative = false;  // negative-film mode is on
 
     bool operator==(const OriginalKind&) const = default;
 };

@@ -4,6 +4,7 @@
 
 #include "engine/base/app_folders.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/settings/current_image_document.h"
 #include "engine/settings/general_settings.h"
@@ -33,7 +34,10 @@ void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
     gCurrentImage.profile.workingToGrey = makeTransform(working, grey);
 }
 
-ColorProfile GetInputProfile() { return ColorProfile(LoadText(gGeneralSettings.cmsProfileScanR)); }
+// Film and paper have profiles of their own.
+ColorProfile GetInputProfile(const GeneralSettings& settings = gGeneralSettings) {
+    return ColorProfile(GetColorProfileChoice(settings).Input(gOriginalKind.transparent));
+}
 
 std::optional<std::string> CurrentImageXmlPath() {
     std::optional<std::string> folder = CreatePrefsFolder();
@@ -47,14 +51,23 @@ void SetCurrentImageProfiles(const GeneralSettings& settings) {
     if (gCurrentImage.path.empty()) return SetAssignedPicture({});
     switch (settings.cmsInputToInternal) {
         case kProfileInput:
-            return AssignProfile(ColorProfile(LoadText(settings.cmsProfileScanR)),
-                                 ImageProfileKind::kFile, settings);
+            return AssignProfile(GetInputProfile(settings), ImageProfileKind::kFile, settings);
         case kEmbeddedInput:
             return AssignProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded,
                                  settings);
         default:
             return AssignProfile({}, ImageProfileKind::kNone, settings);
     }
+}
+
+void SetOriginalKind(const OriginalKind& kind) {
+    const std::string before = GetInputProfile().GetPath();
+    gOriginalKind = kind;
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    const bool hasInputProfile = profile.kind == ImageProfileKind::kFile && profile.transform &&
+                                 profile.transform->GetSource().GetPath() == before;
+    // Another profile was chosen for this picture.
+    if (hasInputProfile) SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
 }
 
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind) {

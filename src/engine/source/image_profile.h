@@ -14,6 +14,7 @@
 namespace qm {
 
 struct GeneralSettings;
+struct OriginalKind;
 
 enum class ImageProfileKind : int32_t { kNone = 0, kEmbedded = 1, kFile = 2 };
 
@@ -29,6 +30,9 @@ struct ImageProfileAssignment {
 
 // Assigns what the preferences ask for to the current image.
 void SetCurrentImageProfiles(const GeneralSettings& settings);
+// Makes it the kind of original that the session works with. A picture that has the input profile
+// of the preferences gets that of the new kind.
+void SetOriginalKind(const OriginalKind& kind);
 // Assigns a profile that the person chose.
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind);
 // Null when the image has no profile or the conversion can't be made.

@@ -20,7 +20,8 @@ void Delete(const std::string& name) {
 }  // namespace
 
 FileNameMode CurrentFileNameMode() {
-    return {gOriginalKind, gGeneralSettings.internalNegativeNikon != 0};
+    return {gOriginalKind, gGeneralSettings.internalNegative != 0,
+            gGeneralSettings.internalNegativeNikon != 0};
 }
 
 bool PreviewFileExists(bool zoom) {
@@ -51,8 +52,8 @@ void DeleteAllPreviewFiles(bool previews, bool zooms) {
         if (previews) Delete(GetLargePreviewTempFileName(device, mode));
         if (zooms) Delete(GetZoomTempFileName(device, mode));
     };
-    for (const bool negative : {false, true}) {
-        mode.kind.negative = negative;
+    for (const bool isNegative : {false, true}) {
+        mode.isNegative = isNegative;
         for (const bool transparent : {false, true}) {
             mode.kind.transparent = transparent;
             mode.kind.furtherKindInUse = false;

@@ -147,7 +147,7 @@ void GeneralPage::ChooseFilm() {
     const bool isNegative = film == kNegative;
     if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
     SaveFrameSnapshot();
-    gGeneralSettings.internalNegative = gOriginalKind.negative = isNegative;
+    gGeneralSettings.internalNegative = isNegative;
     gGeneralSettings.internalKodachrome = 0;
     gGeneralSettings.internalNegativeNikon = 0;
     ReadPreview(true);

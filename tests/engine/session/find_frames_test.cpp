@@ -151,7 +151,7 @@ TEST_F(FindFramesTest, FindsFilmInMoreDetailThanThePreviewHas) {
     Open(scene.Scan(), 300, 500);
     gOriginalKind.transparent = true;
     for (const bool isNegative : {false, true}) {
-        gOriginalKind.negative = isNegative;
+        gGeneralSettings.internalNegative = isNegative;
         ASSERT_TRUE(FindImageFrames(AnyPictures()));
         EXPECT_LT(LargestError(frames), 1);
         // In the order in which they lie on the film.

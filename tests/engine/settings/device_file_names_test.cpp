@@ -7,15 +7,15 @@ namespace {
 
 TEST(DeviceFileNames, TellSourcesAndKindsApart) {
     const FileNameMode plain;
-    const FileNameMode third{{.furtherKindInUse = true, .furtherKindNumber = 3, .negative = true}};
+    const FileNameMode third{{.furtherKindInUse = true, .furtherKindNumber = 3}, true};
     const FileNameMode other{{.transparent = true, .furtherKindInUse = true}};
-    const FileNameMode film{{.transparent = true, .negative = true}, true};
+    const FileNameMode film{{.transparent = true}, true, true};
     EXPECT_EQ(GetPreviewTempFileName("a.tif", third), "QMprev3N (a.tif)");
     EXPECT_EQ(GetZoomTempFileName("a.tif", other), "QMzoomO (a.tif)");
     EXPECT_EQ(GetSharpenTempFileName("a.tif", film, true), "QMdscrTM (a.tif)");
     EXPECT_EQ(GetLargePreviewTempFileName("a.tif", plain), "QMPrevL (a.tif)");
     EXPECT_EQ(GetCalibrationProfileTempName(plain), "QM_R (DCS)");
-    EXPECT_EQ(GetCalibrationProfileTempName({{}, false, true}), "QM_K (DCS)");
+    EXPECT_EQ(GetCalibrationProfileTempName({.calibrationKind = true}), "QM_K (DCS)");
     EXPECT_EQ(GetDustTempFileName("a  ", true), "QM_PLX_IR (a)");
 }
 

@@ -19,10 +19,10 @@ TEST(PreviewFiles, ClearingSparesTheOtherSort) {
     std::vector<std::string> zooms;
     for (const bool negative : {false, true}) {
         for (const OriginalKind& kind :
-             {OriginalKind{false, false, 0, negative}, OriginalKind{true, false, 0, negative},
-              OriginalKind{false, true, 0, negative}, OriginalKind{false, true, 9, negative}}) {
-            previews.push_back(folder + GetPreviewTempFileName(device, {kind}));
-            zooms.push_back(folder + GetZoomTempFileName(device, {kind}));
+             {OriginalKind{false, false, 0}, OriginalKind{true, false, 0},
+              OriginalKind{false, true, 0}, OriginalKind{false, true, 9}}) {
+            previews.push_back(folder + GetPreviewTempFileName(device, {kind, negative}));
+            zooms.push_back(folder + GetZoomTempFileName(device, {kind, negative}));
         }
     }
     for (const auto& path : previews) std::ofstream(path).put('x');
