@@ -24,6 +24,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/units.h"
 #include "engine/tone/gamma_tables.h"
 #include "platform/base/string_table.h"
 
@@ -66,6 +67,14 @@ void ResetSeparation(GeneralSettings& settings) {
 void RepairRanges(GeneralSettings& settings) {
     Limit(settings.specialIPLXIRGammaPositive, 0.1, 3.0);
     Limit(settings.specialIPLXIRGammaNegative, 0.1, 3.0);
+    for (double* gamma : {&settings.generalGammaR, &settings.generalGammaT,
+                          &settings.generalGammaDC, &settings.generalGamma48Bit}) {
+        Limit(*gamma, 0.4, 3.0);
+    }
+    Limit(settings.generalQFactor, 1.0, 2.5);
+    ReplaceOutside<uint8_t>(settings.generalMeasureUnits, 0, kPixelUnit, 0);
+    ReplaceOutside<uint8_t>(settings.generalMeasureUnitsI, 0, 1, 0);
+    ReplaceOutside<uint8_t>(settings.generalMeasureUnitsA, 0, 1, 0);
     Limit(settings.specialMaxCacheSize, 1, 500000);
     ReplaceOutside(settings.specialFSPreviewType, 2, 3, 2);
     ReplaceOutside<uint16_t>(settings.generalPreviewLight, 1, 3, 2);
@@ -74,7 +83,6 @@ void RepairRanges(GeneralSettings& settings) {
     Limit<uint8_t>(settings.internalRedEyeMaskMode, 1, 3);
     settings.generalLargePrescan = 1;
     ReplaceOutside<uint8_t>(settings.generalGammaForHDR, 0, 1, 0);
-    Limit(settings.generalGamma48Bit, 0.4, 3.0);
     Limit(settings.generalSizeSoftMask, 0.0, 1.0);
     if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = 50;
     Limit<uint8_t>(settings.autoMidKepFixedVal, 1, 100);
@@ -187,7 +195,7 @@ GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
     settings.specialLampLighnessBlue = context.lampLightness[3];
     settings.specialAFPrescanOff = context.autoFocusPrescanOff;
     settings.autoLampOffActive = context.switchesLampOff;
-    settings.internalNegative = gOriginalKind.negative;
+    settings.internalNegative = gGeneralSettings.internalNegative;
     std::ranges::copy(context.filmBase, settings.filmBasePairs);
     StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
     const bool hasWorkingProfile = !LoadText(settings.cmsProfileInternal).empty();
@@ -239,7 +247,6 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
     gGeneralSettings = settings;
-    gOriginalKind.negative = settings.internalNegative != 0;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
 }

@@ -230,12 +230,15 @@ class ColorOptionsPage : public OptionsPage {
                    !gCurrentImage.path.empty() && CheckImageProfileChoice().Any());
         show(kEmbeddedName, image.embedded.GetDescription());
 
-        const std::string path =
-            GetEmbedProfilePath(gGeneralSettings, MakeEmbedProfileContext(CurrentFrame()));
-        if (path == m_describedPath) return;
-        m_describedPath = path;
-        const std::string description = ColorProfile(path).GetDescription();
-        show(kEmbedName, description.empty() ? ExtractPathFileName(path) : description);
+        // In the next image, if these options are accepted.
+        EmbedProfileContext next = MakeEmbedProfileContext(CurrentFrame());
+        next.assignedDestination = ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal));
+        const ColorProfile profile = AssignEmbedProfile(gGeneralSettings, next, true);
+        if (profile == m_describedProfile) return;
+        m_describedProfile = profile;
+        const std::string description = profile.GetDescription();
+        show(kEmbedName,
+             description.empty() ? ExtractPathFileName(profile.GetPath()) : description);
     }
 
     // A profile that can't be read would switch off all colour conversions.
@@ -309,7 +312,7 @@ class ColorOptionsPage : public OptionsPage {
         m_editor.OptionsChanged();
     }
 
-    std::optional<std::string> m_describedPath;
+    std::optional<ColorProfile> m_describedProfile;
 };
 
 }  // namespace

@@ -81,6 +81,10 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "51", internalIPLXOffsetX, 0),
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "-50", internalIPLXOffsetX, -50),
         CASE("Opt_General", "General_Gamma_48Bit", "0.3", generalGamma48Bit, 0.4),
+        CASE("Opt_General", "General_Gamma_R", "900", generalGammaR, 3),
+        CASE("Opt_General", "General_Gamma_T", "0", generalGammaT, 0.4),
+        CASE("Opt_General", "General_Q_Factor", "0", generalQFactor, 1),
+        CASE("Opt_General", "General_Measure_Units", "9", generalMeasureUnits, 0),
         CASE("Opt_General", "General_Size_SoftMask", "1.5", generalSizeSoftMask, 1),
         CASE("Opt_General", "General_Preview_Light", "4", generalPreviewLight, 2),
         CASE("Opt_Auto", "Auto_MidKep_Fixed_Val", "200", autoMidKepFixedVal, 100),
@@ -143,7 +147,6 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     gGreyConversionSettings = {};
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
-    EXPECT_TRUE(gOriginalKind.negative);
     EXPECT_EQ(gActiveTonePoints[2], 0);
     EXPECT_EQ(gToolPreferences.colorBalanceGear, 3);
     EXPECT_EQ(gGreyConversionSettings.weights[0], 0.5);

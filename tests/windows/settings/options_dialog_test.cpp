@@ -425,6 +425,22 @@ TEST_F(OptionsDialogTest, GreyOptionsTellWhatTheyWillDo) {
     });
 }
 
+TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
+    gGeneralSettings.cmsInputToInternal = kPlainInput;
+    StoreText(gGeneralSettings.cmsProfileScanR, GetIcmColorDirectory() + "test_input.icc");
+    OpenPicture();
+    std::string name;
+    Run([&](HWND dialog) {
+        name = GetItemText(PageOf(dialog, kColor), 1436);
+        Press(dialog, IDOK);
+    });
+    const std::string written = m_home.Folder().File("written.tif");
+    ASSERT_EQ(WriteFrame(CurrentFrame(), WriterKind::Tiff, written).problem, "");
+    CurrentImage image;
+    DescribeImageFile(written, image);
+    EXPECT_EQ(image.profile.embedded.GetDescription(), name);
+}
+
 TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
     OpenPicture();
     const auto before = MeasurePreviewDisplay({30, 20}, 1);
