@@ -14,7 +14,8 @@ namespace {
 constexpr Chromaticity kD65{0.3127f, 0.3290f};
 
 // File names under which systems install the spaces.
-constexpr std::string_view kSrgbNames[] = {"sRGB Color Space Profile.icm", "sRGB.icc"};
+constexpr std::string_view kOwnSrgbName = "sRGB.icc";
+constexpr std::string_view kSrgbNames[] = {"sRGB Color Space Profile.icm", kOwnSrgbName};
 constexpr std::string_view kOwnWideRgbName = "compatibleWithAdobeRGB1998.icc";
 constexpr std::string_view kWideRgbNames[] = {"AdobeRGB1998.icm", "AdobeRGB1998.icc",
                                               kOwnWideRgbName};
@@ -63,14 +64,18 @@ ColorProfile GetStandardProfile(StandardSpace space) {
     return space == StandardSpace::kSrgb ? srgb : wideRgb;
 }
 
-std::string GetDefaultWorkingProfilePath() {
-    std::string path = FindFirst(kWideRgbNames);
+std::string InstallStandardProfile(StandardSpace space) {
+    const bool isSrgb = space == StandardSpace::kSrgb;
+    std::string path = isSrgb ? FindFirst(kSrgbNames) : FindFirst(kWideRgbNames);
     if (!path.empty()) return path;
     const std::string folder = GetIcmColorDirectory();
     if (folder.empty()) return {};
-    path = folder + std::string(kOwnWideRgbName);
-    const std::vector<uint8_t> bytes = MakeProfile(StandardSpace::kWideRgb).Serialize();
-    return SaveFileAtomically(path, bytes) ? path : std::string();
+    path = folder + std::string(isSrgb ? kOwnSrgbName : kOwnWideRgbName);
+    return SaveFileAtomically(path, MakeProfile(space).Serialize()) ? path : std::string();
+}
+
+std::string GetDefaultWorkingProfilePath() {
+    return InstallStandardProfile(StandardSpace::kWideRgb);
 }
 
 }  // namespace qm

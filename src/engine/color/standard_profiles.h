@@ -13,8 +13,9 @@ enum class StandardSpace { kSrgb, kWideRgb };
 // The installed profile of the space, else one that the program makes in memory.
 ColorProfile GetStandardProfile(StandardSpace space);
 
-// The path of the default working profile. Where the machine has none, the program's own is saved
-// in the user's profile folder first; empty when that fails.
+// The path of the installed profile. Where the machine has none, the program's own is saved in the
+// user's profile folder first; empty when that fails.
+std::string InstallStandardProfile(StandardSpace space);
 std::string GetDefaultWorkingProfilePath();
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <system_error>
 
 #include "engine/base/temp_files.h"
+#include "engine/base/text_cut.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
@@ -111,6 +112,11 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     CurrentImage image;
     if (const int result = DescribeImageFile(order.picture, image); result != 0)
         return order.picture + ": " + LoadString(result);
+    // Nobody is there to say what its colours are, so they are left as they are.
+    if (order.preferencesFile.empty() && !image.profile.embedded.IsValid()) {
+        StoreText(gGeneralSettings.cmsProfileInternal, "");
+        if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
+    }
     if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(CurrentDeviceName()))
         return order.picture + ": can't be opened";
 

@@ -11,7 +11,9 @@ struct DeliveryOrder {
     // A frame's settings as its stored record has them. Empty: the whole picture at 100 %, with its
     // own colours and depth, upright as its orientation tag says.
     std::string settingsFile;
-    std::string preferencesFile;  // a document of general preferences; empty: the defaults
+    // A document of general preferences. Empty: the defaults, and a picture without a profile keeps
+    // its numbers and gets none.
+    std::string preferencesFile;
 };
 
 // From here on this process keeps nothing in the person's folders, and reads nothing from them.

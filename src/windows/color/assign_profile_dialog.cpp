@@ -1,9 +1,12 @@
 #include "windows/color/assign_profile_dialog.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/base/file_names.h"
 #include "engine/color/profile_folders.h"
+#include "engine/color/standard_profiles.h"
+#include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/color/profile_combo.h"
 #include "windows/kit/dialog_items.h"
@@ -46,16 +49,33 @@ class AssignProfileDialog : public DialogPanelBase {
         constexpr int kMargin = 10;
         FitWindowToChildren(m_window, kMargin, true);
 
+        // What pictures without a profile usually are.
+        const std::string offered = m_question.other.IsValid()
+                                        ? m_question.other.GetPath()
+                                        : InstallStandardProfile(StandardSpace::kSrgb);
         for (uint32_t deviceClass : {kInputClass, kDisplayClass}) {
-            for (InstalledProfile& profile :
+            for (const InstalledProfile& profile :
                  ListProfilesInColorDirectory({deviceClass, kRgbSpace})) {
-                m_profiles.push_back(std::move(profile));
+                AddProfile(profile, profile.path == offered);
             }
         }
         FillProfileCombo(m_window, kProfiles, m_profiles);
-        SelectProfileInCombo(m_window, kProfiles, m_profiles, m_question.other.GetPath());
+        SelectProfileInCombo(m_window, kProfiles, m_profiles, offered);
         Choose(InitialChoice());
         return true;
+    }
+
+    // Many profiles are installed in several folders; others only have the same name.
+    void AddProfile(InstalledProfile profile, bool isOffered) {
+        const auto namesake = std::ranges::find(m_profiles, profile.name, &InstalledProfile::name);
+        if (namesake == m_profiles.end()) {
+            m_profiles.push_back(std::move(profile));
+        } else if (ReadWholeFile(namesake->path) != ReadWholeFile(profile.path)) {
+            profile.name += " (" + profile.path + ")";
+            m_profiles.push_back(std::move(profile));
+        } else if (isOffered) {
+            *namesake = std::move(profile);
+        }
     }
 
     void FillTexts() {

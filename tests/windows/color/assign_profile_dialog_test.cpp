@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/base/atomic_file.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
@@ -66,6 +68,26 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
         EXPECT_TRUE(AskImageProfile(nullptr, question)) << test.what;
         EXPECT_EQ(question.kind, test.checked == kNone ? Kind::kNone : test.kind) << test.what;
     }
+}
+
+TEST_F(AssignProfileDialogTest, OffersSrgbAndEachProfileOnce) {
+    const std::string srgb = InstallStandardProfile(StandardSpace::kSrgb);
+    const auto bytes = ColorProfile(srgb).GetProfileBytes();
+    SaveFileAtomically(GetIcmColorDirectory() + "again.icc", bytes);
+    ProfileQuestion question{"a.tif", {}, {}, {}, ImageProfileKind::kNone, {}};
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_TRUE(IsItemChecked(dialog, kNone));
+        EXPECT_EQ(ComboGetItemText(dialog, kProfiles, ComboGetSelection(dialog, kProfiles)),
+                  ColorProfile(srgb).GetDescription());
+        std::set<std::string> names;
+        const int count = ComboGetCount(dialog, kProfiles);
+        for (int i = 1; i <= count; ++i) names.insert(ComboGetItemText(dialog, kProfiles, i));
+        EXPECT_EQ(static_cast<int>(names.size()), count);
+        test::Click(GetDlgItem(dialog, kOther));
+        test::Click(GetDlgItem(dialog, kOk));
+    });
+    EXPECT_TRUE(AskImageProfile(nullptr, question));
+    EXPECT_EQ(question.chosen.GetPath(), srgb);
 }
 
 TEST_F(AssignProfileDialogTest, ChoosingFromTheListIsAChoice) {
