@@ -99,6 +99,8 @@ class Printer {
 // --- Sounds and documents -------------------------------------------------------------------
 
 void MessageBeep();
+// Whether windows can be opened. Qt would end the program when it finds out itself.
+bool HasDisplay();
 bool PlaySoundFile(std::string_view path);  // returns at once; false when nothing can play it
 // Hands a file or an address to the desktop as one argument; no shell sees it.
 bool OpenDocument(std::string_view pathOrAddress);

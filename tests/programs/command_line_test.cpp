@@ -73,7 +73,7 @@ TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
     EXPECT_EQ(info.info.width, 320);
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_EQ(info.info.xResolution, 300);
-    EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
+    EXPECT_TRUE(reader->CopyEmbeddedProfile().empty()) << "nobody knows what its colours are";
     // The pixels are checked above, on their way to the host; they are the end of this file's
     // first image, uncompressed.
     const auto bytes = ReadWholeFile(File("out/new.tif"));
@@ -100,8 +100,10 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         int status;
         std::string named;  // in the line on standard error
     } cases[] = {
-        {"no picture", {}, 2, "usage"},
-        {"an empty name", {"--settings", "", order.picture}, 2, "usage"},
+        {"no picture", {}, 2, "--deliver needs a picture"},
+        {"an empty name", {"--settings", "", order.picture}, 2, "--settings needs a name"},
+        {"an option of another program", {"-x", order.picture}, 2, "-x: no such option"},
+        {"another kind of file", {"--deliver", "o.jpg", order.picture}, 2, "o.jpg: only TIFF"},
         {"missing", {File("none.tif")}, 1, "none.tif"},
         {"a text", {File("text.txt")}, 1, "text.txt"},
         {"cut off", {File("cut.tif")}, 1, "cut.tif"},
@@ -129,8 +131,16 @@ TEST_F(CommandLineTest, LeavesNoFileOnAFullDisk) {
     const Run run = Deliver({order.picture});
     setrlimit(RLIMIT_FSIZE, &old);
     EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.errors.find("new.tif"), std::string::npos) << run.errors;
+    EXPECT_TRUE(run.errors.starts_with("quillomere: " + File("out/new.tif") + ": ")) << run.errors;
     EXPECT_TRUE(IsOutputFolderEmpty());
+}
+
+TEST_F(CommandLineTest, ExplainsItself) {
+    for (const char* option : {"--help", "-h", "--version"}) {
+        const Run run = Start({option});
+        EXPECT_EQ(run.status, 0) << option;
+        EXPECT_EQ(run.errors, "") << option;
+    }
 }
 
 TEST_F(CommandLineTest, FailsWithoutADisplay) {
@@ -139,10 +149,15 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
         if (const char* value = getenv(variable)) before[variable] = value;
         unsetenv(variable);
     }
-    const Run run = Start({});
+    const Run without = Start({});
+    setenv("DISPLAY", ":987", 1);  // of a server that is gone
+    const Run dead = Start({});
+    unsetenv("DISPLAY");
     for (const auto& [variable, value] : before) setenv(variable, value.c_str(), 1);
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.errors.find("display"), std::string::npos) << run.errors;
+    for (const Run& run : {without, dead}) {
+        EXPECT_EQ(run.status, 1);
+        EXPECT_EQ(run.errors, "quillomere: there is no display to open windows on\n");
+    }
 }
 
 #ifdef QM_HAS_WINDOWS

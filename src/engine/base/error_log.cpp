@@ -33,7 +33,6 @@ std::string LocalTimeText() {
 void ErrorLog::WriteErrorLog(std::string_view message) noexcept {
     try {
         const std::string time = LocalTimeText();
-        std::printf("Current date and time: %s\n", time.c_str());
         const std::optional<std::string> folder = GetMakerDataFolder();
         if (!folder) return;
         std::string entry = "\r\nFailure date and time: " + time + "\r\n\r\n";

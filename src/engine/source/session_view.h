@@ -24,6 +24,8 @@ class SessionView {
     // Asks which colour profile the image gets. False when nobody answered.
     virtual bool ChooseImageProfile(ProfileQuestion&) { return false; }
 
+    // Whether windows can be opened here.
+    virtual bool HasDisplay() { return false; }
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }
     // Closes it as the person would. May be called from any thread; false when it isn't open.

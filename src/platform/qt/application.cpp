@@ -314,19 +314,20 @@ void LoadQtTexts() {
 
 }  // namespace
 
+bool HasDisplay() {
+    return QCoreApplication::instance() || qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ||
+           !ReachableDisplays().isEmpty();
+}
+
 bool StartWindows() {
     if (gHeart) return true;
     if (!QCoreApplication::instance()) {
-        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
-            const bool hasX11 = !qEnvironmentVariableIsEmpty("DISPLAY");
-            if (!hasX11 && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) {
-                std::fputs("There is no display to open windows on (DISPLAY is not set).\n",
-                           stderr);
-                return false;
-            }
-            // X11 first, also on Wayland desktops: only there windows know their places.
-            qputenv("QT_QPA_PLATFORM", hasX11 ? "xcb;wayland" : "wayland");
+        if (!HasDisplay()) {
+            std::fputs("There is no display to open windows on.\n", stderr);
+            return false;
         }
+        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+            qputenv("QT_QPA_PLATFORM", ReachableDisplays());
         const WholeScale scale;
         static int count = 1;
         static char name[] = "quillomere";

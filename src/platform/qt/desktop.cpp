@@ -1,6 +1,11 @@
 // Sounds, documents and monitors.
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <xcb/xcb.h>
 
+#include <algorithm>
+
+#include "platform/base/files.h"
 #include "platform/qt/layer.h"
 #include "platform/services.h"
 
@@ -69,7 +74,36 @@ std::vector<uint8_t> ReadRootProperty(xcb_connection_t* server, const std::strin
     return {bytes, bytes + xcb_get_property_value_length(value.get())};
 }
 
+bool CanReachX11() {
+    if (qEnvironmentVariableIsEmpty("DISPLAY")) return false;
+    xcb_connection_t* const server = xcb_connect(nullptr, nullptr);
+    const bool isReached = xcb_connection_has_error(server) == 0;
+    xcb_disconnect(server);
+    return isReached;
+}
+
+bool CanReachWayland() {
+    const QString name = qEnvironmentVariable("WAYLAND_DISPLAY");
+    if (name.isEmpty()) return false;
+    const QByteArray path =
+        QFile::encodeName(QDir(qEnvironmentVariable("XDG_RUNTIME_DIR")).absoluteFilePath(name));
+    sockaddr_un address{AF_UNIX, {}};
+    if (path.size() >= qsizetype{sizeof address.sun_path}) return false;
+    std::ranges::copy(path, address.sun_path);
+    const FileHandle socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    return socket && connect(socket.Descriptor(), reinterpret_cast<const sockaddr*>(&address),
+                             sizeof address) == 0;
+}
+
 }  // namespace
+
+QByteArray ReachableDisplays() {
+    // X11 first, also on Wayland desktops: only there windows know their places.
+    QByteArrayList displays;
+    if (CanReachX11()) displays << "xcb";
+    if (CanReachWayland()) displays << "wayland";
+    return displays.join(';');
+}
 
 void MessageBeep() {
     if (!Test().active && StartWindows()) QApplication::beep();

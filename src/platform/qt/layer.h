@@ -180,6 +180,7 @@ inline QRect ToQRect(const RECT& rect) {
 // `old` is the place before the change.
 void OnDesktopChange(HWND window, bool isSize, const RECT& old);
 void ForgetDesktopChange(HWND window);
+QByteArray ReachableDisplays();       // as QT_QPA_PLATFORM names them; empty when there is none
 void WatchDesktop(QObject* context);  // monitors and volumes, as long as the object lives
 // The program has one button there, that of its main window. Call it when the window is shown.
 void KeepOutOfTaskBar(const QWidget& window);  // desktop.cpp

@@ -1,14 +1,17 @@
 // The program as people start it: with its windows, or with `--deliver` without any. In both it
 // plays the host's part. `--receive` shows what a host gets: each frame becomes a TIFF file.
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
-#include <cstring>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/product_version.h"
 #include "engine/base/temp_files.h"
 #include "engine/image/progress.h"
 #include "programs/quillomere/delivery_order.h"
@@ -19,9 +22,14 @@ namespace {
 
 using namespace qm;
 
-constexpr char kUsage[] =
-    "usage: quillomere [--receive FOLDER] [PICTURE], or "
-    "quillomere --deliver OUT.tif [--settings FILE] [--preferences FILE] PICTURE";
+constexpr char kHelp[] =
+    "quillomere [PICTURE]                  opens the program, and a picture in it\n"
+    "quillomere --receive FOLDER [PICTURE] the same; processed frames become TIFF files there\n"
+    "quillomere --deliver OUT.tif PICTURE  makes a finished picture without windows\n"
+    "    --settings FILE                   with the settings of a stored frame\n"
+    "    --preferences FILE                with a document of preferences\n"
+    "quillomere --help                     shows this text\n"
+    "quillomere --version                  tells the version\n";
 
 std::atomic<bool> gStop = false;
 
@@ -54,9 +62,10 @@ struct CommandLine {
     std::string receiveFolder;
 };
 
-bool ReadCommandLine(int argumentCount, char** arguments, CommandLine& line) {
-    for (int i = 1; i < argumentCount; ++i) {
-        const std::string_view argument = arguments[i];
+// Answers what is wrong with it; empty when it can be followed.
+std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line) {
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const std::string argument = arguments[i];
         std::string* const value = argument == "--deliver"       ? &line.output
                                    : argument == "--receive"     ? &line.receiveFolder
                                    : argument == "--settings"    ? &line.order.settingsFile
@@ -64,16 +73,27 @@ bool ReadCommandLine(int argumentCount, char** arguments, CommandLine& line) {
                                                                  : nullptr;
         if (value) {
             // An empty one comes from a script whose variable isn't set.
-            if (++i == argumentCount || !*arguments[i]) return false;
+            if (++i == arguments.size() || !*arguments[i]) return argument + " needs a name";
             *value = arguments[i];
-        } else if (argument.starts_with("--") || !line.order.picture.empty()) {
-            return false;
+        } else if (argument.starts_with("-")) {
+            return argument + ": no such option";
+        } else if (!line.order.picture.empty()) {
+            return argument + ": one picture at a time";
         } else {
             line.order.picture = argument;
         }
     }
-    if (!line.output.empty()) return !line.order.picture.empty() && line.receiveFolder.empty();
-    return line.order.settingsFile.empty() && line.order.preferencesFile.empty();
+    if (line.output.empty()) {
+        const bool isOrdered =
+            !line.order.settingsFile.empty() || !line.order.preferencesFile.empty();
+        return isOrdered ? "--settings and --preferences go with --deliver" : "";
+    }
+    if (line.order.picture.empty()) return "--deliver needs a picture";
+    if (!line.receiveFolder.empty()) return "--deliver and --receive exclude each other";
+    const std::string ending = SplitPath(line.output).extension;
+    const bool isTiff =
+        HasFileExtension(line.output, "tif") || HasFileExtension(line.output, "tiff");
+    return ending.empty() || isTiff ? "" : line.output + ": only TIFF files (.tif) are written";
 }
 
 // Answers why it failed; empty when the file is complete.
@@ -81,14 +101,17 @@ std::string Deliver(const CommandLine& line) {
     if (std::string problem = PrepareDelivery(line.order); !problem.empty()) return problem;
     LastAlert alerts;
     InstallAlertSink(&alerts);
-    const auto reason = [&](const std::string& other) {
-        return line.order.picture + ": " + (alerts.Text().empty() ? other : alerts.Text());
-    };
+    // What the module tells is about the picture.
+    const std::string aboutPicture = line.order.picture + ": ";
     ReceivedImage image(SessionTempFolder().value_or(""));
-    if (!image.Start()) return reason("can't be delivered");
+    if (!image.Start())
+        return aboutPicture + (alerts.Text().empty() ? "can't be delivered" : alerts.Text());
 
     const std::string problem = WriteReceivedImage(image, line.output, line.order.picture);
-    return problem.empty() ? problem : reason(problem);
+    if (problem.empty()) return {};
+    if (!alerts.Text().empty()) return aboutPicture + alerts.Text();
+    return line.output + ": " +
+           problem.substr(0, problem.rfind('\n'));  // the path stands behind it
 }
 
 // Texts of dialogs have several lines and empty ones.
@@ -104,9 +127,14 @@ std::string JoinLines(const std::string& text) {
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
+    const std::span given(arguments + 1, static_cast<size_t>(std::max(argumentCount - 1, 0)));
+    for (const std::string_view argument : given) {
+        if (argument == "--help" || argument == "-h") return std::fputs(kHelp, stdout) < 0;
+        if (argument == "--version") return std::puts(ProductVersionText().c_str()) < 0;
+    }
     CommandLine line;
-    if (!ReadCommandLine(argumentCount, arguments, line)) {
-        std::fprintf(stderr, "%s\n", kUsage);
+    if (const std::string mistake = ReadCommandLine(given, line); !mistake.empty()) {
+        std::fprintf(stderr, "quillomere: %s. See quillomere --help.\n", mistake.c_str());
         return 2;
     }
     if (line.output.empty()) {
@@ -114,8 +142,6 @@ int main(int argumentCount, char** arguments) {
         if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
         return problem.empty() ? 0 : 1;
     }
-    // The log of failures also writes there, for hosts that have a console.
-    if (!std::freopen("/dev/null", "w", stdout)) return 1;
     SignalSink progress;
     InstallProgressSink(&progress);
     for (const int number : {SIGINT, SIGTERM, SIGHUP}) {

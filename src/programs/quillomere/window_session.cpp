@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <csignal>
-#include <cstdlib>
 #include <thread>
 
 #include "engine/base/file_names.h"
@@ -20,15 +19,6 @@
 
 namespace qm {
 namespace {
-
-// A session without one ends like one that the person has closed.
-bool HasDisplay() {
-    const auto isSet = [](const char* variable) {
-        const char* const value = std::getenv(variable);
-        return value && *value;
-    };
-    return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY") || isSet("QT_QPA_PLATFORM");
-}
 
 // The next session begins with this picture. The person was told when it can't be opened.
 bool ChoosePicture(const std::string& picture) {
@@ -79,7 +69,6 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
 }
 
 std::string RunWindowSession(const WindowOrder& order) {
-    if (!HasDisplay()) return "there is no display to open windows on";
     const bool receives = !order.receiveFolder.empty();
     if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
         return order.receiveFolder + ": can't be written to";
@@ -87,8 +76,10 @@ std::string RunWindowSession(const WindowOrder& order) {
     CloseOnSignals();
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
+    // A session without one would end like one that the person has closed.
+    if (!TheSessionView().HasDisplay()) return "there is no display to open windows on";
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
-        return order.picture + ": can't be opened";
+        return order.picture + ": wasn't opened";
     }
     const uint32_t signature = receives ? MakeFourCharCode("QMDv") : MakeFourCharCode("QMAp");
     std::string problem;

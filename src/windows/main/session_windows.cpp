@@ -33,6 +33,7 @@ class ModuleView : public SessionView {
     bool ChooseImageProfile(ProfileQuestion& question) override {
         return AskImageProfile(GetActiveWindow(), question);
     }
+    bool HasDisplay() override { return qm::HasDisplay(); }
     bool RunMainWindow() override { return RunMainDialog(); }
     bool CloseMainWindow() override { return PostMessage(GetMainWindow(), WM_CLOSE); }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
