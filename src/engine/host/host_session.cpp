@@ -16,6 +16,7 @@
 #include "engine/host/host_delivery.h"
 #include "engine/image/orientation.h"
 #include "engine/image/progress.h"
+#include "engine/session/frame_edits.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
@@ -78,8 +79,9 @@ SourceListEntry ReadStoredSource() {
     ReadResourceRecord(gPreferenceFile, kSourceType, kSourceId, stored);
     const auto& entries = gSourceList.entries;
     const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
-        return entry.index > 0 && entry.bus == stored.bus && entry.index == stored.index &&
-               entry.vendor == stored.vendor && entry.product == stored.product;
+        // Its place in the list may be another one by now.
+        return entry.index > 0 && entry.bus == stored.bus && entry.vendor == stored.vendor &&
+               entry.product == stored.product;
     });
     if (found != entries.end()) return *found;
     stored.index = kOpenSampleImage;
@@ -192,7 +194,7 @@ HostResult HandleStart(AcquireRecord& record) {
         ResetBatchCounter();
         ClearBatchMarker(gPreferenceFile);
     }
-    gOriginalKind = ReadOriginalKind(gSessionFile, {});
+    SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 
     const bool isStarted = IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
@@ -249,9 +251,12 @@ void SaveSession() {
     StoreBatch preferences(gPreferenceFile);
     StoreBatch session(gSessionFile);
     SaveImageSourceChoice();
+    const bool areFramesSaved =
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    if (areFramesSaved) RemoveUnusedFrameRecords();
     const bool isSaved[] = {
+        areFramesSaved,
         SavePreviewOrientation(),
-        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)),
         SaveDialogPositions(gPreferenceFile),
         SaveGeneralPreferences(HostPreferenceContext()),
         preferences.Commit(),

@@ -1,16 +1,19 @@
 #include "engine/session/frame_edits.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
-#include <string_view>
 #include <vector>
 
+#include "engine/base/text_cut.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/frames/stored_work.h"
 #include "engine/frames/tone_points.h"
 #include "engine/session/frame_drags.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -25,11 +28,6 @@ constexpr int32_t kLastCloningId = 32767;
 template <class... Members>
 void CopyMembers(const FrameSettings& from, FrameSettings& to, Members... members) {
     ((to.*members = from.*members), ...);
-}
-
-bool IsCloningUsed(const FrameList& frames, int32_t id) {
-    return std::ranges::any_of(frames,
-                               [id](const auto& frame) { return frame.cloningRecordId == id; });
 }
 
 // The values of a new frame that no default settings set decides.
@@ -47,7 +45,6 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
 }
 
 void CopyCloning(const FrameSettings& from, FrameSettings& to) {
-    if (to.cloningRecordId != from.cloningRecordId) RemoveCloning(to);
     to.cloningRecordId = 0;
     if (from.cloningRecordId < kFirstCloningId) return;
     const auto stored = ViewResource(gSessionFile, kCloningType, from.cloningRecordId);
@@ -95,26 +92,28 @@ FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview,
 
 bool RemoveCurrentFrame(FrameList& frames) {
     if (frames.size() < 2) return false;
-    const FrameSettings removed = frames.front();
     frames.pop_front();
-    // Copies of a frame name the same records.
-    const std::string_view redEyes = removed.redEyeName.data();
-    const auto usesThem = [&](const auto& frame) { return redEyes == frame.redEyeName.data(); };
-    if (!redEyes.empty() && std::ranges::none_of(frames, usesThem)) {
-        DeleteNamedMask(kRedEyeType, redEyes);
-    }
-    if (removed.cloningRecordId >= kFirstCloningId &&
-        !IsCloningUsed(frames, removed.cloningRecordId)) {
-        RemoveResource(gSessionFile, kCloningType, removed.cloningRecordId);
-    }
     return true;
 }
 
-void RemoveCloning(FrameSettings& frame) {
-    if (frame.cloningRecordId >= kFirstCloningId) {
-        RemoveResource(gSessionFile, kCloningType, frame.cloningRecordId);
+void RemoveUnusedFrameRecords() {
+    std::set<int32_t> cloned;
+    std::set<std::string> redEyes;
+    const auto keep = [&](const FrameSettings& frame) {
+        cloned.insert(frame.cloningRecordId);
+        redEyes.insert(LoadText(frame.redEyeName));
+    };
+    std::ranges::for_each(gFrameList, keep);
+    VisitFrameSnapshot(keep);
+    VisitStoredFrames(gSessionFile, keep);
+    for (int i = CountResources(gSessionFile, kCloningType); i > 0; --i) {
+        if (!cloned.contains(GetResourceIdByIndex(gSessionFile, kCloningType, i).value_or(0)))
+            RemoveResourceByIndex(gSessionFile, kCloningType, i);
     }
-    frame.cloningRecordId = 0;
+    for (int i = CountResources(gSessionFile, kRedEyeType); i > 0; --i) {
+        if (!redEyes.contains(GetResourceNameByIndex(gSessionFile, kRedEyeType, i).value_or("")))
+            RemoveResourceByIndex(gSessionFile, kRedEyeType, i);
+    }
 }
 
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all) {

@@ -18,12 +18,12 @@ FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool 
 // Puts a copy of the current frame behind it, with its corner at a point of the shown preview.
 FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to);
 
-// Removes the current frame with its red-eye and cloning records. False, and nothing changed, for
-// the last frame.
+// False, and nothing changed, for the last frame. Its red-eye regions and cloned areas stay in the
+// session's store, so that Undo can bring it back whole.
 bool RemoveCurrentFrame(FrameList& frames);
-
-// Takes the cloned pixels of the frame back.
-void RemoveCloning(FrameSettings& frame);
+// Deletes those that no frame names any more, neither one of a stored or open list nor one that
+// Undo brings back.
+void RemoveUnusedFrameRecords();
 
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.

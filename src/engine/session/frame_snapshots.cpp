@@ -1,5 +1,6 @@
 #include "engine/session/frame_snapshots.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -36,6 +37,11 @@ void SwapFrames() {
 }  // namespace
 
 const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
+
+void VisitFrameSnapshot(const std::function<void(const FrameSettings&)>& visit) {
+    visit(gSnapshot.frame);
+    if (gSnapshot.allFrames) std::ranges::for_each(*gSnapshot.allFrames, visit);
+}
 
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
     change(gSnapshot.frame);

@@ -16,6 +16,8 @@ void SaveFrameListSnapshot();
 // Of either kind.
 void SwapFrameSnapshot();
 const FrameSettings& FrameSnapshot();
+// All that a swap brings back.
+void VisitFrameSnapshot(const std::function<void(const FrameSettings&)>& visit);
 // Changes the frames that a swap brings back, where Undo must not take the change away from them.
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change);
 

@@ -17,6 +17,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
 
 namespace qm {
@@ -53,6 +54,12 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     LoadCameraDevelopPreset(gWholeImageFrame);
     if (source) {
         gDefaultFrameSettings = *source;
+        // These belong to the picture before, as do its red-eye regions and cloned areas.
+        gDefaultFrameSettings.hasOwnName = 0;
+        gDefaultFrameSettings.outputName = {};
+        gDefaultFrameSettings.redEyeName = {};
+        gDefaultFrameSettings.cloningOn = 0;
+        gDefaultFrameSettings.cloningRecordId = 0;
         ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
     } else {
         gDefaultFrameSettings = {};
@@ -78,7 +85,7 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
             return false;
         }
     }
-    gOriginalKind = next;
+    SetOriginalKind(next);
     InitSessionSettings(nullptr, context);
     RefreshPreviewFromStore();
     return true;

@@ -130,8 +130,10 @@ bool SourceOpenImage(const std::string& path, bool select) {
     }
     const std::string name = ExtractPathFileName(image.path);
     if (select) {
-        if (const ListedImage listed = AddRecentImage(image.path); listed.index > 0)
-            gSourceList.currentIndex = listed.index;
+        // Without a place there it would change the store of the picture before.
+        const ListedImage listed = AddRecentImage(image.path);
+        if (listed.index == 0) return false;
+        gSourceList.currentIndex = listed.index;
     } else if (gSourceList.currentIndex > 0) {
         for (SourceListEntry& entry : gSourceList.entries) {
             if (&entry == gSourceList.Current()) entry.product = name;

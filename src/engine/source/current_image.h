@@ -54,7 +54,8 @@ void SetImageLeavingAction(void (*action)());
 int DescribeImageFile(const std::string& path, CurrentImage& image);
 
 // Makes a file the current image. With `select` it also becomes the current entry of the source
-// list, and a failure is shown. False, and nothing changed, when it can't be opened.
+// list, and a failure is shown; without, it is only borrowed, and the list stays as it is. False,
+// and nothing changed, when it can't be opened or the person didn't want it.
 bool SourceOpenImage(const std::string& path, bool select);
 void CloseCurrentImage();
 // Another program has written to the file since it was opened.

@@ -7,10 +7,12 @@
 #include <span>
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/four_char_code.h"
+#include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/device_names.h"
@@ -26,6 +28,7 @@ constexpr size_t kPathFieldSize = 256;  // longer paths make longer records
 constexpr int32_t kPictureFileModel = 4;
 constexpr int kOpenImageText = 1007;
 constexpr size_t kOpenImageWidth = 16;
+constexpr int kNamesakeQuestion = 60110, kToBeOpened = 60111;  // texts
 
 struct RecentImage {
     std::string name;
@@ -83,16 +86,36 @@ void WithSource(const SourceListEntry& entry, const Work& work) {
     std::swap(only, gSourceList);
 }
 
-void DeleteFilesOf(const RecentImage& image) {
-    WithSource(MakeEntry(1, image.name), [] {
-        DeleteAllPreviewFiles(true, true);
+std::string FindStore(const RecentImage& image) {
+    std::string path;
+    WithSource(MakeEntry(1, image.name), [&path] {
         const std::optional<std::string> folder = CreatePrefsFolder();
-        if (!folder) return;
-        const std::string store = *folder + GetDevicePrefFileName(CurrentDeviceName());
-        // An open store would come back with its next change.
-        if (gSessionFile.Path() == store) gSessionFile.Close();
-        unlink(store.c_str());
+        if (folder) path = *folder + GetDevicePrefFileName(CurrentDeviceName());
     });
+    return path;
+}
+
+void DeleteFilesOf(const RecentImage& image) {
+    WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
+    const std::string store = FindStore(image);
+    // An open store would come back with its next change.
+    if (gSessionFile.Path() == store) gSessionFile.Close();
+    unlink(store.c_str());
+}
+
+bool HasWork(const RecentImage& image) {
+    const std::string path = FindStore(image);
+    if (gSessionFile.Path() == path) return HoldsWork(gSessionFile);
+    ResourceFile store;
+    return store.OpenReadOnly(path) && HoldsWork(store);
+}
+
+// The store has the name of the picture, so only one of two namesakes can have it.
+bool MayReplace(const RecentImage& listed, const std::string& path) {
+    if (!HasWork(listed)) return true;
+    const std::string question = LoadString(kNamesakeQuestion) + "\n" + listed.path;
+    const std::string wanted = LoadString(kToBeOpened) + "\n" + path;
+    return RunCustomAlert(0, AlertIcon::Question, question, wanted, AlertButtons::OkCancel) == 1;
 }
 
 // The file is gone, and not merely on a disk that isn't there now.
@@ -141,7 +164,7 @@ std::string CurrentDeviceName() {
 void BuildSourceList() {
     std::vector<RecentImage> images = LoadRecentImages();
     RemoveImages(images, IsGone);
-    TrimRecentImages(images, kMostRecentImages);
+    TrimRecentImages(images, kMostRecentImages + 1);
 
     // The current source stays the current one, wherever it now stands.
     std::optional<SourceListEntry> current;
@@ -167,15 +190,29 @@ std::string GetRecentImagePath(int index) {
 ListedImage AddRecentImage(const std::string& path) {
     const std::string name = PString<63>(ExtractPathFileName(path)).Text();
     std::vector<RecentImage> images = LoadRecentImages();
-    const bool wasListed = std::ranges::find(images, path, &RecentImage::path) != images.end();
-    if (!wasListed) {
+    const auto listed = std::ranges::find(images, path, &RecentImage::path);
+    const bool wasListed = listed != images.end();
+    if (wasListed) {
+        const bool isLast = listed + 1 == images.end();
+        std::rotate(listed, listed + 1, images.end());
+        if (!isLast) StoreRecentImages(images);
+    } else {
+        const auto namesake = std::ranges::find(images, name, &RecentImage::name);
+        if (namesake != images.end() && !MayReplace(*namesake, path)) return {};
         RemoveImages(images, [&](const RecentImage& image) { return image.name == name; });
-        TrimRecentImages(images, kMostRecentImages - 1);
+        TrimRecentImages(images, kMostRecentImages);
         images.push_back({name, path});
         if (!StoreRecentImages(images)) return {};
     }
     BuildSourceList();
     return {FindSourceListEntry(name), wasListed};
+}
+
+void DropOldestImages() {
+    std::vector<RecentImage> images = LoadRecentImages();
+    if (images.size() <= kMostRecentImages) return;
+    TrimRecentImages(images, kMostRecentImages);
+    BuildSourceList();
 }
 
 void RemoveRecentImage(int index) {

@@ -42,17 +42,20 @@ std::string CurrentDeviceName();
 
 // Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
 // paths are kept in the application's store. Pictures whose files are gone leave the list.
-constexpr int kMostRecentImages = 6;
 void BuildSourceList();
+// A picture that leaves the list takes its store and its previews with it. So there is one more
+// until the newest is shown: call this then.
+constexpr int kMostRecentImages = 6;
+void DropOldestImages();
 // The file of an entry; empty for "Open image..." and places beyond the end.
 std::string GetRecentImagePath(int index);
 
 struct ListedImage {
-    int16_t index = 0;  // 0: the store couldn't take it
+    int16_t index = 0;  // 0: the store couldn't take it, or the person didn't want it
     bool wasListed = false;
 };
-// A picture of the same name from another folder gives way, since stores and previews are named
-// after the picture.
+// Makes a picture the newest of the list. One of the same name from another folder gives way, since
+// stores and previews are named after the picture; when its store holds work, the person is asked.
 ListedImage AddRecentImage(const std::string& path);
 // Also deletes the image's store and its previews.
 void RemoveRecentImage(int index);

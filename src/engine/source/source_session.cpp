@@ -7,6 +7,8 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/formats/read_result.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_records.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
@@ -32,6 +34,7 @@ struct Choice {
 
 // Empty when there is nothing to open.
 Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
+    if (!options.path.empty()) return {options.path};
     if (index > 0) return {GetRecentImagePath(index)};
     if (index == kKeepCurrentImage && !gCurrentImage.path.empty()) return {gCurrentImage.path};
     if (index == kOpenSampleImage || GetRecentImagePath(1).empty()) {
@@ -43,6 +46,14 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
         !chosen.empty() && AreSameFile(chosen, gCurrentImage.path) && CurrentPreviewFileExists();
     if (chosen.empty() || isCurrent) return {gCurrentImage.path, true};
     return {chosen};
+}
+
+// Its store tells, which the session opens later.
+OriginalKind ReadKindOfCurrentSource() {
+    ResourceFile store;
+    if (const std::optional<std::string> folder = CreatePrefsFolder())
+        store.OpenReadOnly(*folder + GetDevicePrefFileName(CurrentDeviceName()));
+    return ReadOriginalKind(store, {});
 }
 
 }  // namespace
@@ -58,7 +69,7 @@ std::string GetSampleImagePath() {
 
 SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options) {
     CurrentImage image;
-    int16_t index = entry.index;
+    int16_t index = options.path.empty() ? entry.index : kChooseImageFile;
     // What was used last may be gone or damaged by now.
     if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kReadDone)
         index = kOpenSampleImage;
@@ -79,6 +90,8 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     }
     gSourceList.currentBus = 0;
     gSourceList.currentIndex = listed.index;
+    // The input profile and the stored preview go by it.
+    gOriginalKind = ReadKindOfCurrentSource();
     image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
                                                !choice.isKept && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));

@@ -16,6 +16,8 @@ constexpr int16_t kKeepCurrentImage = -1;  // and see to it that it is listed
 constexpr int16_t kOpenSampleImage = -2;
 
 struct SourceStartOptions {
+    // Of the picture to open, which needn't be listed. Empty: what the entry says.
+    std::string path = {};
     // Lets the person choose a picture file, beginning in a folder; empty when they cancel. Without
     // it nobody can be asked.
     std::function<std::string(const std::string& folder)> chooseFile;

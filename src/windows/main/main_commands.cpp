@@ -22,6 +22,7 @@
 #include "engine/source/preview_files.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/dialog.h"
@@ -103,6 +104,8 @@ void OpenImage() {
 
 void ReadNewImage() {
     if (gCurrentImage.needsPreview || !HasPreview()) ReadPreview(gCurrentImage.needsPreview);
+    if (!HasPreview()) LeaveUnreadablePicture();
+    DropOldestImages();
 }
 
 void ProcessFrames() {

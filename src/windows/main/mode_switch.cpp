@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "engine/base/app_folders.h"
+#include "engine/base/file_names.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -67,28 +68,27 @@ void ShowNewPicture() {
     ReadPreview(gCurrentImage.needsPreview);
 }
 
-}  // namespace
-
-SwitchResult SwitchMode(const ModeSwitch& request) {
-    if (request.entry.index > 0 && !CheckPicture(GetRecentImagePath(request.entry.index))) {
-        return SwitchResult::kFailed;
-    }
+SwitchResult Switch(const ModeSwitch& request) {
+    const std::string wanted =
+        request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
+    if (!wanted.empty() && !CheckPicture(wanted)) return SwitchResult::kFailed;
+    const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
     SaveSession();
     SaveMainWindowSize(CurrentPreviewView());
-    const SourceListEntry* const current = gSourceList.Current();
-    const std::optional<SourceListEntry> old = current ? std::optional(*current) : std::nullopt;
+    const std::string old = gCurrentImage.path;
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     gSessionFile.Close();
 
     const SourceStartOptions options{
+        .path = request.path,
         .chooseFile =
             [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
         .asksForProfile = true};
     const SourceStart started = SourceStartSession(request.entry, options);
     if (started != SourceStart::kStarted) {
         // The old picture is still the current one, but it may have lost its place in the list.
-        if (started == SourceStart::kFailed && old) SourceStartSession(*old, {});
+        if (started == SourceStart::kFailed && !old.empty()) SourceStartSession({}, {.path = old});
         gFrameSource.preview.visible = visible;
         OpenSessionFile(CurrentDeviceName());
         ReadPreview(false);
@@ -103,7 +103,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenSessionFile(device);
-    gOriginalKind = ReadOriginalKind(gSessionFile, {});
+    SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 
     ChooseOrientation(request);
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
@@ -115,23 +115,37 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     }
     UpdateFrameSource();
     InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
-    if (keepsSettings || request.turn) {
+    if ((keepsSettings && !hasFrames) || request.turn) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
         SaveFrameSnapshot();
     }
     TheSessionView().ImageChanged();
     ShowNewPicture();
-    return SwitchResult::kSwitched;
+    if (HasPreview() || !hadPreview) return SwitchResult::kSwitched;
+    LeaveUnreadablePicture();
+    return SwitchResult::kFailed;
 }
 
-SwitchResult OpenPicture(const std::string& path) {
-    if (!CheckPicture(path)) return SwitchResult::kFailed;
-    const ListedImage listed = AddRecentImage(path);
-    if (listed.index == 0) return SwitchResult::kFailed;
+}  // namespace
+
+SwitchResult SwitchMode(const ModeSwitch& request) {
+    const SwitchResult result = Switch(request);
+    if (result == SwitchResult::kSwitched) DropOldestImages();
+    return result;
+}
+
+SwitchResult OpenPicture(const std::string& path) { return SwitchMode({.path = path}); }
+
+void LeaveUnreadablePicture() {
+    const std::string unreadable = gCurrentImage.path;
+    const bool isNew = CountResources(gSessionFile, GetFrameListType(gOriginalKind)) == 0;
+    std::string former;
     for (const SourceListEntry& entry : gSourceList.entries) {
-        if (entry.index == listed.index) return SwitchMode({entry});
+        const std::string path = GetRecentImagePath(entry.index);
+        if (!path.empty() && path != unreadable) former = path;
     }
-    return SwitchResult::kFailed;
+    if (former.empty() || Switch({.path = former}) != SwitchResult::kSwitched || !isNew) return;
+    RemoveRecentImage(FindSourceListEntry(ExtractPathFileName(unreadable)));
 }
 
 }  // namespace qm

@@ -11,7 +11,8 @@
 namespace qm {
 
 struct ModeSwitch {
-    SourceListEntry entry;         // also with the special numbers of source/source_session.h
+    SourceListEntry entry = {};    // also with the special numbers of source/source_session.h
+    std::string path = {};         // in its place: a picture file that needn't be listed
     bool forgetsSettings = false;  // begins as if the picture had never been opened
     // As the picture is to stand, for callers that know it: turned a quarter, after the mirrors.
     struct Turn {
@@ -22,5 +23,9 @@ struct ModeSwitch {
     std::optional<Turn> turn = {};
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
+
+// After the preview of the current picture couldn't be read and the person was told: brings back
+// the picture that was open before. One that was never shown also leaves the list.
+void LeaveUnreadablePicture();
 
 }  // namespace qm

@@ -6,6 +6,8 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/session/frame_drags.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "support/temp_folder.h"
@@ -34,6 +36,7 @@ class FrameEdits : public testing::Test {
         gSessionFile.Close();
         gPreferenceFile.Close();
         gFrameSource = {};
+        gFrameList.clear();
     }
 
     test::TempFolder folder;
@@ -46,17 +49,38 @@ TEST_F(FrameEdits, CopiesHaveTheirOwnRecordsAndShareMasks) {
     EXPECT_EQ(frames.front().cloningRecordId, 128);  // the original stays in front
     EXPECT_EQ(copy.cloningRecordId, 129);
     EXPECT_EQ(GetResourceName(gSessionFile, kCloning, 129), "PixelCloning_129");
+}
 
-    // The record of the one goes with it, the red eyes stay for the other.
-    ASSERT_TRUE(RemoveCurrentFrame(frames));
-    EXPECT_FALSE(ViewResource(gSessionFile, kCloning, 128));
-    EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 129));
+TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
+    DuplicateFrame(frames, preview, {300, 200});
+    gFrameList = frames;
+    const auto remove = [] {
+        SaveFrameListSnapshot();
+        EXPECT_TRUE(RemoveCurrentFrame(gFrameList));
+        RemoveUnusedFrameRecords();
+    };
+    remove();
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList, frames);
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 128));
     EXPECT_TRUE(ReadMask(kRedEyeType, 1));
-    EXPECT_FALSE(RemoveCurrentFrame(frames));  // the last frame
 
-    AddFrame(frames, {}, {0, 0, 1, 1});
-    MoveFrameToFront(frames, 2);
-    ASSERT_TRUE(RemoveCurrentFrame(frames));
+    remove();
+    SaveFrameSnapshot();
+    RemoveUnusedFrameRecords();
+    EXPECT_FALSE(ViewResource(gSessionFile, kCloning, 128));
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 129)) << "of the copy";
+    EXPECT_TRUE(ReadMask(kRedEyeType, 1)) << "which names the same red eyes";
+    EXPECT_FALSE(RemoveCurrentFrame(gFrameList)) << "the last frame";
+
+    // Film has frames of its own in the same store.
+    SaveFrameList(gFrameList, gSessionFile, GetFrameListType({.transparent = true}));
+    gFrameList = {FrameSettings()};
+    SaveFrameSnapshot();
+    RemoveUnusedFrameRecords();
+    EXPECT_EQ(CountResources(gSessionFile, kCloning), 1);
+    RemoveResourceRange(gSessionFile, GetFrameListType({.transparent = true}), 0, 0);
+    RemoveUnusedFrameRecords();
     EXPECT_EQ(CountResources(gSessionFile, kCloning), 0);
     EXPECT_FALSE(ReadMask(kRedEyeType, 1));
 }

@@ -10,11 +10,15 @@
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/stored_work.h"
 #include "engine/image/transfer_function.h"
 #include "engine/pipeline/path_resources.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
@@ -34,10 +38,11 @@ class SilentAlerts : public AlertSink {
     ~SilentAlerts() override { InstallAlertSink(m_before); }
     int Show(const AlertRequest& request) override {
         ++count;
-        last = request.text;
-        return 1;
+        last = request.text + request.secondText;
+        return answer;
     }
     int count = 0;
+    int answer = 1;
     std::string last;
 
  private:
@@ -52,6 +57,7 @@ class ImageSourceTest : public testing::Test {
         gPreferenceFile.Close();
         gSourceList = {};
         gGeneralSettings = {};
+        gOriginalKind = {};
     }
 
     // As the next run of the program finds things.
@@ -183,8 +189,10 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
     }
     EXPECT_EQ(AddRecentImage(m_home.Folder().File("3.tif")).wasListed, true);
     ASSERT_TRUE(SourceOpenImage(MakePicture("7.tif"), true));
+    EXPECT_TRUE(GetFileStatus(storeOf("1.tif"))) << "nobody knows yet whether 7 can be shown";
+    DropOldestImages();
     EXPECT_EQ(ListedNames(),
-              (std::vector<std::string>{"2.tif", "3.tif", "4.tif", "5.tif", "6.tif", "7.tif"}));
+              (std::vector<std::string>{"2.tif", "4.tif", "5.tif", "6.tif", "3.tif", "7.tif"}));
     EXPECT_FALSE(GetFileStatus(storeOf("1.tif")));
     EXPECT_TRUE(GetFileStatus(storeOf("2.tif")));
 
@@ -198,8 +206,46 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
     std::filesystem::rename(m_home.Folder().File("other"), m_home.Folder().File("away"));
     StartAgain();
     EXPECT_EQ(ListedNames(),
-              (std::vector<std::string>{"2.tif", "3.tif", "6.tif", "7.tif", "4.tif"}));
+              (std::vector<std::string>{"2.tif", "6.tif", "3.tif", "7.tif", "4.tif"}));
     EXPECT_EQ(GetRecentImagePath(5), other);
+}
+
+TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
+    const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    const std::string store = gSessionFile.Path();
+    FrameSettings frame;
+    frame.version = kFrameSettingsVersion;
+    RememberUntouchedFrame(gSessionFile, frame);
+    SaveFrameList({frame}, gSessionFile, GetFrameListType({}));
+    EXPECT_FALSE(HoldsWork(gSessionFile));
+    SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({}));
+    EXPECT_TRUE(HoldsWork(gSessionFile));
+    frame.frameRect.width = 1;
+    SaveFrameList({frame}, gSessionFile, GetFrameListType({.transparent = true}));
+    RemoveResourceRange(gSessionFile, GetFrameListType({}), 0, 0);
+    gSessionFile.Close();
+
+    constexpr int kOk = 1, kCancel = 2;
+    m_alerts.answer = kCancel;
+    EXPECT_FALSE(SourceOpenImage(other, true));
+    EXPECT_EQ(m_alerts.count, 1);
+    EXPECT_NE(m_alerts.last.find(path), std::string::npos);
+    EXPECT_NE(m_alerts.last.find(other), std::string::npos);
+    EXPECT_EQ(gCurrentImage.path, path);
+    EXPECT_EQ(GetRecentImagePath(1), path);
+    EXPECT_TRUE(GetFileStatus(store));
+    // Who only borrows a picture isn't asked and leaves the list alone.
+    EXPECT_TRUE(SourceOpenImage(other, false));
+    EXPECT_TRUE(SourceOpenImage(path, false));
+    EXPECT_EQ(GetRecentImagePath(1), path);
+    EXPECT_EQ(m_alerts.count, 1);
+
+    m_alerts.answer = kOk;
+    EXPECT_TRUE(SourceOpenImage(other, true));
+    EXPECT_EQ(GetRecentImagePath(1), other);
+    EXPECT_FALSE(GetFileStatus(store));
 }
 
 TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
@@ -229,6 +275,7 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
         SourceOpenImage(path, true);
         ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
     }
+    DropOldestImages();
     EXPECT_TRUE(GetFileStatus(store));
     EXPECT_EQ(GetRecentImagePath(kMostRecentImages), m_home.Folder().File("x/one.tif"));
     ASSERT_TRUE(other.OpenReadOnly(listed));
@@ -335,6 +382,39 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_TRUE(CheckImageProfileChoice().mismatch);
     StoreText(gGeneralSettings.cmsProfileScanR, working);
     EXPECT_FALSE(CheckImageProfileChoice().Any());
+}
+
+TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
+    const auto save = [&](const char* name, StandardSpace space) {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    };
+    StoreText(gGeneralSettings.cmsProfileInternal, save("working.icc", StandardSpace::kWideRgb));
+    const std::string print = save("print.icc", StandardSpace::kSrgb);
+    const std::string film = save("film.icc", StandardSpace::kWideRgb);
+    StoreText(gGeneralSettings.cmsProfileScanR, print);
+    StoreText(gGeneralSettings.cmsProfileScanT, film);
+    gGeneralSettings.cmsInputToInternal = kProfileInput;
+    const auto assigned = [] { return gCurrentImage.profile.transform->GetSource().GetPath(); };
+
+    const std::string slide = MakePicture("slide.tif"), paper = MakePicture("paper.tif");
+    ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
+    EXPECT_EQ(assigned(), print);
+    SetOriginalKind({.transparent = true});
+    EXPECT_EQ(assigned(), film);
+    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    SaveTransparencyFlag(gSessionFile, true);
+    gSessionFile.Close();
+
+    ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
+    EXPECT_EQ(assigned(), print);
+    ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
+    EXPECT_EQ(assigned(), film);
+    // What the person has chosen for a picture stays.
+    SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kNone);
+    SetOriginalKind({});
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
 }
 
 TEST_F(ImageSourceTest, ReadsTheOrientationTag) {

@@ -22,6 +22,7 @@
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/fixed_pipettes.h"
+#include "main_session.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -40,43 +41,6 @@
 
 namespace qm {
 namespace {
-
-// Runs a session of the program's own host, which begins with the sample picture.
-class MainWindowTest : public testing::Test {
- protected:
-    ~MainWindowTest() override {
-        std::free(m_data);
-        gFrameList.clear();
-        gGeneralSettings = {};
-        gOriginalKind = {};
-        gDialogPositions = {};
-        SetPreviewOrientation({});
-    }
-
-    int16_t RunSession(const std::function<void(HWND)>& act) {
-        test::WhenModal([&](HWND) {
-            test::Pump();
-            act(GetMainWindow());
-            CloseMainDialog(false);
-        });
-        AcquireRecord record;
-        record.hostSignature = MakeFourCharCode("QMAp");
-        int16_t result = kHostDone;
-        ENTRYPOINT(kStartStep, &record, &m_data, &result);
-        ENTRYPOINT(kFinishStep, &record, &m_data, &m_finishResult);
-        return result;
-    }
-    std::string CopySample(const std::string& name) const {
-        const std::string path = (m_home.Folder().Path() / name).string();
-        std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", path);
-        return path;
-    }
-
- private:
-    test::DataHome m_home;
-    HostDataBlock* m_data = nullptr;
-    int16_t m_finishResult = 0;
-};
 
 double PreviewProportions() {
     RECT area{};

@@ -1,0 +1,64 @@
+// A session of the program's own host in a main window, without a display.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <string>
+
+#include "engine/base/four_char_code.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/view_records.h"
+#include "engine/host/entry_point.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/source/preview_orientation.h"
+#include "platform/resources.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/kit/main_window.h"
+#include "windows/main/main_dialog.h"
+
+namespace qm {
+
+// Runs one, which begins with the sample picture.
+class MainWindowTest : public testing::Test {
+ protected:
+    ~MainWindowTest() override {
+        std::free(m_data);
+        gFrameList.clear();
+        gGeneralSettings = {};
+        gOriginalKind = {};
+        gDialogPositions = {};
+        SetPreviewOrientation({});
+    }
+
+    int16_t RunSession(const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND) {
+            test::Pump();
+            act(GetMainWindow());
+            CloseMainDialog(false);
+        });
+        AcquireRecord record;
+        record.hostSignature = MakeFourCharCode("QMAp");
+        int16_t result = kHostDone;
+        ENTRYPOINT(kStartStep, &record, &m_data, &result);
+        ENTRYPOINT(kFinishStep, &record, &m_data, &m_finishResult);
+        return result;
+    }
+    std::string CopySample(const std::string& name) const {
+        const std::string path = (m_home.Folder().Path() / name).string();
+        std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", path);
+        return path;
+    }
+
+    test::DataHome m_home;
+
+ private:
+    HostDataBlock* m_data = nullptr;
+    int16_t m_finishResult = 0;
+};
+
+}  // namespace qm

@@ -1,0 +1,124 @@
+// Going from picture to picture in the main window: nothing that a person has done gets lost on the
+// way.
+#include <algorithm>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/session_frames.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_edits.h"
+#include "engine/source/current_image.h"
+#include "engine/source/source_list.h"
+#include "main_session.h"
+#include "support/alert_list.h"
+#include "support/tiff_fixture.h"
+#include "windows/main/mode_switch.h"
+
+namespace qm {
+namespace {
+
+class PictureListTest : public MainWindowTest {
+ protected:
+    static std::vector<std::string> ListedPaths() {
+        std::vector<std::string> paths;
+        for (const SourceListEntry& entry : gSourceList.entries) {
+            if (entry.index > 0) paths.push_back(GetRecentImagePath(entry.index));
+        }
+        return paths;
+    }
+    std::string CopySampleTo(const char* folder) const {
+        std::filesystem::create_directory(m_home.Folder().Path() / folder);
+        return CopySample(std::string(folder) + "/a.jpg");
+    }
+};
+
+TEST_F(PictureListTest, KeepsTheFramesOfPicturesUsedLately) {
+    std::vector<std::string> paths;
+    for (const char* name : {"a", "b", "c", "d", "e", "f", "g"}) {
+        paths.push_back(CopySample(std::string(name) + ".jpg"));
+    }
+    RunSession([&](HWND) {
+        test::AlertList alerts;
+        for (int i = 0; i < 6; ++i) ASSERT_EQ(OpenPicture(paths[i]), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(paths[0]), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        ASSERT_EQ(OpenPicture(paths[6]), SwitchResult::kSwitched);
+        EXPECT_EQ(ListedPaths(),
+                  (std::vector{paths[2], paths[3], paths[4], paths[5], paths[0], paths[6]}));
+        ASSERT_EQ(OpenPicture(paths[0]), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_EQ(alerts.texts, std::vector<std::string>());
+    });
+}
+
+// As when a person looks at a result that has the name of its original.
+TEST_F(PictureListTest, AsksBeforeANamesakeLosesItsFrames) {
+    const std::string original = CopySampleTo("pictures"), result = CopySampleTo("results");
+    const std::string other = CopySample("other.jpg");
+    RunSession([&](HWND) {
+        for (const std::string& path : {original, other, original}) {
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        }
+        ASSERT_EQ(OpenPicture(result), SwitchResult::kSwitched) << "nothing was done yet";
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        test::AlertList alerts;
+        alerts.answer = 2;  // Cancel
+        EXPECT_EQ(OpenPicture(result), SwitchResult::kFailed);
+        EXPECT_EQ(alerts.texts.size(), 1u);
+        EXPECT_EQ(gCurrentImage.path, original);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_TRUE(HasPreview());
+    });
+    RunSession([&](HWND) {
+        EXPECT_EQ(gCurrentImage.path, original);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+    });
+}
+
+TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        gGeneralSettings.generalKeepSetting = 1;
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        CurrentFrame().rotation = 1;  // turned by itself
+        CurrentFrame().toneBlocks[1].shadowPoint = 40;
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, 40);
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), "second");
+        const FrameSettings& added = AddFrame(gFrameList, gDefaultFrameSettings, {0, 0, 1, 1});
+        EXPECT_EQ(LoadText(added.outputName), "");
+        EXPECT_EQ(added.toneBlocks[1].shadowPoint, 40);
+
+        CurrentFrame().rotation = 2;
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().rotation, 1);
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().rotation, 2);
+    });
+}
+
+// Only reading all of it tells that it is cut off.
+TEST_F(PictureListTest, GoesBackFromAPictureThatCantBeShown) {
+    const std::string broken = m_home.Folder().File("broken.tif");
+    test::WriteTiff(broken, test::TestPicture(400, 300, 3, 8));
+    std::filesystem::resize_file(broken, 200'000);
+    std::vector<std::string> paths;
+    for (const char* name : {"a", "b", "c", "d", "e", "f"}) {
+        paths.push_back(CopySample(std::string(name) + ".jpg"));
+    }
+    RunSession([&](HWND) {
+        gGeneralSettings.specialCmPoliciesAskMissing = 0;
+        for (const std::string& path : paths) ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        test::AlertList alerts;
+        EXPECT_EQ(OpenPicture(broken), SwitchResult::kFailed);
+        EXPECT_EQ(alerts.texts.size(), 1u);
+        EXPECT_EQ(gCurrentImage.path, paths[5]);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_TRUE(HasPreview());
+        EXPECT_EQ(ListedPaths(), paths);
+    });
+}
+
+}  // namespace
+}  // namespace qm
