@@ -9,6 +9,8 @@ namespace {
 
 constexpr FourCharCode kPositionsType = MakeFourCharCode("DPOS");
 constexpr FourCharCode kSizeType = MakeFourCharCode("DSiz");
+constexpr FourCharCode kZoomType = MakeFourCharCode("ZInf");
+constexpr FourCharCode kRelativeZoomType = MakeFourCharCode("rZSz");
 constexpr FourCharCode kBoxType = MakeFourCharCode("PvBx");
 constexpr FourCharCode kScreenType = MakeFourCharCode("GEOM");
 constexpr FourCharCode kParametersType = MakeFourCharCode("PSPa");
@@ -34,11 +36,22 @@ struct BoxRecord {
 };
 static_assert(sizeof(BoxRecord) == 48);
 
-int32_t BoxId(const OriginalKind& kind) {
+struct ZoomRecord {
+    uint16_t version = 1;
+    uint8_t reserved2[6] = {};
+    DoubleRect area;
+    int32_t width = 0;
+    int32_t height = 0;
+};
+static_assert(sizeof(ZoomRecord) == 48);
+
+int32_t ZoomId(bool axesSwapped) { return kFirstId + axesSwapped; }
+
+int32_t BoxId(const OriginalKind& kind, bool isNegative) {
     const int32_t id = kind.furtherKindInUse
                            ? kFirstId + 2 + std::max<int32_t>(kind.furtherKindNumber, 0)
                            : kFirstId + kind.transparent;
-    return id + (kind.negative ? 50 : 0);
+    return id + (isNegative ? 50 : 0);
 }
 
 bool IsFinite(const DoubleRect& rect) {
@@ -78,6 +91,7 @@ int32_t ComputePreviewSizeId(const PreviewView& view) {
     }
     if (view.axesSwapped) id += 100;
     if (view.reflectiveExtent.cx > view.reflectiveExtent.cy) id += 1000;
+    if (view.isZoomed) id += 4000;
     return id;
 }
 
@@ -99,19 +113,52 @@ bool SavePreviewSize(ResourceFile& preferences, const PreviewView& view, const P
                        "Dialog Size");
 }
 
-std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind) {
+std::optional<ZoomInfo> ReadZoomInfo(const ResourceFile& preferences, bool axesSwapped) {
+    ZoomRecord record;
+    if (!ReadResourceRecord(preferences, kZoomType, ZoomId(axesSwapped), record) ||
+        record.version != 1 || !IsFinite(record.area) || record.width <= 0 || record.height <= 0) {
+        return std::nullopt;
+    }
+    return ZoomInfo{record.area, {record.width, record.height}};
+}
+
+bool SaveZoomInfo(ResourceFile& preferences, bool axesSwapped, const ZoomInfo& info) {
+    const ZoomRecord record = {1, {}, info.area, info.preview.cx, info.preview.cy};
+    return AddResource(preferences, kZoomType, ZoomId(axesSwapped), RecordBytes(record),
+                       "Zoom Info");
+}
+
+float ReadRelativeZoomSize(const ResourceFile& preferences) {
+    float size = 1;
+    ReadResourceRecord(preferences, kRelativeZoomType, kFirstId, size);
+    return std::isfinite(size) && size > 0 ? size : 1;
+}
+
+bool SaveRelativeZoomSize(ResourceFile& preferences, bool axesSwapped, SIZE preview) {
+    const std::optional<ZoomInfo> zoom = ReadZoomInfo(preferences, axesSwapped);
+    if (!zoom) return false;
+    const SIZE& then = zoom->preview;
+    const float size =
+        then.cx > then.cy ? float(preview.cx) / float(then.cx) : float(preview.cy) / float(then.cy);
+    return AddResource(preferences, kRelativeZoomType, kFirstId, RecordBytes(size),
+                       "Relative Zoom Size");
+}
+
+std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind,
+                                         bool isNegative) {
     BoxRecord record;
-    if (!ReadResourceRecord(session, kBoxType, BoxId(kind), record) || record.version != 1 ||
-        !IsFinite(record.box)) {
+    if (!ReadResourceRecord(session, kBoxType, BoxId(kind, isNegative), record) ||
+        record.version != 1 || !IsFinite(record.box)) {
         return std::nullopt;
     }
     return record.box;
 }
 
-bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, const DoubleRect& box,
-                    bool isValid) {
+bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, bool isNegative,
+                    const DoubleRect& box, bool isValid) {
     const BoxRecord record = {1, {}, box, isValid, {}};
-    return AddResource(session, kBoxType, BoxId(kind), RecordBytes(record), "PreviewBox");
+    return AddResource(session, kBoxType, BoxId(kind, isNegative), RecordBytes(record),
+                       "PreviewBox");
 }
 
 bool SaveScreenGeometry(ResourceFile& preferences, const RECT& desktop,

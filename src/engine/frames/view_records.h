@@ -30,6 +30,7 @@ struct PreviewView {
     OriginalKind kind;
     bool axesSwapped = false;  // the orientation exchanges width and height
     SIZE reflectiveExtent;     // of the source, whatever the kind
+    bool isZoomed = false;     // shows a part of the image
 };
 int32_t ComputePreviewSizeId(const PreviewView& view);
 
@@ -40,16 +41,31 @@ struct PreviewSize {
     int16_t rightMargin = 16;
     int16_t bottomMargin = 24;
 };
-// Nothing when the view has no stored size, or one that doesn't fit the image of this width and
-// height.
+// Nothing when the view has no stored size, or one that doesn't fit what is shown: an image, or a
+// part of one, of this width and height.
 std::optional<PreviewSize> ReadPreviewSize(const ResourceFile& preferences, const PreviewView& view,
                                            double imageWidth, double imageHeight);
 bool SavePreviewSize(ResourceFile& preferences, const PreviewView& view, const PreviewSize& size);
 
-// The part of the image that the preview shows, in the units of frames.
-std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind);
-bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, const DoubleRect& box,
-                    bool isValid);
+// What was zoomed to last, and how large the preview was then.
+struct ZoomInfo {
+    DoubleRect area;  // in the units of frames
+    SIZE preview;
+};
+std::optional<ZoomInfo> ReadZoomInfo(const ResourceFile& preferences, bool axesSwapped);
+bool SaveZoomInfo(ResourceFile& preferences, bool axesSwapped, const ZoomInfo& info);
+// How much of the size that a zoomed preview could have a person wants it to have; 1 until they
+// have changed it.
+float ReadRelativeZoomSize(const ResourceFile& preferences);
+// After they have given the zoomed preview this size.
+bool SaveRelativeZoomSize(ResourceFile& preferences, bool axesSwapped, SIZE preview);
+
+// The part of the image that the preview shows, in the units of frames. Kinds of originals have
+// their own, and so have negatives.
+std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind,
+                                         bool isNegative);
+bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, bool isNegative,
+                    const DoubleRect& box, bool isValid);
 
 // Remembers the screen. On a smaller one than before, the size of `dropOnSmaller` is forgotten.
 bool SaveScreenGeometry(ResourceFile& preferences, const RECT& desktop,

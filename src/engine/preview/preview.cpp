@@ -225,16 +225,8 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     return area;
 }
 
-std::optional<POINT> PixelAt(POINT shown) {
-    const RECT bounds{0, 0, gPicture.Width(), gPicture.Height()};
-    UnmirrorPointInBounds(shown, bounds, gFrameSource.preview.orientation);
-    const bool isInside =
-        shown.x >= 0 && shown.y >= 0 && shown.x < bounds.right && shown.y < bounds.bottom;
-    return isInside ? std::optional(shown) : std::nullopt;
-}
-
 std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius) {
-    const std::optional<POINT> pixel = PixelAt(shown);
+    const std::optional<POINT> pixel = FindPreviewPixel(shown);
     if (!dib || !pixel) return std::nullopt;
     return AverageDibColor(dib, pixel->x, pixel->y, radius);
 }
@@ -321,7 +313,8 @@ DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {
 PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
     const DoubleRect visible = FindZoomedPart(area, margin);
     gFrameSource.preview.visible = visible;
-    SavePreviewBox(gSessionFile, gOriginalKind, visible, true);
+    SavePreviewBox(gSessionFile, gOriginalKind, gGeneralSettings.internalNegative != 0, visible,
+                   true);
     return ShowPreview(watch);
 }
 
@@ -395,6 +388,20 @@ void SetPreviewColors(const PreviewColors& colors) {
     RefreshPreviewFromStore();
 }
 
+std::optional<POINT> FindPreviewPixel(POINT shown) {
+    const RECT& area = gFrameSource.preview.area;
+    UnmirrorPointInBounds(shown, area, gFrameSource.preview.orientation);
+    const bool isInside =
+        shown.x >= 0 && shown.y >= 0 && shown.x < area.right && shown.y < area.bottom;
+    if (!isInside || !HasPreview()) return std::nullopt;
+    // The pixel under the middle of the shown one.
+    const auto scale = [](int32_t place, int32_t shownSize, int32_t size) {
+        return static_cast<int32_t>((2 * int64_t{place} + 1) * size / (2 * int64_t{shownSize}));
+    };
+    return POINT{scale(shown.x, area.right, gPicture.Width()),
+                 scale(shown.y, area.bottom, gPicture.Height())};
+}
+
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {
     return MeasureAt(gBase, shown, radius);
 }
@@ -408,7 +415,7 @@ std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {
 }
 
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
-    const std::optional<POINT> pixel = PixelAt(shown);
+    const std::optional<POINT> pixel = FindPreviewPixel(shown);
     if (!gPicture.IsDeep() || !pixel) return std::nullopt;
     const Rows<const uint16_t> rows = std::as_const(gPicture.rows).As<uint16_t>();
     const int32_t left = std::max(pixel->x - radius, 0);
@@ -431,12 +438,12 @@ COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
     if (!HasPreview() || gFrameList.empty()) return color;
     const FrameSettings& frame = gFrameList.front();
     if (!gEvaluator || !gEvaluator->IsFor(frame)) gEvaluator.emplace(frame);
-    return gEvaluator->corrected.Evaluate(color, shown ? PixelAt(*shown) : std::nullopt);
+    return gEvaluator->corrected.Evaluate(color, shown ? FindPreviewPixel(*shown) : std::nullopt);
 }
 
 COLORREF EvaluateFrame(const FrameSettings& frame, COLORREF color, POINT shown) {
     if (!HasPreview()) return color;
-    return PreviewFrame(gPicture, frame).Evaluate(color, PixelAt(shown));
+    return PreviewFrame(gPicture, frame).Evaluate(color, FindPreviewPixel(shown));
 }
 
 }  // namespace qm

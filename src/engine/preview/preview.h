@@ -99,6 +99,9 @@ struct PreviewColors {
 const PreviewColors& GetPreviewColors();
 void SetPreviewColors(const PreviewColors& colors);
 
+// The pixel of both bitmaps that is shown at a point of the preview control, also while the picture
+// is stretched because the window is being sized. Nothing outside the picture or without a preview.
+std::optional<POINT> FindPreviewPixel(POINT shown);
 // Mean colour of the pixels up to `radius` around a point of the preview control, before and after
 // the corrections of its frames. Nothing outside the picture or without a preview.
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius);

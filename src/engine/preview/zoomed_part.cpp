@@ -18,7 +18,20 @@ double GrowthOf(ZoomMargin margin) {
     }
 }
 
+// Where a stretch of `shown` begins that has the old one in its middle, as far as the picture goes.
+double PlaceAround(double start, double length, double shown, double limit) {
+    return std::clamp(start + length / 2 - shown / 2, 0.0, limit - shown);
+}
+
 }  // namespace
+
+DoubleRect AddZoomMargin(const PreviewGeometry& preview, const DoubleRect& area,
+                         ZoomMargin margin) {
+    const double width = std::min(area.width * GrowthOf(margin), preview.imageWidth);
+    const double height = std::min(area.height * GrowthOf(margin), preview.imageHeight);
+    return {PlaceAround(area.x, area.width, width, preview.imageWidth),
+            PlaceAround(area.y, area.height, height, preview.imageHeight), width, height};
+}
 
 DoubleRect StepPreviewZoom(const PreviewGeometry& preview, const DoubleRect& area,
                            ZoomMargin margin, double largestScale) {
@@ -31,14 +44,11 @@ DoubleRect StepPreviewZoom(const PreviewGeometry& preview, const DoubleRect& are
     const double scale =
         std::min({width / std::min(area.width * growth, whole.width),
                   height / std::min(area.height * growth, whole.height), largestScale});
-    const auto place = [](double start, double length, double shown, double limit) {
-        return std::clamp(start + length / 2 - shown / 2, 0.0, limit - shown);
-    };
     DoubleRect visible;
     visible.width = std::min(width / scale, whole.width);
     visible.height = std::min(height / scale, whole.height);
-    visible.x = place(area.x, area.width, visible.width, whole.width);
-    visible.y = place(area.y, area.height, visible.height, whole.height);
+    visible.x = PlaceAround(area.x, area.width, visible.width, whole.width);
+    visible.y = PlaceAround(area.y, area.height, visible.height, whole.height);
     return visible;
 }
 

@@ -9,6 +9,9 @@ namespace qm {
 // How much is seen around the area.
 enum class ZoomMargin { kNone, kSmall, kNormal, kLarge };
 
+// The area with its margin, inside the picture.
+DoubleRect AddZoomMargin(const PreviewGeometry& preview, const DoubleRect& area, ZoomMargin margin);
+
 // The whole area, in the middle where the edges of the picture allow it, in the proportions of the
 // preview. `largestScale` limits the preview pixels for each inch of the picture.
 DoubleRect StepPreviewZoom(const PreviewGeometry& preview, const DoubleRect& area,

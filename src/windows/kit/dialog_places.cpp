@@ -56,6 +56,8 @@ void SaveMainWindowSize(const PreviewView& view) {
                            static_cast<int16_t>(all.right - preview.right),
                            static_cast<int16_t>(all.bottom - preview.bottom)};
     SavePreviewSize(gPreferenceFile, view, size);
+    if (view.isZoomed)
+        SaveRelativeZoomSize(gPreferenceFile, view.axesSwapped, {size.width, size.height});
 }
 
 }  // namespace qm

@@ -1,5 +1,7 @@
 #include "windows/main/main_dialog.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -7,6 +9,7 @@
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/stored_work.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/display_colors.h"
 #include "engine/preview/preview.h"
@@ -107,9 +110,9 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void Pause(bool pause);
     void OnSized(uintptr_t kind);
     void OnSizingEnded();
+    void SharpenStretchedPreview();
 
     bool m_delivers = false;
-    SIZE m_previewSize;                   // for which the preview was computed
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
     FrameList m_keptFrames;  // as they are stored
@@ -125,14 +128,15 @@ MainDialog* gMainDialog = nullptr;
 // A tool with two halves has another text for the right one.
 int FindHelpVariant(int control) {
     constexpr int kOtherTexts = 10000;
+    if (const int pick = FindPickHelp()) return pick;
     const bool hasOther = control == kExtremePointsCommand && IsOnRightHalf(kExtremePointsCommand);
     return hasOther ? kOtherTexts + control : control;
 }
 
-SIZE PreviewSizeNow() {
-    RECT area;
-    if (!GetClientRect(PreviewItem(), &area)) return {};
-    return {area.right, area.bottom};
+// The window was sized or turned since the picture was computed.
+bool IsPreviewStretched() {
+    const RECT picture = GetDibRect(PreviewDisplay()), place = gFrameSource.preview.area;
+    return picture.right != place.right || picture.bottom != place.bottom;
 }
 
 bool MainDialog::OnInitDialog() {
@@ -161,7 +165,6 @@ void MainDialog::PlaceWindow() {
     const PreviewView view = CurrentPreviewView();
     if (GetDesktopRect(&desktop)) SaveScreenGeometry(gPreferenceFile, desktop, &view);
     ResizePreviewArea();
-    m_previewSize = PreviewSizeNow();
 }
 
 // How much room it leaves is only known when it is there.
@@ -169,7 +172,6 @@ void MainDialog::OpenPalette() {
     OpenControlPalette();
     PlaceWindowsBesideEachOther();
     ResizePreviewArea();
-    m_previewSize = PreviewSizeNow();
 }
 
 // Closing a window by mistake must not end the session, so Escape isn't a command here (OnInput).
@@ -191,7 +193,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
         Pause(true);
         return true;
     }
-    if (m_waitsForSharpPreview) OnSizingEnded();
+    if (m_waitsForSharpPreview) SharpenStretchedPreview();
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();
@@ -348,17 +350,19 @@ void MainDialog::OnSizingEnded() {
         FollowMaximisedWindow(m_wasMaximised);
         LayoutMainWindow();
     }
-    const SIZE size = PreviewSizeNow();
+    SharpenStretchedPreview();
+    if (!m_wasMaximised && !IsIconic(m_window)) SaveMainWindowSize(CurrentPreviewView());
+}
+
+void MainDialog::SharpenStretchedPreview() {
     m_waitsForSharpPreview = gBusy != MainBusy::kIdle;
-    if (m_waitsForSharpPreview || size == m_previewSize || IsIconic(m_window)) return;
-    m_previewSize = size;
-    if (HasPreview()) ReadPreview(false);
-    if (!IsZoomed(m_window)) SaveMainWindowSize(CurrentPreviewView());
+    if (m_waitsForSharpPreview || IsIconic(m_window)) return;
+    if (HasPreview() && IsPreviewStretched()) ReadPreview(false);
 }
 
 void MainDialog::OrientationChanged() {
     ResizePreviewArea();
-    m_previewSize = PreviewSizeNow();
+    SharpenStretchedPreview();
 }
 
 void SetBusyState(MainBusy state) {
@@ -370,12 +374,37 @@ void SetBusyState(MainBusy state) {
                          LoadString(isReading ? kCancelText : kQuitText));
 }
 
-// New pictures only: what a person has corrected before stays as it is.
-void AdjustNewPicture() {
-    if (!gGeneralSettings.autoAdjustOnOpen || !HasPreview()) return;
+// The part of the picture that the preview is to show, in pixels; more or less than it has until
+// another part has been read.
+RECT FindSeenPart() {
+    if (!HasPreview()) return GetDibRect(PreviewDisplay());
+    return ImageRectToPreviewRect(GetPreviewGeometry(), gFrameSource.preview.VisiblePart(), false);
+}
+
+bool AreClose(const RECT& a, const RECT& b) {
+    return std::max({std::abs(a.left - b.left), std::abs(a.top - b.top),
+                     std::abs(a.right - b.right), std::abs(a.bottom - b.bottom)}) <= 1;
+}
+
+// What is there of that part, in its new size.
+void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
+    constexpr COLORREF kMissing = RGB(128, 128, 128);
+    const RECT& place = gFrameSource.preview.area;
+    PackedDib stretched = CreateDib(place.bottom, place.right, 32, true);
+    if (!stretched) return;
+    FillDib(stretched, kMissing);
+    StretchBitmap(picture, seen, stretched, GetDibRect(stretched), true);
+    DrawDib(stretched, GetMainWindow(), kPreviewItem, true);
+}
+
+// Only the first time: what a person has corrected before stays as it is.
+void PrepareNewPicture() {
     if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
-    SaveFrameSnapshot();
-    ComputeAutoLevels({});
+    if (gGeneralSettings.autoAdjustOnOpen) {
+        SaveFrameSnapshot();
+        ComputeAutoLevels({});
+    }
+    RememberUntouchedFrame(gSessionFile, CurrentFrame());
 }
 
 }  // namespace
@@ -388,6 +417,8 @@ bool RunMainDialog() {
     gMainDialog = nullptr;
     return delivers;
 }
+
+bool IsMainDialogOpen() { return gMainDialog != nullptr; }
 
 bool CloseMainDialog(bool delivers) {
     if (!gMainDialog || gBusy != MainBusy::kIdle) return false;
@@ -428,10 +459,10 @@ void DrawPreview(const std::optional<RECT>& changed) {
         FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
         return;
     }
-    const RECT& place = gFrameSource.preview.area;
     const RECT all = GetDibRect(picture);
-    if (all.right != place.right || all.bottom != place.bottom) {
-        StretchDibToItem(picture, window, kPreviewItem, all, true);
+    const RECT seen = FindSeenPart();
+    if (!AreClose(seen, all) || IsPreviewStretched()) {
+        DrawOldPreview(picture, seen);
     } else {
         DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
     }
@@ -452,7 +483,7 @@ void ReadPreview(bool fromFile) {
         ShowPreview(watch);
     }
     gCurrentImage.needsPreview = false;
-    if (isFirst) AdjustNewPicture();
+    if (isFirst && HasPreview()) PrepareNewPicture();
     SetItemText(window, kHelpLineItem, "");
     SetCursor(LoadCursor(IDC_ARROW));
     DrawPreview();

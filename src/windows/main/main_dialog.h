@@ -12,6 +12,7 @@ namespace qm {
 
 // Opens the window and returns when the person has closed it. True: deliver the frames to the host.
 bool RunMainDialog();
+bool IsMainDialogOpen();
 // Ends it. False, and nothing changed, when something else has to be finished first.
 bool CloseMainDialog(bool delivers);
 

@@ -9,6 +9,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
@@ -91,7 +92,14 @@ void RememberPlace(int slot, const WINDOWPOS& place) {
 
 // What some buttons do depends on the state; the table has their other texts under these numbers.
 int FindHelpVariant(int control) {
-    constexpr int kOtherTexts = 10000;
+    constexpr int kOtherTexts = 10000, kScaledDownText = 21060;
+    if (control == kFrameZoomCommand && IsPreviewZoomed()) {
+        const int room = GetRectWidth(gFrameSource.preview.area);
+        const int picture = GetDibWidth(PreviewDisplay());
+        if (room != picture) return room > picture ? kOtherTexts + control : kScaledDownText;
+        return control;
+    }
+    if (const int pick = FindPickHelp()) return pick;
     const bool hasOther =
         (control == kOpenImageCommand && IsPreviewZoomed()) ||
         (control == kOptionsCommand && IsKeyDown(VK_MENU)) ||

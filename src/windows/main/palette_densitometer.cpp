@@ -205,9 +205,9 @@ void DensitometerPage::DrawLoupe() {
     const PackedDib& picture = PreviewDisplay();
     RECT view;
     if (!picture || !m_point || !GetItemClientRect(m_window, kView, &view)) return;
-    const PreviewGeometry& preview = gFrameSource.preview;
-    POINT point = *m_point;
-    UnmirrorPointInBounds(point, preview.area, preview.orientation);
+    const std::optional<POINT> pixel = FindPreviewPixel(*m_point);
+    if (!pixel) return;
+    const POINT point = *pixel;
     const int width = std::min(GetRectWidth(view) / kMagnification, GetDibWidth(picture));
     const int height = std::min(GetRectHeight(view) / kMagnification, GetDibHeight(picture));
     const int left = std::clamp(point.x - width / 2, 0, GetDibWidth(picture) - width);
@@ -215,7 +215,7 @@ void DensitometerPage::DrawLoupe() {
     StretchDibToItem(picture, m_window, kView, {left, top, left + width, top + height}, true);
 
     POINT mark{point.x - left, point.y - top};
-    UnmirrorPointInBounds(mark, {0, 0, width, height}, InverseOrientation(preview.orientation));
+    MirrorPointInBounds(mark, {0, 0, width, height}, gFrameSource.preview.orientation);
     const int side = GetRectWidth(view) / std::max(width, 1);
     DrawInvertedRect(m_window, kView,
                      {mark.x * side, mark.y * side, (mark.x + 1) * side, (mark.y + 1) * side});

@@ -44,12 +44,12 @@ PreviewSurround SurroundOf(HWND window) {
              std::max(UnitsToPixels(window, kSmallestPreview.cy), besideColumn)}};
 }
 
-// Height for each pixel of width, as the picture is shown.
+// Height for each pixel of width, of what the preview shows.
 double ShownProportions() {
-    const PreviewGeometry& preview = gFrameSource.preview;
-    if (preview.imageWidth <= 0 || preview.imageHeight <= 0) return 2.0 / 3;
-    const double proportions = preview.imageHeight / preview.imageWidth;
-    return preview.orientation.swapAxes ? 1 / proportions : proportions;
+    const DoubleRect part = gFrameSource.preview.VisiblePart();
+    if (part.width <= 0 || part.height <= 0) return 2.0 / 3;
+    const double proportions = part.height / part.width;
+    return gFrameSource.preview.orientation.swapAxes ? 1 / proportions : proportions;
 }
 
 RECT ScreenOf(HWND window) {
@@ -76,17 +76,23 @@ void SetPreviewRoom(HWND window, SIZE preview, int right, int bottom) {
     LayoutMainWindow();
 }
 
-void FillScreen(HWND window, double part) {
-    RECT rect;
-    if (!GetWindowRect(window, &rect)) return;
+// Of a preview that takes `part` of the size that the screen has for it.
+SIZE SizeOnScreen(HWND window, double part) {
+    RECT rect{};
+    GetWindowRect(window, &rect);
     const PreviewSurround surround = SurroundOf(window);
     const RECT screen = ScreenOf(window);
-    const SIZE room{
-        static_cast<int>((screen.right - rect.left) * part) - surround.left - surround.right,
-        static_cast<int>((screen.bottom - rect.top) * part) - surround.top - surround.bottom};
-    const SIZE picture = FitProportions(
-        {std::max(room.cx, surround.smallest.cx), std::max(room.cy, surround.smallest.cy)},
-        ShownProportions());
+    const int width = screen.right - rect.left - surround.left - surround.right;
+    const int height = screen.bottom - rect.top - surround.top - surround.bottom;
+    return FitProportions({std::max(static_cast<int>(width * part), surround.smallest.cx),
+                           std::max(static_cast<int>(height * part), surround.smallest.cy)},
+                          ShownProportions());
+}
+
+// A larger part than the whole came from a smaller screen.
+void FillScreen(HWND window, double part) {
+    const PreviewSurround surround = SurroundOf(window);
+    const SIZE picture = SizeOnScreen(window, std::min(part, 1.0));
     SetPreviewRoom(
         window,
         {std::max(picture.cx, surround.smallest.cx), std::max(picture.cy, surround.smallest.cy)},
@@ -142,7 +148,8 @@ PreviewView CurrentPreviewView() {
     const ImageInfo& image = gCurrentImage.info.info;
     return {gOriginalKind,
             gFrameSource.preview.orientation.swapAxes,
-            {static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)}};
+            {static_cast<int32_t>(image.width), static_cast<int32_t>(image.height)},
+            IsPreviewZoomed()};
 }
 
 void ResizePreviewArea() {
@@ -150,9 +157,9 @@ void ResizePreviewArea() {
     const PreviewSurround surround = LimitWindowSize(window);
     if (IsZoomed(window)) return LayoutMainWindow();
 
-    const PreviewGeometry& preview = gFrameSource.preview;
-    const auto stored = ReadPreviewSize(gPreferenceFile, CurrentPreviewView(), preview.imageWidth,
-                                        preview.imageHeight);
+    const DoubleRect part = gFrameSource.preview.VisiblePart();
+    const auto stored =
+        ReadPreviewSize(gPreferenceFile, CurrentPreviewView(), part.width, part.height);
     RECT rect;
     GetWindowRect(window, &rect);
     const RECT screen = ScreenOf(window);
@@ -161,8 +168,17 @@ void ResizePreviewArea() {
         SetPreviewRoom(window, {stored->width, stored->height}, stored->rightMargin,
                        stored->bottomMargin);
     } else {
-        FillScreen(window, 1);
+        FillScreen(window, IsPreviewZoomed() ? ReadRelativeZoomSize(gPreferenceFile) : 1);
     }
+}
+
+void FitWindowToZoom() {
+    const HWND window = GetMainWindow();
+    const PreviewGeometry& preview = gFrameSource.preview;
+    SaveZoomInfo(gPreferenceFile, preview.orientation.swapAxes,
+                 {preview.VisiblePart(), SizeOnScreen(window, 1)});
+    if (IsZoomed(window)) return LayoutMainWindow();
+    FillScreen(window, ReadRelativeZoomSize(gPreferenceFile));
 }
 
 void MaximisePreviewArea() {

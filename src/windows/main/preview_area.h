@@ -11,6 +11,9 @@ namespace qm {
 // Places the preview and what surrounds it in the main window as it is now.
 void LayoutMainWindow();
 
+// Gives the main window the proportions of the part that the preview is about to show, and the
+// share of the screen that a person has given to zoomed previews before.
+void FitWindowToZoom();
 // As large as the screen allows.
 void MaximisePreviewArea();
 // Smaller if it doesn't fit the screen any more.

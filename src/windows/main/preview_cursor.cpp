@@ -165,6 +165,13 @@ void SetActivePreviewTool(PreviewTool tool, int cursor) {
 
 int ActivePipetteCursor() { return gToolCursor; }
 
+int FindPickHelp() {
+    constexpr int kPickTexts = 20000;
+    const PreviewTool tool = ActivePreviewTool();
+    const bool hasText = tool == PreviewTool::kFocusPoint || tool == PreviewTool::kRawWhiteBalance;
+    return hasText ? kPickTexts + static_cast<int>(tool) : 0;
+}
+
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect&)> picked) {
     gTool = tool;
     gPicked = std::move(picked);

@@ -15,6 +15,9 @@ PreviewTool ActivePreviewTool();
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
 // The one that was given last.
 int ActivePipetteCursor();
+// The help text of all controls while a tool waits for its click, as the tables of the main window
+// and the palette number it; 0 for none.
+int FindPickHelp();
 // Ends the tool and answers what was given to `ArmPreviewPick`.
 std::function<void(const DoubleRect&)> TakePreviewPick();
 

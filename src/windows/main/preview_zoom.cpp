@@ -6,15 +6,17 @@
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_drags.h"
+#include "engine/settings/session_stores.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/draw_dib.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/preview_area.h"
 #include "windows/main/zoom_menu.h"
 
 namespace qm {
@@ -48,33 +50,39 @@ PreviewWatch WatchInput() {
     }};
 }
 
-// What is there of the new part, enlarged, until the picture itself has been read.
-void ShowEnlargedPicture(const DoubleRect& area) {
-    const PackedDib& shown = PreviewDisplay();
-    if (!shown) return;
-    const RECT place = Preview().area;
-    PackedDib enlarged = CreateDib(GetRectHeight(place), GetRectWidth(place), 32, true);
-    if (!enlarged) return;
-    FillDib(enlarged, RGB(128, 128, 128));
-    StretchBitmap(shown, ImageRectToPreviewRect(Preview(), area, false), enlarged,
-                  GetDibRect(enlarged), true);
-    ClearOverlay(PreviewItem());
-    DrawDib(enlarged, GetMainWindow(), kPreviewItem, true);
-    UpdateWindow(PreviewItem());
-}
-
 void ShowZoomed() {
     UpdatePipettePreviewPoints(Preview());
     DrawFrameOverlay();
     RebuildZoomMenu();
 }
 
-void ZoomTo(const DoubleRect& area, ZoomMargin margin = ZoomMargin::kNone) {
-    const BusyTime busy(MainBusy::kReadingPreview);
-    ShowEnlargedPicture(FindZoomedPart(area, margin));
+void ReadZoomed(const DoubleRect& area) {
+    // Until it has been read, what is there of it is shown enlarged.
+    gFrameSource.preview.visible = FindZoomedPart(area, ZoomMargin::kNone);
+    ClearOverlay(PreviewItem());
+    DrawPreview();
+    UpdateWindow(PreviewItem());
     // An interrupted one is followed by the click that has interrupted it.
-    ZoomPreviewTo(area, margin, WatchInput());
+    ZoomPreviewTo(area, ZoomMargin::kNone, WatchInput());
     ShowZoomed();
+}
+
+// In the preview as it is.
+void ZoomTo(const DoubleRect& area) {
+    const BusyTime busy(MainBusy::kReadingPreview);
+    SaveZoomInfo(gPreferenceFile, Preview().orientation.swapAxes,
+                 {area, {GetRectWidth(Preview().area), GetRectHeight(Preview().area)}});
+    ReadZoomed(area);
+}
+
+// In a preview that takes the proportions of the area.
+void ZoomWindowTo(const DoubleRect& area) {
+    const BusyTime busy(MainBusy::kReadingPreview);
+    if (IsMainDialogOpen()) {
+        gFrameSource.preview.visible = area;
+        FitWindowToZoom();
+    }
+    ReadZoomed(area);
 }
 
 void RubberBandZoom(POINT start) {
@@ -86,7 +94,7 @@ void RubberBandZoom(POINT start) {
     });
     SetOverlayTool();
     if (GetRectWidth(band) > 0 && GetRectHeight(band) > 0) {
-        ZoomTo(PreviewRectToImageRect(Preview(), band, true));
+        ZoomWindowTo(PreviewRectToImageRect(Preview(), band, true));
     }
 }
 
@@ -144,11 +152,15 @@ void ZoomBoxAtPercent(int percent) {
     if (click) ZoomTo(areaAt(*click));
 }
 
-void ZoomToCurrentFrame() { ZoomTo(CurrentFrame().frameRect, ZoomMargin::kNormal); }
+void ZoomToCurrentFrame() {
+    ZoomWindowTo(AddZoomMargin(Preview(), CurrentFrame().frameRect, ZoomMargin::kNormal));
+}
 
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
+    gFrameSource.preview.visible.reset();
+    if (IsMainDialogOpen()) ResizePreviewArea();
     ZoomPreviewOut(WatchInput());
     ShowZoomed();
 }

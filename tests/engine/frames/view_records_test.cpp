@@ -50,22 +50,40 @@ TEST_F(ViewRecords, TakesOnlySizesThatFitTheImage) {
     EXPECT_FALSE(ReadPreviewSize(m_store, view, 40, 30));
 }
 
+TEST_F(ViewRecords, RememberHowLargeZoomedPreviewsAreWanted) {
+    EXPECT_EQ(ReadRelativeZoomSize(m_store), 1);
+    EXPECT_FALSE(SaveRelativeZoomSize(m_store, false, {600, 300})) << "nothing was zoomed to";
+    EXPECT_TRUE(SaveZoomInfo(m_store, false, {{1, 2, 3, 4}, {400, 300}}));
+    EXPECT_TRUE(SaveZoomInfo(m_store, true, {{1, 2, 3, 4}, {300, 400}}));
+    EXPECT_EQ(Stored("ZInf", 128).size(), 48u);
+    EXPECT_EQ(ReadZoomInfo(m_store, true)->area, (DoubleRect{1, 2, 3, 4}));
+    EXPECT_TRUE(SaveRelativeZoomSize(m_store, false, {600, 300}));
+    EXPECT_EQ(ReadRelativeZoomSize(m_store), 1.5f);
+    EXPECT_TRUE(SaveRelativeZoomSize(m_store, true, {600, 300}));
+    EXPECT_EQ(ReadRelativeZoomSize(m_store), 0.75f) << "the longer side counts";
+    EXPECT_EQ(ComputePreviewSizeId({{}, true, {4000, 3000}, true}), 5150);
+}
+
 TEST_F(ViewRecords, KeepsPreviewBoxesApart) {
-    const std::pair<OriginalKind, int> cases[] = {{{}, 128},
-                                                  {{.transparent = true}, 129},
-                                                  {FurtherKind(0), 130},
-                                                  {FurtherKind(2), 132},
-                                                  {{.transparent = true, .negative = true}, 179}};
-    for (const auto& [kind, id] : cases) {
+    const struct {
+        OriginalKind kind;
+        bool isNegative;
+        int id;
+    } cases[] = {{{}, false, 128},
+                 {{.transparent = true}, false, 129},
+                 {FurtherKind(0), false, 130},
+                 {FurtherKind(2), false, 132},
+                 {{.transparent = true}, true, 179}};
+    for (const auto& [kind, isNegative, id] : cases) {
         const DoubleRect box = {0, 0, 1.0 * id, 1};
-        EXPECT_TRUE(SavePreviewBox(m_store, kind, box, true));
+        EXPECT_TRUE(SavePreviewBox(m_store, kind, isNegative, box, true));
         EXPECT_EQ(Stored("PvBx", id).size(), 48u);
-        EXPECT_EQ(ReadPreviewBox(m_store, kind), box);
+        EXPECT_EQ(ReadPreviewBox(m_store, kind, isNegative), box);
     }
     std::vector<uint8_t> record = Stored("PvBx", 128);
     record[0] = 2;
     EXPECT_TRUE(AddResource(m_store, MakeFourCharCode("PvBx"), 128, record, ""));
-    EXPECT_FALSE(ReadPreviewBox(m_store, {}));
+    EXPECT_FALSE(ReadPreviewBox(m_store, {}, false));
 }
 
 TEST_F(ViewRecords, ForgetsThePreviewSizeOnASmallerScreen) {
