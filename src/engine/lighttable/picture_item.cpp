@@ -29,9 +29,12 @@ LoadedThumbnail LoadThumbnailOfFile(const std::string& path, int side, Thumbnail
 
 ColorProfile LoadPictureProfile(const std::string& path, const std::string& assigned) {
     const std::unique_ptr<ImageReader> reader = OpenImageFile(path, 0, false);
-    if (reader && reader->IsOpen() && !reader->GetEmbeddedProfile().empty()) {
-        return ColorProfile(
-            std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile()));
+    ImageFileInfo info;
+    if (reader && reader->IsOpen() && reader->ReadImageInfo(&info, true) == kReadDone) {
+        std::vector<uint8_t> profile = reader->CopyEmbeddedProfile();
+        if (!profile.empty()) {
+            return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
+        }
     }
     return assigned.empty() ? ColorProfile() : ColorProfile(assigned);
 }

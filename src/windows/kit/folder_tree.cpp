@@ -57,7 +57,7 @@ void FolderTreeView::SetCurrentFolderPath(const std::string& path, bool notify) 
 bool FolderTreeView::OpenFolder(const std::string& path) {
     if (path == m_root) return false;
     SetRootPath(path);
-    SetCurrentFolderPath(path, true);
+    if (m_current != m_root) SetCurrentFolderPath(m_root, true);
     Rebuild();
     return true;
 }

@@ -150,7 +150,8 @@ bool DrawIconListItem(const DRAWITEMSTRUCT& draw) {
     const int margin = MetricsOf(draw.hDC).tmAveCharWidth / 4 * 2;
     DrawBackground(draw, entry->flags);
     RECT rest = draw.rcItem;
-    rest.left += entry->indent + margin;
+    const bool isClosedField = draw.itemState & ODS_COMBOBOXEDIT;
+    rest.left += (isClosedField ? 0 : entry->indent) + margin;
     if (entry->icon) {
         DrawPicture(draw, entry->icon, rest.left);
         rest.left += UnitsToPixels(draw.hwndItem, kIconSize) + margin;

@@ -34,7 +34,8 @@ class PictureFolder : public testing::Test {
 };
 
 TEST_F(PictureFolder, ListsPicturesAndLinksToThem) {
-    for (const char* name : {"b.tiff", "a.TIF", "c.jpeg", "notes.txt", "without"}) Write(name);
+    for (const char* name : {"b.tiff", "a.TIF", "c.jpeg", "notes.txt", "without", ".d.jpg"})
+        Write(name);
     std::filesystem::create_directory(m_temp.File("folder.tif"));
     ASSERT_EQ(mkfifo(m_temp.File("pipe.tif").c_str(), 0600), 0);
     test::TempFolder other;

@@ -100,6 +100,17 @@ TEST_F(FolderRowsTest, KeepWhatIsOpenAndSelected) {
     EXPECT_TRUE(rows.Selected().empty());
 }
 
+TEST_F(FolderRowsTest, LeadThroughPathsOfAnyLength) {
+    std::string name;
+    for (int i = 0; i < 6; ++i) name += std::string(200, 'x') + "/";
+    Write(name + "1.jpg");
+    FolderRows rows = MakeRows();
+    rows.Rebuild(Root());
+    for (int row = 0; row < 6; ++row) rows.Expand(row);
+    ASSERT_EQ(rows.Count(), 7);
+    EXPECT_EQ(rows[6].path, m_temp.File(name + "1.jpg"));
+}
+
 TEST_F(FolderRowsTest, FollowARenamedFolder) {
     for (const char* name : {"a/b/1.jpg", "ab/2.jpg"}) Write(name);
     FolderRows rows = MakeRows();
