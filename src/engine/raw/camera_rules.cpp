@@ -265,7 +265,8 @@ void ApplyFujifilmRules(RawDescription& raw) {
     if (raw.fujiWidth % 2 == 0) raw.filters = kGbrg;
 }
 
-// These are Photoshop files with one sample for each pixel.
+// These are Photoshop files, mostly with one sample for each pixel. Finished pictures can have the
+// same size, but then with 8 bits.
 bool ApplySinarRules(ByteStream& stream, RawDescription& raw) {
     constexpr uint32_t kPhotoshop = 0x38425053;  // "8BPS"
     constexpr int kGrey = 1;
@@ -274,7 +275,7 @@ bool ApplySinarRules(ByteStream& stream, RawDescription& raw) {
     stream.Seek(14, SeekFrom::Start);
     raw.height = raw.rawHeight = static_cast<int32_t>(std::min(stream.ReadLong(), 65536u));
     raw.width = raw.rawWidth = static_cast<int32_t>(std::min(stream.ReadLong(), 65536u));
-    stream.ReadWord();
+    if (stream.ReadWord() != 16) return false;
     raw.filters = stream.ReadWord() == kGrey ? kGrbg : 0;
     raw.dataOffset = 68;
     raw.loader = RawLoader::kWords;

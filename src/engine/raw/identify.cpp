@@ -117,8 +117,11 @@ class ContainerReader {
         } else if (Has(0, "FOVb")) {
             m_parser.ParseFoveon();
         } else {
+            // Sinar's are Photoshop files, no others are.
+            const bool isPhotoshop = Has(0, "8BPS");
             for (const FileSizeCameraRow& row : kSizes) {
                 if (row.size != m_stream.GetSize()) continue;
+                if (isPhotoshop != (std::string_view(row.make) == "Sinar")) continue;
                 m_raw.make = row.make;
                 m_raw.model = row.model;
             }

@@ -8,6 +8,7 @@
 #include "engine/base/parallel.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
+#include "engine/raw/parsers/raw_file_parser.h"
 #include "raw_copy.h"
 #include "support/raw_fixture.h"
 #include "support/temp_folder.h"
@@ -225,6 +226,43 @@ TEST(RawIdentification, LeavesTiffFilesToTheirReader) {
     EXPECT_EQ(GetRawConversionSize(folder.File("a.DNG")), 290 * 214 * 6 + 28);
     EXPECT_EQ(IdentifyRawFile(folder.File("missing.dng")), RawFileKind::kOther);
     EXPECT_EQ(IdentifyRawFile(folder.Path().string()), RawFileKind::kOther);
+}
+
+TEST(RawIdentification, LeavesPhotoshopFilesOfTheSizesOfCamerasToTheirReader) {
+    struct Case {
+        int64_t fileSize;
+        uint32_t width, height;
+        uint16_t bits, mode;
+        bool isRaw;
+    };
+    const test::TempFolder folder;
+    for (const Case& c :
+         {Case{12582980, 3072, 2048, 16, 1, true}, Case{12582980, 2048, 2048, 8, 3, false},
+          Case{62464, 100, 200, 8, 3, false}}) {
+        std::vector<uint8_t> header{'8', 'B', 'P', 'S', 0, 1};
+        header.resize(68);
+        WriteField(std::span(header), 14, c.height, std::endian::big);
+        WriteField(std::span(header), 18, c.width, std::endian::big);
+        WriteField(std::span(header), 22, c.bits, std::endian::big);
+        WriteField(std::span(header), 24, c.mode, std::endian::big);
+        WriteFile(folder.File("a.psd"), header);
+        std::filesystem::resize_file(folder.File("a.psd"), static_cast<uintmax_t>(c.fileSize));
+        EXPECT_EQ(IsCameraRawFile(folder.File("a.psd")), c.isRaw) << c.width;
+    }
+}
+
+// Sony's first cameras say the white balance in a block of Minolta's.
+TEST(RawIdentification, ReadsMinoltaBlocksInOtherFiles) {
+    std::vector<uint8_t> file(8);
+    for (const char c : std::string_view("\0MRI\x14\0\0\0\0WBG\x0C\0\0\0", 16))
+        file.push_back(static_cast<uint8_t>(c));
+    file.insert(file.end(), {2, 2, 2, 2, 1, 0, 2, 0, 3, 0, 4, 0});
+    MemoryStream stream(std::move(file));
+    stream.SetByteOrder(std::endian::little);
+    RawDescription raw;
+    RawFileParser parser(stream, raw);
+    EXPECT_TRUE(parser.ParseMinolta(8));
+    EXPECT_EQ(raw.cameraMultipliers, (std::array<double, 4>{1, 2, 4, 3}));
 }
 
 TEST(RawIdentification, TellsHowTheCameraSeesColors) {

@@ -18,7 +18,8 @@ constexpr size_t kMostDirectories = 64;
 constexpr size_t kMostSegments = 1 << 20;
 constexpr int32_t kMosaic = 32803;  // photometric values of sensor data
 constexpr int32_t kLinear = 34892;
-constexpr uint32_t kMinoltaMark = 0x004D524D;
+// Of a block of Minolta's in another file, in either byte order: "MRI" and "MRM" behind a 0.
+constexpr uint32_t kMinoltaMarks[] = {0x004D5249, 0x004D524D};
 
 bool IsRasterTag(uint16_t tag) {
     switch (tag) {
@@ -316,7 +317,7 @@ bool RawFileParser::ParseMinolta(int64_t base) {
     } else {
         const uint32_t mark = m_stream->ReadLong(std::endian::big);
         end = base + m_stream->ReadLong();
-        if (mark != kMinoltaMark) return false;
+        if (std::ranges::find(kMinoltaMarks, mark) == std::end(kMinoltaMarks)) return false;
     }
     end = std::min(end, m_stream->GetSize());
     int32_t high = 0, wide = 0;

@@ -48,7 +48,8 @@ bool ConvertToRgb(RawPicture& picture) {
     const auto convert = [&](uint16_t* pixel) {
         if (picture.keepsCameraColors && isFour) {
             for (size_t c = 0; c < 4; ++c) {
-                pixel[c] = Clamped(static_cast<int64_t>(pixel[c] / raw.preMultipliers[c]));
+                pixel[c] =
+                    static_cast<uint16_t>(std::min(pixel[c] / raw.preMultipliers[c], 65535.0));
             }
         }
         if (colors == 1) pixel[1] = pixel[2] = pixel[0];

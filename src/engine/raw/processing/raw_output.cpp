@@ -20,7 +20,9 @@ RawOutput::RawOutput(const RawPicture& picture, bool limitsToNeighbours)
     while (m_bits > 0 && (1 << (16 - m_bits)) < largest) --m_bits;
     double one = 1 << m_bits;
     if (!picture.keepsCameraColors) one /= picture.scaleCorrection;
-    for (size_t c = 0; c < 3; ++c) m_factors[c] = static_cast<uint32_t>(one * factors[c] + 0.5);
+    constexpr double kMost = UINT32_MAX;  // only damaged files have more
+    for (size_t c = 0; c < 3; ++c)
+        m_factors[c] = static_cast<uint32_t>(std::min(one * factors[c] + 0.5, kMost));
 }
 
 // The row as it is, or with each sample between the least and the most of the eight around it.
