@@ -1,47 +1,35 @@
 #include "windows/selective/range_drawing.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/base/hls_color.h"
 #include "engine/base/rects.h"
+#include "windows/kit/drawing.h"
 
 namespace qm {
 namespace {
 
 constexpr double kTint = 0.3;  // of the disc in the colour of its range
 
-// A pen and a brush that are selected as long as this lives.
-class Inks {
- public:
-    Inks(HDC dc, COLORREF line, COLORREF fill, int style = PS_SOLID)
-        : m_dc(dc),
-          m_pen(CreatePen(style, 1, line)),
-          m_brush(CreateSolidBrush(fill)),
-          m_oldPen(SelectObject(dc, m_pen)),
-          m_oldBrush(SelectObject(dc, m_brush)) {}
-    ~Inks() {
-        SelectObject(m_dc, m_oldPen);
-        SelectObject(m_dc, m_oldBrush);
-        DeleteObject(m_pen);
-        DeleteObject(m_brush);
-    }
-    Inks(const Inks&) = delete;
-    Inks& operator=(const Inks&) = delete;
-
- private:
-    HDC m_dc;
-    HPEN m_pen;
-    HBRUSH m_brush;
-    HPEN m_oldPen;
-    HBRUSH m_oldBrush;
-};
-
 constexpr COLORREF kBlack = RGB(0, 0, 0);
 constexpr COLORREF kEdge = RGB(122, 130, 140);  // of the program's pictures
 
+// `draw` draws one shape, which gets an edge and a filling.
+void DrawShape(HDC dc, COLORREF edge, COLORREF fill, const std::function<void()>& draw) {
+    const SelectedPen pen(dc, PS_SOLID, 1, edge);
+    const HBRUSH brush = CreateSolidBrush(fill);
+    const HBRUSH old = SelectObject(dc, brush);
+    draw();
+    SelectObject(dc, old);
+    DeleteObject(brush);
+}
+
 void DrawDisc(HDC dc, POINT centre, int radius, COLORREF edge, COLORREF fill) {
-    const Inks inks(dc, edge, fill);
-    Ellipse(dc, centre.x - radius, centre.y - radius, centre.x + radius + 1, centre.y + radius + 1);
+    DrawShape(dc, edge, fill, [&] {
+        Ellipse(dc, centre.x - radius, centre.y - radius, centre.x + radius + 1,
+                centre.y + radius + 1);
+    });
 }
 
 // The colours that steps lead to, from the top (-1) over the present one (0) to the bottom (1).
@@ -83,7 +71,7 @@ void DrawColorWheel(HDC dc, const RECT& place, std::span<const int16_t, kColorCo
         const auto line = wheel.LineOf(component, row[static_cast<size_t>(component)], scale);
         if (!line) continue;
         {
-            const Inks inks(dc, kBlack, kBlack, line->isLonger ? PS_DOT : PS_SOLID);
+            const SelectedPen pen(dc, line->isLonger ? PS_DOT : PS_SOLID, 1, kBlack);
             MoveToEx(dc, line->from.x + place.left, line->from.y + place.top);
             LineTo(dc, line->to.x + place.left, line->to.y + place.top);
         }
@@ -121,12 +109,11 @@ void DrawRangePatch(HDC dc, const RECT& place, int range, bool opensMenu) {
     DrawDisc(dc, centre, radius, kEdge, RangeColor(range));
     if (!opensMenu) return;
     const COLORREF color = GetSysColor(COLOR_BTNTEXT);
-    const Inks inks(dc, color, color);
     const int left = centre.x + radius + arrow / 2 + 1;
     const POINT corners[] = {{left, centre.y - arrow / 2},
                              {left + 2 * arrow, centre.y - arrow / 2},
                              {left + arrow, centre.y + arrow / 2 + 1}};
-    Polygon(dc, corners);
+    DrawShape(dc, color, color, [&] { Polygon(dc, corners); });
 }
 
 }  // namespace qm

@@ -1,0 +1,103 @@
+#include "windows/selective/grey_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/selective/grey_edits.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWeightBar = 1358, kRedWeight = 1354, kRedBar = 1650, kRedDarkness = 1625,
+              kShowColor = 1604;
+constexpr POINT kRed{50, 50}, kGreen{150, 50};
+
+// Red on the left, green on the right.
+test::TestPicture MakeTwoColors() {
+    test::TestPicture picture(200, 100, 3, 8);
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+            for (int c = 0; c < 3; ++c) picture.At(x, y, c) = (x < 100 ? 0 : 1) == c ? 200 : 40;
+        }
+    }
+    return picture;
+}
+
+class GreyDialogTest : public testing::Test {
+ protected:
+    GreyDialogTest() : preview(MakeTwoColors()) {
+        CurrentFrame().imageKind = 1;
+        RefreshPreviewFromStore();
+    }
+    ~GreyDialogTest() override {
+        gGreyConversionSettings = {};
+        PrepareGreyConversion();
+    }
+    void Run(int lastButton, const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND dialog) {
+            MoveWindow(dialog, 400, 0, 400, 400);  // beside the preview
+            act(dialog);
+            test::Click(GetDlgItem(dialog, lastButton));
+        });
+        RunGreyConversionDialog(preview.Window());
+    }
+    const test::PreviewWindow preview;
+};
+
+TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
+    gGreyConversionSettings.mode = kWeightedGrey;
+    PrepareGreyConversion();
+    RefreshPreviewFromStore();
+    const COLORREF before = preview.ColorAt(kRed);
+    Run(IDOK, [&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kRedWeight), "0.30");
+        const HWND bar = GetDlgItem(dialog, kWeightBar);
+        RECT area;
+        GetClientRect(bar, &area);
+        const int middle = area.bottom / 2;
+        test::Press(bar, {area.right * 3 / 10, middle});
+        test::Move(bar, {area.right / 2, middle});
+        test::Release(bar, {area.right / 2, middle});
+        EXPECT_EQ(GetItemText(dialog, kRedWeight), "0.50");
+        EXPECT_GT(GetRValue(preview.ColorAt(kRed)), GetRValue(before) + 20);
+
+        test::Click(GetDlgItem(dialog, kShowColor));
+        EXPECT_GT(GetGValue(preview.ColorAt(kGreen)), GetRValue(preview.ColorAt(kGreen)) + 50);
+    });
+    EXPECT_EQ(GetGValue(preview.ColorAt(kGreen)), GetRValue(preview.ColorAt(kGreen)));
+    EXPECT_DOUBLE_EQ(gGreyConversionSettings.weights[0], 0.5);
+}
+
+TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
+    gGreyConversionSettings.mode = kTwelveColorGrey;
+    const GreyConversionSettings saved = gGreyConversionSettings;
+    const COLORREF red = preview.ColorAt(kRed), green = preview.ColorAt(kGreen);
+    Run(IDCANCEL, [&](HWND dialog) {
+        EXPECT_EQ(gGreyConversionSettings.mode, kSixColorGrey);
+        const HWND bar = GetDlgItem(dialog, kRedBar);
+        test::KeysDown({VK_SHIFT});
+        test::Press(bar, {5, 100});
+        test::Release(bar, {5, 100});
+        test::KeysDown({});
+        test::Pump(150);
+        EXPECT_GT(GetDlgItemInt(dialog, kRedDarkness), 0);
+        EXPECT_LT(GetRValue(preview.ColorAt(kRed)), GetRValue(red));
+        EXPECT_EQ(preview.ColorAt(kGreen), green);
+    });
+    EXPECT_EQ(gGreyConversionSettings, saved);
+    EXPECT_EQ(preview.ColorAt(kRed), red);
+}
+
+TEST_F(GreyDialogTest, NeedsTheWhiteFilter) {
+    gGeneralSettings.specialColourFilter = 2;
+    test::AnswerAlert(IDNO);
+    RunGreyConversionDialog(preview.Window());
+    EXPECT_EQ(gGeneralSettings.specialColourFilter, 2);
+    test::AnswerAlert(IDYES);
+    Run(IDOK, [](HWND) {});
+    EXPECT_EQ(gGeneralSettings.specialColourFilter, 0);
+}
+
+}  // namespace
+}  // namespace qm
