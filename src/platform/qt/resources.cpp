@@ -183,19 +183,21 @@ QImage MakeBitmap(int id, bool mapped) {
 
 }  // namespace
 
-HBITMAP LoadBitmap(int id, bool mapped) {
-    if (!StartWindows()) return nullptr;
-    const auto [place, isNew] = KnownBitmaps().try_emplace({id, mapped});
-    if (isNew) place->second = AddBitmap(MakeBitmap(id, mapped));
-    return place->second;
-}
-
 void RecolorBitmaps() {
-    static QRgb shown = LineColor();
-    if (std::exchange(shown, LineColor()) == shown) return;
+    const QRgb now = LineColor();
+    static QRgb shown = now;
+    if (std::exchange(shown, now) == now) return;
     for (const auto& [key, bitmap] : KnownBitmaps()) {
         if (QImage* const image = ImageOf(bitmap)) *image = MakeBitmap(key.first, key.second);
     }
+}
+
+HBITMAP LoadBitmap(int id, bool mapped) {
+    if (!StartWindows()) return nullptr;
+    RecolorBitmaps();
+    const auto [place, isNew] = KnownBitmaps().try_emplace({id, mapped});
+    if (isNew) place->second = AddBitmap(MakeBitmap(id, mapped));
+    return place->second;
 }
 
 bool HasBitmap(int id) { return QFile::exists(PathOf("bitmaps", id, ".png")); }

@@ -115,7 +115,7 @@ int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, i
     request.buttons = kind->buttons;
     if ((type & 0xF0) != MB_ICONERROR) request.icon = AlertIcon::Information;
     if (kind->type != MB_OK) request.icon = AlertIcon::Question;
-    const int pressed = AlertDialog(request, owner).Ask();
+    const int pressed = AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
     return pressed == 0 ? 0 : kind->answers[pressed - 1];
 }
 

@@ -166,7 +166,7 @@ int ContrastOf(HWND button) {
 TEST_F(DialogTest, GreyedPicturesStandOutLessThanOthersOnEveryDesktop) {
     test::AddTemplate(
         "dialog 90062 \"Tools\"\n  button 5 \"\" flat image=480 30x30\n"
-        "  button 6 \"\" flat image=480 30x30 disabled");
+        "  button 6 \"\" flat image=480 30x30 disabled\n  button 7 \"\" flat image=262 30x30");
     for (bool isDark : {false, true}) {
         test::UseDarkDesktop(isDark);
         const HWND dialog = CreateDialogParam(
@@ -175,6 +175,8 @@ TEST_F(DialogTest, GreyedPicturesStandOutLessThanOthersOnEveryDesktop) {
         const int greyed = ContrastOf(GetDlgItem(dialog, 6));
         EXPECT_GT(greyed, 30) << isDark;
         EXPECT_LT(greyed, ContrastOf(GetDlgItem(dialog, 5)) * 2 / 3) << isDark;
+        // An icon of lines alone reads like a text.
+        EXPECT_GT(ContrastOf(GetDlgItem(dialog, 7)), 400) << isDark;
         DestroyWindow(dialog);
     }
     test::UseDarkDesktop(false);
