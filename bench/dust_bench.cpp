@@ -1,5 +1,6 @@
 // Removal of dust from a picture of 24 megapixels with 4,800 specks, from the picture itself and by
 // an infrared channel, and the answer of the dialog's view to a moved slider.
+#include <cmath>
 #include <numeric>
 #include <random>
 
@@ -13,6 +14,7 @@ namespace {
 struct Scan {
     Scan() : samples(MakePicture<uint8_t>()), infrared(size_t{1} * kWidth * kHeight) {
         std::minstd_rand random(1);
+        if (std::getenv("QM_BENCH_PICTURE") == nullptr) DrawSoftShapes(random);
         for (uint8_t& sample : infrared) sample = static_cast<uint8_t>(218 + random() % 5);
         const Rows<uint8_t> image = Image();
         for (int i = 0; i < 4800; ++i) {
@@ -22,6 +24,20 @@ struct Scan {
                 for (int32_t column = x; column < x + 3; ++column) {
                     for (int plane = 0; plane < 3; ++plane) image.At(column, row, plane) /= 7;
                     Infrared().At(column, row) = 33;
+                }
+            }
+        }
+    }
+    // The ramps of the other benchmarks jump from row to row, as if there were scratches
+    // everywhere.
+    void DrawSoftShapes(std::minstd_rand& random) {
+        const Rows<uint8_t> image = Image();
+        for (int32_t y = 0; y < kHeight; ++y) {
+            const double height = 60 * std::cos(y * 0.002);
+            for (int plane = 0; plane < 3; ++plane) {
+                for (int32_t x = 0; x < kWidth; ++x) {
+                    const double level = 128 + height * std::sin(x * 0.003 + plane);
+                    image.At(x, y, plane) = static_cast<uint8_t>(level + random() % 4);
                 }
             }
         }

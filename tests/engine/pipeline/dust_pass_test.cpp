@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <random>
 
 #include "engine/base/parallel.h"
 #include "engine/frames/image_job.h"
+#include "engine/image/spooled_rows.h"
 #include "engine/pipeline/final_image.h"
 #include "platform/base/region.h"
 #include "support/temp_folder.h"
@@ -25,13 +28,14 @@ constexpr int kInfraredLevel = 220;  // with the gamma of 2.2 that it gets
 // A picture with soft shapes, dark specks and an infrared channel that lies 3 rows lower.
 class ScanTest : public testing::Test {
  protected:
-    void Make(int channels, int bits, bool hasInfrared = true, bool isBigEndian = false) {
+    void Make(int channels, int bits, bool hasInfrared = true, bool isBigEndian = false,
+              int speckCount = 90) {
         TestPicture picture(kWidth, kHeight, channels, bits);
         picture.isBigEndian = isBigEndian;
         const int scale = bits == 16 ? 257 : 1;
         std::mt19937 random(11);
         m_specks.assign(kWidth * kHeight, false);
-        for (int i = 0; i < 90; ++i) {
+        for (int i = 0; i < speckCount; ++i) {
             const auto x = static_cast<int32_t>(8 + random() % (kWidth - 16));
             const auto y = static_cast<int32_t>(8 + random() % (kHeight - 16));
             for (int32_t row = y; row < y + 3; ++row) {
@@ -145,6 +149,31 @@ TEST_F(ScanTest, IsCleanedByItsInfraredChannel) {
     }
 }
 
+TEST_F(ScanTest, OfANegativeIsCleanedToo) {
+    for (const int bits : {8, 16}) {
+        for (const uint8_t mode : {4, 5}) {
+            const auto produce = [&](uint8_t usedMode, int speckCount) {
+                Make(3, bits, true, false, speckCount);
+                m_job.settings.internalNegative = 1;
+                for (int i = 0; i < 8; ++i) m_job.settings.filmBasePairs[i] = i % 2 ? 230 : 20;
+                m_job.frame.dustMode = usedMode;
+                return Produce();
+            };
+            const std::vector<uint16_t> clean = produce(0, 0);
+            const std::vector<uint16_t> dusty = produce(0, 90);
+            const std::vector<uint16_t> cleaned = produce(mode, 90);
+            ASSERT_EQ(cleaned.size(), clean.size()) << m_problem;
+            double before = 0;
+            double after = 0;
+            for (size_t i = 0; i < clean.size(); ++i) {
+                before += std::pow(dusty[i] - clean[i], 2);
+                after += std::pow(cleaned[i] - clean[i], 2);
+            }
+            EXPECT_GT(before, 40 * after) << bits << " " << int(mode);  // 16 dB
+        }
+    }
+}
+
 TEST_F(ScanTest, WithoutAChannelIsCleanedByItsPicture) {
     for (const uint8_t mode : {1, 5}) {
         Make(3, 8, false);
@@ -224,6 +253,40 @@ TEST_F(ScanTest, GivesTheSameBytesFromMemoryAndFilesWithAnyNumberOfThreads) {
     const std::vector<uint16_t> cleaned = Produce();
     const ThreadLimit oneThread(1);
     EXPECT_EQ(Produce(), cleaned);
+    // Something else takes all memory that images may have.
+    const auto other = SpooledRows::Create(1 << 15, 1 << 15, 1, 1, m_job.temporaryFolder);
+    ASSERT_TRUE(other && !other->IsInFile());
+    EXPECT_EQ(Produce(), cleaned);
+    m_job.temporaryFolder = m_folder.File("gone");
+    Produce();
+    EXPECT_FALSE(m_problem.empty());
+}
+
+TEST_F(ScanTest, TakesSetsOfAnyBytesAndPicturesOfAnySize) {
+    std::mt19937 random(7);
+    for (const SIZE size : {SIZE{1, 1}, {3, 480}, {640, 2}, {200, 150}}) {
+        for (const int bits : {8, 16}) {
+            Make(3, bits);
+            m_job.settings.internalDSCExpertModeOn = 1;
+            m_job.source.area = {0, 0, size.cx, size.cy};
+            m_job.outputWidth = size.cx;
+            m_job.outputHeight = size.cy;
+            m_job.frameArea = m_job.source.area;
+            for (int round = 0; round < 8; ++round) {
+                for (DustSettings& set : m_job.frame.dustSets) {
+                    std::array<uint8_t, sizeof(DustSettings)> bytes;
+                    for (uint8_t& byte : bytes) byte = static_cast<uint8_t>(random());
+                    std::memcpy(&set, bytes.data(), bytes.size());
+                    // Without a mask, so that something is done, and in one way only.
+                    set.maskName = {};
+                    (round % 2 == 0 ? set.infraredRemoval : set.generalRemoval) = 0;
+                }
+                m_job.frame.dustSetCount = static_cast<int16_t>(random());
+                m_job.frame.dustMode = round % 4 < 2 ? 5 : 1;
+                EXPECT_EQ(Produce().size(), size_t{3} * size.cx * size.cy) << m_problem;
+            }
+        }
+    }
 }
 
 TEST_F(ScanTest, WithADamagedChannelCountsAsOneWithout) {
