@@ -19,8 +19,6 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
-#include "windows/kit/layout_tables.h"
-#include "windows/kit/window_places.h"
 #include "windows/tone/curve_view.h"
 #include "windows/tone/mark_strip.h"
 #include "windows/tone/tone_tool.h"
@@ -49,22 +47,6 @@ struct Row {
 class ExpertTool : public ToneTool {
  protected:
     using ToneTool::ToneTool;
-
-    // All controls, also before the dialog is shown.
-    void CollectControls() {
-        std::vector<int> ids;
-        for (const HWND child : ChildWindows(m_window)) ids.push_back(GetDlgCtrlID(child));
-        m_layout = LayoutTable(ids);
-        m_layout.CollectControlRects(m_window);
-        m_layout.Reset();
-    }
-    void ApplyLayout() {
-        m_layout.Apply(m_window);
-        const int margin = UnitsToPixels(m_window, 10);
-        const SIZE size = m_layout.GetExtent(margin, margin);
-        ResizeItem(m_window, 0, size.cx, size.cy);
-    }
-    LayoutTable m_layout;
 
     void ShowHeaders() {
         constexpr int kNames[2][4] = {{3003, 3004, 3005, 3016}, {3000, 3001, 3002, 3016}};  // texts
@@ -152,7 +134,7 @@ class ExpertDialog : public ExpertTool {
         }
         SetFields(std::move(fields));
         ShowGuideButton(m_window, kGuide, kGuideTopic);
-        CollectControls();
+        m_layout = CollectControls();
         constexpr int kRoomForCurves = 600;  // units of the screen
         if (GetSystemMetrics(SM_CYSCREEN) < UnitsToPixels(m_window, kRoomForCurves))
             ShowCurves(false);
@@ -214,7 +196,7 @@ class ExpertDialog : public ExpertTool {
             m_layout.Collapse(kCurves);
             m_layout.Collapse(kWedge);
         }
-        ApplyLayout();
+        FitToLayout(m_layout);
         SetButtonImageIfChanged(m_window, kExpand, LoadBitmap(show ? kExpanded : kCollapsed));
         ShowValues();
     }
@@ -276,6 +258,7 @@ class ExpertDialog : public ExpertTool {
     inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieExpert", 578};
 
     CurveView m_curves;
+    LayoutTable m_layout;
     bool m_showsCurves = true;
 };
 
@@ -311,7 +294,7 @@ class MidKepDialog : public ExpertTool {
 
     // The first point stays.
     void HideUnusedPoints() {
-        CollectControls();
+        LayoutTable layout = CollectControls();
         const FrameSettings& frame = CurrentFrame();
         for (int point = kPoints - 1; point > 0; --point) {
             const auto i = static_cast<size_t>(point);
@@ -320,14 +303,14 @@ class MidKepDialog : public ExpertTool {
                                     return block.greyBalance[i] != GreyBalancePair{};
                                 });
             if (isUsed) continue;
-            HideRow(kFirstLabel + 2 * point + 1, kDestinations[point]);
-            HideRow(kFirstLabel + 2 * point, kSources[point]);
+            HideRow(layout, kFirstLabel + 2 * point + 1, kDestinations[point]);
+            HideRow(layout, kFirstLabel + 2 * point, kSources[point]);
         }
-        ApplyLayout();
+        FitToLayout(layout);
     }
-    void HideRow(int label, const Row& row) {
-        for (const int field : row.fields) m_layout.MarkHidden(field);
-        m_layout.Collapse(label);
+    static void HideRow(LayoutTable& layout, int label, const Row& row) {
+        for (const int field : row.fields) layout.MarkHidden(field);
+        layout.Collapse(label);
     }
 
     static int LevelOfTyped(double value) {

@@ -125,23 +125,18 @@ class GradationDialog : public ToneTool {
     }
 
     void ResetValues() override {
-        FrameSettings& frame = CurrentFrame();
-        const bool isColor = frame.imageKind == kColorImageKind;
-        const Block straight;
-        for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-            const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == 0;
-            if (!isSelected) continue;
-            Block& block = frame.toneBlocks[channel];
+        EditChannels([](Block& block, size_t channel) {
+            const Block straight;
             block.inputs = straight.inputs;
             block.outputs = straight.outputs;
             block.contrast = block.brightness = block.middle = 0;
             block.highlightContrast = block.shadowContrast = 0;
             // What the colour balance had added is gone with the curve.
-            std::fill_n(
-                frame.globalColorOffsets.begin() + channel * FrameSettings::kGlobalColorStep, 5,
-                int16_t{0});
-        }
-        AverageChannelTones(frame);
+            constexpr int kBalancedPoints = 5;
+            std::fill_n(CurrentFrame().globalColorOffsets.begin() +
+                            static_cast<ptrdiff_t>(channel) * FrameSettings::kGlobalColorStep,
+                        kBalancedPoints, int16_t{0});
+        });
     }
 
     void ResetAllValues() override {

@@ -17,7 +17,6 @@
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/histogram.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/tone/mark_strip.h"
@@ -49,6 +48,7 @@ class HistogramDialog : public ToneTool {
         kCompressionStrip = 1170,
         kZoomStrip = 1171,
         kCastField = 1049,
+        kCastLine = 1313,
         kCastSlider = 1050,
         kGuide = 1361,
     };
@@ -69,7 +69,11 @@ class HistogramDialog : public ToneTool {
         if (isColor) {
             m_cast.emplace(MeasureChannelLevels(CurrentFrame()));
         } else {
-            for (const int item : kColorControls) ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
+            LayoutTable layout = CollectControls();
+            for (const int item : kColorControls) layout.MarkHidden(item);
+            layout.PullUp(kCastField);
+            layout.Collapse(kCastLine);
+            FitToLayout(layout);
         }
         for (const MarkStrip& strip : {m_input, m_output, m_compression}) strip.Align();
         MeasureHistogram();
@@ -173,12 +177,7 @@ class HistogramDialog : public ToneTool {
     }
 
     void ResetValues() override {
-        FrameSettings& frame = CurrentFrame();
-        const bool isColor = frame.imageKind == kColorImageKind;
-        for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-            const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == 0;
-            if (!isSelected) continue;
-            Block& block = frame.toneBlocks[channel];
+        EditChannels([](Block& block, size_t) {
             const Block straight;
             for (const ToneLevel level :
                  {kInputShadow, kInputHighlight, kOutputShadow, kOutputHighlight,
@@ -187,9 +186,8 @@ class HistogramDialog : public ToneTool {
             }
             block.middle = 0;
             block.greyBalance = {};
-        }
-        frame.colorCastRemoval = gGeneralSettings.autoColourCaseRemove;
-        AverageChannelTones(frame);
+        });
+        CurrentFrame().colorCastRemoval = gGeneralSettings.autoColourCaseRemove;
     }
 
     bool OnToolCommand(int control, int) override {

@@ -4,6 +4,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 
@@ -14,6 +15,31 @@ void ToneTool::EditMaster(const std::function<void(ToneChannelBlock&)>& change) 
     change(gMasterToneRecord);
     RecomputeEnabledTonePoints();
     ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());
+}
+
+void ToneTool::EditChannels(const std::function<void(ToneChannelBlock&, size_t)>& change) {
+    FrameSettings& frame = CurrentFrame();
+    const bool isColor = frame.imageKind == kColorImageKind;
+    for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
+        const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == kMasterTone;
+        if (isSelected) change(frame.toneBlocks[channel], channel);
+    }
+    AverageChannelTones(frame);
+}
+
+LayoutTable ToneTool::CollectControls() const {
+    std::vector<int> ids;
+    for (const HWND child : ChildWindows(m_window)) ids.push_back(GetDlgCtrlID(child));
+    LayoutTable layout(ids);
+    layout.CollectControlRects(m_window);
+    return layout;
+}
+
+void ToneTool::FitToLayout(const LayoutTable& layout) const {
+    layout.Apply(m_window);
+    const int margin = UnitsToPixels(m_window, 10);
+    const SIZE size = layout.GetExtent(margin, margin);
+    ResizeItem(m_window, 0, size.cx, size.cy);
 }
 
 void ToneTool::ToggleMidtoneMode() {

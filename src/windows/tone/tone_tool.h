@@ -6,6 +6,7 @@
 
 #include "engine/frames/tone_channel_block.h"
 #include "windows/kit/channel_buttons.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
@@ -16,6 +17,14 @@ class ToneTool : public ToolDialog {
 
     // Changes the master and with it the selected channels.
     static void EditMaster(const std::function<void(ToneChannelBlock&)>& change);
+
+    // For Reset: changes the selected channels one by one, and with them the master.
+    static void EditChannels(const std::function<void(ToneChannelBlock&, size_t channel)>& change);
+
+    // Where controls are hidden, the others close up. All of them, also before the dialog is shown;
+    // `FitToLayout` moves them and fits the window.
+    LayoutTable CollectControls() const;
+    void FitToLayout(const LayoutTable& layout) const;
 
     // Their pictures follow the selection by themselves.
     void SetChannelItems(const ChannelButtons& buttons) { m_buttons = buttons; }
