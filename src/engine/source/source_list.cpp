@@ -115,7 +115,9 @@ bool MayReplace(const RecentImage& listed, const std::string& path) {
     if (!HasWork(listed)) return true;
     const std::string question = LoadString(kNamesakeQuestion) + "\n" + listed.path;
     const std::string wanted = LoadString(kToBeOpened) + "\n" + path;
-    return RunCustomAlert(0, AlertIcon::Question, question, wanted, AlertButtons::OkCancel) == 1;
+    constexpr int kReplace = 2;
+    return RunCustomAlert(0, AlertIcon::Question, question, wanted, AlertButtons::CancelReplace) ==
+           kReplace;
 }
 
 // The file is gone, and not merely on a disk that isn't there now.

@@ -227,7 +227,7 @@ TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
     RemoveResourceRange(gSessionFile, GetFrameListType({}), 0, 0);
     gSessionFile.Close();
 
-    constexpr int kOk = 1, kCancel = 2;
+    constexpr int kCancel = 1, kReplace = 2;
     m_alerts.answer = kCancel;
     EXPECT_FALSE(SourceOpenImage(other, true));
     EXPECT_EQ(m_alerts.count, 1);
@@ -242,7 +242,7 @@ TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
     EXPECT_EQ(GetRecentImagePath(1), path);
     EXPECT_EQ(m_alerts.count, 1);
 
-    m_alerts.answer = kOk;
+    m_alerts.answer = kReplace;
     EXPECT_TRUE(SourceOpenImage(other, true));
     EXPECT_EQ(GetRecentImagePath(1), other);
     EXPECT_FALSE(GetFileStatus(store));

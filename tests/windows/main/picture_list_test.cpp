@@ -62,7 +62,7 @@ TEST_F(PictureListTest, AsksBeforeANamesakeLosesItsFrames) {
         ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
         test::AlertList alerts;
-        alerts.answer = 2;  // Cancel
+        alerts.answer = 1;  // Cancel
         EXPECT_EQ(OpenPicture(result), SwitchResult::kFailed);
         EXPECT_EQ(alerts.texts.size(), 1u);
         EXPECT_EQ(gCurrentImage.path, original);
