@@ -179,7 +179,7 @@ void RemoveOldFrames(size_t newFrames) {
     }
 }
 
-// Replaces the frames; on a zoomed preview the first quad is added. False when there is nothing
+// Replaces the frames; on a zoomed preview the largest quad is added. False when there is nothing
 // that could be a frame.
 bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Placing& placing) {
     std::vector<FrameSettings> places;
@@ -189,7 +189,13 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
     }
     if (places.empty()) return false;
     SaveFrameListSnapshot();
-    if (IsPreviewZoomed()) places.resize(1);
+    if (IsPreviewZoomed()) {
+        // Smaller ones may be neighbours that the edge of the preview cuts off.
+        const auto area = [](const FrameSettings& place) {
+            return place.unrotatedRect.width * place.unrotatedRect.height;
+        };
+        places = {*std::ranges::max_element(places, {}, area)};
+    }
     // The first one that was found becomes the current frame and the first file.
     for (auto place = places.rbegin(); place != places.rend(); ++place) {
         FrameSettings& frame = AddFrame(gFrameList, gDefaultFrameSettings, place->unrotatedRect);

@@ -9,7 +9,7 @@
 
 namespace qm {
 
-// Replaces the frames by those that are found; on a zoomed preview the first one is added. False,
+// Replaces the frames by those that are found; on a zoomed preview the largest is added. False,
 // and nothing changed, when nothing was found.
 bool FindImageFrames(const FramePreset& preset);
 // The printed chart that a printer is profiled with becomes the frame. For the printer's assistant,

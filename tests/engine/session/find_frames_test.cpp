@@ -143,6 +143,21 @@ TEST_F(FindFramesTest, FramesStayInsideThePicture) {
     }
 }
 
+// Its neighbour, which reaches higher, is cut off by the edge of the preview.
+TEST_F(FindFramesTest, AddsThePictureThatAZoomedPreviewShows) {
+    ScanScene scene(210, 150, 100, {245, 245, 245});
+    const std::vector<Placed> prints{{35, 60, 60, 80}, {125, 75, 80, 60}};
+    for (const Placed& print : prints) scene.DrawPicture(print, {20, 20, 20}, {200, 200, 200}, 4);
+    Open(scene.Scan(), 100, 600);
+    constexpr double kMm = 25.4;
+    const DoubleRect seen{40 / kMm, 8 / kMm, 140 / kMm, 100 / kMm};
+    ASSERT_EQ(ZoomPreviewTo(seen, ZoomMargin::kNone), PreviewResult::kDone);
+    ASSERT_TRUE(IsPreviewZoomed());
+    ASSERT_TRUE(FindImageFrames(AnyPictures()));
+    EXPECT_EQ(gFrameList.size(), 2u);
+    EXPECT_LT(ErrorOf(CurrentFrame(), prints[1]), 2.5);
+}
+
 // The preview is too small to see the edges of film: the file has more.
 TEST_F(FindFramesTest, FindsFilmInMoreDetailThanThePreviewHas) {
     ScanScene scene(260, 60, 300, {254, 254, 254});
