@@ -36,7 +36,7 @@ class MeasuredColors : public testing::Test {
                     picture.At(x, y, c) = (x < kWidth / 2 ? kDark : kBright)[static_cast<size_t>(c)];
         const std::string path = m_home.Folder().File("patches.tif");
         test::WriteTiff(path, picture);
-        EXPECT_TRUE(SourceOpenImage(path, true));
+        EXPECT_TRUE(SourceOpenImage(path, false));
         SetPreviewSize({kWidth, kHeight});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
