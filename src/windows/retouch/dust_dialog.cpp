@@ -170,8 +170,7 @@ class DustDialog : public ToolDialog {
     }
 
     // General removal and removal by infrared exclude each other, and one way is always on.
-    void ChooseWays(int control, bool isOn) {
-        DustSettings& level = Current();
+    void ChooseWays(DustSettings& level, int control, bool isOn) const {
         if (control == kInfrared) {
             level.infraredRemoval = isOn;
             level.generalRemoval = !isOn;
@@ -443,14 +442,12 @@ class DustDialog : public ToolDialog {
 
     // Check boxes and radio buttons.
     bool HandleChoice(int control) {
-        const DustSettings before = Current();
-        TakeUndoPoint();
-        DustSettings& level = Current();
+        DustSettings level = Current();
         switch (control) {
             case kGeneral:
             case kScratches:
             case kInfrared:
-                ChooseWays(control, IsItemChecked(m_window, control));
+                ChooseWays(level, control, IsItemChecked(m_window, control));
                 break;
             case kAllDefectTypes:
                 level.defectType = kAllDefects;
@@ -472,11 +469,13 @@ class DustDialog : public ToolDialog {
             default:
                 return false;
         }
-        if (level == before) {
+        if (level == Current()) {
             ShowValues();
-        } else {
-            Changed();
+            return true;
         }
+        TakeUndoPoint();
+        Current() = level;
+        Changed();
         return true;
     }
 
@@ -554,14 +553,14 @@ class DustDialog : public ToolDialog {
     // The picture without corrections while the button is down.
     bool OnPreviewMouse(const PreviewMouse& mouse) override {
         if (!m_pictures.HasPicture() || mouse.isRightButton) return false;
-        if (mouse.kind == PreviewMouse::Press && m_masks.ChangesMask()) {
+        const bool wantsInfrared =
+            UsesInfrared() && (mouse.keys & MK_SHIFT) != 0 && (mouse.keys & MK_CONTROL) != 0;
+        if (mouse.kind == PreviewMouse::Press && !wantsInfrared && m_masks.ChangesMask()) {
             m_masks.DrawPressed(false, m_pictures.PreviewPlace());
             return true;
         }
         if (m_pictures.UsesSmallPart()) return DragSmallPart(mouse);
         if (mouse.kind == PreviewMouse::Press && View() != DustView::kUncorrected) {
-            const bool wantsInfrared =
-                UsesInfrared() && (mouse.keys & MK_SHIFT) != 0 && (mouse.keys & MK_CONTROL) != 0;
             if (wantsInfrared) {
                 m_pictures.ShowInfrared();
             } else {
@@ -599,6 +598,7 @@ class DustDialog : public ToolDialog {
 
     bool OnToolTimer(uintptr_t id) override {
         if (id != kCursorTimer) return false;
+        if (m_pictures.IsOutdated()) UpdateToolPreview(false);
         m_pictures.FollowCursor();
         return true;
     }

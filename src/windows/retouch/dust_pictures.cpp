@@ -93,7 +93,8 @@ RECT DustPictures::ToSource(RECT shown) const {
 
 RECT DustPictures::SourcePart() const {
     const SIZE part = PartSize();
-    return ToSource({m_corner.x, m_corner.y, m_corner.x + part.cx, m_corner.y + part.cy});
+    const POINT corner = LimitPart(m_corner);
+    return ToSource({corner.x, corner.y, corner.x + part.cx, corner.y + part.cy});
 }
 
 // Of the whole picture in the dialog.
@@ -128,6 +129,14 @@ POINT DustPictures::LimitPart(POINT corner) const {
     const SIZE size = ShownSize();
     const SIZE part = PartSize();
     return {std::clamp(corner.x, 0, size.cx - part.cx), std::clamp(corner.y, 0, size.cy - part.cy)};
+}
+
+// The main window may have another size than when the part was chosen.
+void DustPictures::FitPartToWindow() {
+    const SIZE part = PartSize();
+    if (std::exchange(m_shownSize, part) == part) return;
+    m_corner = LimitPart(m_corner);
+    m_smallPart.Reset(part);
 }
 
 // The picture is a grid of parts; this is the corner of the one at a place.
@@ -166,6 +175,7 @@ void DustPictures::Show(std::span<const DustSettings> sets, DustView view,
                         const std::string& mask) {
     if (!HasPicture()) return;
     m_mask = mask;
+    FitPartToWindow();
     const RECT part = SourcePart();
     if (!m_usesSmallPart || view == DustView::kUncorrected) {
         return Present(m_preview.Draw(part, sets, view));
@@ -196,10 +206,14 @@ void DustPictures::UseSmallPart(bool uses) {
 }
 
 void DustPictures::ShowUncorrected() {
+    FitPartToWindow();
     Present(m_preview.Draw(SourcePart(), {}, DustView::kUncorrected));
 }
 
-void DustPictures::ShowInfrared() { Present(m_preview.DrawInfrared(SourcePart())); }
+void DustPictures::ShowInfrared() {
+    FitPartToWindow();
+    Present(m_preview.DrawInfrared(SourcePart()));
+}
 
 void DustPictures::ShowMask(const std::string& mask) {
     m_mask = mask;

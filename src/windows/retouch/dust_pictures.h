@@ -34,6 +34,8 @@ class DustPictures {
     // That frame, in the pixels of the preview.
     PartFrame& SmallPart() { return m_smallPart; }
     SIZE PartSize() const;
+    // The main window has got another size since the last `Show`.
+    bool IsOutdated() const { return m_isShown && m_shownSize != PartSize(); }
 
     // Until the next `Show`.
     void ShowUncorrected();
@@ -58,6 +60,7 @@ class DustPictures {
     RECT SmallRect() const;
     POINT PlaceInPicture(POINT onNavigator) const;
     POINT LimitPart(POINT corner) const;
+    void FitPartToWindow();
     POINT CellAt(POINT place) const;
     RECT OnNavigator(const RECT& shown) const;
     RECT WholeImage(const RECT& picture) const;
@@ -72,6 +75,7 @@ class DustPictures {
     PackedDib m_part;   // what stands in place of the preview
     PackedDib m_small;  // what stands in the dialog
     POINT m_corner;     // of the part, in the picture as it is shown
+    SIZE m_shownSize;   // of the part
     RECT m_hover;       // in the picture as it is shown; empty: none
     std::string m_mask;
     PartFrame m_smallPart;

@@ -74,6 +74,19 @@ TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
     EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
 }
 
+// Window managers let people do that while a dialog is open.
+TEST_F(DustDialogTest, FollowsTheSizeOfTheMainWindow) {
+    MoveWindow(PreviewItem(), 10, 10, 100, 80);
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        EXPECT_NEAR(ShownLevel({50, 40}), 20, 2);  // the middle of the picture
+        MoveWindow(PreviewItem(), 10, 10, 300, 200);
+        test::Click(GetDlgItem(dialog, kUncorrected));
+        EXPECT_NEAR(ShownLevel({50, 40}), 160, 2);
+        EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
+    });
+}
+
 TEST_F(DustDialogTest, KeepsTheValuesOfEachLevel) {
     Run([&](HWND dialog) {
         TypeValue(dialog, kDetection, "11");
