@@ -543,9 +543,13 @@ class DustDialog : public ToolDialog {
 
     void UpdateToolPreview(bool) override {
         if (!m_pictures.HasPicture()) return;
+        // Images that are delivered as they were scanned are only cleaned by infrared.
+        const bool isUnprocessed = Frame().bitsPerChannel == 16 && Frame().hdrOutput;
         std::vector<DustSettings> levels;
         for (int index = 0; index < Frame().dustSetCurrent; ++index) {
-            levels.push_back(PrepareDustSet(Level(index), index + 1, IsExpert(), UsesInfrared()));
+            DustSettings& level = levels.emplace_back(
+                PrepareDustSet(Level(index), index + 1, IsExpert(), UsesInfrared()));
+            if (isUnprocessed) level.generalRemoval = level.scratchRemoval = 0;
         }
         m_pictures.Show(levels, View(), LoadText(Current().maskName));
     }

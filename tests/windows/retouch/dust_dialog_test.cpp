@@ -87,6 +87,18 @@ TEST_F(DustDialogTest, FollowsTheSizeOfTheMainWindow) {
     });
 }
 
+TEST_F(DustDialogTest, PromisesNoCorrectionThatUnprocessedImagesDontGet) {
+    CurrentFrame().bitsPerChannel = 16;
+    CurrentFrame().hdrOutput = 1;
+    CurrentFrame().dustSets[0].defectSize = 6;
+    CurrentFrame().dustSets[0].detection = 50;
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::Click(GetDlgItem(dialog, kCorrected));
+        EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
+    });
+}
+
 TEST_F(DustDialogTest, KeepsTheValuesOfEachLevel) {
     Run([&](HWND dialog) {
         TypeValue(dialog, kDetection, "11");
