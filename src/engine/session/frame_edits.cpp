@@ -127,7 +127,7 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
                 &F::bitsPerChannel, &F::imageKind, &F::halftoneMode, &F::halftoneCompanion1,
                 &F::halftoneCompanion2, &F::reserved939, &F::scaleX, &F::scaleY,
                 &F::screenFrequency, &F::lockPixelDimension, &F::mirrorH, &F::mirrorV, &F::rotation,
-                &F::imageType, &F::hdrOutput, &F::hdrInfrared);
+                &F::imageType, &F::hdrOutput, &F::hdrInfrared, &F::savedDustMode);
     // Sharpening and descreening.
     CopyMembers(from, to, &F::sharpenMode, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo,
                 &F::reserved946, &F::usmShadowsSoft, &F::draftQuality, &F::usmMatrix,

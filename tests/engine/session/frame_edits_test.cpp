@@ -123,9 +123,11 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
 
     FrameSettings all = plain;
     from.hdrInfrared = 1;  // frames with an infrared channel aren't turned
+    from.savedDustMode = 1;
     CopyFrameCorrections(from, all, true);
     EXPECT_EQ(all.colorLayerCount, 3);
     EXPECT_EQ(all.dustSetCount, 2);
+    EXPECT_EQ(all.savedDustMode, 1);
     EXPECT_EQ(all.cloningRecordId, 129);
     EXPECT_EQ(all.fineRotation, 0);
     EXPECT_EQ(all.frameRect, plain.unrotatedRect);

@@ -105,9 +105,10 @@ bool IsGrainy(const InfraredPicture& picture, const InfraredModel& model) {
 std::vector<double> InfraredStageWeights() { return {15, 5, 40, 30, 10}; }
 
 int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& strength) {
-    // A repair looks at deficits around it, and these at the film around them.
+    // A repair looks at deficits around it, and these at the film around them, perhaps blurred.
     const double radius = GetInfraredThresholds(strength, picture.resolution, false).radius;
-    return 2 * static_cast<int32_t>(std::ceil(2 * radius + 1));
+    const double blur = GetInfraredBlur(picture.scanner, picture.resolution);
+    return static_cast<int32_t>(2 * std::ceil(2 * radius + 1) + std::ceil(blur));
 }
 
 template <class Sample>
