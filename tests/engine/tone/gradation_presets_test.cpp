@@ -5,7 +5,10 @@
 #include <algorithm>
 #include <random>
 
+#include "engine/base/atomic_file.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/tone/gradation_tables.h"
+#include "platform/base/files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -52,6 +55,43 @@ TEST(GradationPresets, AreTakenOverFromOtherStores) {
     EXPECT_EQ(ImportGradationPresets(source, store, {}), 1);
     EXPECT_EQ(GetResourceName(store, kGradationPresetType, 129), "Soft129");
     EXPECT_EQ(ReadGradationPreset(*ViewResource(store, kGradationPresetType, 129)), curves);
+}
+
+TEST(GradationPresets, DamagedStoresDoNoHarm) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("source.prf"), damagedPath = folder.File("damaged.prf");
+    {
+        ResourceFile source;
+        ASSERT_TRUE(source.Open(path));
+        AddResource(source, kGradationPresetType, 1, RecordBytes(GradationCurves{}), "Straight");
+    }
+    const std::vector<uint8_t> good = *ReadWholeFile(path);
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store")));
+    const ToneContext context;
+    std::mt19937 random(1);
+    for (int i = 0; i < 300; ++i) {
+        std::vector<uint8_t> damaged = good;
+        // Flips a bit of the directory or of the record at the end of the file, or cuts that.
+        const bool isDirectory = i % 2;
+        const size_t place = isDirectory ? random() % 64 : good.size() - 1 - random() % 560;
+        damaged[place] ^= static_cast<uint8_t>(1 << random() % 8);
+        if (i % 10 == 0) damaged.resize(place);
+        ASSERT_TRUE(SaveFileAtomically(damagedPath, damaged));
+        ResourceFile source;
+        if (!source.OpenReadOnly(damagedPath)) continue;
+        ASSERT_TRUE(ImportGradationPresets(source, store, {}));
+        for (int index = CountResources(store, kGradationPresetType); index > 0; --index) {
+            const auto id = GetResourceIdByIndex(store, kGradationPresetType, index);
+            const auto preset =
+                ReadGradationPreset(*ViewResource(store, kGradationPresetType, *id));
+            ASSERT_TRUE(preset);
+            FrameSettings frame;
+            ApplyGradationPreset(*preset, frame);
+            BuildChannelGradationTable(frame, kRedTone, context);
+        }
+        RemoveResourceRange(store, kGradationPresetType, 0, 0);
+    }
 }
 
 TEST(CurveFiles, MoveTheCurvePoints) {
