@@ -91,6 +91,7 @@ void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame) {
         block.compressionShadow = old.compressionShadow;
         block.compressionHighlight = old.compressionHighlight;
     }
+    frame.globalColorOffsets = {};  // the balance went with the old curves
     RepairFrameValues(frame);
 }
 
@@ -143,6 +144,7 @@ std::optional<CurveFile> ParseCurveFile(std::span<const uint8_t> file) {
 
 void ApplyCurveFile(const CurveFile& curves, FrameSettings& frame) {
     const auto masterInputs = frame.toneBlocks[kMasterTone].inputs;
+    frame.globalColorOffsets = {};
     for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
         ToneChannelBlock& block = frame.toneBlocks[channel];
         block.contrast = block.brightness = block.middle = 0;

@@ -1,6 +1,8 @@
 #include "windows/kit/channel_buttons.h"
 
+#include <algorithm>
 #include <bit>
+#include <span>
 
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
@@ -58,9 +60,16 @@ void ClickChannelButton(int channel) {
     const auto clicked = static_cast<uint8_t>(1 << channel);
     if (IsKeyDown(VK_MENU)) {
         if ((selected & clicked) == 0) return;
-        const ToneChannelBlock copied = frame.toneBlocks[static_cast<size_t>(channel)];
-        for (size_t i = 1; i < frame.toneBlocks.size(); ++i)
-            if (selected >> i & 1) frame.toneBlocks[i] = copied;
+        const auto from = static_cast<size_t>(channel);
+        const auto balanceOf = [&](size_t i) {
+            constexpr size_t kStep = FrameSettings::kGlobalColorStep;
+            return std::span(frame.globalColorOffsets).subspan(i * kStep, kStep);
+        };
+        for (size_t i = 1; i < frame.toneBlocks.size(); ++i) {
+            if (i == from || (selected >> i & 1) == 0) continue;
+            frame.toneBlocks[i] = frame.toneBlocks[from];
+            std::ranges::copy(balanceOf(from), balanceOf(i).begin());
+        }
     } else if (IsKeyDown(VK_SHIFT)) {
         // One of them stays.
         if ((selected & kAllColors) == clicked) return;

@@ -234,10 +234,17 @@ class ExpertDialog : public ExpertTool {
             for (const int field : row.fields)
                 if (field != focused) SetItemText(m_window, field, text);
         };
+        // One step for Ctrl+Z, though each field takes its number by itself.
+        TakeUndoPoint();
+        m_isFillingRow = true;
         const std::string typed = std::to_string(digit);
         SendDlgItemMessage(m_window, focused, EM_REPLACESEL, 0, typed.c_str());
         for (const Row& row : kPointRows) copy(row);
         for (const ValueRow& row : kValueRows) copy(row.row);
+        m_isFillingRow = false;
+    }
+    void SaveUndoPoint() override {
+        if (!m_isFillingRow) ExpertTool::SaveUndoPoint();
     }
 
     void SaveReport() {
@@ -260,6 +267,7 @@ class ExpertDialog : public ExpertTool {
     CurveView m_curves;
     LayoutTable m_layout;
     bool m_showsCurves = true;
+    bool m_isFillingRow = false;
 };
 
 class MidKepDialog : public ExpertTool {

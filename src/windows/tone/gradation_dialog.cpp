@@ -238,6 +238,7 @@ class GradationDialog : public ToneTool {
         } else if (isInner && IsKeyDown(VK_CONTROL)) {
             BendCurve(point);
         } else if (gActiveTonePoints[point] != 0) {
+            TakeUndoPoint();
             DragPoint(point);
         }
         return 1;
@@ -252,6 +253,7 @@ class GradationDialog : public ToneTool {
 
     // The whole curve follows the point, also where others hold it.
     void BendCurve(int point) {
+        TakeUndoPoint();
         const auto active = gActiveTonePoints;
         for (int i = 1; i < kPoints - 1; ++i) gActiveTonePoints[i] = i == point;
         DragPoint(point);
@@ -261,7 +263,6 @@ class GradationDialog : public ToneTool {
     }
 
     void DragPoint(int point) {
-        TakeUndoPoint();
         const Block start = gMasterToneRecord;
         const int startPosition = ShownTonePoints()[point].position;
         const HWND curves = GetDlgItem(m_window, kCurves);

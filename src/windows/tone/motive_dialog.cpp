@@ -15,11 +15,14 @@
 namespace qm {
 namespace {
 
-int gChosenMotif = kUserDefinedMotif;
-
 class MotiveDialog : public ToolDialog {
  public:
     explicit MotiveDialog(HWND owner) : ToolDialog(owner, 1554, 25) {}
+
+    int Choose() {
+        RunTool();
+        return m_chosen;
+    }
 
  private:
     enum Item { kMotifs = 1422, kSave = 1428, kRemove = 1429 };
@@ -140,7 +143,7 @@ class MotiveDialog : public ToolDialog {
 
     void ResetValues() override { m_preset = {}; }
     bool CanClose(bool keepsChanges) override {
-        if (keepsChanges) gChosenMotif = SelectedMotif();
+        if (keepsChanges) m_chosen = SelectedMotif();
         return true;
     }
 
@@ -153,6 +156,7 @@ class MotiveDialog : public ToolDialog {
     }
 
     MotivePreset m_preset;
+    int m_chosen = kUserDefinedMotif;
 };
 
 }  // namespace
@@ -168,9 +172,6 @@ void FillMotifList(HWND window, int combo, bool greysBuiltIns) {
     FitComboDroppedWidth(window, combo);
 }
 
-int RunMotiveDialog(HWND owner) {
-    MotiveDialog(owner).RunTool();
-    return gChosenMotif;
-}
+int RunMotiveDialog(HWND owner) { return MotiveDialog(owner).Choose(); }
 
 }  // namespace qm

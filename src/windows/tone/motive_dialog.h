@@ -9,8 +9,7 @@ namespace qm {
 // indexes. The first can be greyed, where only own ones make sense.
 void FillMotifList(HWND window, int combo, bool greysBuiltIns = false);
 
-// The motif that was chosen, or `kUserDefinedMotif` when the person chose none. After Cancel it is
-// the one chosen last time.
+// The motif that was chosen, or `kUserDefinedMotif` when the person chose none.
 int RunMotiveDialog(HWND owner);
 
 }  // namespace qm

@@ -32,12 +32,15 @@ TEST(GradationPresets, BringCurvesButKeepTheRangeOfTheFrame) {
 
     FrameSettings frame;
     frame.toneBlocks[kRedTone].shadowPoint = 7;
+    frame.globalColorOffsets.fill(30);
     constexpr uint8_t kAll = 14, kGreen = 4;
     EXPECT_FALSE(HasGradation(frame, *preset, kAll));
     EXPECT_TRUE(HasGradation(frame, *preset, kGreen)) << "only selected channels count";
     ApplyGradationPreset(*preset, frame);
     EXPECT_EQ(frame.toneBlocks[kRedTone].outputs[3], 150);
     EXPECT_EQ(frame.toneBlocks[kRedTone].shadowPoint, 7);
+    EXPECT_EQ(frame.globalColorOffsets, FrameSettings().globalColorOffsets)
+        << "the colour balance would take away what isn't there";
     EXPECT_TRUE(HasGradation(frame, *preset, kAll));
 }
 

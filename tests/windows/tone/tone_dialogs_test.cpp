@@ -138,21 +138,39 @@ TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].minimumOutput, 40);
 }
 
+// By an eighth of the height.
+void DragMiddlePointUp(HWND dialog, const std::vector<int>& heldKeys) {
+    const HWND curves = GetDlgItem(dialog, 1107);
+    RECT area;
+    GetClientRect(curves, &area);
+    POINT middle{area.right / 2, area.bottom / 2};
+    ClientToScreen(curves, &middle);
+    const POINT up{middle.x, middle.y - area.bottom / 8};
+    // Keys are asked for beside the button.
+    const test::Input press{middle, heldKeys}, drag{up, heldKeys};
+    test::Script({press, press, press, press, drag, drag, drag, drag, {up, {}}});
+    test::MoveCursor(middle);
+    POINT client = middle;
+    ScreenToClient(dialog, &client);
+    SendMessage(dialog, WM_LBUTTONDOWN, MK_LBUTTON, MakePointParam(client));
+}
+
+TEST_F(ToneDialogs, UndoBringsBackTheCurveThatCtrlHasBent) {
+    In(Gradation, [&](HWND dialog) {
+        const auto tones = CurrentFrame().toneBlocks;
+        DragMiddlePointUp(dialog, {VK_LBUTTON, VK_CONTROL});
+        EXPECT_NE(CurrentFrame().toneBlocks, tones);
+        EXPECT_EQ(gActiveTonePoints, kAllTonePoints);
+        SendMessage(dialog, WM_COMMAND, kUndoCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks, tones);
+        EXPECT_EQ(gActiveTonePoints, kAllTonePoints) << "all points can still be dragged";
+        Press(dialog, IDCANCEL);
+    });
+}
+
 TEST_F(ToneDialogs, ACurvePointIsDragged) {
     In(Gradation, [&](HWND dialog) {
-        const HWND curves = GetDlgItem(dialog, 1107);
-        RECT area;
-        GetClientRect(curves, &area);
-        POINT middle{area.right / 2, area.bottom / 2};
-        ClientToScreen(curves, &middle);
-        const POINT up{middle.x, middle.y - area.bottom / 8};
-        // Keys are asked for beside the button.
-        const test::Input press{middle, {VK_LBUTTON}}, drag{up, {VK_LBUTTON}};
-        test::Script({press, press, press, press, drag, drag, drag, drag, {up, {}}});
-        test::MoveCursor(middle);
-        POINT client = middle;
-        ScreenToClient(dialog, &client);
-        SendMessage(dialog, WM_LBUTTONDOWN, MK_LBUTTON, MakePointParam(client));
+        DragMiddlePointUp(dialog, {VK_LBUTTON});
         EXPECT_NEAR(CurrentFrame().toneBlocks[kGreenTone].outputs[3], 160, 4);
         EXPECT_NEAR(RedAt(128), 160, 5);
         Press(dialog, IDOK);
@@ -230,6 +248,9 @@ TEST_F(ToneDialogs, AltAndADigitFillARow) {
         SendMessage(dialog, WM_COMMAND, kFirstDigitCommand + 5);
         for (const int field : {1059, 1052, 1045, 1038})
             EXPECT_EQ(GetItemText(dialog, field), "5") << field;
+        SendMessage(dialog, WM_COMMAND, kUndoCommand);
+        for (const int field : {1059, 1052, 1045, 1038})
+            EXPECT_EQ(GetItemText(dialog, field), "128") << "at once: " << field;
         Press(dialog, IDCANCEL);
     });
 }
