@@ -111,7 +111,10 @@ class DustDialog : public ToolDialog {
             const bool isExpert = true;  // what only experts see is kept
             level = PrepareDustSet(level, index + 1, isExpert, UsesInfrared());
             level.inUse = 1;
-            if (!level.generalRemoval && !level.scratchRemoval && !level.infraredRemoval) {
+            // Scratches alone are only removed for experts: others would get a level without
+            // effect.
+            const bool removesScratches = IsExpert() && level.scratchRemoval;
+            if (!level.generalRemoval && !removesScratches && !level.infraredRemoval) {
                 level.generalRemoval = 1;
             }
         }
@@ -406,6 +409,7 @@ class DustDialog : public ToolDialog {
                 return true;
             case kExpert:
                 gGeneralSettings.internalDSCExpertModeOn = IsItemChecked(m_window, kExpert);
+                RepairLevels();
                 Arrange();
                 Changed();
                 return true;

@@ -128,6 +128,10 @@ TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
         test::Click(GetDlgItem(dialog, kGeneral));
         EXPECT_FALSE(Level(0).generalRemoval);
         EXPECT_TRUE(Level(0).scratchRemoval);
+        test::Click(GetDlgItem(dialog, kExpert));  // hides the scratches
+        EXPECT_TRUE(Level(0).generalRemoval);
+        test::Click(GetDlgItem(dialog, kExpert));
+        test::Click(GetDlgItem(dialog, kGeneral));
         TypeValue(dialog, kLength, "0");
         EXPECT_EQ(Level(0).scratchLength, 5);
         test::Click(GetDlgItem(dialog, kScratches));
