@@ -246,7 +246,7 @@ bool SaveImageSourceChoice() {
     return entry && AddResource(gPreferenceFile, kSourceType, kSourceId, RecordBytes(*entry), "");
 }
 
-void SaveSession() {
+bool SaveSession() {
     // One step for each store, however much goes into it.
     StoreBatch preferences(gPreferenceFile);
     StoreBatch session(gSessionFile);
@@ -262,7 +262,9 @@ void SaveSession() {
         preferences.Commit(),
         session.Commit(),
     };
-    if (!std::ranges::all_of(isSaved, std::identity())) ReportFailure(LoadString(kSessionNotSaved));
+    if (std::ranges::all_of(isSaved, std::identity())) return true;
+    ReportFailure(LoadString(kSessionNotSaved));
+    return false;
 }
 
 void SignalBatchEnd() {

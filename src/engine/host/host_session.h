@@ -25,7 +25,7 @@ void EndSession();
 bool SaveImageSourceChoice();
 // Stores all that the next session begins with: source, orientation, frames, places of dialogs and
 // preferences. Tells the person when that fails.
-void SaveSession();
+bool SaveSession();
 
 // Ends a batch of frames: forgets its counter and tells the person.
 void SignalBatchEnd();

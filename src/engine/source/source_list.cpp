@@ -120,9 +120,10 @@ bool MayReplace(const RecentImage& listed, const std::string& path) {
            kReplace;
 }
 
-// The file is gone, and not merely on a disk that isn't there now.
+// The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
+// folder behind in which it appears.
 bool IsGone(const RecentImage& image) {
-    return !GetFileStatus(image.path) && IsFolder(RemovePathFileName(image.path));
+    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty();
 }
 
 // Takes the images out that `isUnwanted` chooses. Their files go only after the list is stored
@@ -192,12 +193,16 @@ std::string GetRecentImagePath(int index) {
 ListedImage AddRecentImage(const std::string& path) {
     const std::string name = PString<63>(ExtractPathFileName(path)).Text();
     std::vector<RecentImage> images = LoadRecentImages();
-    const auto listed = std::ranges::find(images, path, &RecentImage::path);
+    // Links lead to one picture on several ways.
+    const auto listed = std::ranges::find_if(images, [&](const RecentImage& image) {
+        return image.path == path || (image.name == name && AreSameFile(image.path, path));
+    });
     const bool wasListed = listed != images.end();
     if (wasListed) {
-        const bool isLast = listed + 1 == images.end();
+        const bool isUnchanged = listed + 1 == images.end() && listed->path == path;
+        listed->path = path;
         std::rotate(listed, listed + 1, images.end());
-        if (!isLast) StoreRecentImages(images);
+        if (!isUnchanged) StoreRecentImages(images);
     } else {
         const auto namesake = std::ranges::find(images, name, &RecentImage::name);
         if (namesake != images.end() && !MayReplace(*namesake, path)) return {};

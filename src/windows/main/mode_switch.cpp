@@ -74,7 +74,8 @@ SwitchResult Switch(const ModeSwitch& request) {
     if (!wanted.empty() && !CheckPicture(wanted)) return SwitchResult::kFailed;
     const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
-    SaveSession();
+    // The person was told, and can make room on the disk while the work is still here.
+    if (!SaveSession() && gSessionFile.IsOpen()) return SwitchResult::kFailed;
     SaveMainWindowSize(CurrentPreviewView());
     const std::string old = gCurrentImage.path;
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;

@@ -208,6 +208,26 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
     EXPECT_EQ(ListedNames(),
               (std::vector<std::string>{"2.tif", "6.tif", "3.tif", "7.tif", "4.tif"}));
     EXPECT_EQ(GetRecentImagePath(5), other);
+    std::filesystem::create_directory(m_home.Folder().File("other"));
+    EXPECT_EQ(ListedNames().size(), 5u)
+        << "where a disk appears, there is an empty folder without it";
+}
+
+TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
+    const std::string path = MakePicture("pictures/one.tif");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
+    std::ofstream(store) << "frames";
+    const std::string link = m_home.Folder().File("link");
+    std::filesystem::create_directory_symlink(std::filesystem::path(path).parent_path(), link);
+    ASSERT_TRUE(SourceOpenImage(link + "/one.tif", true));
+    EXPECT_EQ(m_alerts.count, 0);
+    EXPECT_TRUE(GetFileStatus(store));
+    EXPECT_EQ(GetRecentImagePath(1), link + "/one.tif");
+    // A second name in the same folder is a picture of its own.
+    std::filesystem::create_hard_link(path, m_home.Folder().File("pictures/two.tif"));
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("pictures/two.tif"), true));
+    EXPECT_EQ(ListedNames(), (std::vector<std::string>{"one.tif", "two.tif"}));
 }
 
 TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {

@@ -1,6 +1,9 @@
 // Going from picture to picture in the main window: nothing that a person has done gets lost on the
 // way.
+#include <sys/resource.h>
+
 #include <algorithm>
+#include <csignal>
 
 #include "engine/base/text_cut.h"
 #include "engine/frames/session_frames.h"
@@ -94,6 +97,29 @@ TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
         EXPECT_EQ(CurrentFrame().rotation, 1);
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().rotation, 2);
+    });
+}
+
+TEST_F(PictureListTest, StaysWithWorkThatCantBeSaved) {
+    const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        test::AlertList alerts;
+        rlimit old;
+        getrlimit(RLIMIT_FSIZE, &old);
+        const auto before = std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit full{100, old.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        EXPECT_EQ(OpenPicture(second), SwitchResult::kFailed);
+        setrlimit(RLIMIT_FSIZE, &old);
+        std::signal(SIGXFSZ, before);
+        EXPECT_EQ(alerts.texts.size(), 1u);
+        EXPECT_EQ(gCurrentImage.path, first);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });
 }
 
