@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_defaults.h"
@@ -116,10 +117,12 @@ bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode ty
                    FrameSettings fallback, const FrameSource& source, bool savesToFiles) {
     frames.clear();
     const int count = CountResources(store, type);
-    for (int k = 0; k < count; ++k) {
+    // A damaged store may lack one in the middle.
+    std::set<int32_t> ids;
+    for (int k = 1; k <= count; ++k) ids.insert(GetResourceIdByIndex(store, type, k).value_or(0));
+    for (const int32_t id : ids) {
         FrameSettings frame;
-        if (!ReadResourceRecord(store, type, kFirstFrameId + k, frame) ||
-            frame.version != kFrameSettingsVersion)
+        if (!ReadResourceRecord(store, type, id, frame) || frame.version != kFrameSettingsVersion)
             continue;
         RepairStoredFrame(frame, source);
         frames.push_back(frame);

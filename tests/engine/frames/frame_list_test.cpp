@@ -76,6 +76,9 @@ TEST_F(FrameListTest, LeavesOutWhatItCannotReadAndKeepsTheRest) {
     Store(16003, Named("b"));
     ASSERT_TRUE(Load());
     EXPECT_EQ(Names(), (std::vector<std::string>{"a", "b"}));
+    ASSERT_TRUE(RemoveResource(store, kType, 16001));
+    ASSERT_TRUE(Load());
+    EXPECT_EQ(Names(), (std::vector<std::string>{"a", "b"})) << "with one missing between them";
 
     ASSERT_TRUE(RemoveResource(store, kType, 16000));
     ASSERT_TRUE(RemoveResource(store, kType, 16003));
