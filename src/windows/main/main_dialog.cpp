@@ -215,8 +215,8 @@ void MainDialog::KeepFrames() {
     if (--m_ticksToKeeping > 0) return;
     m_ticksToKeeping = kTicksToKeeping;
     if (gFrameList == m_keptFrames || IsKeyDown(VK_LBUTTON)) return;
-    m_keptFrames = gFrameList;
-    SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    if (SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)))
+        m_keptFrames = gFrameList;
 }
 
 // Colours are shown as the monitor under the window has them.
