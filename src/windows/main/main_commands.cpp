@@ -105,7 +105,7 @@ void OpenImage() {
 void ReadNewImage() {
     if (gCurrentImage.needsPreview || !HasPreview()) ReadPreview(gCurrentImage.needsPreview);
     if (!HasPreview()) LeaveUnreadablePicture();
-    DropOldestImages();
+    if (HasPreview()) DropOldestImages();
 }
 
 void ProcessFrames() {
