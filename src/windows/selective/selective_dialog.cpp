@@ -148,6 +148,7 @@ class SelectiveDialog : public ToolDialog {
 
     void InitTool() override {
         m_layers.emplace(CurrentFrame());
+        gTwelveColorChoice.first = gTwelveColorChoice.current;  // so that it is in view
         m_layout = LayoutTable::OfVisibleChildren(m_window);
         m_layout.CollectControlRects(m_window);
         SetFields(MakeFields());
@@ -193,7 +194,7 @@ class SelectiveDialog : public ToolDialog {
                      HasSixColorAdjustments(CurrentFrame().globalColorValues));
         InvalidateItem(m_window, kWheel);
         for (const StepBar& bar : kBars) InvalidateItem(m_window, bar.item);
-        if (m_drag || m_pressedBar || m_measuredHues) return;  // more changes follow
+        if (m_drag || m_pressedBar || m_setsStrength) return;  // more changes follow
         m_presets.ShowCurrent();
         m_masks.Show();
     }
@@ -342,9 +343,13 @@ class SelectiveDialog : public ToolDialog {
     }
 
     void OnFieldFocused(int edit) override {
+        const int row = RowOfColumn((edit - kFirstField) / kColorComponents);
+        const bool isPressed = IsKeyDown(VK_LBUTTON);
+        // After a click on the preview, or when the window comes back to the front, the focus moves
+        // by itself: what is selected stays.
+        if (row == Choice().current && !isPressed) return;
         // Shift and Tab go back to the field before; Shift and a click add a colour.
-        const bool adds = IsKeyDown(VK_SHIFT) && IsKeyDown(VK_LBUTTON);
-        ChooseRow(RowOfColumn((edit - kFirstField) / kColorComponents), adds);
+        ChooseRow(row, isPressed && IsKeyDown(VK_SHIFT));
     }
 
     void FocusRow(int row) {

@@ -73,6 +73,15 @@ TEST_F(SelectiveDialogTest, AClickOnThePreviewPicksTheColoursRow) {
     });
 }
 
+TEST_F(SelectiveDialogTest, ShiftAndAClickOnThePreviewAddAColour) {
+    Run([&](HWND dialog) {
+        test::Click(PreviewItem(), PatchPlace(0));
+        test::Click(PreviewItem(), PatchPlace(4), VK_LBUTTON, MK_SHIFT);
+        EXPECT_TRUE(IsItemChecked(dialog, kFirstCheck + kRed));
+        EXPECT_TRUE(IsItemChecked(dialog, kFirstCheck + kGreen));
+    });
+}
+
 TEST_F(SelectiveDialogTest, ChangesOneColourAndLeavesGreys) {
     const COLORREF grey = preview.ColorAt(PatchPlace(12)), red = preview.ColorAt(PatchPlace(0)),
                    cyan = preview.ColorAt(PatchPlace(6));
@@ -230,6 +239,25 @@ TEST_F(SelectiveDialogTest, UsesPresetsOfTablesAndRows) {
         EXPECT_EQ(GetItemText(dialog, kPresets), "Save...");
         choose(0);
         EXPECT_EQ(CurrentFrame().sixColorTable[kCyan], -42);
+    });
+}
+
+// A list that stayed behind would show one layer's mask beside the table of another.
+TEST_F(SelectiveDialogTest, ListsFollowTheLayersAfterTheStrengthWasSet) {
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 1, "left", {Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}}));
+    Run([&](HWND dialog) {
+        constexpr int kStrength = 1344, kFirstMask = 6;
+        SendDlgItemMessage(dialog, kMasks, CB_SETCURSEL, kFirstMask);
+        SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(kMasks, CBN_SELCHANGE)));
+        SetTrackbarPos(dialog, kStrength, 80);
+        for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK}) {
+            SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
+                        GetDlgItem(dialog, kStrength).Param());
+        }
+        EXPECT_EQ(GetItemText(dialog, kMasks), "left");
+        test::Click(GetDlgItem(dialog, kAddLayer));
+        EXPECT_EQ(GetItemText(dialog, kMasks), LoadString(6050));
     });
 }
 
