@@ -2,8 +2,10 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <poll.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <thread>
 
@@ -37,7 +39,8 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
 }
 
 // Who logs out or shuts the computer down ends the program with a signal. The first one closes the
-// main window as the person would, so that all settings are kept; another one ends the program.
+// main window as the person would, so that all settings are kept. Another one ends the program, and
+// so does a dialog that stays open, for which nobody may be there any more.
 void CloseOnSignals() {
     static int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return;
@@ -47,7 +50,9 @@ void CloseOnSignals() {
     std::thread([] {
         char signal;
         if (read(ends[0], &signal, 1) == 1 && TheSessionView().CloseMainWindow()) {
-            [[maybe_unused]] const auto another = read(ends[0], &signal, 1);
+            constexpr int kPatience = 10'000;  // ms; frames were stored seconds ago
+            pollfd another{ends[0], POLLIN, 0};
+            while (poll(&another, 1, kPatience) < 0 && errno == EINTR) continue;
         }
         _exit(1);
     }).detach();

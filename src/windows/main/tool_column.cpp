@@ -73,10 +73,6 @@ int DustValuesPicture() {
     return gCurrentImage.hasInfrared ? kWithInfrared : kVisible;
 }
 
-}  // namespace
-
-namespace {
-
 // On a low screen the tools stand in several columns, so that the window never has to be higher.
 int ToolsInColumn() {
     const HWND window = GetMainWindow();
