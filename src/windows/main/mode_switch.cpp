@@ -89,7 +89,12 @@ SwitchResult Switch(const ModeSwitch& request) {
     const SourceStart started = SourceStartSession(request.entry, options);
     if (started != SourceStart::kStarted) {
         // The old picture is still the current one, but it may have lost its place in the list.
-        if (started == SourceStart::kFailed && !old.empty()) SourceStartSession({}, {.path = old});
+        if (started == SourceStart::kFailed && !old.empty() &&
+            SourceStartSession({}, {.path = old}) == SourceStart::kFailed) {
+            // Its disk may be away for a while. What is done with it still belongs into its store.
+            const int16_t index = FindSourceListEntry(ExtractPathFileName(old));
+            if (index > 0) gSourceList.currentIndex = index;
+        }
         gFrameSource.preview.visible = visible;
         OpenSessionFile(CurrentDeviceName());
         ReadPreview(false);

@@ -100,6 +100,26 @@ TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
     });
 }
 
+TEST_F(PictureListTest, KeepsTheStoreOfAPictureWhoseDiskIsAwayForAWhile) {
+    const std::string original = CopySampleTo("disk"), namesake = CopySampleTo("results");
+    const std::filesystem::path disk = m_home.Folder().Path() / "disk";
+    const std::filesystem::path away = m_home.Folder().Path() / "away";
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        test::AlertList alerts;
+        alerts.answer = 1;  // Cancel
+        std::filesystem::rename(disk, away);
+        EXPECT_EQ(OpenPicture(namesake), SwitchResult::kFailed);
+        std::filesystem::rename(away, disk);
+        CurrentFrame().frameRect.x = 0.25;
+    });
+    RunSession([&](HWND) {
+        EXPECT_EQ(gCurrentImage.path, original);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.25);
+    });
+}
+
 TEST_F(PictureListTest, StaysWithWorkThatCantBeSaved) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
     RunSession([&](HWND) {
