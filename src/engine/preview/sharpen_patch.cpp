@@ -58,6 +58,14 @@ DoubleRect ToInches(POINT corner, SIZE size, const OutputScale& scale) {
     return area;
 }
 
+// The scan of a patch has many times its pixels where the output is small. The patch then shows
+// less, so that it can still be filtered while somebody moves a slider.
+int32_t LimitPatchSide(int32_t pixels, double outputResolution, int32_t scanResolution) {
+    constexpr double kLongestScanSide = 4000;  // pixels
+    return std::min(pixels,
+                    static_cast<int32_t>(kLongestScanSide * outputResolution / scanResolution) + 1);
+}
+
 FrameSettings WithoutFilter(FrameSettings frame) {
     frame.sharpenMode = static_cast<uint8_t>(SharpenMode::NoFilter);
     return frame;
@@ -73,6 +81,11 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
     *this = {};
     const OutputScale scale = GetOutputScale(frame);
     if (!(scale.x > 0) || !(scale.y > 0)) return kImageFileError;
+    const int32_t resolution = FindScanResolution(frame);
+    if (resolution != 0) {
+        size.cx = LimitPatchSide(size.cx, scale.x, resolution);
+        size.cy = LimitPatchSide(size.cy, scale.y, resolution);
+    }
     POINT corner;
     SIZE whole;
     PlaceSide(centre.x, scale.x, gCurrentImage.width, size.cx, corner.x, whole.cx);
@@ -81,7 +94,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
     int error = ReadPreviewPicture(ToInches(corner, size, scale), size, picture);
     if (error != kNoImageError) return error;
 
-    if (const int32_t resolution = FindScanResolution(frame)) {
+    if (resolution != 0) {
         constexpr double kFilterReach = 32;  // pixels of the scan
         const auto marginOf = [&](double outputResolution) {
             return static_cast<int32_t>(kFilterReach * outputResolution / resolution) + 5;

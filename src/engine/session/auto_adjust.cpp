@@ -149,8 +149,6 @@ void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) 
     frame.dustSetCount = defaults.dustSetCount;
     frame.dustSetCurrent = defaults.dustSetCurrent;
     frame.dustSets = defaults.dustSets;
-    frame.descreenAfterScan = defaults.descreenAfterScan;
-    frame.descreenAutomatic = defaults.descreenAutomatic;
     gToneChannelMask = frame.imageKind == kColorImageKind ? kColorMask : kMasterMask;
 }
 

@@ -47,8 +47,7 @@ void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, b
 bool DescreensScan(const FrameSettings& frame) {
     const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
     if (frame.bitsPerChannel < 8 || (frame.bitsPerChannel == 16 && frame.hdrOutput)) return false;
-    const bool hasRuling = mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
-    return hasRuling ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
+    return HasScreenFrequency(mode) ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
 }
 
 int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits) {

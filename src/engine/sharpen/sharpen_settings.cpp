@@ -19,10 +19,6 @@ bool HasUsmValues(SharpenMode mode) {
            mode == SharpenMode::GrainUsm;
 }
 
-bool HasScreenFrequency(SharpenMode mode) {
-    return mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
-}
-
 }  // namespace
 
 bool IsAutoSharpenMode(SharpenMode mode) {
@@ -34,6 +30,10 @@ bool IsDescreenMode(SharpenMode mode) {
     return mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen ||
            (mode >= SharpenMode::AutoDescreenIntense &&
             mode <= SharpenMode::AutoDescreenRetainText);
+}
+
+bool HasScreenFrequency(SharpenMode mode) {
+    return mode == SharpenMode::Descreen || mode == SharpenMode::UsmDescreen;
 }
 
 bool IsGrainMode(SharpenMode mode) {

@@ -39,6 +39,8 @@ constexpr int16_t kMagazineRuling = 133;
 
 bool IsAutoSharpenMode(SharpenMode mode);
 bool IsDescreenMode(SharpenMode mode);
+// Descreening with the ruling that a person chose. The others measure it.
+bool HasScreenFrequency(SharpenMode mode);
 bool IsGrainMode(SharpenMode mode);
 
 // Rows that the frame's filter needs above and below each row: 1 to 3.

@@ -219,6 +219,7 @@ class SharpenDialog : public ToolDialog {
     void ResetValues() override {
         ResetSharpenSettings(CurrentFrame(), m_defaults);
         CurrentFrame().screenFrequency = m_defaults.screenFrequency;
+        m_detectsScreen = false;
     }
 
     // Both pictures grow with the dialog, so its width says everything.

@@ -402,6 +402,17 @@ TEST_F(PreviewTest, JudgesDescreeningOnAPatchOfTheOutput) {
     }
 }
 
+TEST_F(PreviewTest, ShowsLessOfAPatchWhoseScanWouldBeHuge) {
+    Open(TestPicture(800, 700, 3, 8), {100, 100}, 30);
+    FrameSettings& frame = CurrentFrame();
+    ChooseSharpenMode(frame, SharpenMode::Descreen);
+    frame.scaleX = frame.scaleY = 20;
+    SharpenPatch patch;
+    ASSERT_EQ(patch.Read({13, 11}, {100, 80}, frame), kNoImageError);
+    EXPECT_LT(patch.Area().width * 600, 4200);
+    EXPECT_LT(patch.Area().height * 600, 4200);
+}
+
 TEST_F(PreviewTest, PlacesMasksAndFramesWhereTheFinalImageHasThem) {
     TestPicture grey(300, 300, 3, 8);
     for (uint16_t& sample : grey.samples) sample = 100;

@@ -16,6 +16,7 @@
 #include "engine/session/general_preferences.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/sharpen/descreen_resolution.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/tone_context.h"
 #include "support/data_home.h"
@@ -200,7 +201,9 @@ TEST_F(AutoAdjustTest, GoesBack) {
     CurrentFrame().toneBlocks[kRedTone].contrast = 9;
     gToneChannelMask = 1 << kRedTone;
     CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
+    ChooseSharpenMode(CurrentFrame(), SharpenMode::Descreen);
     ResetFrameCorrections(false, false);
+    EXPECT_TRUE(DescreensScan(CurrentFrame()));  // the filter stays, and with it what it does
     EXPECT_EQ(CurrentFrame().pictureSaturation, 0);
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
     EXPECT_EQ(CurrentFrame().toneBlocks[kBlueTone].contrast, 9);  // wasn't selected

@@ -120,6 +120,15 @@ TEST(FrameNumbers, KeepTheOutputSizeThatIsLocked) {
     EXPECT_DOUBLE_EQ(frame.unrotatedRect.height, 4);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 4, 1e-5);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), 2, 1e-5);
+
+    // A ruling limits the output only where the filter uses it.
+    for (const SharpenMode mode : {SharpenMode::AutoDescreen, SharpenMode::Descreen}) {
+        frame = MakeFrame();
+        frame.sharpenMode = static_cast<uint8_t>(mode);
+        frame.screenFrequency = 30;
+        SetFrameNumber(frame, FrameNumber::kOriginalWidth, 8, context);
+        EXPECT_NEAR(frame.scaleX, mode == SharpenMode::Descreen ? 20 : 50, 1e-4);
+    }
 }
 
 TEST(FrameNumbers, KeepThePixelsOfThePicture) {
