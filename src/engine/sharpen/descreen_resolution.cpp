@@ -119,10 +119,9 @@ int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
 }
 
 int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits) {
-    const int32_t finest = limits.sourceResolutionX > 0
-                               ? std::min(scanResolution, limits.sourceResolutionX)
-                               : scanResolution;
-    const bool isPrint = ruling > 0 && ruling <= finest / 2 &&
+    // New frames hold the resolution of their picture.
+    const bool isUnset = limits.sourceResolutionX > 0 && ruling >= limits.sourceResolutionX;
+    const bool isPrint = !isUnset && ruling > 0 && ruling <= scanResolution / 2 &&
                          ruling == ClampScreenFrequency(ruling, limits);
     return isPrint ? ruling : ClampScreenFrequency(kMagazineRuling, limits);
 }

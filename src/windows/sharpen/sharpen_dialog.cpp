@@ -215,6 +215,8 @@ class SharpenDialog : public ToolDialog {
         ToolDialog::RestoreForCancel();
         gGeneralSettings.internalUnsharpPrevMonochrome = m_savedMonochrome;
         gGeneralSettings.generalMeasureUnitsA = m_savedUnit;
+        // Read again for the old values, it would be measured, and the frame changed by that.
+        m_patch = {};
     }
     void ResetValues() override {
         ResetSharpenSettings(CurrentFrame(), m_defaults);

@@ -154,6 +154,18 @@ TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
     }
 }
 
+TEST(FindPrintRuling, KeepsWhatAPersonChose) {
+    const ScanLimits limits{.resolutionSteps = {50, 100, 200, 300, 400, 800, 1500},
+                            .largestScale = 200,
+                            .extentWidth = 8,
+                            .extentHeight = 11,
+                            .sourceResolutionX = 300};
+    for (const int ruling : {60, 85, 133, 150, 175}) {
+        EXPECT_EQ(FindPrintRuling(ruling, 600, limits), ruling);
+    }
+    EXPECT_EQ(FindPrintRuling(300, 600, limits), 133);  // of a new frame
+}
+
 TEST(SetDescreenParamsFromScreen, TakesValuesBetweenTheRowsOfTheTable) {
     const AutoSharpenRow table[] = {{300, 2, 10}, {600, 4, 40}, {1200, 7, 100}};
     const struct {

@@ -173,7 +173,19 @@ TEST(SharpenDialog, MeasuresTheScreenOfThePatch) {
         EXPECT_EQ(CurrentFrame().inputResolution, resolution);
         test::Click(GetDlgItem(dialog, kReset));
         EXPECT_EQ(CurrentFrame().screenFrequency, 133);
+        TypeNumber(dialog, 1208, "60");
     });
+    // Edges are kept at another resolution of the scan.
+    OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
+        constexpr int kRetainEdges = 1214;
+        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::Click(PreviewItem(), {300, 250});
+        test::Click(GetDlgItem(dialog, kMonochrome));
+        EXPECT_NEAR(CurrentFrame().screenFrequency, 133, 4);
+        test::Click(GetDlgItem(dialog, kRetainEdges));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(CurrentFrame().screenFrequency, 60);
 }
 
 TEST(SharpenDialog, KeepsTheRulingWhereNoScreenIsFound) {
