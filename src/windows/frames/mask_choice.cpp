@@ -72,11 +72,20 @@ void MaskChoice::Show() {
     for (int entry = fixed + 1; entry <= count && selected == 1 && !name.empty(); ++entry) {
         if (ComboGetItemText(m_dialog, m_list, entry) == name) selected = entry;
     }
-    if (selected == 1 && !name.empty()) m_owner.setName("");
+    const bool hasMask = selected != 1;
+    if (!hasMask && !name.empty()) {
+        if (m_owner.keepsMissingMask) {
+            ComboAddString(m_dialog, m_list, name);
+            selected = count + 1;
+            ComboSetItemData(m_dialog, m_list, selected, kComboGreyedBit);
+        } else {
+            m_owner.setName("");
+        }
+    }
     for (int entry = 1; entry <= fixed; ++entry) {
         const int text = m_entries[static_cast<size_t>(entry) - 1];
         const bool isGreyed = text == kDelete                    ? count == fixed
-                              : text == kInvert || text == kMove ? selected == 1
+                              : text == kInvert || text == kMove ? !hasMask
                                                                  : false;
         if (text != 0) ComboSetItemData(m_dialog, m_list, entry, isGreyed ? kComboGreyedBit : 0);
     }

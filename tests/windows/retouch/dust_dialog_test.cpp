@@ -140,6 +140,16 @@ TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
     });
 }
 
+TEST_F(DustDialogTest, KeepsAMaskThatIsGone) {
+    StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        EXPECT_EQ(GetItemText(dialog, kMasks), "Sky");
+        EXPECT_EQ(SendDlgItemMessage(dialog, kMasks, CB_GETCOUNT), 7);  // it stands there once
+    });
+    EXPECT_EQ(LoadText(Level(0).maskName), "Sky");
+}
+
 TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     const SelectionMask mask{Region(RECT{10, 10, 60, 60}), {0, 0, 300, 200}};
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
