@@ -144,7 +144,7 @@ void MaskChoice::ChooseEntry() {
         case kNewMask:
             return Draw(true);
         case kInvert:
-            InvertNamedMask(m_owner.type, m_owner.name());
+            if (!InvertNamedMask(m_owner.type, m_owner.name())) ReportUnsavedMask();
             return Changed();
         case kMove:
             return Move();

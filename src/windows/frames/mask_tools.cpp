@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/base/alerts.h"
 #include "engine/base/rects.h"
 #include "engine/frames/frame_source.h"
 #include "platform/resources.h"
@@ -159,6 +160,11 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
 
 }  // namespace
 
+void ReportUnsavedMask() {
+    constexpr int kError = 100, kNotSaved = 61003;
+    ShowAlert(kError, kNotSaved);
+}
+
 bool IsMaskToolActive() { return gToolActive; }
 
 int GetMaskToolCursor(MaskTool tool, bool beginsNew) {
@@ -203,6 +209,7 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
     const auto stored =
         StoreDrawnMask(type, *target, area, ground.image, ground.orientation, change);
     ground.Show(nullptr);
+    if (!stored) ReportUnsavedMask();
     return stored;
 }
 
@@ -226,10 +233,11 @@ bool RunMaskEditTool(FourCharCode type, const std::string& name, const MaskPlace
         shown.Offset(offset.x, offset.y);
         ground.Show([shown](HDC dc) { DrawMarchingOutline(dc, shown, 0); });
     });
-    const bool moved =
-        offset != POINT{} && MoveStoredMask(type, name, ground.image, ground.orientation, offset);
     ground.Show(nullptr);
-    return moved;
+    if (offset == POINT{}) return false;
+    if (MoveStoredMask(type, name, ground.image, ground.orientation, offset)) return true;
+    ReportUnsavedMask();
+    return false;
 }
 
 void DrawMarchingOutline(HDC dc, const Region& outline, int phase) {

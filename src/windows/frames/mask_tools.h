@@ -28,6 +28,8 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
 // Moves a stored mask with the mouse. False when there is none or it stayed.
 bool RunMaskEditTool(FourCharCode type, const std::string& name, const MaskPlace& place = {});
 bool IsMaskToolActive();
+// Tells the person that a change of a mask is lost.
+void ReportUnsavedMask();
 
 // The cursor that says what a tool will do, by the keys that are down.
 int GetMaskToolCursor(MaskTool tool, bool beginsNew);

@@ -516,7 +516,7 @@ class DustDialog : public ToolDialog {
     }
     void RestoreForCancel() override {
         ToolDialog::RestoreForCancel();
-        if (m_storedMasks) m_storedMasks->Restore();
+        if (m_storedMasks && !m_storedMasks->Restore()) ReportUnsavedMask();
     }
 
     // --- The pictures -------------------------------------------------------------------------

@@ -554,7 +554,7 @@ class SelectiveDialog : public ToolDialog {
     }
     void RestoreForCancel() override {
         m_layers.reset();
-        m_savedMasks->Restore();
+        if (!m_savedMasks->Restore()) ReportUnsavedMask();
         gGeneralSettings.internalAutoSatStrength = m_savedStrength;
         ToolDialog::RestoreForCancel();
     }

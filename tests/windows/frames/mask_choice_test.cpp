@@ -66,6 +66,17 @@ class MaskChoiceTest : public testing::Test {
     int changes = 0;
 };
 
+TEST_F(MaskChoiceTest, TellsWhenAChangeIsLost) {
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 1, "left", {Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}}));
+    name = "left";
+    masks.Show();
+    gPreferenceFile.Close();
+    test::AnswerAlert(IDOK);
+    Choose(kInvert);
+    EXPECT_EQ(test::LastAlert(), "The mask could not be saved.");
+}
+
 TEST_F(MaskChoiceTest, DrawsInvertsMovesAndChoosesMasks) {
     EXPECT_TRUE(IsGreyed(kInvert) && IsGreyed(kMove) && IsGreyed(kDelete));
     Choose(kInvert);
