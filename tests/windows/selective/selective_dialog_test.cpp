@@ -77,6 +77,8 @@ TEST_F(SelectiveDialogTest, ShiftAndAClickOnThePreviewAddAColour) {
     Run([&](HWND dialog) {
         test::Click(PreviewItem(), PatchPlace(0));
         test::Click(PreviewItem(), PatchPlace(4), VK_LBUTTON, MK_SHIFT);
+        // The focus may come only when the button is up again.
+        FocusItemAndSelect(dialog, kFirstField + kGreen * kColorComponents + 1);
         EXPECT_TRUE(IsItemChecked(dialog, kFirstCheck + kRed));
         EXPECT_TRUE(IsItemChecked(dialog, kFirstCheck + kGreen));
     });
