@@ -143,6 +143,7 @@ TEST_F(CommandLineTest, ExplainsItself) {
     }
 }
 
+#ifdef QM_HAS_WINDOWS
 TEST_F(CommandLineTest, FailsWithoutADisplay) {
     std::map<const char*, std::string> before;
     for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) {
@@ -160,7 +161,6 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
     }
 }
 
-#ifdef QM_HAS_WINDOWS
 // Stores hold a batch that was to go on when the last run was killed. The main window opens
 // instead, and closes when the person logs out.
 TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
