@@ -80,6 +80,18 @@ DoubleRect RotateFrameRect(const DoubleRect& rect, double angle) {
     return QuadBounds(RotateQuad(QuadFromRect(rect), angle, GetRectCenter(rect)));
 }
 
+void StretchFrame(FrameSettings& frame, double factorX, double factorY) {
+    for (DoubleRect* rect :
+         {&frame.frameRect, &frame.unrotatedRect, &frame.rotationBaseRect, &frame.focusPoint}) {
+        *rect = {rect->x * factorX, rect->y * factorY, rect->width * factorX,
+                 rect->height * factorY};
+    }
+    for (DoublePoint& corner : frame.targetCorners)
+        corner = {corner.x * factorX, corner.y * factorY};
+    frame.scaleX = static_cast<float>(frame.scaleX / factorX);
+    frame.scaleY = static_cast<float>(frame.scaleY / factorY);
+}
+
 RECT RotateIntRect(const RECT& rect, double angle) {
     const DoubleRect turned = RotateFrameRect(ToDoubleRect(rect), angle);
     return {static_cast<int32_t>(turned.x), static_cast<int32_t>(turned.y),

@@ -19,6 +19,9 @@ bool ClampFrameRect(DoubleRect& rect, double imageWidth, double imageHeight);
 // Turns the fine rotation off and makes both copies of the rectangle equal to it.
 void ResetFrameRotation(FrameSettings& frame);
 void ResetFrameRect(FrameSettings& frame, double imageWidth, double imageHeight);
+// Brings a frame to an image whose inches have other lengths: it covers the same pixels and becomes
+// as many as before. The factors are above 0.
+void StretchFrame(FrameSettings& frame, double factorX, double factorY);
 
 // Bounding box of the rectangle turned about its centre.
 RECT RotateIntRect(const RECT& rect, double angle);

@@ -1,5 +1,6 @@
 #include "engine/frames/stored_work.h"
 
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/store_content.h"
@@ -9,6 +10,8 @@ namespace {
 
 constexpr FourCharCode kUntouchedType = MakeFourCharCode("UFrm");
 constexpr int32_t kUntouchedId = 128;
+constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
+constexpr int32_t kPictureId = 128;
 constexpr int16_t kFurtherKinds = 10;
 
 bool IsFrameOfSomeKind(FourCharCode type) {
@@ -21,7 +24,50 @@ bool IsFrameOfSomeKind(FourCharCode type) {
     return false;
 }
 
+static_assert(sizeof(FramedPicture) == 16);  // as it is stored
+
+// Another size in pixels is another picture: nobody knows where its frames belong.
+bool HasOtherInches(const FramedPicture& before, const FramedPicture& picture) {
+    return before.width == picture.width && before.height == picture.height &&
+           before.xResolution > 0 && before.yResolution > 0 &&
+           (before.xResolution != picture.xResolution || before.yResolution != picture.yResolution);
+}
+
+void StretchFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
+    StretchFrame(frame, static_cast<double>(before.xResolution) / picture.xResolution,
+                 static_cast<double>(before.yResolution) / picture.yResolution);
+}
+
 }  // namespace
+
+bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
+    if (!store.IsOpen() || picture.xResolution <= 0 || picture.yResolution <= 0) return false;
+    FramedPicture before;
+    const bool isKnown = ReadResourceRecord(store, kPictureType, kPictureId, before);
+    if (isKnown && before == picture) return true;
+    StoreBatch batch(store);
+    if (isKnown && HasOtherInches(before, picture)) {
+        std::vector<StoredRecord> frames;
+        for (const StoredRecord& record : store.Content()->Slots()) {
+            if (record.data && (IsFrameOfSomeKind(record.type) || record.type == kUntouchedType))
+                frames.push_back(record);
+        }
+        for (const StoredRecord& record : frames) {
+            FrameSettings frame;
+            if (!RecordFromBytes(*record.data, frame)) continue;
+            StretchFrame(frame, before, picture);
+            if (!AddResource(store, record.type, record.id, RecordBytes(frame), record.name))
+                return false;
+        }
+    }
+    return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
+}
+
+void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
+               const FramedPicture& picture) {
+    if (!HasOtherInches(before, picture)) return;
+    for (FrameSettings& frame : frames) StretchFrame(frame, before, picture);
+}
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
     return AddResource(store, kUntouchedType, kUntouchedId, RecordBytes(frame), "");

@@ -2,7 +2,9 @@
 // any of it. The first frame that the program makes of a new picture is remembered for that.
 #pragma once
 
+#include <cstdint>
 #include <functional>
+#include <list>
 
 #include "engine/settings/record_store.h"
 
@@ -14,6 +16,22 @@ void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit);
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame);
+// Which picture the frames of a store were made for, and how long its inches were.
+struct FramedPicture {
+    int32_t width = 0;  // pixels
+    int32_t height = 0;
+    int32_t xResolution = 0;  // pixels per inch
+    int32_t yResolution = 0;
+
+    bool operator==(const FramedPicture&) const = default;
+};
+// Other programs can write another resolution into the same picture. Frames, which are kept in
+// inches, would then lie elsewhere: this brings all of them to the picture as it is now.
+bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
+// The same for frames in memory.
+void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
+               const FramedPicture& picture);
+
 // Frames that the program hasn't made by itself.
 bool HoldsWork(const ResourceFile& store);
 

@@ -76,7 +76,10 @@ RECT JoinRects(const RECT& a, const RECT& b) {
 
 // The file may hold another picture than when it was opened.
 void NoticeChangedFile() {
+    const FramedPicture before = DescribeFramedPicture();
     if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
+        FitStoredFrames(gSessionFile, DescribeFramedPicture());
+        FitFrames(gFrameList, before, DescribeFramedPicture());
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
     }

@@ -17,6 +17,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
 
@@ -65,6 +66,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         gDefaultFrameSettings = {};
         LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
     }
+    FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);
     gToneChannelMask =

@@ -79,6 +79,12 @@ ColorProfile ReadProfile(ImageReader& reader, int channels) {
 
 CurrentImage gCurrentImage;
 
+FramedPicture DescribeFramedPicture() {
+    const ImageInfo& info = gCurrentImage.info.info;
+    return {info.width, info.height, static_cast<int32_t>(info.xResolution),
+            static_cast<int32_t>(info.yResolution)};
+}
+
 int DescribeImageFile(const std::string& path, CurrentImage& image) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return kImageFileDeleted;

@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/frames/stored_work.h"
 #include "engine/image/image_info.h"
 #include "engine/image/orientation.h"
 #include "engine/source/image_profile.h"
@@ -48,6 +49,9 @@ struct CurrentImage {
 extern CurrentImage gCurrentImage;
 // Called before another image takes its place: the preview gives up what it made of the old one.
 void SetImageLeavingAction(void (*action)());
+
+// For `FitStoredFrames`.
+FramedPicture DescribeFramedPicture();
 
 // Reads all that a `CurrentImage` holds but for the profile's assignment. Answers
 // a ReadResult, or another text that says why it failed.
