@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <span>
 
@@ -23,17 +24,17 @@ void ReportMissingMask(const std::string& name) {
     GetErrorLog().WriteErrorLog("Selective colour: reading the mask \"" + name + "\" failed");
 }
 
-LayerMask FindMask(const ImageJob& job, const std::string& name) {
+std::optional<LayerMask> FindMask(const ImageJob& job, const std::string& name) {
     const auto found = job.masks.find(name);
     if (found == job.masks.end()) {
         ReportMissingMask(name);
-        return {};
+        return std::nullopt;
     }
     // The width of the soft edge is set in inches.
     const double feather =
         job.wholeInches > 0 ? job.wholeSize.cx * job.settings.generalSizeSoftMask / job.wholeInches
                             : 0;
-    return {found->second, static_cast<int32_t>(feather)};
+    return LayerMask{found->second, static_cast<int32_t>(feather)};
 }
 
 }  // namespace
@@ -42,7 +43,12 @@ SelectiveColorStage::SelectiveColorStage(const ImageJob& job) {
     const auto add = [&](auto tables, const SelectiveColorLayer& layer) {
         if (tables.IsNeutral()) return;
         const std::string maskName = LoadText(layer.maskName);
-        if (!maskName.empty()) tables.mask = FindMask(job, maskName);
+        if (!maskName.empty()) {
+            std::optional<LayerMask> mask = FindMask(job, maskName);
+            // What was meant for a part must not change the whole picture.
+            if (!mask) return;
+            tables.mask = std::move(*mask);
+        }
         m_layers.emplace_back(std::move(tables));
     };
     const int count = std::clamp<int>(job.frame.colorLayerCount, 0, kMaximumColorLayers);

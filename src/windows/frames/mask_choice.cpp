@@ -74,13 +74,9 @@ void MaskChoice::Show() {
     }
     const bool hasMask = selected != 1;
     if (!hasMask && !name.empty()) {
-        if (m_owner.keepsMissingMask) {
-            ComboAddString(m_dialog, m_list, name);
-            selected = count + 1;
-            ComboSetItemData(m_dialog, m_list, selected, kComboGreyedBit);
-        } else {
-            m_owner.setName("");
-        }
+        ComboAddString(m_dialog, m_list, name);
+        selected = count + 1;
+        ComboSetItemData(m_dialog, m_list, selected, kComboGreyedBit);
     }
     for (int entry = 1; entry <= fixed; ++entry) {
         const int text = m_entries[static_cast<size_t>(entry) - 1];

@@ -32,14 +32,11 @@ class MaskChoice {
         std::function<std::vector<int32_t>()> masksInUse = {};
         // Where masks are drawn. None: on the preview.
         std::function<std::vector<MaskPlace>()> places = {};
-        // A mask that is gone stays chosen. For owners that do nothing then: without a name they
-        // would work on the whole picture, which nobody has asked for.
-        bool keepsMissingMask = false;
     };
     void Attach(HWND dialog, int list, int button, Owner owner);
 
-    // Fills the list and selects the mask in use. A mask that no longer exists is given up,
-    // but see `keepsMissingMask`.
+    // Fills the list and selects the mask in use. One that no longer exists stays chosen, and the
+    // correction does nothing: without a name it would change the whole picture.
     void Show();
 
     // Answer whether the message was meant for the list or the button.

@@ -203,8 +203,7 @@ class DustDialog : public ToolDialog {
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed = [this] { Changed(); },
              .masksInUse = [] { return ListMasksInUse(gFrameList); },
-             .places = [this] { return MaskPlaces(); },
-             .keepsMissingMask = true});
+             .places = [this] { return MaskPlaces(); }});
         m_presets.Attach(m_window, kPresets, DescribePresets(),
                          {.remove = kDeletePreset, .save = kSavePreset});
         SetFields({Number({1599, 1133, 1595}, 1, 100, &DustSettings::detection),

@@ -161,7 +161,7 @@ TEST(SelectiveColorStage, KeepsLayersWithinTheirMasks) {
     EXPECT_EQ(CorrectRed(job, {50, 20})[0], 200);
 }
 
-TEST(SelectiveColorStage, ActsEverywhereWithoutItsMaskAndSaysSoOnce) {
+TEST(SelectiveColorStage, DoesNothingWithoutItsMaskAndSaysSoOnce) {
     const test::DataHome home;
     // The process remembers what it has reported, also when this test is repeated.
     const std::string name = home.Folder().Path();
@@ -169,8 +169,8 @@ TEST(SelectiveColorStage, ActsEverywhereWithoutItsMaskAndSaysSoOnce) {
     job.frame = MakeFrame(1, 1);
     job.frame.colorLayers[0].sixColorTable[kCyan] = 50;
     StoreText(job.frame.colorLayers[0].maskName, name);
-    EXPECT_EQ(CorrectRed(job, {20, 20})[0], 100);
-    EXPECT_EQ(CorrectRed(job, {7000, 20})[0], 100);
+    EXPECT_TRUE(SelectiveColorStage(job).IsNeutral());
+    EXPECT_TRUE(SelectiveColorStage(job).IsNeutral());
 
     std::ifstream log(home.Folder().File("Harrowdel Ravovev/QM_ErrorLog.txt"));
     int entries = 0;

@@ -115,10 +115,11 @@ TEST_F(MaskChoiceTest, APressElsewhereOrAnEmptyDragKeepsTheMask) {
     masks.HandleCommand(kButton, BN_CLICKED);
     EXPECT_EQ(name, "old");
     EXPECT_EQ(CountResources(gPreferenceFile, kMaskType), 1);
-    // A mask whose record is gone is given up.
+    // Without a name the correction would change the whole picture.
     name = "gone";
     masks.Show();
-    EXPECT_EQ(name, "");
+    EXPECT_EQ(name, "gone");
+    EXPECT_EQ(ComboGetItemText(dialog, kList, ComboGetSelection(dialog, kList)), "gone");
 }
 
 TEST_F(MaskChoiceTest, AHeldButtonOffersTheTools) {
