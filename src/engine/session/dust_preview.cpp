@@ -97,7 +97,7 @@ std::string DustPreview::Read(const FrameSettings& frame) {
     m_infrared.reset();
     m_model.reset();
     m_noise.reset();
-    m_measuredOffset.reset();
+    m_offset = {};
     m_job = MakePictureJob(frame);
 
     const ProgressScope progress(kReadingText);
@@ -124,12 +124,13 @@ std::string DustPreview::Read(const FrameSettings& frame) {
                                             : GetImageErrorText(m_job.source.path, error);
         }
         m_picture = DescribeInfraredPicture(m_job);
-        m_measuredOffset = FindInfraredOffset<uint8_t>(
-            picture->All<uint8_t>(), m_infrared->All<uint8_t>(),
-            {.range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
-             .resolution = m_picture.resolution,
-             .isNegative = m_picture.isNegative});
-        m_offset = m_measuredOffset.value_or(InfraredOffset{});
+        m_offset =
+            FindInfraredOffset<uint8_t>(
+                picture->All<uint8_t>(), m_infrared->All<uint8_t>(),
+                {.range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
+                 .resolution = m_picture.resolution,
+                 .isNegative = m_picture.isNegative})
+                .value_or(InfraredOffset{});
     }
     m_image = std::move(picture);
     return {};
@@ -143,12 +144,6 @@ RECT DustPreview::WholeSource() const {
     const RECT& frame = m_job.frameArea;
     return {-frame.left, -frame.top, m_job.wholeSize.cx - frame.left,
             m_job.wholeSize.cy - frame.top};
-}
-
-void DustPreview::SetOffset(InfraredOffset offset) {
-    if (m_offset == offset) return;
-    m_offset = offset;
-    m_model.reset();
 }
 
 const InfraredModel& DustPreview::Model() {

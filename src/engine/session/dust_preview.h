@@ -32,9 +32,6 @@ class DustPreview {
     RECT WholeSource() const;
     int32_t Resolution() const { return GetImageResolution(m_job); }
 
-    // Found when the picture was read; nothing when it couldn't be.
-    std::optional<InfraredOffset> MeasuredOffset() const { return m_measuredOffset; }
-    void SetOffset(InfraredOffset offset);
     // The strength that the noise of the infrared channel asks for.
     InfraredStrength SuggestStrength();
     void SuggestValues(const RECT& part, DustSettings& settings) const;
@@ -56,9 +53,8 @@ class DustPreview {
     std::optional<SpooledRows> m_image;
     std::optional<SpooledRows> m_infrared;
     InfraredPicture m_picture;
-    std::optional<InfraredOffset> m_measuredOffset;
-    InfraredOffset m_offset;
-    std::optional<InfraredModel> m_model;  // for this offset
+    InfraredOffset m_offset;  // of the infrared channel, measured when the picture was read
+    std::optional<InfraredModel> m_model;
     std::optional<double> m_noise;
 };
 

@@ -7,9 +7,7 @@
 namespace qm {
 namespace {
 
-constexpr double kLargestNorm = 0.8F;    // of the sampling limit; in single precision
 constexpr int32_t kLongestSide = 32000;  // pixels that a scan may be long or wide
-constexpr double kNormFactor = 1.25;
 
 int RoundUpToStep(double wanted, int resolution) {
     if (wanted >= 600 && wanted < 800) return 800;
@@ -124,16 +122,6 @@ int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits
     const bool isPrint = !isUnset && ruling > 0 && ruling <= scanResolution / 2 &&
                          ruling == ClampScreenFrequency(ruling, limits);
     return isPrint ? ruling : ClampScreenFrequency(kMagazineRuling, limits);
-}
-
-void SetScreenFrequencyNorm(FrameSettings& frame, double ruling) {
-    const double norm = ruling / frame.inputResolution / kNormFactor;
-    frame.screenFrequencyNorm = norm < 1 ? norm : kLargestNorm;
-}
-
-void ApplyScreenFrequencyNorm(FrameSettings& frame, double norm) {
-    frame.screenFrequency =
-        int16_t(std::clamp(frame.inputResolution * norm * kNormFactor, 0.0, 32767.0));
 }
 
 }  // namespace qm

@@ -56,8 +56,5 @@ int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits);
 // The same for the ruling of a frame that was never set: new frames hold their resolution there,
 // which no print has. They get that of magazines.
 int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits);
-// Keeps the ruling per scan pixel in the frame, and the ruling that belongs to such a value.
-void SetScreenFrequencyNorm(FrameSettings& frame, double ruling);
-void ApplyScreenFrequencyNorm(FrameSettings& frame, double norm);
 
 }  // namespace qm

@@ -215,12 +215,6 @@ void DustPictures::ShowInfrared() {
     Present(m_preview.DrawInfrared(SourcePart()));
 }
 
-void DustPictures::ShowMask(const std::string& mask) {
-    m_mask = mask;
-    DrawOutlines();
-    DrawNavigator();
-}
-
 void DustPictures::Present(PackedDib picture) {
     if (!picture) return;
     m_part = std::move(picture);

@@ -40,7 +40,6 @@ class DustPictures {
     // Until the next `Show`.
     void ShowUncorrected();
     void ShowInfrared();
-    void ShowMask(const std::string& mask);
     // The part that is shown, in the pixels of the picture as it lies in its file.
     RECT SourcePart() const;
 

@@ -201,15 +201,6 @@ TEST(ScreenFrequency, StaysWithinWhatTheSourceResolves) {
     EXPECT_EQ(ClampScreenFrequency(133, limits), 133);
     EXPECT_EQ(ClampScreenFrequency(5, limits), 30);      // (10 * 300 + 99) / 100
     EXPECT_EQ(ClampScreenFrequency(5000, limits), 600);  // half of 1200: 4800 gives too many pixels
-
-    FrameSettings frame;
-    frame.inputResolution = 1200;
-    SetScreenFrequencyNorm(frame, 150);
-    EXPECT_DOUBLE_EQ(frame.screenFrequencyNorm, 0.1);
-    SetScreenFrequencyNorm(frame, 1500);
-    EXPECT_DOUBLE_EQ(frame.screenFrequencyNorm, 0.800000011920929);
-    ApplyScreenFrequencyNorm(frame, frame.screenFrequencyNorm);
-    EXPECT_EQ(frame.screenFrequency, 1200);
 }
 
 }  // namespace
