@@ -7,7 +7,7 @@ cd "$1" || exit 1
 floors="platform/base engine platform windows/kit windows windows/main programs"  # the lowest first
 
 # The rooms of the engine from the roof to the cellar. Each may use those behind it.
-rooms="host support print lighttable batch calibration session preview source pipeline proof formats
+rooms="host support layout lighttable batch calibration session preview source pipeline proof formats
     raw detect retouch sharpen tone selective film color frames settings image base"
 
 includes=$(grep -rE '^ *# *include' --include='*.h' --include='*.cpp' src)

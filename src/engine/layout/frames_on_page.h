@@ -1,0 +1,83 @@
+// What is done with the frames of one page: counting and finding them, their order, turning,
+// centring and fitting the selected ones, and finding room for new ones.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+
+#include "engine/layout/page_layout.h"
+
+namespace qm {
+
+// --- Counting and finding -------------------------------------------------------------------
+
+enum class FrameKind {
+    kAll,
+    kContent,   // pictures and texts, without empty places of templates
+    kPictures,  // of people, in a place or not
+    kTexts,
+    kSlots,      // places of templates
+    kFreeSlots,  // ... without a picture
+};
+bool IsOfKind(const LayoutFrame& frame, FrameKind kind);
+
+// Layer numbers of the page's frames, the lowest first.
+std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page,
+                                   FrameKind kind = FrameKind::kAll, bool onlySelected = false);
+// The places of templates as one reads a page: row by row, from the left.
+std::vector<uint32_t> SlotsInReadingOrder(const PageLayout& layout, int page, double paperHeight,
+                                          bool onlyFree, bool onlySelected);
+// The place that the next picture goes to: a free selected one, else the first free one.
+uint32_t FirstFreeSlot(const PageLayout& layout, int page, double paperHeight);
+
+// --- Changing -------------------------------------------------------------------------------
+// The caller takes an undo point first.
+
+void SelectAllOnPage(PageLayout& layout, int page);
+void UnselectAll(PageLayout& layout);
+void DeleteSelectedOnPage(PageLayout& layout, int page);
+void DeleteAllOnPage(PageLayout& layout, int page);
+void DeleteTemplateFrames(PageLayout& layout, int page);  // texts of templates, too
+
+enum class StackMove { kForward, kBackward, kToFront, kToBack };
+// Past the neighbours on its page; places of templates don't count.
+void MoveInStack(PageLayout& layout, uint32_t frame, StackMove move);
+
+void CentreSelectedFrames(PageLayout& layout, int page, const DoubleRect& printable);
+void FitSelectedFrames(PageLayout& layout, int page, const DoubleRect& printable);
+void ToggleCroppingMode(PageLayout& layout, int page);
+void NudgeSelectedFrames(PageLayout& layout, int page, double dx, double dy);
+
+struct SlotFitting {
+    bool rotatesToFit = false;
+    bool cropsToFill = false;
+    bool operator==(const SlotFitting&) const = default;
+};
+// Turns the selected frames of the page. A picture in a place is fitted into it anew, or takes it
+// along when `turnsSlots`.
+void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mirrorH, bool mirrorV,
+                        const SlotFitting& fitting, bool turnsSlots);
+// Puts a picture into a place and links both.
+bool ReplaceFramePicture(PageLayout& layout, uint32_t slot, uint32_t picture,
+                         const SlotFitting& fitting);
+
+// Moves each selected frame to the next guide, dot of the grid or edge of the printable area.
+enum class Direction { kLeft, kUp, kRight, kDown };
+void SnapToNextLine(PageLayout& layout, int page, const LayoutPaper& paper, Direction direction,
+                    double leastGridDistance);
+
+// --- Room -----------------------------------------------------------------------------------
+
+// Frames that the paper doesn't show any more, on all pages.
+std::vector<uint32_t> FramesOutside(const PageLayout& layout, const DoubleRect& printable);
+void MoveFrameInside(PageLayout& layout, uint32_t frame, const DoubleRect& bounds);
+
+// The first free place for a rectangle and its caption in `area`, row by row from the top.
+// `obstacles` stay `marginX` and `marginY` away.
+std::optional<DoublePoint> SearchFreeRect(const DoubleRect& area,
+                                          std::span<const DoubleRect> obstacles,
+                                          const DoubleRect& frame, const DoubleRect& caption,
+                                          double marginX, double marginY);
+
+}  // namespace qm
