@@ -57,7 +57,7 @@ SIZE GetSquareSize(const ImageInfo& info) {
 
 }  // namespace
 
-FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest) {
+FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded) {
     const OpenedFile file = OpenForThumbnail(path, std::max(largest.cx, largest.cy));
     if (!file.reader) return {};
     FileThumbnail thumbnail;
@@ -71,7 +71,8 @@ FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest) {
     FitRectInside(fitted, {0, 0, largest.cx, largest.cy}, false);
     PackedDib picture = CreateDib(std::max(fitted.bottom, 1), std::max(fitted.right, 1), 32, true);
     file.reader->SetDisplayGamma(1);
-    if (picture && file.reader->DrawPreview(picture, PreviewMode::kBest)) {
+    const PreviewMode mode = onlyEmbedded ? PreviewMode::kEmbeddedOnly : PreviewMode::kBest;
+    if (picture && file.reader->DrawPreview(picture, mode)) {
         thumbnail.picture = std::move(picture);
     }
     return thumbnail;

@@ -16,8 +16,9 @@ struct FileThumbnail {
     PackedDib picture;        // as it lies in the file, 32 bits a pixel; empty when there is none
     Orientation upright;      // how it stands as its camera noted it
 };
-// As large as the upright picture fits into the size.
-FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest);
+// As large as the upright picture fits into the size. With `onlyEmbedded` there is a picture only
+// when the file has a small one that is large enough, which is quick to read.
+FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded = false);
 
 struct ImageFileSize {
     SIZE pixels;              // as if pixels were square

@@ -100,6 +100,8 @@ class JpegSource : public jpeg_source_mgr {
             source->m_position += count - static_cast<long>(buffered);
         };
     }
+    // Behind what the library has taken so far.
+    int64_t Position() const { return m_position - static_cast<int64_t>(bytes_in_buffer); }
 
  private:
     std::shared_ptr<const ByteSource> m_source;

@@ -1,6 +1,10 @@
 #include "engine/formats/jpeg_transform.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "engine/base/atomic_file.h"
@@ -61,8 +65,10 @@ JDIMENSION TrimmedSize(JDIMENSION size, int group, bool isMirrored) {
 
 class Transformer {
  public:
-    Transformer(std::shared_ptr<const ByteSource> source, JpegOutput output, Steps steps)
-        : m_memoryLimit(JpegMemoryLimit(source->Size())),
+    Transformer(std::shared_ptr<const ByteSource> source, JpegOutput output, Steps steps,
+                bool mayTrim)
+        : m_mayTrim(mayTrim),
+          m_memoryLimit(JpegMemoryLimit(source->Size())),
           m_source(std::move(source), 0),
           m_destination(std::move(output)),
           m_steps(steps) {
@@ -88,6 +94,8 @@ class Transformer {
         });
     }
     bool WritesAdobeMarker() const { return m_out.write_Adobe_marker; }
+    // Where the old stream ends in its source.
+    int64_t EndOfInput() const { return m_source.Position(); }
 
  private:
     void Read() {
@@ -103,8 +111,10 @@ class Transformer {
         m_width = m_in.image_width;
         m_height = m_in.image_height;
         if (m_steps.swapAxes) std::swap(m_width, m_height);
-        m_width = TrimmedSize(m_width, m_maxH * DCTSIZE, m_steps.mirrorX);
-        m_height = TrimmedSize(m_height, m_maxV * DCTSIZE, m_steps.mirrorY);
+        const JDIMENSION width = m_width, height = m_height;
+        m_width = TrimmedSize(width, m_maxH * DCTSIZE, m_steps.mirrorX);
+        m_height = TrimmedSize(height, m_maxV * DCTSIZE, m_steps.mirrorY);
+        if (!m_mayTrim && (m_width != width || m_height != height)) m_width = 0;
         if (m_width == 0 || m_height == 0) return;
         for (int i = 0; i < m_in.num_components; ++i) {
             const auto [h, v] = Sampling(i);
@@ -181,6 +191,7 @@ class Transformer {
         }
     }
 
+    bool m_mayTrim;
     long m_memoryLimit;
     JpegErrors m_errors;
     JpegSource m_source;
@@ -239,7 +250,69 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     TurnThumbnail(block, *tiff, *main, transform);
 }
 
+bool BeginsWith(std::span<const uint8_t> data, std::string_view name) {
+    return data.size() > name.size() && std::equal(name.begin(), name.end(), data.begin());
+}
+
+// Some cameras put further pictures behind the first one and say in an index where they are.
+constexpr std::string_view kPictureIndex = "MPF";
+
+std::optional<JpegSegment> FindPictureIndex(const ByteSource& source) {
+    for (const JpegSegment& segment : ListJpegSegments(source)) {
+        if (segment.marker != kJpegApp2) continue;
+        if (BeginsWith(source.ReadBlock(segment.position, segment.size), kPictureIndex)) {
+            return segment;
+        }
+    }
+    return std::nullopt;
+}
+
+// The old and the new first picture end at these places of their files.
+void MovePictureIndex(const ByteSource& source, int64_t oldEnd, std::vector<uint8_t>& file,
+                      size_t newEnd) {
+    constexpr uint16_t kEntries = 0xB002;
+    constexpr size_t kEntrySize = 16;
+    constexpr int64_t kHead = 4;  // "MPF" and a zero byte; places count from behind it
+    const std::optional<JpegSegment> old = FindPictureIndex(source);
+    if (!old) return;
+    const std::shared_ptr<const ByteSource> turned = MakeMemorySource(file);
+    const std::optional<JpegSegment> moved = FindPictureIndex(*turned);
+    const auto tiff = moved ? TiffFile::Open(turned, moved->position + kHead) : std::nullopt;
+    const auto ifd = tiff ? tiff->ReadIfd(tiff->FirstIfd()) : std::nullopt;
+    const IfdEntry* list = ifd ? ifd->Find(kEntries) : nullptr;
+    if (!list) return;
+    const int64_t distance = (static_cast<int64_t>(newEnd) - moved->position) -
+                             (oldEnd - old->position);
+    const auto start = static_cast<size_t>(tiff->Base() + list->ValuePosition());
+    for (size_t at = start; at + kEntrySize <= start + list->count; at += kEntrySize) {
+        const auto offset = ReadField<uint32_t>(file, at + 8, tiff->Order());
+        if (!offset) return;
+        if (*offset == 0) {
+            WriteField(std::span(file), at + 4, static_cast<uint32_t>(newEnd), tiff->Order());
+        } else {
+            WriteField(std::span(file), at + 8, static_cast<uint32_t>(*offset + distance),
+                       tiff->Order());
+        }
+    }
+}
+
+bool IsReadOnly(const std::string& path) {
+    struct stat facts;
+    return stat(path.c_str(), &facts) != 0 || (facts.st_mode & 0222) == 0 ||
+           access(path.c_str(), W_OK) != 0;
+}
+
 }  // namespace
+
+JpegTransform JpegTransformOf(Orientation orientation) {
+    const auto [mirrorX, mirrorY, swapAxes] = orientation;
+    if (swapAxes) {
+        if (mirrorX) return mirrorY ? JpegTransform::kRotate270 : JpegTransform::kTransverse;
+        return mirrorY ? JpegTransform::kTranspose : JpegTransform::kRotate90;
+    }
+    if (mirrorX) return mirrorY ? JpegTransform::kRotate180 : JpegTransform::kMirrorHorizontally;
+    return mirrorY ? JpegTransform::kMirrorVertically : JpegTransform::kNone;
+}
 
 std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8_t> source,
                                                            JpegTransform transform) {
@@ -250,7 +323,7 @@ std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8
             AppendBytes(result, bytes);
             return true;
         },
-        StepsOf(transform));
+        StepsOf(transform), true);
     if (!transformer.Run([] { return true; })) return std::nullopt;
     return result;
 }
@@ -258,31 +331,34 @@ std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8
 bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
     const std::shared_ptr<const ByteSource> source = OpenFileSource(path);
     const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!source || !status) return false;
-    AtomicFile file(path);
+    if (!source || !status || IsReadOnly(path)) return false;
+    std::vector<uint8_t> file;
     Transformer transformer(
-        source, [&](std::span<const uint8_t> bytes) { return file.Write(bytes); },
-        StepsOf(transform));
+        source,
+        [&](std::span<const uint8_t> bytes) {
+            AppendBytes(file, bytes);
+            return true;
+        },
+        StepsOf(transform), false);
 
     const auto copyMarkers = [&] {
-        constexpr std::string_view kFurtherPictures = "MPF";
         for (const JpegSegment& segment : ListJpegSegments(*source)) {
             const bool isKept = segment.marker == kJpegComment || segment.marker >= kJpegApp1;
             if (!isKept || (segment.marker == kJpegApp14 && transformer.WritesAdobeMarker()))
                 continue;
             std::vector<uint8_t> data = source->ReadBlock(segment.position, segment.size);
-            const auto beginsWith = [&](std::string_view name) {
-                return data.size() > name.size() &&
-                       std::equal(name.begin(), name.end(), data.begin());
-            };
-            // Lists pictures that stand behind this one and don't come along.
-            if (segment.marker == kJpegApp2 && beginsWith(kFurtherPictures)) continue;
-            if (segment.marker == kJpegApp1 && beginsWith("Exif")) TurnExif(data, transform);
+            if (segment.marker == kJpegApp1 && BeginsWith(data, "Exif")) TurnExif(data, transform);
             if (!transformer.WriteMarker(segment.marker, data)) return false;
         }
         return true;
     };
-    if (!transformer.Run(copyMarkers) || !file.Commit()) return false;
+    if (!transformer.Run(copyMarkers)) return false;
+
+    const size_t end = file.size();
+    const int64_t oldEnd = std::min(transformer.EndOfInput(), source->Size());
+    AppendBytes(file, source->ReadBlock(oldEnd, source->Size() - oldEnd));
+    MovePictureIndex(*source, oldEnd, file, end);
+    if (!SaveFileAtomically(path, file)) return false;
     SetFileModifiedTime(path, status->modified);
     return true;
 }

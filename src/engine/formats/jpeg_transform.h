@@ -1,5 +1,4 @@
 // Turns and mirrors JPEG pictures without decoding them, so that nothing of their quality is lost.
-// Blocks at the edge that can't be turned are trimmed.
 #pragma once
 
 #include <cstdint>
@@ -7,6 +6,8 @@
 #include <span>
 #include <string>
 #include <vector>
+
+#include "engine/image/orientation.h"
 
 namespace qm {
 
@@ -21,10 +22,15 @@ enum class JpegTransform {
     kRotate270 = 7,
 };
 
-// In place; the file keeps its times, and its orientation tag is set to "upright". On an error the
-// file stays as it was.
+JpegTransform JpegTransformOf(Orientation orientation);
+
+// Moves the pixels as they lie in the file and notes that the picture stands upright now: whoever
+// turns a picture that has an orientation tag joins both into one step. The file keeps its time and
+// what follows the picture. False, and the file as it was, on an error, when it is read-only, and
+// when pixels at an edge would be lost because they fill no whole block.
 bool RotateJpegLossless(const std::string& path, JpegTransform transform);
-// Without the markers of the source (profile, Exif, comments).
+// Without the markers of the source (profile, Exif, comments). Blocks at the edge that can't be
+// turned are trimmed, which is good enough for small pictures.
 std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8_t> source,
                                                            JpegTransform transform);
 

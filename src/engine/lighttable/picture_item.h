@@ -24,6 +24,7 @@ struct LoadedThumbnail {
     Orientation upright;                       // how it stands as its camera noted it
     bool hasImage = false;                     // made from the file, not a placeholder
     bool hasFailed = false;
+    bool isFinal = false;  // a further pass would give the same
 };
 // The first pass gives every picture something to show; the second may take longer.
 enum class ThumbnailPass { kQuick = 1, kFull = 2 };

@@ -1,5 +1,6 @@
 #include "engine/settings/album_folders.h"
 
+#include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/system_folders.h"
 #include "engine/base/text_cut.h"
@@ -21,7 +22,12 @@ std::optional<std::string> CreateCacheFolder() {
     return CreateFolderBelow(GetAlbumBaseFolder(), "Cache");
 }
 
-// The light table doesn't exist yet, so there are no albums.
-std::optional<std::string> GetAlbumNameOfFolder(const std::string&) { return std::nullopt; }
+std::optional<std::string> GetAlbumNameOfFolder(const std::string& folder) {
+    const std::optional<std::string> albums = CreateAlbumsFolder();
+    if (!albums || !folder.starts_with(*albums)) return std::nullopt;
+    const std::string name = folder.substr(albums->size());
+    if (!IsPlainFileName(name) || name.starts_with('.') || !IsFolder(folder)) return std::nullopt;
+    return name;
+}
 
 }  // namespace qm

@@ -1,0 +1,91 @@
+#include "engine/batch/companion_files.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/base/file_names.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+// Other programs may take a free name before the file gets it.
+constexpr int kMostNames = 100;
+
+std::string_view CompanionExtension(const std::string& picture, Companions companions) {
+    for (const std::string_view raw : {"crw", "mrw", "orf"}) {
+        if (HasFileExtension(picture, raw)) return ".thm";
+    }
+    const bool wantsJpeg = companions == Companions::kThumbnailsAndJpegs;
+    return wantsJpeg && HasFileExtension(picture, "raw") ? ".jpg" : "";
+}
+
+std::optional<std::string> Find(const std::string& picture, Companions companions) {
+    const std::string_view extension = CompanionExtension(picture, companions);
+    if (extension.empty()) return std::nullopt;
+    const PathPieces pieces = SplitPath(picture);
+    std::optional<std::string> found;
+    for (const FolderEntry& entry : ListFolder(pieces.folder)) {
+        const PathPieces other = SplitPath(entry.name);
+        if (!entry.status.isRegularFile || !EqualsIgnoringCase(other.extension, extension)) continue;
+        if (other.name == pieces.name) return pieces.folder + entry.name;
+        if (EqualsIgnoringCase(other.name, pieces.name)) found = pieces.folder + entry.name;
+    }
+    return found;
+}
+
+// Where the companion goes when the picture goes to `picture`.
+std::string FollowingPath(const std::string& companion, const std::string& picture) {
+    const PathPieces pieces = SplitPath(picture);
+    return pieces.folder + pieces.name + SplitPath(companion).extension;
+}
+
+MoveResult Transfer(const std::string& from, const std::string& to, bool isMove,
+                    const CopyProgress& progress) {
+    return isMove ? MoveFile(from, to, progress) : CopyFile(from, to, progress);
+}
+
+}  // namespace
+
+std::optional<std::string> FindCompanion(const std::string& picture) {
+    return Find(picture, Companions::kThumbnails);
+}
+
+MoveResult TransferPicture(const std::string& from, const std::string& to, bool isMove,
+                           const CopyProgress& progress, Companions companions) {
+    const std::optional<std::string> companion = Find(from, companions);
+    if (!companion) return Transfer(from, to, isMove, progress);
+    if (GetFileStatus(to)) return MoveResult::NameTaken;
+    const std::string beside = FollowingPath(*companion, to);
+    // First the small file: it is easily brought back.
+    const MoveResult result = Transfer(*companion, beside, isMove, {});
+    if (result != MoveResult::Done) return result;
+    const MoveResult main = Transfer(from, to, isMove, progress);
+    if (main == MoveResult::Done) return main;
+    if (isMove) {
+        MoveFile(beside, *companion);
+    } else {
+        unlink(beside.c_str());
+    }
+    return main;
+}
+
+std::optional<std::string> TransferPictureToFreeName(const std::string& from,
+                                                     const std::string& wanted, bool isMove,
+                                                     const CopyProgress& progress) {
+    const std::optional<std::string> companion = FindCompanion(from);
+    const auto isTaken = [&](const std::string& path) {
+        return GetFileStatus(path) || (companion && GetFileStatus(FollowingPath(*companion, path)));
+    };
+    for (int attempt = 0; attempt < kMostNames; ++attempt) {
+        const std::string target = isTaken(wanted) ? MakeUniqueFileName(wanted, isTaken) : wanted;
+        const MoveResult result = TransferPicture(from, target, isMove, progress);
+        if (result == MoveResult::Done) return target;
+        if (result != MoveResult::NameTaken) return std::nullopt;
+    }
+    return std::nullopt;
+}
+
+}  // namespace qm

@@ -1,0 +1,450 @@
+#include "engine/lighttable/album_file.h"
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+#include <mutex>
+#include <set>
+#include <thread>
+
+#include "engine/base/byte_fields.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/albums.h"
+#include "engine/settings/record_store.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kEntriesType = MakeFourCharCode("LTLT");
+// Sources of waiting pictures whose paths don't fit into their entries: position, length, path.
+constexpr FourCharCode kLongPathsType = MakeFourCharCode("LTLP");
+constexpr int32_t kAlbumRecordId = 129;
+constexpr std::string_view kAlbumFileName = "info.alb";
+
+constexpr size_t kEntrySize = 820;
+constexpr size_t kTextSize = 256;
+constexpr size_t kPictureRectAt = 0, kCellRectAt = 16, kHasImageAt = 32, kPathAt = 33;
+constexpr size_t kDisplayNameAt = 289, kMarkAt = 548, kCommentAt = 552, kSelectedAt = 808;
+constexpr size_t kSwapAxesAt = 809, kMirrorXAt = 810, kMirrorYAt = 811, kWaitsAt = 812;
+constexpr size_t kProcessedAt = 816;
+
+void WriteRect(std::span<uint8_t> entry, size_t at, const RECT& rect) {
+    for (const int32_t side : {rect.left, rect.top, rect.right, rect.bottom}) {
+        WriteField(entry, at, side);
+        at += sizeof side;
+    }
+}
+
+// Files may come from anywhere: no view could show what lies beyond these limits.
+RECT ReadRect(std::span<const uint8_t> entry, size_t at) {
+    constexpr int32_t kFarthest = 10'000'000, kLargest = 4096;
+    const auto side = [&](size_t n) { return ReadField<int32_t>(entry, at + n * 4).value_or(0); };
+    RECT rect;
+    rect.left = std::clamp(side(0), 0, kFarthest);
+    rect.top = std::clamp(side(1), 0, kFarthest);
+    rect.right = std::clamp(side(2), rect.left, rect.left + kLargest);
+    rect.bottom = std::clamp(side(3), rect.top, rect.top + kLargest);
+    return rect;
+}
+
+void WriteText(std::span<uint8_t> entry, size_t at, const std::string& text) {
+    const std::string cut = CutText(text, kTextSize - 1);
+    std::ranges::copy(cut, entry.begin() + static_cast<ptrdiff_t>(at));
+}
+
+std::string ReadText(std::span<const uint8_t> entry, size_t at) {
+    return LoadText({reinterpret_cast<const char*>(entry.data()) + at, kTextSize});
+}
+
+bool LiesIn(const std::string& path, const std::string& folder) {
+    return SplitPath(path).folder == folder;
+}
+
+std::vector<uint8_t> EncodeLongPaths(std::span<const AlbumEntry> entries) {
+    std::vector<uint8_t> block;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const std::string& path = entries[i].path;
+        if (!entries[i].waitsForCopy || path.size() < kTextSize) continue;
+        AppendField(block, static_cast<uint32_t>(i));
+        AppendField(block, static_cast<uint32_t>(path.size()));
+        block.insert(block.end(), path.begin(), path.end());
+    }
+    return block;
+}
+
+void DecodeLongPaths(std::span<const uint8_t> block, std::vector<AlbumEntry>& entries) {
+    for (FieldReader reader(block); reader.Left() > 0;) {
+        const auto index = reader.Read<uint32_t>();
+        const auto length = reader.Read<uint32_t>();
+        const std::span<const uint8_t> path = reader.ReadBytes(length);
+        if (reader.Failed()) return;
+        if (index >= entries.size() || !entries[index].waitsForCopy || path.empty()) continue;
+        const std::string text(path.begin(), path.end());
+        if (text.starts_with('/') && text.find('\0') == std::string::npos) {
+            entries[index].path = text;
+        }
+    }
+}
+
+std::vector<AlbumEntry> ReadEntries(const ResourceFile& file, const std::string& folder) {
+    const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);
+    if (!data) return {};
+    std::vector<AlbumEntry> entries = DecodeAlbumEntries(*data, folder);
+    if (const auto paths = ViewResource(file, kLongPathsType, kAlbumRecordId)) {
+        DecodeLongPaths(*paths, entries);
+    }
+    return entries;
+}
+
+bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_t>& data) {
+    if (!data.empty()) return AddResource(file, type, kAlbumRecordId, data, "");
+    return !ViewResource(file, type, kAlbumRecordId) || RemoveResource(file, type, kAlbumRecordId);
+}
+
+bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& entries,
+                  const std::string& folder) {
+    StoreBatch batch(file);
+    return WriteRecord(file, kEntriesType, EncodeAlbumEntries(entries, folder)) &&
+           WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) && batch.Commit();
+}
+
+// Another run of the program holds the file only as long as it takes to write it.
+bool OpenForWriting(ResourceFile& file, const std::string& path) {
+    constexpr int kAttempts = 100;
+    for (int attempt = 0; attempt < kAttempts; ++attempt) {
+        if (file.Open(path)) return true;
+        if (GetFileStatus(path) && !OpenFile(path, FileAccess::ReadWrite)) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return false;
+}
+
+// --- Joining the changes of two runs --------------------------------------------------------
+
+// An album may list a file several times while its copies wait.
+using EntryKey = std::pair<std::string, int>;
+std::map<EntryKey, const AlbumEntry*> KeyEntries(const std::vector<AlbumEntry>& entries) {
+    std::map<EntryKey, const AlbumEntry*> keyed;
+    std::map<std::string_view, int> counts;
+    for (const AlbumEntry& entry : entries) keyed[{entry.path, counts[entry.path]++}] = &entry;
+    return keyed;
+}
+
+const AlbumEntry* FindKey(const std::map<EntryKey, const AlbumEntry*>& entries,
+                          const EntryKey& key) {
+    const auto found = entries.find(key);
+    return found == entries.end() ? nullptr : found->second;
+}
+
+// What we have changed since `before` is ours, all else theirs.
+AlbumEntry JoinEntry(const AlbumEntry& before, const AlbumEntry& ours, const AlbumEntry& theirs) {
+    AlbumEntry joined = theirs;
+    const auto take = [&](auto... members) {
+        ((ours.*members == before.*members ? void() : void(joined.*members = ours.*members)), ...);
+    };
+    take(&AlbumEntry::pictureRect, &AlbumEntry::cellRect, &AlbumEntry::hasImage,
+         &AlbumEntry::waitsForCopy, &AlbumEntry::displayName, &AlbumEntry::comment,
+         &AlbumEntry::mark, &AlbumEntry::isSelected, &AlbumEntry::isProcessed, &AlbumEntry::turn);
+    return joined;
+}
+
+std::vector<AlbumEntry> JoinEntries(const std::vector<AlbumEntry>& before,
+                                    const std::vector<AlbumEntry>& ours,
+                                    const std::vector<AlbumEntry>& theirs) {
+    const auto keyedBefore = KeyEntries(before), keyedTheirs = KeyEntries(theirs);
+    const auto keyedOurs = KeyEntries(ours);
+    const auto isChanged = [](const AlbumEntry* old, const AlbumEntry& now) {
+        return !old || !(*old == now);
+    };
+    std::vector<AlbumEntry> joined;
+    std::map<std::string_view, int> counts;
+    for (const AlbumEntry& entry : ours) {
+        const EntryKey key{entry.path, counts[entry.path]++};
+        const AlbumEntry* old = FindKey(keyedBefore, key);
+        if (const AlbumEntry* other = FindKey(keyedTheirs, key)) {
+            AlbumEntry fresh;
+            fresh.path = entry.path;
+            joined.push_back(JoinEntry(old ? *old : fresh, entry, *other));
+        } else if (isChanged(old, entry) && GetFileStatus(entry.path)) {
+            joined.push_back(entry);
+        }
+    }
+    counts.clear();
+    for (const AlbumEntry& entry : theirs) {
+        const EntryKey key{entry.path, counts[entry.path]++};
+        if (FindKey(keyedOurs, key)) continue;
+        if (isChanged(FindKey(keyedBefore, key), entry) && GetFileStatus(entry.path)) {
+            joined.push_back(entry);
+        }
+    }
+    return joined;
+}
+
+}  // namespace
+
+// --- Records --------------------------------------------------------------------------------
+
+std::vector<uint8_t> EncodeAlbumEntries(std::span<const AlbumEntry> entries,
+                                        const std::string& folder) {
+    std::vector<uint8_t> bytes(entries.size() * kEntrySize);
+    std::span<uint8_t> left = bytes;
+    for (const AlbumEntry& entry : entries) {
+        const std::span<uint8_t> out = left.first(kEntrySize);
+        left = left.subspan(kEntrySize);
+        WriteRect(out, kPictureRectAt, entry.pictureRect);
+        WriteRect(out, kCellRectAt, entry.cellRect);
+        out[kHasImageAt] = entry.hasImage;
+        const bool isWhole = entry.path.size() < kTextSize;
+        if (isWhole || entry.waitsForCopy || LiesIn(entry.path, folder)) {
+            WriteText(out, kPathAt, isWhole ? entry.path : ExtractPathFileName(entry.path));
+        }
+        WriteText(out, kDisplayNameAt, entry.displayName);
+        WriteField(out, kMarkAt, entry.mark);
+        WriteText(out, kCommentAt, entry.comment);
+        out[kSelectedAt] = entry.isSelected;
+        out[kSwapAxesAt] = entry.turn.swapAxes;
+        out[kMirrorXAt] = entry.turn.mirrorX;
+        out[kMirrorYAt] = entry.turn.mirrorY;
+        out[kWaitsAt] = entry.waitsForCopy;
+        WriteField(out, kProcessedAt, int32_t{entry.isProcessed});
+    }
+    return bytes;
+}
+
+std::vector<AlbumEntry> DecodeAlbumEntries(std::span<const uint8_t> bytes,
+                                           const std::string& folder) {
+    if (bytes.size() % kEntrySize != 0) return {};
+    std::vector<AlbumEntry> entries;
+    entries.reserve(bytes.size() / kEntrySize);
+    for (; !bytes.empty(); bytes = bytes.subspan(kEntrySize)) {
+        const std::span<const uint8_t> in = bytes.first(kEntrySize);
+        AlbumEntry entry;
+        entry.pictureRect = ReadRect(in, kPictureRectAt);
+        entry.cellRect = ReadRect(in, kCellRectAt);
+        entry.hasImage = in[kHasImageAt] != 0;
+        entry.path = ReadText(in, kPathAt);
+        if (!entry.path.starts_with('/')) {
+            // Of a damaged entry nothing may lead out of the album.
+            if (!IsPlainFileName(entry.path)) entry.path.clear();
+            if (!entry.path.empty()) entry.path = folder + entry.path;
+        }
+        entry.displayName = ReadText(in, kDisplayNameAt);
+        entry.mark = std::clamp(ReadField<int32_t>(in, kMarkAt).value_or(0), 0, kMarkedByPerson);
+        entry.comment = ReadText(in, kCommentAt);
+        entry.isSelected = in[kSelectedAt] != 0;
+        entry.turn = {in[kMirrorXAt] != 0, in[kMirrorYAt] != 0, in[kSwapAxesAt] != 0};
+        entry.waitsForCopy = in[kWaitsAt] != 0;
+        entry.isProcessed = ReadField<int32_t>(in, kProcessedAt).value_or(0) == 1;
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+bool IsChosen(const AlbumEntry& entry, PictureChoice choice) {
+    switch (choice) {
+        case PictureChoice::kMarked:
+            return entry.mark == kMarkedByPerson;
+        case PictureChoice::kProcessed:
+            return entry.isProcessed;
+        case PictureChoice::kSelected:
+            return entry.isSelected;
+        case PictureChoice::kAll:
+            break;
+    }
+    return true;
+}
+
+// --- Pictures of a view ---------------------------------------------------------------------
+
+namespace {
+
+RECT ScaleRect(const RECT& rect, double factor) {
+    const auto scaled = [factor](int32_t value) { return static_cast<int32_t>(value * factor); };
+    return {scaled(rect.left), scaled(rect.top), scaled(rect.right), scaled(rect.bottom)};
+}
+
+}  // namespace
+
+AlbumEntry MakeAlbumEntry(const PictureItem& item, int scale) {
+    AlbumEntry entry;
+    entry.pictureRect = ScaleRect(item.pictureRect, 1.0 / std::max(scale, 1));
+    entry.cellRect = ScaleRect(item.cellRect, 1.0 / std::max(scale, 1));
+    entry.hasImage = item.HasImage();
+    entry.path = item.path;
+    entry.waitsForCopy = item.isLoadBlocked;
+    entry.displayName = item.displayPath;
+    entry.comment = item.comment;
+    entry.mark = item.statusMark;
+    entry.isSelected = item.IsSelected();
+    entry.isProcessed = item.statusA == 1;
+    entry.turn = item.GetOrientation();
+    return entry;
+}
+
+PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
+    PictureItem item;
+    item.path = entry.path;
+    item.isLoadBlocked = entry.waitsForCopy;
+    item.displayPath = entry.displayName;
+    item.comment = entry.comment;
+    item.statusMark = entry.mark;
+    item.statusA = entry.isProcessed;
+    item.SetOrientation(entry.turn);
+    item.SetSelectable(true);
+    item.SetSelected(entry.isSelected);
+
+    const int side = ThumbnailSizeOfClass(layout.sizeClass) * layout.scale;
+    const RECT picture = ScaleRect(entry.pictureRect, layout.scale);
+    const int32_t width = picture.right - picture.left, height = picture.bottom - picture.top;
+    const double fit = side / std::max({double(width), double(height), 1.0});
+    const RECT cell = SquareCellAround({0, 0, side, side}, layout);
+    const RECT place = ScaleRect(entry.cellRect, layout.scale);
+    const int32_t left = place.left - cell.left, top = place.top - cell.top;
+    item.cellRect = {place.left, place.top, left + cell.right, top + cell.bottom};
+    const int32_t newWidth = width > 0 ? static_cast<int32_t>(width * fit) : side;
+    const int32_t newHeight = height > 0 ? static_cast<int32_t>(height * fit) : side;
+    const int32_t x = left + (side - newWidth) / 2, y = top + (side - newHeight) / 2;
+    item.pictureRect = {x, y, x + newWidth, y + newHeight};
+    return item;
+}
+
+// --- Albums ---------------------------------------------------------------------------------
+
+std::optional<Album> Album::Open(const std::string& name) {
+    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<FileStatus> status =
+        folder ? GetFileStatus(*folder) : std::optional<FileStatus>();
+    if (!status || !status->isFolder) return std::nullopt;
+    Album album;
+    album.m_name = name;
+    album.m_folder = *folder;
+    ResourceFile file;
+    if (file.OpenReadOnly(*folder + std::string(kAlbumFileName))) {
+        album.m_stored = ReadEntries(file, *folder);
+        album.entries = album.m_stored;
+    }
+    return album;
+}
+
+bool Album::SyncWithFolder() {
+    std::set<std::string> listed;
+    const size_t before = entries.size();
+    bool isChanged = false;
+    std::vector<AlbumEntry> kept;
+    for (AlbumEntry& entry : entries) {
+        // Of a source with a very long path only the name may be left.
+        if (entry.waitsForCopy && LiesIn(entry.path, m_folder)) {
+            entry.waitsForCopy = false;
+            isChanged = true;
+        }
+        if (!entry.waitsForCopy && !LiesIn(entry.path, m_folder)) {
+            entry.path = m_folder + ExtractPathFileName(entry.path);
+            isChanged = true;
+        }
+        const std::optional<FileStatus> status = GetFileStatus(entry.path);
+        const bool isThere = status && !status->isFolder && listed.insert(entry.path).second;
+        if (entry.waitsForCopy || isThere) kept.push_back(std::move(entry));
+    }
+    entries = std::move(kept);
+    isChanged |= entries.size() != before;
+    std::vector<AlbumEntry> found;
+    for (const FolderEntry& file : ListFolder(m_folder)) {
+        if (!IsPicture(m_folder, file) || listed.contains(m_folder + file.name)) continue;
+        AlbumEntry entry;
+        entry.path = m_folder + file.name;
+        found.push_back(std::move(entry));
+    }
+    entries.insert(entries.end(), found.begin(), found.end());
+    return isChanged || !found.empty();
+}
+
+bool Album::Save() {
+    ResourceFile file;
+    if (!OpenForWriting(file, m_folder + std::string(kAlbumFileName))) {
+        GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
+        return false;
+    }
+    const std::vector<AlbumEntry> theirs = ReadEntries(file, m_folder);
+    std::vector<AlbumEntry> joined =
+        theirs == m_stored ? entries : JoinEntries(m_stored, entries, theirs);
+    if (!WriteEntries(file, joined, m_folder)) {
+        GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
+        return false;
+    }
+    entries = std::move(joined);
+    m_stored = ReadEntries(file, m_folder);
+    return true;
+}
+
+void Album::ChangeName(const std::string& name) {
+    const std::optional<std::string> folder = GetAlbumFolder(name);
+    if (!folder) return;
+    for (std::vector<AlbumEntry>* list : {&entries, &m_stored}) {
+        for (AlbumEntry& entry : *list) {
+            if (LiesIn(entry.path, m_folder)) {
+                entry.path = *folder + ExtractPathFileName(entry.path);
+            }
+        }
+    }
+    m_name = name;
+    m_folder = *folder;
+}
+
+AlbumEntry* Album::Find(const std::string& path) {
+    const auto found = std::ranges::find(entries, path, &AlbumEntry::path);
+    return found == entries.end() ? nullptr : &*found;
+}
+
+std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path) {
+    ResourceFile file;
+    if (!file.OpenReadOnly(path)) return {};
+    return ReadEntries(file, SplitPath(path).folder);
+}
+
+int CountAlbumPictures(const std::string& albumName) {
+    const std::optional<std::string> folder = GetAlbumFolder(albumName);
+    ResourceFile file;
+    if (!folder || !file.OpenReadOnly(*folder + std::string(kAlbumFileName))) return 0;
+    return static_cast<int>(
+        GetResourceSize(file, kEntriesType, kAlbumRecordId).value_or(0) / kEntrySize);
+}
+
+// --- Comments -------------------------------------------------------------------------------
+
+namespace {
+
+// A search asks for one picture after the other of the same folder.
+struct AlbumComments {
+    std::string path;
+    FileStatus status;
+    std::map<std::string, std::string> comments;
+};
+std::mutex gCommentsLock;
+AlbumComments gComments;
+
+bool IsSameFile(const FileStatus& a, const FileStatus& b) {
+    return a.modified == b.modified && a.size == b.size && a.inode == b.inode;
+}
+
+}  // namespace
+
+std::string GetImageCaption(const std::string& path) {
+    const std::string album = SplitPath(path).folder + std::string(kAlbumFileName);
+    const std::optional<FileStatus> status = GetFileStatus(album);
+    if (!status || !status->isRegularFile) return {};
+    const std::scoped_lock lock(gCommentsLock);
+    if (gComments.path != album || !IsSameFile(gComments.status, *status)) {
+        gComments = {album, *status, {}};
+        for (AlbumEntry& entry : ReadAlbumEntries(album)) {
+            gComments.comments.try_emplace(std::move(entry.path), std::move(entry.comment));
+        }
+    }
+    const auto found = gComments.comments.find(path);
+    return found == gComments.comments.end() ? std::string() : found->second;
+}
+
+}  // namespace qm

@@ -1,0 +1,91 @@
+// An album is a folder below the albums folder. Its file "info.alb" remembers where each of its
+// pictures lies on the light table, with its comment, marks and turns. Here the file is read,
+// brought up to date with the folder, and written, without a window.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/image/orientation.h"
+#include "engine/lighttable/picture_item.h"
+
+namespace qm {
+
+inline constexpr int32_t kMarkedByPerson = 3;
+
+struct AlbumEntry {
+    // In units of templates, from the start of the album's content. An empty cell: the picture has
+    // no place yet.
+    RECT pictureRect = {};
+    RECT cellRect = {};
+    bool hasImage = false;
+    // Of a picture that waits to be copied into the album: where it is now.
+    std::string path;
+    bool waitsForCopy = false;
+    std::string displayName;  // shown in place of the file's name; usually empty
+    std::string comment;
+    int32_t mark = 0;  // kMarkedByPerson, or one of two older marks
+    bool isSelected = false;
+    bool isProcessed = false;  // made by this program
+    Orientation turn;          // to be done with the file yet
+
+    bool operator==(const AlbumEntry&) const = default;
+};
+
+// `scale`: device pixels of one unit (GetWindowScale).
+AlbumEntry MakeAlbumEntry(const PictureItem& item, int scale);
+// In a square cell of the layout, in the middle of which the picture has its place.
+PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout);
+
+// Which pictures of an album an operation takes.
+enum class PictureChoice { kAll = 1, kMarked = 2, kProcessed = 3, kSelected = 4 };
+bool IsChosen(const AlbumEntry& entry, PictureChoice choice);
+
+// An album as this run of the program has it open. Another run may work with the same album:
+// `Save` joins the changes of both.
+class Album {
+ public:
+    // Reads the file. Nothing when there is no such album.
+    static std::optional<Album> Open(const std::string& name);
+
+    const std::string& Name() const { return m_name; }
+    const std::string& Folder() const { return m_folder; }  // with its closing "/"
+
+    std::vector<AlbumEntry> entries;
+
+    // Adds the pictures that lie in the folder and aren't listed, and drops those whose files are
+    // gone. Waiting pictures stay as they are. Answers whether anything changed.
+    bool SyncWithFolder();
+    // Afterwards `entries` are those of the file, with what another run has added or changed since.
+    // False, and the file as it was, when it can't be read or written now; try again later.
+    bool Save();
+    // The album's folder has another name now.
+    void ChangeName(const std::string& name);
+
+    // The entry of a picture in the album's folder or of a waiting one; null when there is none.
+    AlbumEntry* Find(const std::string& path);
+
+ private:
+    std::string m_name;
+    std::string m_folder;
+    std::vector<AlbumEntry> m_stored;  // as the file had them when it was last read or written
+};
+
+// The entries of any file in the format of albums, to look at; empty when it is none.
+std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path);
+int CountAlbumPictures(const std::string& albumName);
+
+// What the album of the picture's own folder says about it. Empty without one.
+std::string GetImageCaption(const std::string& path);
+
+// The records as the file has them, 820 bytes for each entry. Paths that lie in `folder` need not
+// fit: their file name is enough.
+std::vector<uint8_t> EncodeAlbumEntries(std::span<const AlbumEntry> entries,
+                                        const std::string& folder);
+std::vector<AlbumEntry> DecodeAlbumEntries(std::span<const uint8_t> bytes,
+                                           const std::string& folder);
+
+}  // namespace qm

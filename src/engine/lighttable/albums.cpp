@@ -1,0 +1,133 @@
+#include "engine/lighttable/albums.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/name_order.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/layout_records.h"
+#include "engine/settings/album_folders.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kUntitled = 1601, kAlbumLabel = 7036;
+constexpr size_t kLongestName = 63;  // the record of the window's layout holds no more
+constexpr int kMostUntitled = 99;
+
+std::string gCurrentAlbumName;
+
+bool IsAlbumFolder(const std::string& name) {
+    const std::optional<std::string> folder = GetAlbumFolder(name);
+    return folder && IsFolder(*folder);
+}
+
+}  // namespace
+
+bool IsAlbumName(std::string_view name) {
+    return IsPlainFileName(name) && name.size() <= kLongestName && !name.starts_with('.');
+}
+
+std::vector<std::string> ListAlbums() {
+    std::vector<std::string> names;
+    const std::optional<std::string> albums = CreateAlbumsFolder();
+    if (!albums) return names;
+    for (const FolderEntry& entry : ListFolder(*albums)) {
+        if (entry.status.isFolder && IsAlbumName(entry.name)) names.push_back(entry.name);
+    }
+    std::ranges::stable_sort(
+        names, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
+    return names;
+}
+
+std::optional<std::string> GetAlbumFolder(const std::string& name) {
+    if (!IsAlbumName(name)) return std::nullopt;
+    const std::optional<std::string> albums = CreateAlbumsFolder();
+    if (!albums) return std::nullopt;
+    return *albums + name + "/";
+}
+
+std::string ProposeAlbumName() {
+    const std::string base = LoadString(kUntitled);
+    const std::string albums = CreateAlbumsFolder().value_or("");
+    for (int number = 1; number < kMostUntitled; ++number) {
+        std::string name = base + std::to_string(number);
+        if (!GetFileStatus(albums + name)) return name;
+    }
+    return base + std::to_string(kMostUntitled);
+}
+
+AlbumNameResult CreateAlbum(const std::string& name) {
+    if (!IsAlbumName(name)) return AlbumNameResult::kBadName;
+    const std::optional<std::string> folder = GetAlbumFolder(name);
+    if (!folder) return AlbumNameResult::kFailed;
+    // Names that differ in case only would be one folder on other systems.
+    for (const std::string& other : ListAlbums()) {
+        if (EqualsIgnoringCase(other, name)) return AlbumNameResult::kNameTaken;
+    }
+    if (mkdir(folder->c_str(), 0777) == 0) return AlbumNameResult::kDone;
+    return errno == EEXIST ? AlbumNameResult::kNameTaken : AlbumNameResult::kFailed;
+}
+
+AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
+    if (!IsAlbumName(to)) return AlbumNameResult::kBadName;
+    const std::optional<std::string> oldFolder = GetAlbumFolder(from);
+    const std::optional<std::string> newFolder = GetAlbumFolder(to);
+    if (!oldFolder || !newFolder) return AlbumNameResult::kFailed;
+    if (from == to) return AlbumNameResult::kDone;
+    for (const std::string& other : ListAlbums()) {
+        if (other != from && EqualsIgnoringCase(other, to)) return AlbumNameResult::kNameTaken;
+    }
+    switch (RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder))) {
+        case RenameResult::Done:
+            break;
+        case RenameResult::NameTaken:
+            return AlbumNameResult::kNameTaken;
+        default:
+            return AlbumNameResult::kFailed;
+    }
+    if (CurrentAlbumName() == from) SetCurrentAlbumName(to);
+    // The entries name the old folder. Where that can't be changed now, they are found by their
+    // file names when the album is opened.
+    std::optional<Album> album = Album::Open(to);
+    if (album && album->SyncWithFolder()) album->Save();
+    return AlbumNameResult::kDone;
+}
+
+const std::string& CurrentAlbumName() {
+    if (gCurrentAlbumName.empty()) {
+        if (const auto layout = ReadLastLayout()) gCurrentAlbumName = layout->albumName;
+    }
+    return gCurrentAlbumName;
+}
+
+void SetCurrentAlbumName(const std::string& name) { gCurrentAlbumName = name; }
+
+const std::string& EnsureCurrentAlbum() {
+    if (IsAlbumFolder(CurrentAlbumName())) return gCurrentAlbumName;
+    const std::vector<std::string> albums = ListAlbums();
+    gCurrentAlbumName = albums.empty() ? std::string() : albums.front();
+    if (albums.empty()) {
+        const std::string name = ProposeAlbumName();
+        if (CreateAlbum(name) == AlbumNameResult::kDone) gCurrentAlbumName = name;
+    }
+    return gCurrentAlbumName;
+}
+
+bool IsPathInAlbums(const std::string& path) {
+    return GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
+}
+
+std::optional<std::string> GetAlbumLabelForFile(const std::string& path) {
+    const std::optional<std::string> name = GetAlbumNameOfFolder(RemovePathFileName(path));
+    if (!name) return std::nullopt;
+    return LoadString(kAlbumLabel) + ": " + *name;
+}
+
+}  // namespace qm

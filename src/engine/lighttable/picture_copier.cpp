@@ -1,0 +1,145 @@
+#include "engine/lighttable/picture_copier.h"
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/file_names.h"
+#include "engine/base/threads.h"
+#include "engine/batch/companion_files.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "engine/lighttable/turn_picture.h"
+
+namespace qm {
+
+struct PictureCopier::State {
+    std::string album;
+    Reports reports;
+
+    mutable std::mutex lock;
+    std::condition_variable changed;
+    std::deque<PictureToCopy> waiting;
+    std::string current;  // the source that is being copied
+    std::vector<std::string> failed;
+    int done = 0;
+    bool isEnding = false;
+    std::atomic<bool> dropsCurrent = false;
+    std::thread thread;
+
+    void Run() {
+        LowerThreadPriority(1);
+        for (;;) {
+            PictureToCopy picture;
+            int64_t total;
+            {
+                std::unique_lock held(lock);
+                changed.wait(held, [&] { return isEnding || !waiting.empty(); });
+                if (isEnding) return;
+                total = done + static_cast<int64_t>(waiting.size());
+                picture = std::move(waiting.front());
+                waiting.pop_front();
+                current = picture.source;
+                dropsCurrent = false;
+            }
+            Copy(picture, total);
+            Finish();
+        }
+    }
+
+    void Copy(const PictureToCopy& picture, int64_t total) {
+        constexpr int64_t kStepsOfFile = 1000;
+        const auto progress = [&](int64_t copied, int64_t size) {
+            const int64_t part = size > 0 ? copied * kStepsOfFile / size : kStepsOfFile;
+            reports.progress({album, done * kStepsOfFile + part, total * kStepsOfFile});
+            return !dropsCurrent;
+        };
+        CopiedPicture result{album, picture.source, {}, false};
+        const std::optional<std::string> folder = GetAlbumFolder(album);
+        if (folder && progress(0, 1)) {
+            const std::string wanted = *folder + ExtractPathFileName(picture.source);
+            result.target =
+                TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");
+        }
+        if (!result.target.empty()) {
+            result.isTurned = picture.turn && TurnPictureFile(result.target, *picture.turn);
+            if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
+        }
+        // A picture that was taken back, or cut off by the end, hasn't failed.
+        const bool isDropped = result.target.empty() && dropsCurrent;
+        if (result.target.empty() && !isDropped) {
+            const std::scoped_lock held(lock);
+            failed.push_back(picture.source);
+        }
+        if (!isDropped) reports.copied(std::move(result));
+    }
+
+    void Finish() {
+        std::vector<std::string> notCopied;
+        {
+            const std::scoped_lock held(lock);
+            current.clear();
+            ++done;
+            if (!waiting.empty() || isEnding) return;
+            done = 0;
+            notCopied = std::exchange(failed, {});
+        }
+        reports.finished(album, std::move(notCopied));
+    }
+};
+
+PictureCopier::PictureCopier(std::string album, Reports reports)
+    : m_state(std::make_unique<State>()) {
+    m_state->album = std::move(album);
+    m_state->reports = std::move(reports);
+}
+
+PictureCopier::~PictureCopier() { Stop(); }
+
+void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
+    {
+        const std::scoped_lock held(m_state->lock);
+        for (PictureToCopy& picture : pictures) {
+            const auto& waiting = m_state->waiting;
+            const auto known = std::ranges::find(waiting, picture.source, &PictureToCopy::source);
+            if (known != waiting.end() || picture.source == m_state->current) continue;
+            m_state->waiting.push_back(std::move(picture));
+        }
+    }
+    m_state->changed.notify_all();
+    if (!m_state->thread.joinable()) {
+        m_state->thread = std::thread([state = m_state.get()] { state->Run(); });
+    }
+}
+
+void PictureCopier::Remove(const std::string& source) {
+    const std::scoped_lock held(m_state->lock);
+    std::erase_if(m_state->waiting,
+                  [&](const PictureToCopy& picture) { return picture.source == source; });
+    if (m_state->current == source) m_state->dropsCurrent = true;
+}
+
+void PictureCopier::Stop() {
+    {
+        const std::scoped_lock held(m_state->lock);
+        m_state->isEnding = true;
+        m_state->dropsCurrent = true;
+        m_state->waiting.clear();
+    }
+    m_state->changed.notify_all();
+    if (m_state->thread.joinable()) m_state->thread.join();
+    m_state->thread = {};
+    m_state->isEnding = false;
+}
+
+bool PictureCopier::IsRunning() const {
+    const std::scoped_lock held(m_state->lock);
+    return !m_state->current.empty() || !m_state->waiting.empty();
+}
+
+const std::string& PictureCopier::Album() const { return m_state->album; }
+
+}  // namespace qm

@@ -1,0 +1,220 @@
+#include "engine/lighttable/thumbnail_cache.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <map>
+#include <set>
+#include <span>
+#include <utility>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/rects.h"
+#include "engine/formats/jpeg_codec.h"
+#include "engine/formats/jpeg_preview.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/lighttable/thumbnail_database.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr int kVersion = 4;
+constexpr int kQuickSide = 128;
+constexpr int kFullSide = 512;
+
+std::string FormatFileTime(int64_t nanoseconds) {
+    const time_t seconds = nanoseconds / 1'000'000'000;
+    tm time{};
+    gmtime_r(&seconds, &time);
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d", time.tm_year + 1900,
+                  time.tm_mon + 1, time.tm_mday, time.tm_hour, time.tm_min, time.tm_sec);
+    return text;
+}
+
+// Some disks keep local time, so that all their files move by an hour twice a year.
+bool IsSameTimeButHour(const std::string& a, const std::string& b) {
+    constexpr size_t kHour = 8, kMinute = 10;
+    return a.size() == b.size() && a.compare(0, kHour, b, 0, kHour) == 0 &&
+           a.compare(kMinute, std::string::npos, b, kMinute) == 0;
+}
+
+int OrientationTagOf(Orientation upright) {
+    for (int tag = 1; tag <= 8; ++tag) {
+        if (ReduceOrientation(OrientationFromTag(tag)) == upright) return tag;
+    }
+    return 1;
+}
+
+std::vector<uint8_t> EncodeThumbnail(const PackedDib& picture) {
+    const int width = GetDibWidth(picture), height = GetDibHeight(picture);
+    std::vector<uint8_t> stream;
+    JpegEncodeOptions options;
+    options.width = width;
+    options.height = height;
+    const auto encoder =
+        StartJpegEncoder<uint8_t>(options, [&stream](std::span<const uint8_t> bytes) {
+            stream.insert(stream.end(), bytes.begin(), bytes.end());
+            return true;
+        });
+    if (!encoder) return {};
+    const Rows<uint8_t> rows = DibRowsFromTop(picture);
+    std::vector<uint8_t> line(static_cast<size_t>(width) * 3);
+    for (int y = 0; y < height; ++y) {
+        for (int channel = 0; channel < 3; ++channel) {
+            const uint8_t* in = rows.Row(y, channel);
+            for (size_t i = static_cast<size_t>(channel); i < line.size(); i += 3) {
+                line[i] = *in;
+                in += rows.pixelStep;
+            }
+        }
+        if (!encoder->WriteRow(line)) return {};
+    }
+    if (!encoder->Finish()) return {};
+    return stream;
+}
+
+PackedDib DecodeThumbnail(std::vector<uint8_t> jpeg, int side) {
+    int result = 0;
+    const auto decoder = OpenJpegDecoder<uint8_t>(
+        MakeMemorySource(std::move(jpeg)), 0, {.targetSize = side, .alwaysRgb = true}, result);
+    if (!decoder || std::max(decoder->Width(), decoder->Height()) > 2 * kFullSide) return {};
+    PackedDib picture = CreateDib(decoder->Height(), decoder->Width(), 32, true);
+    if (!picture) return {};
+    std::vector<uint8_t> line(static_cast<size_t>(decoder->Width()) * 3);
+    for (int y = 0; y < decoder->Height(); ++y) {
+        if (decoder->ReadRow(line) != kReadDone) return {};
+        ConvertRgbToDibPixels(line.data(), GetDibBits(picture) + y * GetDibRowBytes(picture),
+                              decoder->Width());
+    }
+    return picture;
+}
+
+// Never enlarges.
+PackedDib FitInto(PackedDib picture, int side) {
+    if (!picture || std::max(GetDibWidth(picture), GetDibHeight(picture)) <= side) return picture;
+    RECT fitted = GetDibRect(picture);
+    FitRectInside(fitted, {0, 0, side, side}, false);
+    PackedDib small = CreateDib(std::max(fitted.bottom, 1), std::max(fitted.right, 1), 32, true);
+    if (small) StretchBitmap(picture, GetDibRect(picture), small, GetDibRect(small), false);
+    return small;
+}
+
+LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
+    LoadedThumbnail loaded;
+    loaded.upright = file.upright;
+    loaded.hasImage = file.isReadable;
+    loaded.hasFailed = !file.isReadable;
+    PackedDib picture = FitInto(std::move(file.picture), side);
+    if (picture) loaded.picture = std::make_shared<PackedDib>(std::move(picture));
+    return loaded;
+}
+
+}  // namespace
+
+ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
+    : m_database(ThumbnailDatabase::Open(folder, true)) {}
+
+LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, ThumbnailPass pass) {
+    if (FileThumbnail kept = LookUpThumbnail(path, side, kFullSide); kept.isReadable) {
+        LoadedThumbnail loaded = ToLoaded(std::move(kept), side);
+        loaded.isFinal = true;
+        return loaded;
+    }
+    if (pass == ThumbnailPass::kQuick) {
+        FileThumbnail quick = GetThumbnailForFile(path, {kQuickSide, kQuickSide}, true);
+        if (!quick.isReadable || quick.picture) return ToLoaded(std::move(quick), side);
+        // Without a small picture in the file it has to be read whole, and once is enough.
+    }
+    FileThumbnail full = GetThumbnailForFile(path, {kFullSide, kFullSide});
+    if (full.picture) StoreThumbnail(path, full);
+    LoadedThumbnail loaded = ToLoaded(std::move(full), side);
+    loaded.isFinal = true;
+    return loaded;
+}
+
+FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
+    const PathPieces pieces = SplitPath(path);
+    const std::string name = ExtractPathFileName(path);
+    const auto database = ThumbnailDatabase::Open(pieces.folder, false);
+    if (!database) return {};
+    std::optional<ThumbnailRow> row = database->Find(name);
+    if (!row) return {};
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    const bool isValid = status && std::max(row->width, row->height) >= smallest &&
+                         IsSameTimeButHour(row->fileTime, FormatFileTime(status->modified)) &&
+                         row->fileSize == status->size && row->version == kVersion;
+    FileThumbnail thumbnail;
+    if (isValid) thumbnail.picture = FitInto(DecodeThumbnail(std::move(row->jpeg), side), side);
+    if (!thumbnail.picture) {
+        database->Remove({name});
+        return {};
+    }
+    thumbnail.isReadable = true;
+    thumbnail.upright = ReduceOrientation(OrientationFromTag(row->orientation));
+    return thumbnail;
+}
+
+void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status || !thumbnail.picture) return;
+    ThumbnailRow row;
+    row.version = kVersion;
+    row.fileName = ExtractPathFileName(path);
+    row.fileTime = FormatFileTime(status->modified);
+    row.fileSize = status->size;
+    row.width = GetDibWidth(thumbnail.picture);
+    row.height = GetDibHeight(thumbnail.picture);
+    row.orientation = OrientationTagOf(thumbnail.upright);
+    row.jpeg = EncodeThumbnail(thumbnail.picture);
+    if (row.jpeg.empty()) return;
+    const auto database = ThumbnailDatabase::Open(SplitPath(path).folder, true);
+    if (database) database->Put(row);
+}
+
+void CopyCachedThumbnail(const std::string& source, const std::string& target) {
+    const auto from = ThumbnailDatabase::Open(SplitPath(source).folder, false);
+    std::optional<ThumbnailRow> row =
+        from ? from->Find(ExtractPathFileName(source)) : std::optional<ThumbnailRow>();
+    const std::optional<FileStatus> status = GetFileStatus(target);
+    if (!row || !status) return;
+    row->fileName = ExtractPathFileName(target);
+    row->fileTime = FormatFileTime(status->modified);
+    row->fileSize = status->size;
+    const auto to = ThumbnailDatabase::Open(SplitPath(target).folder, true);
+    if (to) to->Put(*row);
+}
+
+void RenameCachedThumbnail(const std::string& from, const std::string& to) {
+    const std::string folder = SplitPath(from).folder;
+    if (folder != SplitPath(to).folder) return RemoveCachedThumbnail(from);
+    const auto database = ThumbnailDatabase::Open(folder, false);
+    if (database) database->Rename(ExtractPathFileName(from), ExtractPathFileName(to));
+}
+
+void RemoveCachedThumbnails(const std::vector<std::string>& paths) {
+    std::map<std::string, std::vector<std::string>> namesByFolder;
+    for (const std::string& path : paths) {
+        namesByFolder[SplitPath(path).folder].push_back(ExtractPathFileName(path));
+    }
+    for (const auto& [folder, names] : namesByFolder) {
+        const auto database = ThumbnailDatabase::Open(folder, false);
+        if (database) database->Remove(names);
+    }
+}
+
+void PurgeThumbnailCache(const std::string& folder) {
+    const auto database = ThumbnailDatabase::Open(folder, false);
+    if (!database) return;
+    std::vector<std::string> names = database->ListNames();
+    std::set<std::string> present;
+    for (const FolderEntry& entry : ListFolder(folder)) present.insert(entry.name);
+    std::erase_if(names, [&](const std::string& name) { return present.contains(name); });
+    if (!names.empty()) database->Remove(names);
+}
+
+void DeleteThumbnailCache(const std::string& folder) { ThumbnailDatabase::Delete(folder); }
+
+}  // namespace qm

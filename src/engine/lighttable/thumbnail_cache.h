@@ -1,0 +1,41 @@
+// The small pictures of a folder's files, kept in a hidden database in that folder so that large
+// files needn't be read again. Nobody depends on it: where it can't be read or written (read-only
+// or removable disks, another program has it) there simply is none. Any thread may call this.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/formats/file_thumbnail.h"
+#include "engine/lighttable/picture_item.h"
+
+namespace qm {
+
+// Keeps the database of a folder open: for work on many of its pictures.
+class ThumbnailCacheSession {
+ public:
+    explicit ThumbnailCacheSession(const std::string& folder);  // made when missing
+
+ private:
+    std::shared_ptr<class ThumbnailDatabase> m_database;
+};
+
+// The loader of the light table: takes the picture from the cache, else from the file. The quick
+// pass is content with 128 pixels; the full one makes 512 and keeps them.
+LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, ThumbnailPass pass);
+
+// At most `side` pixels; not readable when there is no valid one of at least `smallest` pixels.
+FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest);
+void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail);
+
+// For files that are copied, renamed or deleted, after that has happened.
+void CopyCachedThumbnail(const std::string& source, const std::string& target);
+void RenameCachedThumbnail(const std::string& from, const std::string& to);
+void RemoveCachedThumbnails(const std::vector<std::string>& paths);
+inline void RemoveCachedThumbnail(const std::string& path) { RemoveCachedThumbnails({path}); }
+// Drops what belongs to files that aren't there any more.
+void PurgeThumbnailCache(const std::string& folder);
+void DeleteThumbnailCache(const std::string& folder);
+
+}  // namespace qm

@@ -1,0 +1,194 @@
+#include "engine/lighttable/album_file.h"
+
+#include <random>
+
+#include "album_folder.h"
+#include "engine/base/byte_fields.h"
+#include "platform/base/files.h"
+
+namespace qm::test {
+namespace {
+
+AlbumEntry MakeEntry(const std::string& path) {
+    AlbumEntry entry;
+    entry.pictureRect = {20, 30, 116, 102};
+    entry.cellRect = {10, 20, 130, 160};
+    entry.hasImage = true;
+    entry.path = path;
+    entry.displayName = "shown";
+    entry.comment = "A comment";
+    entry.mark = kMarkedByPerson;
+    entry.isSelected = true;
+    entry.isProcessed = true;
+    entry.turn = {true, false, true};
+    return entry;
+}
+
+class AlbumFile : public AlbumFolders {
+ protected:
+    AlbumFile() { EXPECT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone); }
+    std::string InTrip(const std::string& name) const { return Albums() + "Trip/" + name; }
+};
+
+TEST_F(AlbumFile, RecordsHaveTheirFieldsInPlace) {
+    const std::vector<uint8_t> record = EncodeAlbumEntries({{MakeEntry("/a/b.jpg")}}, "/a/");
+    ASSERT_EQ(record.size(), 820);
+    EXPECT_EQ(ReadField<int32_t>(record, 0), 20);    // the picture
+    EXPECT_EQ(ReadField<int32_t>(record, 28), 160);  // bottom of the cell
+    EXPECT_EQ(record[32], 1);
+    EXPECT_STREQ(reinterpret_cast<const char*>(&record[33]), "/a/b.jpg");
+    EXPECT_STREQ(reinterpret_cast<const char*>(&record[289]), "shown");
+    EXPECT_EQ(ReadField<int32_t>(record, 548), 3);
+    EXPECT_STREQ(reinterpret_cast<const char*>(&record[552]), "A comment");
+    EXPECT_EQ((std::vector<uint8_t>(record.begin() + 808, record.end())),
+              (std::vector<uint8_t>{1, 1, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0}));
+    EXPECT_EQ(DecodeAlbumEntries(record, "/a/"), std::vector{MakeEntry("/a/b.jpg")});
+}
+
+TEST_F(AlbumFile, KeepsLongPathsAndCutsCommentsBetweenCharacters) {
+    std::string deep = Temp().Path().string();
+    for (int i = 0; i < 8; ++i) deep += "/" + std::string(120, 'd');
+    const std::string own = InTrip(std::string(245, 'n') + ".jpg");
+    Write(own, "x");
+    std::optional<Album> album = Album::Open("Trip");
+    ASSERT_TRUE(album);
+    album->entries = {MakeEntry(own), MakeEntry(deep + "/far.jpg")};
+    album->entries[0].comment = std::string(254, 'c') + "é";
+    album->entries[1].waitsForCopy = true;
+    ASSERT_TRUE(album->Save());
+
+    album = Album::Open("Trip");
+    ASSERT_EQ(album->entries.size(), 2);
+    EXPECT_EQ(album->entries[0].path, own);
+    EXPECT_EQ(album->entries[0].comment, std::string(254, 'c'));
+    EXPECT_EQ(album->entries[1].path, deep + "/far.jpg");
+}
+
+TEST_F(AlbumFile, FollowsItsFolderButLeavesWaitingPicturesAlone) {
+    Write(InTrip("kept.jpg"), "x");
+    Write(InTrip("new.jpg"), "x");
+    Write(InTrip("same.jpg"), "another picture of that name");
+    Write(InTrip(".hidden.jpg"), "x");
+    Write(InTrip("notes.txt"), "x");
+    std::optional<Album> album = Album::Open("Trip");
+    album->entries = {MakeEntry(InTrip("kept.jpg")), MakeEntry(InTrip("gone.jpg")),
+                      MakeEntry("/old/place/kept.jpg"), MakeEntry("/card/same.jpg")};
+    album->entries[3].waitsForCopy = true;
+    EXPECT_TRUE(album->SyncWithFolder());
+    std::vector<std::string> paths;
+    for (const AlbumEntry& entry : album->entries) paths.push_back(entry.path);
+    EXPECT_EQ(paths, (std::vector{InTrip("kept.jpg"), std::string("/card/same.jpg"),
+                                  InTrip("new.jpg"), InTrip("same.jpg")}));
+    EXPECT_TRUE(album->entries[1].waitsForCopy);
+    EXPECT_FALSE(album->SyncWithFolder());
+}
+
+TEST_F(AlbumFile, JoinsTheChangesOfTwoRuns) {
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg", "d.jpg"}) Write(InTrip(name), name);
+    std::optional<Album> first = Album::Open("Trip");
+    first->SyncWithFolder();
+    ASSERT_TRUE(first->Save());
+    std::optional<Album> second = Album::Open("Trip");
+
+    first->Find(InTrip("a.jpg"))->comment = "from the first";
+    first->Find(InTrip("b.jpg"))->mark = kMarkedByPerson;
+    std::filesystem::remove(InTrip("c.jpg"));
+    std::erase_if(first->entries, [&](const AlbumEntry& e) { return e.path == InTrip("c.jpg"); });
+    ASSERT_TRUE(first->Save());
+
+    second->Find(InTrip("b.jpg"))->comment = "from the second";
+    Write(InTrip("e.jpg"), "e");
+    second->SyncWithFolder();
+    ASSERT_TRUE(second->Save());
+
+    const std::optional<Album> both = Album::Open("Trip");
+    ASSERT_EQ(both->entries.size(), 4);
+    EXPECT_EQ(both->entries, second->entries);
+    EXPECT_EQ(second->Find(InTrip("a.jpg"))->comment, "from the first");
+    EXPECT_EQ(second->Find(InTrip("b.jpg"))->comment, "from the second");
+    EXPECT_EQ(second->Find(InTrip("b.jpg"))->mark, kMarkedByPerson);
+    EXPECT_EQ(GetImageCaption(InTrip("b.jpg")), "from the second");
+}
+
+TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
+    Write(InTrip("a.jpg"), "a");
+    std::filesystem::create_directory(InTrip("info.alb"));  // stands for any file that won't open
+    std::optional<Album> album = Album::Open("Trip");
+    ASSERT_TRUE(album);
+    EXPECT_TRUE(album->SyncWithFolder());
+    EXPECT_FALSE(album->Save());
+    EXPECT_EQ(album->entries.size(), 1);
+}
+
+TEST_F(AlbumFile, SurvivesDamagedRecords) {
+    std::mt19937 random(7);
+    const AlbumEntry entries[] = {MakeEntry("/a/b.jpg"), MakeEntry("/a/c.jpg")};
+    const std::vector<uint8_t> sound = EncodeAlbumEntries(entries, "/a/");
+    for (int i = 0; i < 2000; ++i) {
+        std::vector<uint8_t> damaged = sound;
+        for (int n = 0; n < 8; ++n) damaged[random() % damaged.size()] = uint8_t(random());
+        for (const AlbumEntry& entry : DecodeAlbumEntries(damaged, "/a/")) {
+            EXPECT_TRUE(entry.path.empty() || entry.path.starts_with('/'));
+            EXPECT_LE(entry.cellRect.right - entry.cellRect.left, 4096);
+            const CellLayout layout{.sizeClass = 3, .hasCommentLine = true};
+            EXPECT_GE(MakePictureItem(entry, layout).pictureRect.left, 0);
+        }
+    }
+    EXPECT_TRUE(DecodeAlbumEntries(std::span(sound).first(900), "/a/").empty());
+}
+
+TEST_F(AlbumFile, PicturesKeepTheirPlaceAtEveryScale) {
+    const CellLayout layout{.sizeClass = 3, .hasCommentLine = true, .scale = 2};
+    AlbumEntry entry = MakeEntry("/a/b.jpg");
+    const PictureItem item = MakePictureItem(entry, layout);
+    EXPECT_EQ(item.cellRect.left, 2 * entry.cellRect.left);
+    EXPECT_EQ(PictureFromCell(item.cellRect, layout).right - item.pictureRect.right, 0);
+    const AlbumEntry again = MakeAlbumEntry(item, 2);
+    EXPECT_EQ(again.comment, entry.comment);
+    EXPECT_EQ(again.turn, entry.turn);
+    EXPECT_EQ(MakeAlbumEntry(MakePictureItem(again, layout), 2), again);
+}
+
+struct AlbumNames : AlbumFolders {};
+
+TEST_F(AlbumNames, StayInTheAlbumsFolder) {
+    for (const char* bad : {"", ".", "..", "../x", "a/b", ".hidden", "a\\b"}) {
+        EXPECT_EQ(CreateAlbum(bad), AlbumNameResult::kBadName) << bad;
+        EXPECT_FALSE(GetAlbumFolder(bad)) << bad;
+    }
+    EXPECT_EQ(CreateAlbum(std::string(64, 'n')), AlbumNameResult::kBadName);
+    EXPECT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    EXPECT_EQ(CreateAlbum("trip"), AlbumNameResult::kNameTaken);
+    EXPECT_EQ(ListAlbums(), std::vector<std::string>{"Trip"});
+    EXPECT_TRUE(IsPathInAlbums(Albums() + "Trip/a.jpg"));
+    EXPECT_FALSE(IsPathInAlbums(Albums() + "Trip/sub/a.jpg"));
+    EXPECT_FALSE(IsPathInAlbums(Albums() + "a.jpg"));
+}
+
+TEST_F(AlbumNames, RenamingTakesPicturesAndCommentsAlong) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
+    Write(Albums() + "Trip/a.jpg", "a");
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->entries[0].comment = "kept";
+    ASSERT_TRUE(album->Save());
+    SetCurrentAlbumName("Trip");
+
+    EXPECT_EQ(RenameAlbum("Trip", "Other"), AlbumNameResult::kNameTaken);
+    EXPECT_EQ(RenameAlbum("Trip", "../Trip"), AlbumNameResult::kBadName);
+    ASSERT_EQ(RenameAlbum("Trip", "Journey"), AlbumNameResult::kDone);
+    EXPECT_EQ(CurrentAlbumName(), "Journey");
+    EXPECT_EQ(GetImageCaption(Albums() + "Journey/a.jpg"), "kept");
+}
+
+TEST_F(AlbumNames, ThereIsAlwaysACurrentAlbum) {
+    const std::string first = EnsureCurrentAlbum();
+    EXPECT_EQ(ListAlbums(), std::vector{first});
+    std::filesystem::remove(Albums() + first);
+    ASSERT_EQ(CreateAlbum("Left"), AlbumNameResult::kDone);
+    EXPECT_EQ(EnsureCurrentAlbum(), "Left");
+}
+
+}  // namespace
+}  // namespace qm::test

@@ -1,0 +1,118 @@
+#include "engine/lighttable/thumbnail_cache.h"
+
+#include <random>
+
+#include "album_folder.h"
+#include "platform/base/files.h"
+#include "platform/base/volumes.h"
+
+namespace qm::test {
+namespace {
+
+class ThumbnailCache : public AlbumFolders {
+ protected:
+    ThumbnailCache() {
+        UseRemovableVolumes({});
+        Write(m_picture, MakeJpeg(800, 400));
+    }
+    bool HasRow(const std::string& path) const { return LookUpThumbnail(path, 128, 512).isReadable; }
+
+    const std::string m_folder = Temp().File("pictures/");
+    const std::string m_picture = m_folder + "a.jpg";
+    const std::string m_database = m_folder + ".QMthumbs(1).thdb";
+};
+
+TEST_F(ThumbnailCache, KeepsWhatWasReadOnce) {
+    EXPECT_FALSE(HasRow(m_picture));
+    const LoadedThumbnail made = LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kQuick);
+    ASSERT_TRUE(made.picture && made.isFinal);
+    EXPECT_EQ(GetDibWidth(*made.picture), 128);
+    EXPECT_EQ(GetDibHeight(*made.picture), 64);
+
+    // The file isn't read again: another content of the same size and time isn't noticed.
+    const FileStatus status = *GetFileStatus(m_picture);
+    Write(m_picture, std::string(size_t(status.size), 'x'));
+    SetFileModifiedTime(m_picture, status.modified + 3600ll * 1'000'000'000);  // summer time
+    const LoadedThumbnail kept = LoadCachedThumbnail(m_picture, 256, ThumbnailPass::kFull);
+    ASSERT_TRUE(kept.picture);
+    EXPECT_EQ(GetDibWidth(*kept.picture), 256);
+    const Rows<uint8_t> rows = GetDibRows(*kept.picture);
+    EXPECT_GT(rows.Row(100, 1)[2 * rows.pixelStep], 230);
+    EXPECT_LT(rows.Row(100, 1)[250 * rows.pixelStep], 30);
+
+    SetFileModifiedTime(m_picture, status.modified + 60ll * 1'000'000'000);
+    EXPECT_FALSE(HasRow(m_picture));
+    // Nothing but the database stands beside the pictures.
+    EXPECT_EQ(ListFolder(m_folder).size(), 2);
+}
+
+TEST_F(ThumbnailCache, FollowsItsFiles) {
+    LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    const std::string copy = m_folder + "copy.jpg", elsewhere = Temp().File("other/b.jpg");
+    std::filesystem::copy_file(m_picture, copy);
+    Write(elsewhere, Read(m_picture));
+    CopyCachedThumbnail(m_picture, copy);
+    CopyCachedThumbnail(m_picture, elsewhere);
+    EXPECT_TRUE(HasRow(copy) && HasRow(elsewhere) && HasRow(m_picture));
+
+    const std::string renamed = m_folder + "renamed.jpg";
+    std::filesystem::rename(copy, renamed);
+    RenameCachedThumbnail(copy, renamed);
+    EXPECT_TRUE(HasRow(renamed));
+    RemoveCachedThumbnails({renamed, elsewhere});
+    EXPECT_FALSE(HasRow(renamed) || HasRow(elsewhere));
+    EXPECT_TRUE(HasRow(m_picture));
+
+    const ThumbnailCacheSession session(m_folder);
+    DeleteThumbnailCache(m_folder);
+    EXPECT_FALSE(GetFileStatus(m_database));
+    EXPECT_FALSE(HasRow(m_picture));
+}
+
+TEST_F(ThumbnailCache, TouchesNoForeignFilesAndNoRemovableDisks) {
+    const std::string elsewhere = Temp().File("precious");
+    const auto tryIt = [&] {
+        EXPECT_TRUE(LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull).picture);
+        EXPECT_FALSE(HasRow(m_picture));
+        DeleteThumbnailCache(m_folder);
+    };
+    Write(m_database, std::string(5000, 'x'));
+    tryIt();
+    EXPECT_EQ(Read(m_database), std::string(5000, 'x'));
+
+    std::filesystem::remove(m_database);
+    Write(elsewhere, "");
+    std::filesystem::create_symlink(elsewhere, m_database);
+    tryIt();
+    EXPECT_EQ(Read(elsewhere), "");
+    EXPECT_TRUE(std::filesystem::is_symlink(m_database));
+
+    std::filesystem::remove(m_database);
+    UseRemovableVolumes({m_folder});
+    tryIt();
+    EXPECT_FALSE(GetFileStatus(m_database));
+}
+
+TEST_F(ThumbnailCache, IsMadeAnewWhenItIsDamaged) {
+    std::mt19937 random(11);
+    for (int i = 0; i < 60; ++i) {
+        LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+        std::string content = Read(m_database);
+        ASSERT_GT(content.size(), 4096);
+        if (i % 3 == 0) content.resize(random() % content.size());
+        for (int n = 0; n < 40 && !content.empty(); ++n) {
+            // The first page says whose file it is.
+            const size_t at = 100 + random() % content.size();
+            if (at < content.size()) content[at] = char(random());
+        }
+        Write(m_database, content);
+        const LoadedThumbnail loaded = LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+        ASSERT_TRUE(loaded.picture);
+        EXPECT_LE(GetDibWidth(*loaded.picture), 128);
+        DeleteThumbnailCache(m_folder);
+        std::filesystem::remove(m_database);
+    }
+}
+
+}  // namespace
+}  // namespace qm::test
