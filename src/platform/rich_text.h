@@ -8,18 +8,25 @@
 
 namespace qm {
 
-// Size in device pixels of the text wrapped at `width`; `pixelsPerPoint` is the zoom.
-SIZE MeasureRichText(const RichText& text, int width, double pixelsPerPoint);
-// Wraps the text at the width of `place` and clips it there. `degrees` turn it clockwise about
-// `centre`.
+struct RichTextSize {
+    double width = 0;
+    double height = 0;
+};
+// Of a text whose lines break at a width, all in points.
+RichTextSize MeasureRichText(const RichText& text, double width);
+// Draws from the top left corner of `place` and clips there; `pixelsPerPoint` is the zoom. Lines
+// break at `wrapPoints`, or without it at the width of `place`. `degrees` turn the text clockwise
+// about `centre`.
 bool DrawRichText(HDC dc, const RECT& place, const RichText& text, double pixelsPerPoint,
-                  double degrees = 0, POINT centre = {});
+                  double degrees = 0, POINT centre = {}, double wrapPoints = 0);
 
 // --- The editing control --------------------------------------------------------------------
 
 inline constexpr int EN_SELCHANGE = 0x0702;  // beside EN_CHANGE, EN_SETFOCUS and EN_KILLFOCUS
 
-void SetRichText(HWND edit, const RichText& text, double pixelsPerPoint);
+// As `DrawRichText` draws it. The text grows downwards beyond the control and scrolls with the
+// caret.
+void SetRichText(HWND edit, const RichText& text, double pixelsPerPoint, double wrapPoints = 0);
 RichText GetRichText(HWND edit);
 
 struct RichSelection {

@@ -57,9 +57,9 @@ QRegion ToQRegion(const Region& region);
 
 int QtTextFlags(unsigned format);  // of DT_ flags
 
-// In pixels of the painter.
+// In pixels of the painter. Lines break at `wrapPoints`, or at the width of the place.
 void PaintRichText(QPainter& painter, const QRect& place, const RichText& text,
-                   double pixelsPerPoint);
+                   double pixelsPerPoint, double wrapPoints = 0);
 
 class Canvas {
  public:

@@ -1,5 +1,6 @@
 // Sending messages, the default procedure, and the values that belong to a window.
 #include "platform/qt/layer.h"
+#include "platform/rich_text.h"
 
 namespace qm {
 namespace {
@@ -12,7 +13,7 @@ std::string TextOf(const Window& window) {
     if (const auto* edit = qobject_cast<QPlainTextEdit*>(widget)) {
         return FromQt(edit->toPlainText());
     }
-    if (const auto* edit = qobject_cast<QTextEdit*>(widget)) return FromQt(edit->toPlainText());
+    if (window.type == WindowType::RichEdit) return PlainText(GetRichText(window.handle));
     if (const auto* combo = qobject_cast<QComboBox*>(widget)) return FromQt(combo->currentText());
     if (const auto* group = qobject_cast<QGroupBox*>(widget)) return FromQt(group->title());
     return FromQt(widget->windowTitle());

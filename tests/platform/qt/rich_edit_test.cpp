@@ -17,15 +17,6 @@ RichText Sample() {
              {RichAlign::kRight, {{"", plain}}}}};
 }
 
-TEST(RichTexts, LinesBreakAtTheSamePlacesAtEverySize) {
-    for (int width = 60; width < 200; width += 7) {
-        const SIZE small = MeasureRichText(Sample(), width, 1);
-        const SIZE large = MeasureRichText(Sample(), width * 8, 8);
-        EXPECT_NEAR(small.cy * 8, large.cy, 8) << width;
-        EXPECT_NEAR(small.cx * 8, large.cx, 8) << width;
-    }
-}
-
 // Columns and rows that have ink.
 RECT InkOf(HBITMAP bitmap) {
     const BitmapPixels pixels = GetBitmapPixels(bitmap);
@@ -40,14 +31,47 @@ RECT InkOf(HBITMAP bitmap) {
     return ink;
 }
 
+HBITMAP Paper(int width, int height, HDC& dc) {
+    const HBITMAP bitmap = CreateBitmap(width, height);
+    dc = CreateCompatibleDC();
+    SelectObject(dc, bitmap);
+    FillRect(dc, {0, 0, width, height}, GetStockBrush(WHITE_BRUSH));
+    return bitmap;
+}
+
+// A person sees on the screen where the lines of the print will break, also while typing.
+TEST(RichTexts, LinesBreakAtTheSamePlacesAtEverySizeAndInTheEditor) {
+    test::AddTemplate("dialog 90051 \"Text\"\n  richedit 5 300x300");
+    const HWND dialog = CreateDialogParam(90051, nullptr, nullptr);
+    ShowWindow(dialog, SW_SHOW);
+    const HWND edit = GetDlgItem(dialog, 5);
+    RichText text = Sample();
+    text.paragraphs.pop_back();
+    for (double width = 50; width < 150; width += 3.7) {
+        const double height = MeasureRichText(text, width).height;
+        for (const double zoom : {0.45, 1.0, 1.7}) {
+            HDC dc;
+            const HBITMAP bitmap = Paper(300, 300, dc);
+            DrawRichText(dc, {0, 0, 300, 300}, text, zoom, 0, {}, width);
+            const int lineHeight = static_cast<int>(10 * zoom);
+            EXPECT_NEAR(InkOf(bitmap).bottom, height * zoom, lineHeight * 0.5) << width;
+            DeleteDC(dc);
+            DeleteObject(bitmap);
+            SetRichText(edit, text, zoom, width);
+            SendMessage(edit, EM_SETSEL, 1000, 1000);
+            EXPECT_NEAR(GetRichCaret(edit).bottom, height * zoom, 2 * GetWindowScale(edit))
+                << width << " " << zoom;
+        }
+    }
+    DestroyWindow(dialog);
+}
+
 TEST(RichTexts, AreDrawnTurnedAboutAPoint) {
     const RichText text{{{RichAlign::kLeft, {{"IIIIIIIIII", {.face = "DejaVu Sans"}}}}}};
     RECT ink[2];
     for (int turned = 0; turned < 2; ++turned) {
-        const HBITMAP bitmap = CreateBitmap(200, 200);
-        const HDC dc = CreateCompatibleDC();
-        SelectObject(dc, bitmap);
-        FillRect(dc, {0, 0, 200, 200}, GetStockBrush(WHITE_BRUSH));
+        HDC dc;
+        const HBITMAP bitmap = Paper(200, 200, dc);
         EXPECT_TRUE(DrawRichText(dc, {100, 100, 200, 120}, text, 1, turned * 90, {100, 100}));
         ink[turned] = InkOf(bitmap);
         DeleteDC(dc);
