@@ -49,11 +49,6 @@ void FitSelectedFrames(PageLayout& layout, int page, const DoubleRect& printable
 void ToggleCroppingMode(PageLayout& layout, int page);
 void NudgeSelectedFrames(PageLayout& layout, int page, double dx, double dy);
 
-struct SlotFitting {
-    bool rotatesToFit = false;
-    bool cropsToFill = false;
-    bool operator==(const SlotFitting&) const = default;
-};
 // Turns the selected frames of the page. A picture in a place is fitted into it anew, or takes it
 // along when `turnsSlots`.
 void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mirrorH, bool mirrorV,

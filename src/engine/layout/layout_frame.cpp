@@ -10,17 +10,11 @@ namespace qm {
 namespace {
 
 constexpr double kMmPerCm = 10;
+constexpr int32_t kItalicBit = 0x20000;
+constexpr int32_t kBoldBit = 0x40000;
 
 DoubleRect Moved(const DoubleRect& rect, double dx, double dy) {
     return {rect.x + dx, rect.y + dy, rect.width, rect.height};
-}
-
-// The rectangle that grows to cover `part`.
-DoubleRect Cover(const DoubleRect& rect, const DoubleRect& part) {
-    const double left = std::min(rect.x, part.x);
-    const double top = std::min(rect.y, part.y);
-    return {left, top, std::max(rect.x + rect.width, part.x + part.width) - left,
-            std::max(rect.y + rect.height, part.y + part.height) - top};
 }
 
 // Mirrors `inner` inside `outer`.
@@ -30,6 +24,15 @@ void MirrorInside(DoubleRect& inner, const DoubleRect& outer, bool mirrorH, bool
 }
 
 }  // namespace
+
+int32_t StyleBits(const TextStyle& style) {
+    return (style.bold ? kBoldBit : 0) | (style.italic ? kItalicBit : 0);
+}
+
+void SetStyleBits(TextStyle& style, int32_t bits) {
+    style.bold = (bits & kBoldBit) != 0;
+    style.italic = (bits & kItalicBit) != 0;
+}
 
 RichText MakeRichText(std::string_view text, const TextStyle& style) {
     const RichFormat format{.face = style.faceName,
@@ -121,6 +124,13 @@ DoubleRect MapPictureRect(bool keepProportions, const DoubleRect& oldFrame,
                  newFrame);
 }
 
+DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,
+                              const DoubleRect& storedPicture) {
+    if (storedPicture == storedFrame || storedPicture.width <= 0 || storedPicture.height <= 0)
+        return frame;
+    return MapPictureRect(false, storedFrame, storedPicture, frame);
+}
+
 DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect, bool center) {
     DoubleRect result = rect;
     if (aspect <= 0 || rect.height <= 0) return result;
@@ -140,6 +150,13 @@ DoubleRect FitInto(const DoubleRect& rect, const DoubleRect& bounds) {
 DoubleRect CenterOn(const DoubleRect& rect, const DoubleRect& bounds) {
     const DoublePoint center = GetRectCenter(bounds);
     return {center.x - rect.width / 2, center.y - rect.height / 2, rect.width, rect.height};
+}
+
+DoubleRect Cover(const DoubleRect& rect, const DoubleRect& part) {
+    const double left = std::min(rect.x, part.x);
+    const double top = std::min(rect.y, part.y);
+    return {left, top, std::max(rect.x + rect.width, part.x + part.width) - left,
+            std::max(rect.y + rect.height, part.y + part.height) - top};
 }
 
 DoubleRect SwapSides(const DoubleRect& rect) {

@@ -34,6 +34,10 @@ struct TextStyle {
     bool operator==(const TextStyle&) const = default;
 };
 
+// Bold and italic as stored records and documents have them.
+int32_t StyleBits(const TextStyle& style);
+void SetStyleBits(TextStyle& style, int32_t bits);
+
 // A text in one format; lines become paragraphs.
 RichText MakeRichText(std::string_view text = {}, const TextStyle& style = {.pointSize = 10});
 
@@ -136,11 +140,15 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
 // proportions and covers the frame, or is stretched with it.
 DoubleRect MapPictureRect(bool keepProportions, const DoubleRect& oldFrame,
                           const DoubleRect& oldPicture, const DoubleRect& newFrame);
+// The picture's place from a stored pair of rectangles, in whatever unit they are.
+DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,
+                              const DoubleRect& storedPicture);
 // Extends a rectangle to the right or downwards until its width is `aspect` times its height.
 DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect, bool center);
 // Scales and moves `rect` until it just fits into `bounds`, in its middle.
 DoubleRect FitInto(const DoubleRect& rect, const DoubleRect& bounds);
 DoubleRect CenterOn(const DoubleRect& rect, const DoubleRect& bounds);
+DoubleRect Cover(const DoubleRect& rect, const DoubleRect& part);  // grows until it covers `part`
 DoubleRect SwapSides(const DoubleRect& rect);  // exchanges width and height about the middle
 // The smallest upright rectangle around one that is turned about its middle.
 DoubleRect BoundsOfTurned(const DoubleRect& rect, double angle);

@@ -1,9 +1,20 @@
 #include "engine/layout/page_layout.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
+#include <utility>
 
 namespace qm {
 namespace {
+
+constexpr double kFarthest = 10'000;  // mm
+
+bool IsPlace(const DoubleRect& rect) {
+    const auto isNear = [](double value) { return std::abs(value) <= kFarthest; };
+    return isNear(rect.x) && isNear(rect.y) && isNear(rect.width) && isNear(rect.height) &&
+           rect.width > 0 && rect.height > 0;
+}
 
 auto Find(auto& frames, uint32_t layerNumber) {
     return layerNumber == 0 ? frames.end()
@@ -44,6 +55,46 @@ LayoutFrame* PageLayout::LinkedFrameOf(const LayoutFrame& frame) {
 
 const LayoutFrame* PageLayout::LinkedFrameOf(const LayoutFrame& frame) const {
     return FindFrame(frame.linkedLayer);
+}
+
+void MakeSound(PageLayout& layout) {
+    layout.pageCount = std::clamp(layout.pageCount, 1, kMaxPages);
+    layout.currentPage = std::clamp(layout.currentPage, 1, layout.pageCount);
+    const auto isOnPage = [&](const auto& item) {
+        return item.page >= 1 && item.page <= layout.pageCount;
+    };
+
+    std::vector<LayoutFrame> frames;
+    std::set<uint32_t> numbers = {0};
+    std::vector<size_t> counts(static_cast<size_t>(layout.pageCount) + 1);
+    for (LayoutFrame& frame : std::exchange(layout.frames, {})) {
+        if (!isOnPage(frame) || !IsPlace(frame.pageRectMm) ||
+            !numbers.insert(frame.layerNumber).second ||
+            ++counts[static_cast<size_t>(frame.page)] > kMaxFramesOnPage)
+            continue;
+        frame.angle = NormalizeAngle(frame.angle);
+        frame.pictureRectMm = frame.IsPicture() && IsPlace(frame.pictureRectMm)
+                                  ? Cover(frame.pictureRectMm, frame.pageRectMm)
+                                  : frame.pageRectMm;
+        frames.push_back(std::move(frame));
+    }
+    layout.frames = std::move(frames);
+    for (LayoutFrame& frame : layout.frames) {
+        const LayoutFrame* const partner = layout.LinkedFrameOf(frame);
+        if (!partner || partner->linkedLayer != frame.layerNumber ||
+            partner->IsSlot() == frame.IsSlot() || partner->page != frame.page)
+            frame.linkedLayer = 0;
+    }
+
+    std::erase_if(layout.guides, [&](const PageGuide& guide) {
+        return !isOnPage(guide) || !(std::abs(guide.position) <= kFarthest);
+    });
+    GridSettings& grid = layout.grid;
+    const auto isLength = [](double value) { return std::abs(value) <= kFarthest; };
+    if ((grid.mode != GridSpacing::kDistance && grid.mode != GridSpacing::kPointsPerUnit) ||
+        grid.unit < LayoutUnit::kMm || grid.unit > LayoutUnit::kInch || !isLength(grid.offsetX) ||
+        !isLength(grid.offsetY) || !isLength(grid.spacingX) || !isLength(grid.spacingY))
+        grid = {};
 }
 
 uint32_t NextLayerNumber(const PageLayout& layout) {

@@ -21,6 +21,13 @@ struct LayoutPaper {
     bool operator==(const LayoutPaper&) const = default;
 };
 
+// How pictures take the places of a template.
+struct SlotFitting {
+    bool rotatesToFit = false;
+    bool cropsToFill = false;
+    bool operator==(const SlotFitting&) const = default;
+};
+
 struct PageLayout {
     int pageCount = 1;
     int currentPage = 1;              // from 1
@@ -41,6 +48,11 @@ struct PageLayout {
 
     bool operator==(const PageLayout&) const = default;
 };
+
+// Limits what a file says to what a layout can have. Frames without a place are left out.
+void MakeSound(PageLayout& layout);
+constexpr int kMaxPages = 1280;
+constexpr size_t kMaxFramesOnPage = 1280;
 
 // --- Adding, linking and removing frames ----------------------------------------------------
 

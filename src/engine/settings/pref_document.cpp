@@ -171,6 +171,7 @@ PrefResult PrefDocument::LoadFile(const std::string& path) {
 
 void PrefDocument::Parse(std::string_view text) {
     root = PrefNode();
+    m_isWhole = false;
     std::vector<PrefNode*> open;  // from the root to the element that is being read
     while (!text.empty()) {
         if (IsBlank(text.front())) {
@@ -200,7 +201,8 @@ void PrefDocument::Parse(std::string_view text) {
         if (tag.starts_with('/')) {
             if (open.empty() || open.back()->Name() != tag.substr(1)) return;
             open.pop_back();
-            if (open.empty()) return;
+            m_isWhole = open.empty();
+            if (m_isWhole) return;
         } else if (tag.ends_with('/')) {
             continue;
         } else if (tag.empty()) {

@@ -105,6 +105,11 @@ class PrefDocument {
 
     std::string Format() const;
     void Parse(std::string_view text);
+    // Whether the document that was read last went on to the end of its root element.
+    bool IsWhole() const { return m_isWhole; }
+
+ private:
+    bool m_isWhole = false;
 };
 
 // Documents that belong to a store lie beside it and are named after it: "QMApp.prf" has
