@@ -2,10 +2,11 @@
 
 #include <unistd.h>
 
-#include <algorithm>
+#include <cerrno>
 #include <string_view>
 
 #include "engine/base/file_names.h"
+#include "engine/base/system_folders.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -29,7 +30,8 @@ std::optional<std::string> Find(const std::string& picture, Companions companion
     std::optional<std::string> found;
     for (const FolderEntry& entry : ListFolder(pieces.folder)) {
         const PathPieces other = SplitPath(entry.name);
-        if (!entry.status.isRegularFile || !EqualsIgnoringCase(other.extension, extension)) continue;
+        if (!entry.status.isRegularFile || !EqualsIgnoringCase(other.extension, extension))
+            continue;
         if (other.name == pieces.name) return pieces.folder + entry.name;
         if (EqualsIgnoringCase(other.name, pieces.name)) found = pieces.folder + entry.name;
     }
@@ -42,8 +44,24 @@ std::string FollowingPath(const std::string& companion, const std::string& pictu
     return pieces.folder + pieces.name + SplitPath(companion).extension;
 }
 
+// From another folder a link may need another path to its picture.
+MoveResult MoveLink(const std::string& from, const std::string& to) {
+    const std::optional<std::string> picture = ResolveShellLink(from);
+    if (!picture) return MoveFile(from, to);
+    if (symlink(picture->c_str(), to.c_str()) != 0) {
+        // Memory cards can't hold links; there the picture itself arrives.
+        return errno == EEXIST ? MoveResult::NameTaken : MoveFile(from, to);
+    }
+    if (unlink(from.c_str()) == 0) return MoveResult::Done;
+    unlink(to.c_str());
+    return MoveResult::Failed;
+}
+
 MoveResult Transfer(const std::string& from, const std::string& to, bool isMove,
                     const CopyProgress& progress) {
+    const std::optional<FileStatus> status = GetFileStatus(from);
+    const bool staysInFolder = SplitPath(from).folder == SplitPath(to).folder;
+    if (isMove && status && status->isLink && !staysInFolder) return MoveLink(from, to);
     return isMove ? MoveFile(from, to, progress) : CopyFile(from, to, progress);
 }
 

@@ -59,6 +59,8 @@ class RenameNameBuilder {
     // Name and extension with a "." between them, also when there is no extension: take the last
     // "." away before a file gets the name. An empty template gives the old name.
     std::string Build(std::string_view oldName, std::string_view sourceFolder);
+    // The next value of the first index.
+    int64_t FirstIndex() const { return m_counters[0]; }
 
  private:
     std::vector<TemplateToken> m_tokens;

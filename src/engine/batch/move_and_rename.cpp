@@ -1,0 +1,130 @@
+#include "engine/batch/move_and_rename.h"
+
+#include <algorithm>
+
+#include "engine/base/byte_fields.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/companion_files.h"
+#include "engine/batch/file_name_template.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr size_t kTemplateSize = 1024;
+
+std::string EffectiveTemplate(const std::string& nameTemplate) {
+    return nameTemplate.size() > 1 ? nameTemplate : "%oN99";
+}
+
+// Builds names that files can have.
+class NewNames {
+ public:
+    explicit NewNames(const std::string& nameTemplate)
+        : m_builder(EffectiveTemplate(nameTemplate)) {}
+
+    // Empty when the template gives the file no proper name.
+    std::string Next(const std::string& file) {
+        const std::string old = ExtractPathFileName(file);
+        const int64_t before = m_builder.FirstIndex();
+        std::string name = m_builder.Build(old, SplitPath(file).folder);
+        m_countsOn = m_builder.FirstIndex() != before;
+        if (name.ends_with('.')) name.pop_back();
+        const bool isHidden = name.starts_with('.') && !old.starts_with('.');
+        return IsPlainFileName(name) && !isHidden ? name : std::string();
+    }
+    // Whether the next name for the same file will be another one.
+    bool CountsOn() const { return m_countsOn; }
+
+ private:
+    RenameNameBuilder m_builder;
+    bool m_countsOn = false;
+};
+
+}  // namespace
+
+std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
+    const MoveAndRenameSettings& settings) {
+    std::array<uint8_t, kMoveAndRenameRecordSize> record{};
+    std::ranges::copy(CutText(settings.nameTemplate, kTemplateSize - 1), record.begin());
+    WriteField(std::span<uint8_t>(record), kTemplateSize, static_cast<int32_t>(settings.action));
+    return record;
+}
+
+std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t> bytes) {
+    if (bytes.size() != kMoveAndRenameRecordSize) return std::nullopt;
+    MoveAndRenameSettings settings;
+    settings.nameTemplate = LoadText({reinterpret_cast<const char*>(bytes.data()), kTemplateSize});
+    const int32_t action = ReadField<int32_t>(bytes, kTemplateSize).value_or(0);
+    settings.action = static_cast<FileAction>(std::clamp(action, 0, 2));
+    return settings;
+}
+
+std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
+                                         const std::string& nameTemplate) {
+    NewNames names(nameTemplate);
+    std::vector<std::string> result;
+    for (const std::string& file : files) result.push_back(names.Next(file));
+    return result;
+}
+
+MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
+                                  const MoveAndRenameSettings& settings, const std::string& folder,
+                                  const std::function<bool(const MoveAndRenameStep&)>& step) {
+    constexpr int64_t kStepsOfFile = 100;
+    const bool staysInFolder = settings.action == FileAction::kLeave;
+    const int64_t total = static_cast<int64_t>(files.size()) * kStepsOfFile;
+    MoveAndRenameResult result;
+    if (!staysInFolder && (!folder.starts_with('/') || !CreateFolderPath(folder))) {
+        result.failed = files;
+        return result;
+    }
+    const std::string target = folder.ends_with('/') ? folder : folder + "/";
+    NewNames names(settings.nameTemplate);
+    int64_t before = 0;
+
+    // Answers the new path, empty when there is none.
+    const auto bring = [&](const std::string& file) -> std::string {
+        std::string name = names.Next(file);
+        const std::string start = staysInFolder ? SplitPath(file).folder : target;
+        const CopyProgress progress = [&](int64_t done, int64_t size) {
+            const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
+            result.wasCancelled = !step({file, {}, before + part, total});
+            return !result.wasCancelled;
+        };
+        const std::string wanted = name;
+        for (int64_t number = 0; !name.empty(); ++number) {
+            const std::string path = start + name;
+            if (settings.action != FileAction::kCopy && path == file) return path;
+            const MoveResult moved =
+                TransferPicture(file, path, settings.action != FileAction::kCopy, progress,
+                                Companions::kThumbnailsAndJpegs);
+            if (moved == MoveResult::Done) return path;
+            if (moved == MoveResult::Failed) break;
+            name = names.CountsOn() ? names.Next(file) : std::to_string(number) + "_" + wanted;
+            if (!IsPlainFileName(name)) break;
+        }
+        return {};
+    };
+
+    for (const std::string& file : files) {
+        if (!step({file, {}, before, total})) {
+            result.wasCancelled = true;
+            break;
+        }
+        const std::string path = bring(file);
+        if (result.wasCancelled && path.empty()) break;
+        before += kStepsOfFile;
+        if (path.empty()) {
+            result.failed.push_back(file);
+        } else {
+            result.done.push_back({file, path});
+            step({file, path, before, total});
+        }
+    }
+    return result;
+}
+
+}  // namespace qm

@@ -1,0 +1,85 @@
+#include "engine/lighttable/album_export.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <unordered_map>
+
+#include "engine/base/file_moves.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/batch/companion_files.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+std::string TargetOf(const std::string& picture, const std::string& folder) {
+    return (folder.ends_with('/') ? folder : folder + "/") + ExtractPathFileName(picture);
+}
+
+// A link of the name is replaced, not the picture that it leads to.
+bool CopyReplacing(const std::string& from, const std::string& to, const CopyProgress& progress) {
+    const std::optional<FileStatus> status = GetFileStatus(to);
+    if (status && !status->isLink && AreSameFile(from, to)) return true;
+    if (CopyFile(from, to, progress) == MoveResult::Done) return true;
+    if (IsFolder(to) && !(status && status->isLink)) return false;
+    const std::string whole =
+        MakeUniqueFileName(SplitPath(to).folder + ".qm_export",
+                           [](auto& path) { return GetFileStatus(path).has_value(); });
+    if (CopyFile(from, whole, progress) != MoveResult::Done) return false;
+    if (std::rename(whole.c_str(), to.c_str()) == 0) return true;
+    unlink(whole.c_str());
+    return false;
+}
+
+}  // namespace
+
+std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names) {
+    std::unordered_map<std::string, size_t> first;
+    std::vector<bool> isDuplicate(names.size());
+    for (size_t i = 0; i < names.size(); ++i) {
+        const auto [known, isNew] = first.try_emplace(ToUpperAscii(names[i]), i);
+        if (!isNew) isDuplicate[i] = isDuplicate[known->second] = true;
+    }
+    return isDuplicate;
+}
+
+std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
+                                              const std::string& folder) {
+    for (const std::string& picture : pictures) {
+        std::string target = TargetOf(picture, folder);
+        if (GetFileStatus(target) && !AreSameFile(picture, target)) return target;
+        const std::optional<std::string> companion = FindCompanion(picture);
+        if (!companion) continue;
+        target = TargetOf(*companion, folder);
+        if (GetFileStatus(target) && !AreSameFile(*companion, target)) return target;
+    }
+    return std::nullopt;
+}
+
+ExportResult ExportPictures(const std::vector<std::string>& pictures, const std::string& folder,
+                            const std::function<bool(int64_t done, int64_t total)>& progress) {
+    constexpr int64_t kStepsOfFile = 1000;
+    const int64_t total = static_cast<int64_t>(pictures.size()) * kStepsOfFile;
+    int64_t before = 0;
+    ExportResult result;
+    for (const std::string& picture : pictures) {
+        const auto step = [&](int64_t done, int64_t size) {
+            const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
+            result.wasCancelled = !progress(before + part, total);
+            return !result.wasCancelled;
+        };
+        if (!step(0, 1)) break;
+        const std::optional<std::string> companion = FindCompanion(picture);
+        const bool isDone =
+            CopyReplacing(picture, TargetOf(picture, folder), step) &&
+            (!companion || CopyReplacing(*companion, TargetOf(*companion, folder), {}));
+        if (result.wasCancelled) break;
+        if (!isDone) result.failed.push_back(picture);
+        before += kStepsOfFile;
+    }
+    return result;
+}
+
+}  // namespace qm

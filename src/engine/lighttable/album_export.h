@@ -1,0 +1,28 @@
+// Copies pictures of an album into an ordinary folder, under their own names. This is the only work
+// of the light table that may replace files, and only after the person has agreed.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace qm {
+
+// Which names appear more than once, without regard to case.
+std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names);
+
+// The first file that an export into the folder would replace.
+std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
+                                              const std::string& folder);
+
+struct ExportResult {
+    std::vector<std::string> failed;  // sources; their targets are as they were
+    bool wasCancelled = false;
+};
+// With companion files. A picture that lies in the folder already stays as it is. `progress` hears
+// thousandths of a file and answers false to stop.
+ExportResult ExportPictures(const std::vector<std::string>& pictures, const std::string& folder,
+                            const std::function<bool(int64_t done, int64_t total)>& progress);
+
+}  // namespace qm

@@ -1,0 +1,165 @@
+#include "engine/lighttable/card_import.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/base/threads.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/albums.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
+#include "platform/base/volumes.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kImportType = MakeFourCharCode("LTAI");
+constexpr int32_t kRenames = 10, kNaming = 11, kToFolder = 30, kFolder = 31;
+constexpr std::string_view kCameraFolder = "DCIM";
+
+bool HoldsPictures(const std::string& folder) {
+    return std::ranges::any_of(ListFolder(folder), [&](const FolderEntry& entry) {
+        return !entry.status.isFolder && IsPicture(folder, entry);
+    });
+}
+
+void StoreRecord(int32_t id, std::span<const uint8_t> data) {
+    if (!data.empty()) {
+        AddResource(gPreferenceFile, kImportType, id, data, "");
+    } else if (ViewResource(gPreferenceFile, kImportType, id)) {
+        RemoveResource(gPreferenceFile, kImportType, id);
+    }
+}
+
+void StoreMark(int32_t id, uint8_t value, bool isSet) {
+    StoreRecord(id, std::span(&value, isSet ? 1 : 0));
+}
+
+}  // namespace
+
+std::vector<MemoryCard> ListMemoryCards() {
+    std::vector<MemoryCard> cards;
+    for (const std::string& volume : ListRemovableVolumes()) {
+        std::string pictures = FindCardPictureFolder(volume);
+        if (!pictures.empty()) cards.push_back({volume, std::move(pictures)});
+    }
+    return cards;
+}
+
+std::string FindCardPictureFolder(const std::string& volume) {
+    std::string found;
+    for (const FolderEntry& top : ListFolder(volume)) {
+        if (!top.status.isFolder || !EqualsIgnoringCase(top.name, kCameraFolder)) continue;
+        const std::string folder = volume + top.name + "/";
+        if (HoldsPictures(folder)) return folder;
+        for (const FolderEntry& entry : ListFolder(folder)) {
+            if (!entry.status.isFolder || entry.name.starts_with('.')) continue;
+            const std::string inner = folder + entry.name + "/";
+            if (!HoldsPictures(inner)) continue;
+            if (!found.empty()) return folder;
+            found = inner;
+        }
+    }
+    return found;
+}
+
+std::vector<std::string> CollectImageFiles(const std::string& folder) {
+    std::vector<std::string> files;
+    const std::string start = folder.ends_with('/') ? folder : folder + "/";
+    const auto isHidden = [&](const std::string& inner) {
+        return inner.find("/.", start.size() - 1) != std::string::npos;
+    };
+    WalkFolder(start, 0, [&](const std::string& inner, const FolderEntry& entry) {
+        if (!entry.status.isFolder && !isHidden(inner) && IsPicture(inner, entry)) {
+            files.push_back(inner + entry.name);
+        }
+        return Walk::Continue;
+    });
+    return files;
+}
+
+std::vector<MemoryCard> CardWatch::FindNewCards() {
+    std::vector<MemoryCard> cards = ListMemoryCards(), fresh;
+    std::map<std::string, std::string> present;
+    for (MemoryCard& card : cards) {
+        present[card.volume] = card.pictures;
+        if (m_isArmed && !m_known.contains(card.volume)) fresh.push_back(std::move(card));
+    }
+    m_known = std::move(present);
+    m_isArmed = true;
+    return fresh;
+}
+
+ImportSettings ReadImportSettings() {
+    const auto view = [](int32_t id) { return ViewResource(gPreferenceFile, kImportType, id); };
+    ImportSettings settings;
+    settings.toAlbum = !view(kToFolder);
+    if (const auto folder = view(kFolder)) {
+        settings.folder = LoadText({reinterpret_cast<const char*>(folder->data()), folder->size()});
+    }
+    if (const auto naming = view(kNaming)) settings.naming = DecodeMoveAndRename(*naming);
+    settings.renames = view(kRenames) && settings.naming;
+    return settings;
+}
+
+void WriteImportSettings(const ImportSettings& settings) {
+    StoreBatch batch(gPreferenceFile);
+    StoreMark(kToFolder, 1, !settings.toAlbum);
+    std::vector<uint8_t> folder(settings.folder.begin(), settings.folder.end());
+    if (!folder.empty()) folder.push_back(0);
+    StoreRecord(kFolder, folder);
+    StoreMark(kRenames, 0, settings.renames);
+    if (settings.naming) StoreRecord(kNaming, EncodeMoveAndRename(*settings.naming));
+    batch.Commit();
+}
+
+std::optional<ImportRequest> MakeImportRequest(const std::string& source, const std::string& album,
+                                               const ImportSettings& settings) {
+    const auto destination =
+        settings.toAlbum ? GetAlbumFolder(album) : std::optional(settings.folder);
+    if (!destination || !destination->starts_with('/')) return std::nullopt;
+    ImportRequest request{source, *destination, {}};
+    if (settings.renames && settings.naming) request.naming = *settings.naming;
+    // Renaming files on the card would bring nothing.
+    if (request.naming.action == FileAction::kLeave) request.naming.action = FileAction::kCopy;
+    return request;
+}
+
+struct CardImporter::State {
+    std::atomic<bool> isCancelled = false;
+    std::atomic<bool> isStopped = false;
+    std::thread thread;
+
+    void Run(const ImportRequest& request, const Reports& reports) {
+        LowerThreadPriority(10);
+        MoveAndRenameResult result = MoveAndRename(
+            CollectImageFiles(request.source), request.naming, request.destination,
+            [&](const MoveAndRenameStep& step) {
+                if (!isStopped) reports.progress({step.file, step.newPath, step.done, step.total});
+                return !isCancelled;
+            });
+        if (!isStopped) reports.finished(std::move(result));
+    }
+};
+
+CardImporter::CardImporter(ImportRequest request, Reports reports)
+    : m_state(std::make_unique<State>()) {
+    m_state->thread = std::thread([state = m_state.get(), request = std::move(request),
+                                   reports = std::move(reports)] { state->Run(request, reports); });
+}
+
+CardImporter::~CardImporter() { Stop(); }
+
+void CardImporter::Cancel() { m_state->isCancelled = true; }
+
+void CardImporter::Stop() {
+    m_state->isStopped = true;
+    m_state->isCancelled = true;
+    if (m_state->thread.joinable()) m_state->thread.join();
+}
+
+}  // namespace qm

@@ -1,0 +1,58 @@
+#include "engine/lighttable/picture_search.h"
+
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/album_file.h"
+#include "platform/base/files.h"
+
+namespace qm {
+
+bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
+    const std::string upper = ToUpperAscii(text), part = ToUpperAscii(wanted);
+    switch (test) {
+        case TextTest::kContains:
+            return upper.find(part) != std::string::npos;
+        case TextTest::kBeginsWith:
+            return upper.starts_with(part);
+        case TextTest::kEndsWith:
+            return upper.ends_with(part);
+        case TextTest::kIs:
+            return upper == part;
+        case TextTest::kIsNot:
+            return upper != part;
+        case TextTest::kContainsNot:
+            return upper.find(part) == std::string::npos;
+    }
+    return false;
+}
+
+void SearchPictures(const std::string& folder, const PictureQuery& query,
+                    const SearchReports& reports) {
+    // The next folder is the last one.
+    std::vector<std::string> folders{folder.ends_with('/') ? folder : folder + "/"};
+    while (!folders.empty()) {
+        const std::string current = std::move(folders.back());
+        folders.pop_back();
+        const std::vector<FolderEntry> entries = ListFolder(current);
+        for (const FolderEntry& entry : entries) {
+            if (!reports.goesOn(current)) return;
+            if (entry.status.isFolder || !IsPicture(current, entry)) continue;
+            if (!query.name.empty() && !PassesTest(entry.name, query.nameTest, query.name))
+                continue;
+            FoundPicture picture{current + entry.name, GetImageCaption(current + entry.name)};
+            const bool isRight = query.comment.empty() ||
+                                 (!picture.comment.empty() &&
+                                  PassesTest(picture.comment, query.commentTest, query.comment));
+            if (isRight) reports.found(std::move(picture));
+        }
+        for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+            const bool isHidden = entry->name.starts_with('.');
+            if (!entry->status.isFolder || entry->status.isLink || isHidden) continue;
+            folders.push_back(current + entry->name + "/");
+        }
+    }
+}
+
+}  // namespace qm

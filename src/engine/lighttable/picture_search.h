@@ -1,0 +1,37 @@
+// Finds pictures below a folder by their names and by the comments that albums keep for them.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace qm {
+
+// Without regard to the case of ASCII letters.
+enum class TextTest { kContains, kBeginsWith, kEndsWith, kIs, kIsNot, kContainsNot };
+bool PassesTest(std::string_view text, TextTest test, std::string_view wanted);
+
+// An empty text isn't looked for.
+struct PictureQuery {
+    TextTest nameTest = TextTest::kContains;
+    std::string name;
+    TextTest commentTest = TextTest::kContains;
+    std::string comment;  // pictures without a comment never pass
+};
+
+struct FoundPicture {
+    std::string path;
+    std::string comment;
+};
+
+struct SearchReports {
+    std::function<void(FoundPicture)> found;
+    // Asked before each file and folder; `folder` is the one that is looked through.
+    std::function<bool(const std::string& folder)> goesOn;
+};
+// The pictures of a folder come before those of its sub-folders. Links to folders aren't followed.
+void SearchPictures(const std::string& folder, const PictureQuery& query,
+                    const SearchReports& reports);
+
+}  // namespace qm

@@ -1,0 +1,76 @@
+#include "windows/batch/album_fields.h"
+
+#include "engine/base/alerts.h"
+#include "engine/lighttable/albums.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/name_prompt.h"
+
+namespace qm {
+namespace {
+
+// Texts.
+constexpr int kWarning = 500, kEnterName = 7034, kNameTaken = 7035;
+constexpr int kBadName = 62603, kNotCreated = 62604;
+
+}  // namespace
+
+std::optional<std::string> AskForNewAlbum(HWND owner) {
+    const std::optional<std::string> name = PromptForName(owner, ProposeAlbumName(), kEnterName);
+    if (!name) return std::nullopt;
+    switch (CreateAlbum(*name)) {
+        case AlbumNameResult::kDone:
+            return name;
+        case AlbumNameResult::kNameTaken:
+            ShowAlert(kWarning, kNameTaken);
+            break;
+        case AlbumNameResult::kBadName:
+            ShowAlert(kWarning, kBadName);
+            break;
+        case AlbumNameResult::kFailed:
+            ShowAlert(kWarning, kNotCreated);
+            break;
+    }
+    return std::nullopt;
+}
+
+void FillAlbumList(HWND window, int combo, const std::string& album) {
+    ComboReset(window, combo);
+    for (const std::string& name : ListAlbums()) ComboAddString(window, combo, name);
+    FitComboDroppedWidth(window, combo);
+    if (!ComboSelectByText(window, combo, album)) ComboSelect(window, combo, 1);
+}
+
+void AlbumFields::Init(HWND window, bool isOn, const std::string& album) {
+    m_window = window;
+    FillAlbumList(window, m_list, album);
+    m_album = ComboGetItemText(window, m_list, ComboGetSelection(window, m_list));
+    m_isOn = isOn && !m_album.empty();
+    Show();
+}
+
+void AlbumFields::Show() {
+    SetItemCheck(m_window, m_check, m_isOn);
+    EnableItem(m_window, m_check, true);
+    EnableItem(m_window, m_list, m_isOn && !m_album.empty());
+    EnableItem(m_window, m_makeNew, m_isOn);
+}
+
+bool AlbumFields::OnCommand(int control) {
+    if (control == m_check) {
+        m_isOn = IsItemChecked(m_window, m_check);
+    } else if (control == m_list) {
+        m_album = ComboGetItemText(m_window, m_list, ComboGetSelection(m_window, m_list));
+    } else if (control == m_makeNew) {
+        if (const auto name = AskForNewAlbum(m_window)) {
+            FillAlbumList(m_window, m_list, *name);
+            m_album = *name;
+        }
+    } else {
+        return false;
+    }
+    Show();
+    return true;
+}
+
+}  // namespace qm

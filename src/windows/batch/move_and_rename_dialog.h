@@ -1,0 +1,29 @@
+// The dialog in which people say how files are renamed and where they go, and the run that it
+// starts. The light table opens it for selected pictures; the import from memory cards edits its
+// settings with it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/batch/move_and_rename.h"
+#include "platform/window.h"
+
+namespace qm {
+
+struct MoveAndRenameTask {
+    std::vector<std::string> files;
+    std::vector<std::string> albums;  // folders with their closing "/"
+    std::string chosenAlbum;          // one of them; empty: the first
+    std::string targetFolder;         // in place of an album
+    MoveAndRenameSettings settings;
+};
+
+// Asks and carries it out. What failed is told to the person. Nothing in `done` when they cancelled
+// the dialog.
+MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task);
+// Only edits the settings; the target is chosen elsewhere. False when the person cancelled.
+bool EditMoveAndRenameSettings(HWND owner, const std::vector<std::string>& examples,
+                               MoveAndRenameSettings& settings);
+
+}  // namespace qm

@@ -1,0 +1,204 @@
+#include "windows/lighttable/card_import_dialog.h"
+
+#include <algorithm>
+
+#include "engine/base/name_order.h"
+#include "engine/base/system_folders.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/layout_records.h"
+#include "platform/resources.h"
+#include "windows/batch/album_fields.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/batch/move_and_rename_dialog.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMessage = 1447, kCards = 1454, kRenaming = 1457;
+constexpr int kToAlbum = 1463, kAlbums = 1451, kNewAlbum = 1453;
+constexpr int kToFolder = 1465, kFolder = 1466, kChooseFolder = 1467, kIsOffered = 1452;
+constexpr int kCardTimer = 5011;
+constexpr unsigned kCardTime = 1000;  // ms
+
+// Texts.
+constexpr int kNewMedium = 7201, kChooseMedium = 7208, kNoMedium = 7209;
+constexpr int kKeepNames = 7214, kRename = 7215, kFolderTitle = 1606;
+
+bool gIsOpen = false;
+
+class CardImportDialog : public DialogPanelBase {
+ public:
+    CardImportDialog(HWND owner, bool isOffered)
+        : DialogPanelBase(owner, 1609, true),
+          m_isOffered(isOffered),
+          m_settings(ReadImportSettings()) {}
+
+    std::optional<ImportRequest> Ask() {
+        Run();
+        return m_request;
+    }
+
+ private:
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnDestroy() override;
+
+    void ShowCards();
+    void Show();
+    void EditNames();
+    void Accept();
+    std::string ChosenCard() const {
+        return ComboGetItemText(m_window, kCards, ComboGetSelection(m_window, kCards));
+    }
+
+    bool m_isOffered;
+    ImportSettings m_settings;
+    std::vector<std::string> m_cards;  // their folders of pictures
+    std::optional<ImportRequest> m_request;
+};
+
+std::vector<std::string> CardFolders() {
+    std::vector<std::string> folders;
+    for (const MemoryCard& card : ListMemoryCards()) folders.push_back(card.pictures);
+    std::ranges::sort(folders, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
+    return folders;
+}
+
+bool CardImportDialog::OnInitDialog() {
+    for (const int text : {kKeepNames, kRename}) {
+        ComboAddString(m_window, kRenaming, LoadString(text));
+    }
+    SetItemCheck(m_window, kIsOffered, IsImportOffered());
+    FillAlbumList(m_window, kAlbums, CurrentAlbumName());
+    m_cards = CardFolders();
+    ShowCards();
+    Show();
+    SetTimer(m_window, kCardTimer, kCardTime);
+    return true;
+}
+
+void CardImportDialog::ShowCards() {
+    const std::string chosen = ChosenCard();
+    ComboReset(m_window, kCards);
+    for (const std::string& card : m_cards) ComboAddString(m_window, kCards, card);
+    FitComboDroppedWidth(m_window, kCards);
+    if (!ComboSelectByText(m_window, kCards, chosen)) ComboSelect(m_window, kCards, 1);
+}
+
+void CardImportDialog::Show() {
+    const bool hasCards = !m_cards.empty();
+    const bool toAlbum = m_settings.toAlbum;
+    SetItemString(m_window, kMessage,
+                  !hasCards     ? kNoMedium
+                  : m_isOffered ? kNewMedium
+                                : kChooseMedium);
+    ComboSelect(m_window, kRenaming, m_settings.renames ? 2 : 1);
+    SetItemCheck(m_window, kToAlbum, toAlbum);
+    SetItemCheck(m_window, kToFolder, !toAlbum);
+    SetItemTextIfChanged(m_window, kFolder, m_settings.folder);
+    for (const int control : {kCards, kRenaming, kToAlbum, kToFolder}) {
+        EnableItem(m_window, control, hasCards);
+    }
+    EnableItem(m_window, kAlbums, hasCards && toAlbum);
+    EnableItem(m_window, kNewAlbum, hasCards && toAlbum);
+    EnableItem(m_window, kFolder, hasCards && !toAlbum);
+    EnableItem(m_window, kChooseFolder, hasCards && !toAlbum);
+    const bool hasTarget =
+        toAlbum ? ComboGetSelection(m_window, kAlbums) > 0 : !m_settings.folder.empty();
+    EnableItem(m_window, IDOK, hasCards && hasTarget);
+}
+
+void CardImportDialog::EditNames() {
+    if (ComboGetSelection(m_window, kRenaming) < 2) {
+        m_settings.renames = false;
+        return;
+    }
+    MoveAndRenameSettings naming =
+        m_settings.naming.value_or(MoveAndRenameSettings{{}, FileAction::kCopy});
+    if (EditMoveAndRenameSettings(m_window, CollectImageFiles(ChosenCard()), naming)) {
+        m_settings.naming = naming;
+    }
+    m_settings.renames = m_settings.naming.has_value();
+}
+
+void CardImportDialog::Accept() {
+    // The card may be gone since the last look.
+    m_cards = CardFolders();
+    const std::string card = ChosenCard();
+    if (std::ranges::find(m_cards, card) == m_cards.end()) {
+        ShowCards();
+        return;
+    }
+    const std::string album =
+        ComboGetItemText(m_window, kAlbums, ComboGetSelection(m_window, kAlbums));
+    m_request = MakeImportRequest(card, album, m_settings);
+    m_done = m_request.has_value();
+}
+
+bool CardImportDialog::OnCommand(int control, int notification) {
+    switch (control) {
+        case kCards:
+        case kAlbums:
+            break;
+        case kRenaming:
+            if (notification == CBN_SELCHANGE) EditNames();
+            break;
+        case kToAlbum:
+        case kToFolder:
+            m_settings.toAlbum = control == kToAlbum;
+            break;
+        case kNewAlbum:
+            if (const auto name = AskForNewAlbum(m_window)) {
+                FillAlbumList(m_window, kAlbums, *name);
+            }
+            break;
+        case kChooseFolder: {
+            const std::string start =
+                m_settings.folder.empty() ? GetPicturesFolder().value_or("/") : m_settings.folder;
+            const std::string folder = BrowseForFolder(m_window, LoadString(kFolderTitle), start);
+            if (!folder.empty()) m_settings.folder = folder;
+            break;
+        }
+        case IDOK:
+            Accept();
+            break;
+        default:
+            return false;
+    }
+    Show();
+    return true;
+}
+
+bool CardImportDialog::OnTimer(uintptr_t id) {
+    if (id != kCardTimer) return false;
+    if (std::vector<std::string> cards = CardFolders(); cards != m_cards) {
+        m_cards = std::move(cards);
+        ShowCards();
+        Show();
+    }
+    return true;
+}
+
+bool CardImportDialog::OnDestroy() {
+    SetImportOffered(IsItemChecked(m_window, kIsOffered));
+    WriteImportSettings(m_settings);
+    return true;
+}
+
+}  // namespace
+
+std::optional<ImportRequest> RunCardImportDialog(HWND owner, bool isOffered) {
+    if (gIsOpen) return std::nullopt;
+    gIsOpen = true;
+    std::optional<ImportRequest> request = CardImportDialog(owner, isOffered).Ask();
+    gIsOpen = false;
+    return request;
+}
+
+bool IsCardImportDialogOpen() { return gIsOpen; }
+
+}  // namespace qm

@@ -1,0 +1,111 @@
+#include "windows/lighttable/delete_pictures.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/batch/companion_files.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "engine/source/current_image.h"
+#include "engine/source/file_cache.h"
+#include "platform/base/files.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/trash.h"
+
+namespace qm {
+namespace {
+
+// Texts.
+constexpr int kWarning = 500, kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
+constexpr int kFilesInFolder = 62602;
+
+void Replace(std::string& text, const std::string& place, const std::string& value) {
+    if (const size_t at = text.find(place); at != std::string::npos) {
+        text.replace(at, place.size(), value);
+    }
+}
+
+std::string DescribeFiles(size_t count, const std::string& folder) {
+    std::string text = LoadString(kFilesInFolder);
+    Replace(text, "%d", std::to_string(count));
+    Replace(text, "%s", ExtractPathFileName(folder));
+    return text;
+}
+
+bool Ask(HWND owner, const std::string& text) {
+    const HeldBackWindows heldBack;
+    return MessageBox(owner, text, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) == IDYES;
+}
+
+std::string FilesQuestion(const std::vector<std::string>& pictures) {
+    constexpr size_t kMostFolders = 8;
+    std::map<std::string, size_t> counts;
+    for (const std::string& picture : pictures) ++counts[RemovePathFileName(picture)];
+    std::string text = LoadString(kDeleteFiles) + "\n";
+    for (const auto& [folder, count] : counts) text += "\n" + DescribeFiles(count, folder);
+    if (counts.size() <= kMostFolders) return text;
+    return LoadString(kDeleteFiles) + "\n\n" + std::to_string(pictures.size());
+}
+
+// What goes together with a picture, found while it is there.
+struct Belongings {
+    std::optional<std::string> companion;
+    std::string convertedCopy;  // empty: none
+};
+
+void DeleteBelongings(const Belongings& belongings) {
+    if (!belongings.convertedCopy.empty()) unlink(belongings.convertedCopy.c_str());
+    if (!belongings.companion || MoveToTrash(*belongings.companion)) return;
+    // Without a trash the person has agreed that the picture goes for good.
+    unlink(belongings.companion->c_str());
+}
+
+}  // namespace
+
+std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
+    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
+    std::vector<std::string> chosen = pictures;
+    const std::string& open = gCurrentImage.path;
+    if (std::ranges::find(chosen, open) != chosen.end() &&
+        !Ask(owner, LoadString(kDeleteOpenImage))) {
+        std::erase(chosen, open);
+    }
+    std::map<std::string, Belongings> belongings;
+    for (const std::string& picture : chosen) {
+        belongings[picture] = {FindCompanion(picture),
+                               CacheSourceFile(picture, CacheRequest::LookUp).path};
+    }
+    const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen);
+    std::erase_if(chosen, [&](const std::string& picture) {
+        return std::ranges::find(kept, picture) != kept.end();
+    });
+    for (const std::string& picture : chosen) DeleteBelongings(belongings[picture]);
+    RemoveCachedThumbnails(chosen);
+    return chosen;
+}
+
+bool DeleteAlbum(HWND owner, const std::string& name) {
+    const std::optional<std::string> folder = GetAlbumFolder(name);
+    if (!folder || !GetFileStatus(*folder)) return false;
+    const std::string path = RemovePathFileName(*folder);
+    const std::string question =
+        LoadString(kDeleteAlbum) + "\n\n" +
+        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
+    if (!Ask(owner, question) || !MoveFilesToTrash(owner, {path}).empty()) return false;
+    if (CurrentAlbumName() == name) {
+        SetCurrentAlbumName("");
+        EnsureCurrentAlbum();
+    }
+    return true;
+}
+
+}  // namespace qm

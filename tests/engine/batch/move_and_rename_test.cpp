@@ -1,0 +1,130 @@
+#include "engine/batch/move_and_rename.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "platform/base/files.h"
+#include "support/temp_folder.h"
+
+namespace qm::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+class MoveAndRenameTest : public testing::Test {
+ protected:
+    std::string Write(const std::string& name) const {
+        fs::create_directories(fs::path(m_temp.File(name)).parent_path());
+        std::ofstream(m_temp.File(name)) << name;
+        return m_temp.File(name);
+    }
+    static std::string Read(const std::string& path) {
+        std::ostringstream text;
+        text << std::ifstream(path).rdbuf();
+        return text.str();
+    }
+    MoveAndRenameResult Run(const std::vector<std::string>& files, const std::string& text,
+                            FileAction action = FileAction::kLeave) const {
+        return MoveAndRename(files, {text, action}, m_temp.File("target"),
+                             [](const MoveAndRenameStep&) { return true; });
+    }
+    // New names without their folder.
+    static std::vector<std::string> NamesOf(const MoveAndRenameResult& result) {
+        std::vector<std::string> names;
+        for (const RenamedFile& file : result.done) names.push_back(fs::path(file.to).filename());
+        return names;
+    }
+
+    TempFolder m_temp;
+};
+
+using Names = std::vector<std::string>;
+
+TEST_F(MoveAndRenameTest, CountsOnWhereANameIsTaken) {
+    Write("a/0001.JPG");
+    const Names files{Write("a/IMG_0001.JPG"), Write("a/IMG_0002.JPG")};
+    EXPECT_EQ(NamesOf(Run(files, "%Ix04-1-01")), (Names{"0002.JPG", "0003.JPG"}));
+    EXPECT_EQ(Read(m_temp.File("a/0001.JPG")), "a/0001.JPG");
+    EXPECT_EQ(Read(m_temp.File("a/0002.JPG")), "a/IMG_0001.JPG");
+
+    const Names others{Write("b/1.JPG"), Write("b/2.JPG"), Write("b/3.JPG")};
+    EXPECT_EQ(NamesOf(Run(others, "%nWTrip")), (Names{"Trip.JPG", "0_Trip.JPG", "1_Trip.JPG"}));
+}
+
+TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
+    const std::string raw = Write("x.CRW"), other = Write("y.RAW");
+    Write("x.thm");
+    Write("y.JPG");
+    EXPECT_EQ(NamesOf(Run({raw}, "%nWnew")), Names{"new.CRW"});
+    EXPECT_EQ(Read(m_temp.File("new.thm")), "x.thm");
+    Write("z.JPG");
+    EXPECT_EQ(NamesOf(Run({other}, "%nWz")), Names{"0_z.RAW"});
+    EXPECT_EQ(Read(m_temp.File("z.JPG")), "z.JPG");
+    EXPECT_EQ(Read(m_temp.File("0_z.JPG")), "y.JPG");
+}
+
+TEST_F(MoveAndRenameTest, RefusesNamesThatLeaveTheFolderOrHideTheFile) {
+    const std::string file = Write("a/pic.JPG"), plain = Write("a/README");
+    for (const char* bad : {"%nW../x", "%nWa/b", "%oN00"}) {
+        const MoveAndRenameResult result = Run({file}, bad, FileAction::kMove);
+        EXPECT_EQ(result.failed, Names{file}) << bad;
+        EXPECT_TRUE(fs::exists(file));
+    }
+    EXPECT_EQ(PreviewNewNames({file, plain}, "%nWb"), (Names{"b.JPG", "b"}));
+    EXPECT_EQ(PreviewNewNames({file, plain}, "x"), (Names{"pic.JPG", "README"}));
+}
+
+TEST_F(MoveAndRenameTest, CopiesAndMovesWithoutLimit) {
+    Names files;
+    for (int i = 0; i < 2100; ++i) {
+        files.push_back(Write((i % 2 ? "one/" : "two/") + std::to_string(i / 2) + ".JPG"));
+    }
+    const MoveAndRenameResult copied = Run({files[0], files[1]}, "%nWm", FileAction::kCopy);
+    EXPECT_EQ(NamesOf(copied), (Names{"m.JPG", "0_m.JPG"}));
+    EXPECT_EQ(Read(copied.done.back().to), Read(files[1]));
+
+    const MoveAndRenameResult moved = Run(files, "", FileAction::kMove);
+    EXPECT_EQ(moved.done.size(), files.size());
+    EXPECT_EQ(ListFolder(m_temp.File("target")).size(), files.size() + 2);
+    EXPECT_FALSE(fs::exists(files.front()) || fs::exists(files.back()));
+}
+
+TEST_F(MoveAndRenameTest, MovesLinksAsLinks) {
+    const std::string picture = Write("pictures/a.JPG"), link = m_temp.File("links/l.JPG");
+    fs::create_directory(m_temp.File("links"));
+    fs::create_symlink("../pictures/a.JPG", link);
+    ASSERT_EQ(NamesOf(Run({link}, "%nWb", FileAction::kMove)), Names{"b.JPG"});
+    EXPECT_TRUE(fs::is_symlink(m_temp.File("target/b.JPG")));
+    EXPECT_EQ(Read(m_temp.File("target/b.JPG")), "pictures/a.JPG");
+    EXPECT_FALSE(fs::is_symlink(link));
+    EXPECT_TRUE(fs::exists(picture));
+}
+
+TEST_F(MoveAndRenameTest, StopsWhenAskedTo) {
+    const Names files{Write("1.JPG"), Write("2.JPG"), Write("3.JPG")};
+    const MoveAndRenameResult result =
+        MoveAndRename(files, {"%nWx", FileAction::kMove}, m_temp.File("target"),
+                      [](const MoveAndRenameStep& step) { return step.done < 100; });
+    EXPECT_TRUE(result.wasCancelled);
+    EXPECT_EQ(result.done.size(), 1);
+    EXPECT_TRUE(result.failed.empty());
+    EXPECT_TRUE(fs::exists(files[1]) && fs::exists(files[2]));
+}
+
+TEST(MoveAndRenameRecord, KeepsTemplateAndAction) {
+    const auto record = EncodeMoveAndRename({"%nWTrip%It", FileAction::kCopy});
+    EXPECT_EQ(record.size(), 1028);
+    EXPECT_EQ(record[1024], 2);
+    const auto settings = DecodeMoveAndRename(record);
+    ASSERT_TRUE(settings);
+    EXPECT_EQ(settings->nameTemplate, "%nWTrip%It");
+    EXPECT_EQ(settings->action, FileAction::kCopy);
+    EXPECT_FALSE(DecodeMoveAndRename(std::span(record).first(1027)));
+}
+
+}  // namespace
+}  // namespace qm::test

@@ -1,0 +1,100 @@
+#include "engine/lighttable/album_export.h"
+
+#include "album_folder.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/picture_search.h"
+#include "platform/base/files.h"
+
+namespace qm::test {
+namespace {
+
+class AlbumExport : public AlbumFolders {
+ protected:
+    ExportResult Export(const std::vector<std::string>& pictures, const std::string& folder) const {
+        return ExportPictures(pictures, folder, [](int64_t, int64_t) { return true; });
+    }
+    const std::string m_out = Temp().File("out/");
+};
+
+TEST_F(AlbumExport, CopiesWithCompanionsAndReplacesOnlyWhole) {
+    const std::string raw = Write("album/a.CRW", "raw"), gone = Temp().File("album/gone.jpg");
+    Write("album/a.THM", "small");
+    Write(m_out + "gone.jpg", "older");
+    Write(m_out + "a.CRW", "old");
+    EXPECT_EQ(FindExportObstacle({raw}, m_out), m_out + "a.CRW");
+    EXPECT_EQ(Export({raw, gone}, m_out).failed, std::vector{gone});
+    EXPECT_EQ(Read(m_out + "a.CRW"), "raw");
+    EXPECT_EQ(Read(m_out + "a.THM"), "small");
+    EXPECT_EQ(Read(m_out + "gone.jpg"), "older");
+    EXPECT_EQ(ListFolder(m_out).size(), 3);
+}
+
+TEST_F(AlbumExport, LeavesPicturesAloneThatAreThereAlready) {
+    const std::string picture = Write("album/a.jpg", "picture");
+    const std::string folder = Temp().File("album/"), link = Temp().File("link");
+    std::filesystem::create_directory_symlink(folder, link);
+    for (const std::string& target : {folder, link}) {
+        EXPECT_FALSE(FindExportObstacle({picture}, target));
+        EXPECT_TRUE(Export({picture}, target).failed.empty());
+        EXPECT_EQ(Read(picture), "picture");
+        EXPECT_EQ(ListFolder(folder).size(), 1);
+    }
+}
+
+TEST_F(AlbumExport, ReplacesALinkAndNotWhatItLeadsTo) {
+    const std::string picture = Write("album/a.jpg", "new"), other = Write("other.jpg", "precious");
+    std::filesystem::create_directory(m_out);
+    std::filesystem::create_symlink(other, m_out + "a.jpg");
+    EXPECT_TRUE(Export({picture}, m_out).failed.empty());
+    EXPECT_EQ(Read(m_out + "a.jpg"), "new");
+    EXPECT_EQ(Read(other), "precious");
+
+    // A link in the album's own place leads back to the picture.
+    std::filesystem::remove(m_out + "a.jpg");
+    std::filesystem::create_symlink(picture, m_out + "a.jpg");
+    EXPECT_TRUE(Export({picture}, m_out).failed.empty());
+    EXPECT_EQ(Read(picture), "new");
+    EXPECT_FALSE(std::filesystem::is_symlink(m_out + "a.jpg"));
+}
+
+TEST(DuplicateNames, DifferInMoreThanCase) {
+    EXPECT_EQ(MarkDuplicateNames({"a.jpg", "b.jpg", "A.JPG", "c.jpg"}),
+              (std::vector<bool>{true, false, true, false}));
+}
+
+class PictureSearch : public AlbumFolders {
+ protected:
+    std::vector<std::string> Find(const PictureQuery& query) const {
+        std::vector<std::string> names;
+        SearchPictures(Temp().File("base"), query,
+                       {[&](FoundPicture found) {
+                            names.push_back(std::filesystem::path(found.path).filename());
+                        },
+                        [](const std::string&) { return true; }});
+        return names;
+    }
+};
+
+TEST_F(PictureSearch, LooksAtNamesAndComments) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    Write(Albums() + "Trip/sea.jpg", "x");
+    Write(Albums() + "Trip/Seagull.TIF", "x");
+    Write(Albums() + "Trip/notes.txt", "x");
+    Write(Temp().File("base/a sea.jpg"), "x");
+    std::filesystem::create_directory_symlink(Temp().File("base"), Albums() + "Trip/loop");
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->Find(Albums() + "Trip/sea.jpg")->comment = "Waves at night";
+    ASSERT_TRUE(album->Save());
+
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(Find({}), (Names{"a sea.jpg", "Seagull.TIF", "sea.jpg"}));
+    EXPECT_EQ(Find({TextTest::kBeginsWith, "SEA"}), (Names{"Seagull.TIF", "sea.jpg"}));
+    EXPECT_EQ(Find({TextTest::kIsNot, "sea.jpg"}), (Names{"a sea.jpg", "Seagull.TIF"}));
+    EXPECT_EQ(Find({.comment = "waves"}), Names{"sea.jpg"});
+    // Pictures without a comment pass no test of it.
+    EXPECT_EQ(Find({.commentTest = TextTest::kContainsNot, .comment = "boat"}), Names{"sea.jpg"});
+}
+
+}  // namespace
+}  // namespace qm::test

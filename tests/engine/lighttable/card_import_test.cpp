@@ -1,0 +1,106 @@
+#include "engine/lighttable/card_import.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <set>
+
+#include "album_folder.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
+#include "platform/base/volumes.h"
+
+namespace qm::test {
+namespace {
+
+class CardImport : public AlbumFolders {
+ protected:
+    CardImport() {
+        UseRemovableVolumes({Card()});
+        std::filesystem::create_directories(Card());
+        gPreferenceFile.Open(Temp().File("prefs"));
+    }
+    ~CardImport() override {
+        UseRemovableVolumes({});
+        gPreferenceFile.Close();
+    }
+    std::string Card(const std::string& name = "") const {
+        return Temp().Path().string() + "/card/" + name;
+    }
+};
+
+TEST_F(CardImport, FindsWhereTheCameraPutItsPictures) {
+    EXPECT_TRUE(ListMemoryCards().empty());
+    Write(Card("pictures/a.jpg"), "x");
+    EXPECT_TRUE(ListMemoryCards().empty());
+    Write(Card("DCIM/100/a.jpg"), "x");
+    Write(Card("DCIM/empty/notes.txt"), "x");
+    EXPECT_EQ(FindCardPictureFolder(Card()), Card("DCIM/100/"));
+    Write(Card("DCIM/101/a.jpg"), "x");
+    EXPECT_EQ(FindCardPictureFolder(Card()), Card("DCIM/"));
+}
+
+TEST_F(CardImport, OffersEachNewCardOnce) {
+    Write(Card("DCIM/a.jpg"), "x");
+    CardWatch watch;
+    EXPECT_TRUE(watch.FindNewCards().empty());  // was there before
+    const std::string second = Temp().File("second/");
+    Write(second + "DCIM/b.jpg", "x");
+    UseRemovableVolumes({Card(), second});
+    ASSERT_EQ(watch.FindNewCards().size(), 1);
+    EXPECT_TRUE(watch.FindNewCards().empty());
+    UseRemovableVolumes({Card()});
+    EXPECT_TRUE(watch.FindNewCards().empty());
+    UseRemovableVolumes({Card(), second});
+    EXPECT_EQ(watch.FindNewCards().at(0).volume, second);
+}
+
+TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
+    constexpr int kPictures = 60;
+    std::multiset<std::string> contents;
+    for (int i = 0; i < kPictures; ++i) {
+        const std::string name = std::to_string(i / 2) + ".jpg";
+        contents.insert(std::to_string(i));
+        Write(Card((i % 2 ? "DCIM/100/" : "DCIM/101/") + name), std::to_string(i));
+    }
+    std::filesystem::create_directory_symlink("..", Card("DCIM/100/loop"));
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const auto request = MakeImportRequest(FindCardPictureFolder(Card()), "Trip", {});
+    ASSERT_TRUE(request);
+
+    std::mutex lock;
+    std::condition_variable changed;
+    std::optional<MoveAndRenameResult> result;
+    CardImporter importer(*request, {[](ImportProgress) {},
+                                     [&](MoveAndRenameResult done) {
+                                         const std::scoped_lock held(lock);
+                                         result = std::move(done);
+                                         changed.notify_all();
+                                     }});
+    std::unique_lock held(lock);
+    changed.wait(held, [&] { return result.has_value(); });
+    EXPECT_EQ(result->done.size(), kPictures);
+    EXPECT_TRUE(result->failed.empty());
+    std::multiset<std::string> arrived;
+    for (const FolderEntry& entry : ListFolder(Albums() + "Trip")) {
+        arrived.insert(Read(Albums() + "Trip/" + entry.name));
+    }
+    EXPECT_EQ(arrived, contents);
+    EXPECT_EQ(CollectImageFiles(Card()).size(), kPictures);
+}
+
+TEST_F(CardImport, RemembersItsChoices) {
+    EXPECT_TRUE(ReadImportSettings().toAlbum);
+    WriteImportSettings({false, "/some/folder/", true, MoveAndRenameSettings{"%It", {}}});
+    const ImportSettings settings = ReadImportSettings();
+    EXPECT_FALSE(settings.toAlbum);
+    EXPECT_EQ(settings.folder, "/some/folder/");
+    ASSERT_TRUE(settings.renames && settings.naming);
+    const auto request = MakeImportRequest("/card/", "", settings);
+    ASSERT_TRUE(request);
+    EXPECT_EQ(request->destination, "/some/folder/");
+    EXPECT_EQ(request->naming.action, FileAction::kCopy);  // never renames on the card
+    EXPECT_FALSE(MakeImportRequest("/card/", "../x", {}));
+}
+
+}  // namespace
+}  // namespace qm::test

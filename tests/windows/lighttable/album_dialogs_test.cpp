@@ -1,0 +1,165 @@
+#include "windows/lighttable/album_dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/base/text_cut.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/volumes.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/lighttable/card_import_dialog.h"
+#include "windows/lighttable/delete_pictures.h"
+
+namespace qm {
+namespace {
+
+namespace fs = std::filesystem;
+
+void Click(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
+
+class AlbumDialogs : public testing::Test {
+ protected:
+    AlbumDialogs() {
+        StoreText(gGeneralSettings.specialAlbumFolder, File("base"));
+        SetCurrentAlbumName("");
+        test::UseRemovableVolumes({});
+        EXPECT_TRUE(OpenPreferenceFile());
+    }
+    ~AlbumDialogs() override {
+        gPreferenceFile.Close();
+        StoreText(gGeneralSettings.specialAlbumFolder, "");
+        SetCurrentAlbumName("");
+    }
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+    std::string Write(const std::string& path) const {
+        fs::create_directories(fs::path(path).parent_path());
+        std::ofstream(path) << path;
+        return path;
+    }
+    std::string Albums() const { return File("base/Quillomere/Albums/"); }
+
+ private:
+    test::DataHome m_home;
+};
+
+TEST_F(AlbumDialogs, SearchInAnAlbumOrAFolder) {
+    constexpr int kInAlbum = 1387;
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    test::WhenModal([](HWND dialog) {
+        EXPECT_FALSE(IsItemChecked(dialog, kInAlbum));
+        Click(dialog, kInAlbum);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(ChooseSearchFolder(nullptr, File(""), false), Albums() + "Trip/");
+    test::WhenModal([](HWND dialog) {
+        EXPECT_TRUE(IsItemChecked(dialog, kInAlbum));
+        Click(dialog, kInAlbum);
+        Click(dialog, IDOK);
+    });
+    test::AnswerFile({File("base")});
+    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums() + "Trip", false), File("base/"));
+    test::WhenModal([](HWND dialog) { Click(dialog, IDOK); });
+    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums(), true), Albums());
+}
+
+TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
+    constexpr int kMarked = 1390, kSelected = 1392;
+    std::vector<AlbumEntry> entries(2);
+    entries[0].path = Write(File("a.jpg"));
+    entries[1].path = Write(File("b.jpg"));
+    entries[1].mark = kMarkedByPerson;
+    fs::create_directory(File("out"));
+    test::WhenModal([](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSelected)));
+        Click(dialog, kMarked);
+        Click(dialog, IDOK);
+    });
+    test::AnswerFile({File("out")});
+    PictureChoice choice = PictureChoice::kSelected;
+    EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
+    EXPECT_EQ(choice, PictureChoice::kMarked);
+    EXPECT_FALSE(fs::exists(File("out/a.jpg")));
+    EXPECT_TRUE(fs::exists(File("out/b.jpg")));
+
+    // Nothing is replaced without a yes.
+    std::ofstream(File("out/b.jpg")) << "older";
+    test::WhenModal([](HWND dialog) { Click(dialog, IDOK); });
+    test::AnswerFile({File("out")});
+    test::AnswerAlert(IDNO);
+    EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
+    EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
+}
+
+TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
+    const std::string raw = Write(File("p/a.CRW")), kept = Write(File("p/b.jpg"));
+    Write(File("p/a.thm"));
+    fs::create_directory(File("trash"));
+    test::UseTrash(File("trash"));
+    test::AnswerAlert(IDNO);
+    EXPECT_TRUE(DeletePictures(nullptr, {raw}).empty());
+    EXPECT_NE(test::LastAlert().find("\"p\""), std::string::npos);
+    EXPECT_TRUE(fs::exists(raw));
+
+    test::AnswerAlert(IDYES);
+    EXPECT_EQ(DeletePictures(nullptr, {raw}), std::vector{raw});
+    EXPECT_TRUE(fs::exists(File("trash/a.CRW")));
+    EXPECT_TRUE(fs::exists(File("trash/a.thm")));
+    EXPECT_EQ(std::distance(fs::directory_iterator(File("p")), {}), 1);
+}
+
+TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string picture = Write(Albums() + "Trip/a.jpg");
+    EXPECT_EQ(EnsureCurrentAlbum(), "Trip");
+    fs::create_directory(File("trash"));
+    test::UseTrash(File("trash"));
+    test::AnswerAlert(IDYES);
+    EXPECT_TRUE(DeleteAlbum(nullptr, "Trip"));
+    EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
+    EXPECT_FALSE(CurrentAlbumName().empty());
+    for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
+}
+
+TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
+    constexpr int kCards = 1454, kAlbums = 1451, kToFolder = 1465, kChooseFolder = 1467;
+    test::WhenModal([](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
+        Click(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(RunCardImportDialog(nullptr, false));
+
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    Write(File("card/DCIM/a.jpg"));
+    test::UseRemovableVolumes({File("card/")});
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kCards), File("card/DCIM/"));
+        EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");
+        Click(dialog, IDOK);
+    });
+    std::optional<ImportRequest> request = RunCardImportDialog(nullptr, false);
+    ASSERT_TRUE(request);
+    EXPECT_EQ(request->destination, Albums() + "Trip/");
+    EXPECT_EQ(request->naming.action, FileAction::kCopy);
+
+    test::WhenModal([&](HWND dialog) {
+        Click(dialog, kToFolder);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
+        test::AnswerFile({File("base")});
+        Click(dialog, kChooseFolder);
+        Click(dialog, IDOK);
+    });
+    request = RunCardImportDialog(nullptr, true);
+    ASSERT_TRUE(request);
+    EXPECT_EQ(request->destination, File("base/"));
+}
+
+}  // namespace
+}  // namespace qm
