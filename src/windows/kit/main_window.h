@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/base/double_rect.h"
+#include "engine/image/orientation.h"
 #include "engine/session/zoom_steps.h"
 #include "engine/source/session_view.h"
 #include "platform/menu.h"
@@ -37,8 +38,9 @@ enum class SwitchResult {
     kKept,      // the person has chosen no other one
     kSwitched,  // its preview is being read, or was found
 };
-// Adds the file to the pictures used last and switches to it.
-SwitchResult OpenPicture(const std::string& path);
+// Adds the file to the pictures used last and switches to it. It then stands like the person has
+// turned it before, or with an orientation as that says.
+SwitchResult OpenPicture(const std::string& path, Orientation orientation = {});
 
 // What the mouse on the preview is for.
 enum class PreviewTool {

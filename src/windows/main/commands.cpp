@@ -7,6 +7,7 @@
 #include "platform/resources.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
+#include "windows/lighttable/light_table.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
@@ -73,7 +74,7 @@ constexpr Command kCommands[] = {
     {kContrastCommand, OptimiseContrast},
     {kIntroductionCommand, kLater},
     {kFullScreenCommand, kLater},
-    {kLightTableCommand, kLater},
+    {kLightTableCommand, ToggleLightTable},
     {kZoomMenuCommand, ChooseZoom},
 };
 

@@ -35,6 +35,7 @@
 #include "windows/kit/preview_item.h"
 #include "windows/kit/progress_window.h"
 #include "windows/kit/window_places.h"
+#include "windows/lighttable/light_table.h"
 #include "windows/main/commands.h"
 #include "windows/main/held_views.h"
 #include "windows/main/palette.h"
@@ -71,6 +72,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         // The windows are there before the picture.
         PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         RunMessageLoop(m_done);
+        DestroyLightTable();
         CloseControlPalette();
         Close();
         return m_delivers;

@@ -140,7 +140,13 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     return result;
 }
 
-SwitchResult OpenPicture(const std::string& path) { return SwitchMode({.path = path}); }
+SwitchResult OpenPicture(const std::string& path, Orientation orientation) {
+    ModeSwitch request{.path = path};
+    if (!orientation.IsIdentity()) {
+        request.turn = {orientation.swapAxes, orientation.mirrorX, orientation.mirrorY};
+    }
+    return SwitchMode(request);
+}
 
 void LeaveUnreadablePicture() {
     const std::string unreadable = gCurrentImage.path;

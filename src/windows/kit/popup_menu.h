@@ -1,0 +1,38 @@
+// A menu that a program builds where it is needed, shows once and forgets.
+#pragma once
+
+#include "platform/menu.h"
+
+namespace qm {
+
+class PopupMenu {
+ public:
+    PopupMenu() : m_menu(CreatePopupMenu()) {}
+    ~PopupMenu() {
+        if (m_menu) DestroyMenu(m_menu);
+    }
+    PopupMenu(const PopupMenu&) = delete;
+    PopupMenu& operator=(const PopupMenu&) = delete;
+
+    struct State {
+        bool isEnabled = true;
+        bool isChecked = false;
+        std::string_view key = {};  // shown behind the text
+    };
+    // `text` is the number of a text.
+    void Add(int command, int text, const State& state);
+    void Add(int command, int text) { Add(command, text, {}); }
+    void AddLine();
+    // Takes the other menu's entries.
+    void AddMenu(PopupMenu& menu, int text, bool isEnabled = true);
+
+    // The chosen command; 0: none.
+    int Choose(HWND owner, POINT screenPoint) const;
+    // Below a control of the window, which is its button.
+    int ChooseBelow(HWND window, int item) const;
+
+ private:
+    HMENU m_menu;
+};
+
+}  // namespace qm

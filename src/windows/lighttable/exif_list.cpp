@@ -1,0 +1,60 @@
+#include "windows/lighttable/exif_list.h"
+
+#include <algorithm>
+
+#include "engine/base/rects.h"
+#include "windows/kit/pane_drawing.h"
+
+namespace qm {
+
+int GetExifRowHeight(int scale) { return 17 * scale; }
+
+void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, int scale,
+                  int skipped) {
+    constexpr int kPoints = 8, kInset = 5, kGap = 1;
+    constexpr COLORREF kText = RGB(0x20, 0x24, 0x28);  // on rows that are light on all desktops
+    const ScaledFont font(dc, kPoints);
+    SetTextColor(dc, kText);
+    SetBkMode(dc, TRANSPARENT);
+    const int middle = place.left + GetRectWidth(place) * 2 / 5;
+    const int height = GetExifRowHeight(scale);
+    int top = place.top - skipped;
+    for (const ExifRow& row : rows) {
+        const RECT line{place.left, top, place.right, top + height};
+        top += height;
+        if (line.bottom <= place.top) continue;
+        if (line.top >= place.bottom) break;
+        const HBRUSH brush = CreateSolidBrush(row.color);
+        FillRect(dc, {line.left, line.top, line.right, line.bottom - kGap * scale}, brush);
+        DeleteObject(brush);
+        const auto write = [&](const std::string& text, int left, int right) {
+            RECT cell{left + kInset * scale, line.top, right - kInset * scale, line.bottom};
+            DrawText(dc, text, &cell,
+                     DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+        };
+        write(row.label, line.left, middle);
+        write(row.value, middle, line.right);
+    }
+}
+
+void ExifListPane::ShowFile(const std::string& path) {
+    m_rows = ReadExifRows(path, false);
+    UpdateScrollBars(true);
+    Redraw();
+}
+
+void ExifListPane::DrawContent(HDC dc) {
+    DrawExifRows(dc, m_rows, GetContentRect(), Scale(), GetScrollPos(true));
+}
+
+SIZE ExifListPane::GetContentSize() const {
+    return {0, static_cast<int>(m_rows.size()) * GetExifRowHeight(Scale())};
+}
+
+void ExifListPane::ComputeScrollSteps() {
+    ScrollAxis& axis = Axis(true);
+    axis.line = GetExifRowHeight(Scale());
+    axis.page = std::max(GetRectHeight(GetContentRect()) / axis.line, 1) * axis.line;
+}
+
+}  // namespace qm

@@ -1,0 +1,37 @@
+#include "windows/lighttable/light_table.h"
+
+#include <memory>
+
+#include "windows/lighttable/light_table_window.h"
+
+namespace qm {
+namespace {
+
+std::unique_ptr<LightTableWindow> gLightTable;
+
+}  // namespace
+
+bool IsLightTableVisible() { return gLightTable && IsWindowVisible(gLightTable->Window()); }
+
+void ShowLightTable() {
+    if (!gLightTable) gLightTable = std::make_unique<LightTableWindow>();
+    gLightTable->ShowTable();
+}
+
+bool CloseLightTable() { return !IsLightTableVisible() || gLightTable->HideTable(); }
+
+void ToggleLightTable() {
+    if (IsLightTableVisible()) {
+        CloseLightTable();
+    } else {
+        ShowLightTable();
+    }
+}
+
+void DestroyLightTable() { gLightTable = nullptr; }
+
+void NotifyLightTableFileSaved(const std::string& path) {
+    if (gLightTable) gLightTable->FileSaved(path);
+}
+
+}  // namespace qm

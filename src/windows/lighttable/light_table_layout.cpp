@@ -1,0 +1,151 @@
+#include "windows/lighttable/light_table_layout.h"
+
+#include <algorithm>
+
+#include "engine/base/rects.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "windows/kit/window_places.h"
+#include "windows/lighttable/light_table_items.h"
+
+namespace qm {
+namespace {
+
+// In units.
+constexpr int kMargin = 8, kGap = 6;
+constexpr int kSideWidth = 270;
+constexpr int kToolSize = 30, kToolGap = 10;
+constexpr int kTextHeight = 18, kRowHeight = 24;
+constexpr int kMagnifierHeight = 200;
+constexpr int kSplitterHeight = 8;
+constexpr int kBarWidth = 15;
+constexpr int kSmallestPane = 90;
+
+constexpr int kNewGroup = 0;  // between tools
+constexpr int kTools[] = {
+    kCardTool,   kPrintTool,       kNewGroup,         kShowOverviewTool, kShowAlbumTool,
+    kPreviewModeTool, kThumbnailSizeTool, kSortTool, kNewGroup,  kSearchTool,
+    kNewGroup,   kMarkTool,        kRotateTool,       kFlipTool,         kPictureInfoTool};
+constexpr int kRightTools[] = {kDeleteTool, kNewGroup, kBackToMainTool, kIntroductionTool};
+
+class Placer {
+ public:
+    explicit Placer(HWND window) : m_window(window) { GetClientRect(window, &m_client); }
+
+    void Layout(const PicturePlaces& places) {
+        const int side = LayoutSide();
+        const int right = m_client.right - Pixels(kMargin);
+        LayoutTools(side, right);
+        const int top = Pixels(kMargin + kToolSize + kGap);
+        LayoutPictures({side, top, right, m_client.bottom - Pixels(kMargin)}, places);
+    }
+
+ private:
+    int Pixels(int units) const { return UnitsToPixels(m_window, units); }
+    void Place(int item, const RECT& rect) const {
+        RECT old;
+        if (GetItemRect(m_window, item, &old) && old != rect) {
+            MoveItemToRect(m_window, item, rect);
+        }
+    }
+
+    // Answers where the pictures begin.
+    int LayoutSide() const {
+        const int left = Pixels(kMargin), right = left + Pixels(kSideWidth);
+        int bottom = m_client.bottom - Pixels(kMargin);
+
+        const int progress = left + Pixels(kSideWidth) / 2;
+        RECT cancel;
+        GetItemRect(m_window, kCancelImport, &cancel);
+        const int cancelLeft = right - GetRectWidth(cancel);
+        Place(kStatusText, {left, bottom - Pixels(kRowHeight), progress, bottom});
+        Place(kStatusProgress, {progress, bottom - Pixels(kRowHeight) + Pixels(kGap) / 2,
+                                std::max(cancelLeft - Pixels(kGap), progress),
+                                bottom - Pixels(kGap) / 2});
+        Place(kCancelImport, {cancelLeft, bottom - Pixels(kRowHeight), right, bottom});
+        bottom -= Pixels(kRowHeight + kGap);
+
+        Place(kMagnifier, {left, bottom - Pixels(kMagnifierHeight), right, bottom});
+        bottom -= Pixels(kMagnifierHeight + kGap / 2);
+        Place(kPictureSizeText, {left, bottom - Pixels(kTextHeight), right, bottom});
+        bottom -= Pixels(kTextHeight + kGap);
+        Place(kSideTabs, {left, Pixels(kMargin), right, bottom});
+        LayoutPages({left, Pixels(kMargin), right, bottom});
+        return right + Pixels(kMargin);
+    }
+
+    void LayoutPages(RECT page) const {
+        SendDlgItemMessage(m_window, kSideTabs, TCM_ADJUSTRECT, 0, &page);
+        ShrinkRect(page, Pixels(kGap), Pixels(kGap));
+        const int headBottom = page.top + Pixels(kRowHeight);
+        Place(kFolderCombo, {page.left, page.top, page.right, headBottom});
+        int left = page.left;
+        for (const int button : {kNewAlbum, kDeleteAlbum, kSavePreset, kDeletePreset}) {
+            if (button == kSavePreset) left = page.left;
+            Place(button, {left, page.top, left + Pixels(kRowHeight), headBottom});
+            left += Pixels(kRowHeight) + Pixels(kGap);
+        }
+        const int top = headBottom + Pixels(kGap), bar = page.right - Pixels(kBarWidth);
+        Place(kFolderTree, {page.left, top, bar, page.bottom});
+        Place(kFolderTreeBar, {bar, top, page.right, page.bottom});
+        Place(kPresetList, {page.left, top, page.right, page.bottom});
+    }
+
+    void LayoutTools(int left, int right) const {
+        const int top = Pixels(kMargin), size = Pixels(kToolSize);
+        for (const int tool : kTools) {
+            if (tool == kNewGroup) {
+                left += Pixels(kToolGap);
+            } else if (GetDlgItem(m_window, tool)) {
+                Place(tool, {left, top, left + size, top + size});
+                left += size;
+            }
+        }
+        for (const int tool : kRightTools) {
+            if (tool == kNewGroup) {
+                right -= Pixels(kToolGap);
+            } else if (IsWindowVisible(GetDlgItem(m_window, tool)) || !IsWindowVisible(m_window)) {
+                Place(tool, {right - size, top, right, top + size});
+                right -= size;
+            }
+        }
+    }
+
+    void LayoutPictures(const RECT& room, const PicturePlaces& places) const {
+        const int splitter = Pixels(kSplitterHeight);
+        const int free = GetRectHeight(room) - splitter;
+        const int least = std::min(Pixels(kSmallestPane), free / 2);
+        const int middle =
+            room.top + std::clamp(static_cast<int>(free * places.split), least, free - least);
+        const bool isSplit = places.hasUpper && places.hasLower;
+        const int upperBottom = isSplit ? middle : room.bottom;
+        const int lowerTop = isSplit ? middle + splitter : room.top;
+        const int bar = room.right - Pixels(kBarWidth);
+        if (places.hasUpper) {
+            Place(kOverview, {room.left, room.top, bar, upperBottom});
+            Place(kOverviewBar, {bar, room.top, room.right, upperBottom});
+        }
+        if (isSplit) Place(kSplitter, {room.left, middle, room.right, middle + splitter});
+        if (places.hasLower) {
+            const int bottom = room.bottom - Pixels(kBarWidth);
+            Place(kAlbum, {room.left, lowerTop, bar, bottom});
+            Place(kAlbumBar, {bar, lowerTop, room.right, bottom});
+            Place(kAlbumSideBar, {room.left, bottom, bar, room.bottom});
+        }
+    }
+
+    HWND m_window;
+    RECT m_client;
+};
+
+}  // namespace
+
+void LayoutLightTable(HWND window, const PicturePlaces& places) { Placer(window).Layout(places); }
+
+SIZE GetSmallestLightTable(HWND window) {
+    constexpr int kWidth = kSideWidth + 16 * kToolSize + 7 * kToolGap + 3 * kMargin;
+    constexpr int kHeight = kMagnifierHeight + kTextHeight + kRowHeight + 230;
+    return {UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};
+}
+
+}  // namespace qm

@@ -1,0 +1,137 @@
+#include "windows/lighttable/magnifier_pane.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "engine/base/rects.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/lighttable/exif_list.h"
+
+namespace qm {
+namespace {
+
+constexpr int kLargest = 512;  // units
+
+std::string BytesAsText(int64_t bytes) {
+    constexpr int64_t kKilo = 1024, kMega = kKilo * kKilo;
+    char text[64];
+    if (bytes <= kKilo) {
+        std::snprintf(text, sizeof text, "%lld Byte", static_cast<long long>(bytes));
+    } else if (bytes <= kMega) {
+        std::snprintf(text, sizeof text, "%.2f KB", double(bytes) / kKilo);
+    } else {
+        std::snprintf(text, sizeof text, "%.2f MB", double(bytes) / kMega);
+    }
+    return text;
+}
+
+SIZE UprightSize(const PackedDib& picture, Orientation orientation) {
+    const SIZE size{GetDibWidth(picture), GetDibHeight(picture)};
+    return orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
+}
+
+}  // namespace
+
+MagnifierPane::MagnifierPane(HWND parent, int item, std::shared_ptr<WindowTasks> tasks,
+                             std::function<void(const std::string&)> described)
+    : PaneControl(parent, item, PaneKind::kFileInfo, PaneBorder::kRaised),
+      m_described(std::move(described)),
+      m_worker(LoadThumbnailOfFile, [this, tasks = std::move(tasks)](
+                                        const ThumbnailRequest& request, LoadedThumbnail loaded) {
+          auto details = std::make_shared<Details>(
+              Details{request.path, std::move(loaded.picture), GetImageFileSize(request.path),
+                      ReadExifRows(request.path, true)});
+          tasks->Post([this, details] { TakeDetails(std::move(*details)); });
+      }) {}
+
+void MagnifierPane::SetMode(MagnifierMode mode) {
+    m_mode = mode;
+    Redraw();
+}
+
+void MagnifierPane::ShowPicture(const PictureItem* picture, POINT point) {
+    if (!picture) {
+        m_path.clear();
+        m_thumbnail = nullptr;
+        Describe();
+        Redraw();
+        return;
+    }
+    const bool isNew = m_path != picture->path;
+    m_path = picture->path;
+    m_thumbnail = picture->GetThumbnail();
+    m_orientation = picture->GetOrientation();
+    RECT place = picture->pictureRect;
+    place = {0, 0, GetRectWidth(place), GetRectHeight(place)};
+    if (m_thumbnail) place = FitPictureInRect(UprightSize(*m_thumbnail, m_orientation), place);
+    m_x = std::clamp(double(point.x - place.left) / std::max(GetRectWidth(place), 1), 0.0, 1.0);
+    m_y = std::clamp(double(point.y - place.top) / std::max(GetRectHeight(place), 1), 0.0, 1.0);
+    if (isNew) {
+        Describe();
+        if (!FindDetails(m_path)) {
+            m_worker.Want({{.path = m_path, .firstPath = {}, .side = kLargest * Scale()}});
+        }
+    }
+    if (isNew || m_mode == MagnifierMode::kHalf || m_mode == MagnifierMode::kWhole) Redraw();
+}
+
+void MagnifierPane::Forget(const std::string& path) {
+    m_details.remove_if([&](const Details& details) { return details.path == path; });
+    if (path == m_path) m_path.clear();
+}
+
+const MagnifierPane::Details* MagnifierPane::FindDetails(const std::string& path) const {
+    const auto found = std::ranges::find(m_details, path, &Details::path);
+    return found == m_details.end() ? nullptr : &*found;
+}
+
+void MagnifierPane::TakeDetails(Details details) {
+    constexpr size_t kKept = 16;
+    const bool isShown = details.path == m_path;
+    m_details.push_front(std::move(details));
+    if (m_details.size() > kKept) m_details.pop_back();
+    if (!isShown) return;
+    Describe();
+    Redraw();
+}
+
+void MagnifierPane::Describe() const {
+    const Details* const details = FindDetails(m_path);
+    if (!details || !details->size) return m_described("");
+    const ImageFileSize& size = *details->size;
+    m_described(std::to_string(size.pixels.cx) + " x " + std::to_string(size.pixels.cy) +
+                " Pixel (" + BytesAsText(size.bytes) + ")");
+}
+
+// Larger than the pane where the mouse says which part is seen.
+RECT MagnifierPane::PlaceOf(SIZE picture, const RECT& content) const {
+    if (m_mode == MagnifierMode::kFit) return FitPictureInRect(picture, content);
+    const int edge = (m_mode == MagnifierMode::kHalf ? kLargest / 2 : kLargest) * Scale();
+    const int longest = std::max({picture.cx, picture.cy, 1});
+    const auto place = [edge, longest](int length, int from, int to, double part) {
+        const int size = std::max(length * edge / longest, 1), room = to - from;
+        const int start =
+            size <= room ? (room - size) / 2
+                         : std::clamp(room / 2 - static_cast<int>(part * size), room - size, 0);
+        return std::pair(from + start, from + start + size);
+    };
+    const auto [left, right] = place(picture.cx, content.left, content.right, m_x);
+    const auto [top, bottom] = place(picture.cy, content.top, content.bottom, m_y);
+    return {left, top, right, bottom};
+}
+
+void MagnifierPane::DrawContent(HDC dc) {
+    if (m_path.empty()) return;
+    const Details* const details = FindDetails(m_path);
+    if (m_mode == MagnifierMode::kExif) {
+        if (details) DrawExifRows(dc, details->notes, GetContentRect(), Scale());
+        return;
+    }
+    const auto& picture = details && details->picture ? details->picture : m_thumbnail;
+    if (!picture) return;
+    const RECT place = PlaceOf(UprightSize(*picture, m_orientation), GetContentRect());
+    DrawOrientedDib(dc, *picture, GetDibRect(*picture), place, m_orientation);
+}
+
+}  // namespace qm

@@ -1,0 +1,80 @@
+#include "windows/lighttable/overview_pane.h"
+
+#include <limits>
+#include <unordered_map>
+#include <utility>
+
+#include "engine/base/system_folders.h"
+#include "engine/formats/file_kinds.h"
+#include "engine/lighttable/folder_rows.h"
+#include "engine/source/file_cache.h"
+
+namespace qm {
+
+OverviewPane::OverviewPane(HWND parent, int item)
+    : PictureView(parent, item, PaneKind::kOverview, {.sizeClass = 2}) {}
+
+void OverviewPane::SetFolder(const std::string& folder) {
+    const std::string path =
+        NormalizePath(folder.empty() ? GetDesktopFolder().value_or("/") : folder);
+    if (path == m_folder) return;
+    m_folder = path;
+    LoadFolder(true);
+}
+
+PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
+    PictureItem picture;
+    picture.path = (m_folder == "/" ? m_folder : m_folder + "/") + file.name;
+    // Only these are converted into the cache.
+    if (ImageFileKindByName(picture.path) == FileKind::kCameraRaw) {
+        picture.statusB = IsFileInCache(picture.path) ? 1 : 0;
+    }
+    return picture;
+}
+
+void OverviewPane::LoadFolder(bool reset) {
+    std::vector<ListedFile> files =
+        m_folder.empty() ? std::vector<ListedFile>()
+                         : ListSupportedFiles(m_folder == "/" ? m_folder : m_folder + "/",
+                                              std::numeric_limits<size_t>::max());
+    SortFileList(files, m_order);
+
+    std::unordered_map<std::string, size_t> old;
+    for (size_t n = 0; n < m_files.size(); ++n) old.emplace(Pictures()[n].path, n);
+    std::vector<PictureItem> pictures;
+    pictures.reserve(files.size());
+    for (const ListedFile& file : files) {
+        PictureItem picture = MakePicture(file);
+        const auto found = old.find(picture.path);
+        if (found != old.end() && m_files[found->second].modified == file.modified &&
+            m_files[found->second].size == file.size) {
+            const int32_t isCached = picture.statusB;
+            picture = std::move(MutablePictures()[found->second]);
+            picture.statusB = isCached;
+        }
+        pictures.push_back(std::move(picture));
+    }
+    m_files = std::move(files);
+    if (reset) Axis(true).position = 0;
+    const CellGrid grid = Grid();
+    for (size_t n = 0; n < pictures.size(); ++n) PlacePicture(pictures[n], grid.PlaceOf(n));
+    SetPictures(std::move(pictures));
+}
+
+void OverviewPane::SetOrder(FileOrder order) {
+    if (order == m_order) return;
+    m_order = order;
+    LoadFolder(false);
+}
+
+void OverviewPane::Arrange() {
+    const CellGrid grid = Grid();
+    for (size_t n = 0; n < MutablePictures().size(); ++n) {
+        PlacePicture(MutablePictures()[n], grid.PlaceOf(n));
+    }
+    UpdateScrollBars(false);
+    Redraw();
+    if (Callbacks().thumbnailsWanted) Callbacks().thumbnailsWanted();
+}
+
+}  // namespace qm

@@ -1,0 +1,36 @@
+// The overview shows the pictures of one folder in rows.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/formats/picture_folder.h"
+#include "windows/lighttable/picture_view.h"
+
+namespace qm {
+
+class OverviewPane : public PictureView {
+ public:
+    OverviewPane(HWND parent, int item);
+
+    // Without a closing "/". An empty one stands for the desktop.
+    void SetFolder(const std::string& folder);
+    const std::string& GetFolder() const { return m_folder; }
+    // Lists the folder anew. Pictures that haven't changed keep their thumbnails and the selection;
+    // with `reset` the view begins at the top.
+    void LoadFolder(bool reset);
+
+    FileOrder GetOrder() const { return m_order; }
+    void SetOrder(FileOrder order);
+
+    void Arrange() override;
+
+ private:
+    PictureItem MakePicture(const ListedFile& file) const;
+
+    std::string m_folder;
+    FileOrder m_order = FileOrder::kName;
+    std::vector<ListedFile> m_files;  // in the order of the pictures
+};
+
+}  // namespace qm

@@ -1,0 +1,469 @@
+#include "windows/lighttable/picture_view.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "engine/base/file_names.h"
+#include "engine/base/rects.h"
+#include "engine/formats/file_kinds.h"
+#include "platform/transfer.h"
+#include "windows/kit/pane_drawing.h"
+#include "windows/kit/preview_item.h"
+#include "windows/lighttable/picture_cells.h"
+
+namespace qm {
+namespace {
+
+bool Contains(const RECT& rect, POINT point) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
+           point.y < rect.bottom;
+}
+
+bool Meet(const RECT& a, const RECT& b) {
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
+}  // namespace
+
+PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLayout& layout)
+    : PaneControl(parent, item, kind, PaneBorder::kRaised), m_layout(layout) {
+    m_layout.scale = Scale();
+}
+
+// --- Pictures -------------------------------------------------------------------------------
+
+void PictureView::SetPictures(std::vector<PictureItem> pictures) {
+    EndHover();
+    m_pictures = std::move(pictures);
+    PicturesChanged();
+}
+
+std::vector<PictureItem>& PictureView::MutablePictures() { return m_pictures; }
+
+void PictureView::PicturesChanged() {
+    m_places.clear();
+    m_thumbnails = CountWhere([](const PictureItem& picture) { return !!picture.GetThumbnail(); });
+    UpdateScrollBars(false);
+    Redraw();
+    NotifyChanged();
+    if (m_callbacks.thumbnailsWanted) m_callbacks.thumbnailsWanted();
+}
+
+void PictureView::NotifyChanged() const {
+    if (m_callbacks.changed) m_callbacks.changed();
+}
+
+int PictureView::FindPath(const std::string& path) const {
+    if (m_places.empty()) {
+        for (int n = 0; n < Count(); ++n) m_places.emplace((*this)[n].path, n);
+    }
+    const auto found = m_places.find(path);
+    return found == m_places.end() ? -1 : found->second;
+}
+
+void PictureView::Change(int n, const std::function<void(PictureItem&)>& change) {
+    PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+    const std::string path = picture.path;
+    change(picture);
+    if (picture.path != path) m_places.clear();
+    RedrawPicture(n);
+}
+
+void PictureView::RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved) {
+    EndHover();
+    if (std::erase_if(m_pictures, isRemoved) > 0) PicturesChanged();
+}
+
+void PictureView::RedrawPicture(int n) { Redraw(FromContent((*this)[n].cellRect)); }
+
+void PictureView::SetSizeClass(int sizeClass) {
+    if (m_layout.sizeClass == sizeClass) return;
+    m_layout.sizeClass = sizeClass;
+    Arrange();
+}
+
+void PictureView::PlacePicture(PictureItem& picture, POINT corner) const {
+    const SIZE cell = Grid().cell;
+    picture.cellRect = {corner.x, corner.y, corner.x + cell.cx, corner.y + cell.cy};
+    picture.pictureRect = PictureFromCell(picture.cellRect, m_layout);
+}
+
+std::vector<RECT> PictureView::Cells(bool onlySelectable) const {
+    std::vector<RECT> cells;
+    cells.reserve(m_pictures.size());
+    for (const PictureItem& picture : m_pictures) {
+        cells.push_back(onlySelectable && !picture.IsSelectable() ? RECT() : picture.cellRect);
+    }
+    return cells;
+}
+
+// --- Places ---------------------------------------------------------------------------------
+
+SIZE PictureView::ViewSize() const {
+    const RECT content = GetContentRect();
+    return {GetRectWidth(content), GetRectHeight(content)};
+}
+
+POINT PictureView::ToContent(POINT point) const {
+    const RECT inner = GetInnerRect();
+    return {point.x - inner.left + GetScrollPos(false), point.y - inner.top + GetScrollPos(true)};
+}
+
+RECT PictureView::FromContent(const RECT& rect) const {
+    const RECT content = GetContentRect();
+    const int dx = content.left - GetScrollPos(false), dy = content.top - GetScrollPos(true);
+    return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
+}
+
+int PictureView::PictureAt(POINT inParent) const {
+    if (!Contains(GetInnerRect(), inParent)) return -1;
+    const POINT point = ToContent(inParent);
+    for (int n = Count() - 1; n >= 0; --n) {
+        if (Contains((*this)[n].cellRect, point)) return n;
+    }
+    return -1;
+}
+
+bool PictureView::IsInView(const PictureItem& picture) const {
+    return IsCellInView(picture.cellRect, ViewSize(), {GetScrollPos(false), GetScrollPos(true)});
+}
+
+void PictureView::ShowPicture(int n) {
+    const RECT& cell = (*this)[n].cellRect;
+    const SIZE view = ViewSize();
+    const int gap = Grid().gap;
+    const auto moved = [gap](int position, int room, int from, int to) {
+        if (from < position) return std::max(from - gap, 0);
+        return to > position + room ? std::max(to + gap - room, 0) : position;
+    };
+    for (const bool vertical : {true, false}) {
+        if (!ScrollBar(vertical)) continue;
+        const int old = GetScrollPos(vertical);
+        const int position = vertical ? moved(old, view.cy, cell.top, cell.bottom)
+                                      : moved(old, view.cx, cell.left, cell.right);
+        if (position != old) SetScrollPos(vertical, position);
+    }
+}
+
+// --- Scrolling ------------------------------------------------------------------------------
+
+SIZE PictureView::GetContentSize() const {
+    SIZE size;
+    for (const PictureItem& picture : m_pictures) {
+        size.cx = std::max(size.cx, picture.cellRect.right);
+        size.cy = std::max(size.cy, picture.cellRect.bottom);
+    }
+    if (!m_pictures.empty()) size = {size.cx + Grid().gap, size.cy + Grid().gap};
+    return size;
+}
+
+void PictureView::ComputeScrollSteps() {
+    const SIZE pitch = Grid().Pitch(), view = ViewSize();
+    const auto set = [](ScrollAxis& axis, int step, int room) {
+        axis.line = step;
+        axis.page = std::max(room / step, 1) * step;
+    };
+    set(Axis(true), pitch.cy, view.cy);
+    set(Axis(false), pitch.cx, view.cx);
+}
+
+void PictureView::OnScroll() {
+    Redraw();
+    if (m_callbacks.thumbnailsWanted) m_callbacks.thumbnailsWanted();
+}
+
+// --- Drawing --------------------------------------------------------------------------------
+
+void PictureView::DrawContent(HDC dc) {
+    const ScaledFont font(dc, kCellLabelPoints);
+    for (const PictureItem& picture : m_pictures) {
+        if (picture.isLoadBlocked || !IsInView(picture)) continue;
+        DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect));
+    }
+}
+
+// --- Selection ------------------------------------------------------------------------------
+
+void PictureView::SelectWhere(const std::function<bool(const PictureItem&)>& isSelected) {
+    for (int n = 0; n < Count(); ++n) {
+        PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+        const bool before = picture.IsSelected();
+        picture.SetSelected(isSelected(picture));
+        if (picture.IsSelected() != before) RedrawPicture(n);
+    }
+}
+
+void PictureView::SelectAll() {
+    SelectWhere([](const PictureItem&) { return true; });
+    NotifyChanged();
+}
+
+void PictureView::DeselectAll() {
+    SelectWhere([](const PictureItem&) { return false; });
+}
+
+void PictureView::SelectOnly(int n) {
+    const PictureItem* const only = n >= 0 ? &(*this)[n] : nullptr;
+    SelectWhere([only](const PictureItem& picture) { return &picture == only; });
+}
+
+int PictureView::FirstSelected() const {
+    const auto found = std::ranges::find_if(m_pictures, &PictureItem::IsSelected);
+    return found == m_pictures.end() ? -1 : static_cast<int>(found - m_pictures.begin());
+}
+
+int PictureView::CountWhere(const std::function<bool(const PictureItem&)>& counts) const {
+    return static_cast<int>(std::ranges::count_if(m_pictures, counts));
+}
+
+int PictureView::CountSelected() const { return CountWhere(&PictureItem::IsSelected); }
+
+std::vector<std::string> PictureView::SelectedPaths() const {
+    std::vector<std::string> paths;
+    for (const PictureItem& picture : m_pictures) {
+        if (picture.IsSelected()) paths.push_back(picture.path);
+    }
+    return paths;
+}
+
+bool PictureView::AreSelectedJpeg() const {
+    const auto isOther = [](const PictureItem& picture) {
+        return picture.IsSelected() && ImageFileKindByName(picture.path) != FileKind::kJpeg;
+    };
+    return FirstSelected() >= 0 && std::ranges::none_of(m_pictures, isOther);
+}
+
+void PictureView::SelectByMouse(int hit, bool shift, bool ctrl) {
+    if (shift) {
+        int first = FirstSelected(), last = first;
+        for (int n = std::max(first, 0); n < Count(); ++n) {
+            if ((*this)[n].IsSelected()) last = n;
+        }
+        if (first < 0) first = last = hit;
+        if (hit > first) {
+            last = hit;
+        } else {
+            first = hit;
+        }
+        const PictureItem* const start = m_pictures.data();
+        SelectWhere([=](const PictureItem& picture) {
+            return &picture - start >= first && &picture - start <= last;
+        });
+    } else if (ctrl) {
+        Change(hit, [](PictureItem& picture) { picture.SetSelected(!picture.IsSelected()); });
+    } else if ((*this)[hit].IsSelectable()) {
+        SelectOnly(hit);
+    }
+}
+
+bool PictureView::MoveSelection(Direction direction) {
+    std::vector<RECT> selected = Cells(true);
+    for (int n = 0; n < Count(); ++n) {
+        if (!(*this)[n].IsSelected()) selected[static_cast<size_t>(n)] = {};
+    }
+    const int from = FindOutermostCell(selected, direction);
+    if (from < 0) return false;
+    int next = FindNextCell(Cells(true), (*this)[from].cellRect, direction);
+    const bool isSideways = direction == Direction::kLeft || direction == Direction::kRight;
+    if (next < 0 && IsOrdered() && isSideways) {
+        const int step = direction == Direction::kLeft ? -1 : 1;
+        for (next = from + step; next >= 0 && next < Count() && !(*this)[next].IsSelectable();) {
+            next += step;
+        }
+    }
+    if (next < 0 || next >= Count()) return true;
+    SelectOnly(next);
+    ShowPicture(next);
+    NotifyChanged();
+    return true;
+}
+
+// --- Mouse ----------------------------------------------------------------------------------
+
+bool PictureView::OnLButtonDown(POINT point, bool isDoubleClick) {
+    if (!HitTest(point)) return false;
+    SetFocus(Item());
+    const bool shift = IsKeyDown(VK_SHIFT), ctrl = IsKeyDown(VK_CONTROL);
+    int hit = PictureAt(point);
+    if (hit < 0) {
+        if (m_callbacks.selecting) m_callbacks.selecting();
+        TrackRubberBand(point, shift);
+        NotifyChanged();
+        return true;
+    }
+    const bool isPlain = !shift && !ctrl;
+    if (isPlain && !isDoubleClick && (*this)[hit].IsSelected() && DragSelected(hit)) return true;
+    if (m_callbacks.selecting) m_callbacks.selecting();
+    SelectByMouse(hit, shift && IsOrdered(), ctrl);
+    hit = BringToFront(hit);
+    NotifyChanged();
+    // The picture under the hand may be another one after the calls.
+    const PictureItem picture = (*this)[hit];
+    if (!isPlain || !picture.IsSelected()) return true;
+    if (isDoubleClick) {
+        if (m_callbacks.opened) m_callbacks.opened(picture);
+    } else if (!DragSelected(hit) && m_callbacks.clicked) {
+        m_callbacks.clicked(picture);
+    }
+    return true;
+}
+
+bool PictureView::DragSelected(int held) {
+    UpdateWindow(Item());
+    const POINT cursor = GetCursorPos();
+    if (!DragDetect(Item(), cursor)) return false;
+    POINT start = cursor;
+    ScreenToClient(GetParentWindow(), &start);
+    start = ToContent(start);
+    std::vector<ListedPicture> list;
+    for (int n = 0; n < Count(); ++n) {
+        const PictureItem& picture = (*this)[n];
+        if (!picture.IsSelected() && n != held) continue;
+        list.push_back({.path = picture.path,
+                        .offset = {start.x - picture.pictureRect.left,
+                                   start.y - picture.pictureRect.top},
+                        .orientation = picture.GetOrientationChoice(),
+                        .item = static_cast<uint64_t>(n) + 1});
+    }
+    const HBITMAP image =
+        MakePictureDragImage((*this)[held], static_cast<int>(list.size()), m_layout);
+    const SIZE size = GetBitmapSize(image);
+    if (m_callbacks.dragged) m_callbacks.dragged(list, image, {size.cx / 2, size.cy / 2});
+    DeleteObject(image);
+    return true;
+}
+
+void PictureView::TrackRubberBand(POINT start, bool additive) {
+    if (!additive) DeselectAll();
+    MapWindowPoints(GetParentWindow(), Item(), &start, 1);
+    const RECT content = GetContentRect();
+    FollowDrag(Item(), start, [&](POINT now) {
+        RECT band{std::min(start.x, now.x), std::min(start.y, now.y), std::max(start.x, now.x) + 1,
+                  std::max(start.y, now.y) + 1};
+        ClipRect(band, content);
+        for (int n = 0; n < Count(); ++n) {
+            PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+            const bool before = picture.IsMarked();
+            picture.SetMarked(IsInView(picture) && !picture.isLoadBlocked &&
+                              Meet(FromContent(picture.cellRect), band));
+            if (picture.IsMarked() != before) RedrawPicture(n);
+        }
+        ClearOverlay(Item());
+        const HDC dc = GetOverlayDC(Item());
+        FrameRect(dc, band, GetSysColorBrush(COLOR_HIGHLIGHT));
+        ReleaseDC(Item(), dc);
+    });
+    ClearOverlay(Item());
+    for (PictureItem& picture : m_pictures) {
+        if (picture.IsMarked()) picture.SetSelected(true);
+        picture.SetMarked(false);
+    }
+}
+
+void PictureView::Hover(POINT inParent) {
+    const int n = HitTest(inParent) ? PictureAt(inParent) : -1;
+    const PictureItem* const picture = n >= 0 ? &(*this)[n] : nullptr;
+    const POINT point = ToContent(inParent);
+    if (!picture || picture->isLoadBlocked || !Contains(picture->pictureRect, point)) {
+        EndHover();
+        return;
+    }
+    if (m_isHovering && point == m_hoverPoint) return;
+    m_isHovering = true;
+    m_hoverPoint = point;
+    if (m_callbacks.hovered) {
+        m_callbacks.hovered(picture, {point.x - picture->pictureRect.left,
+                                      point.y - picture->pictureRect.top});
+    }
+}
+
+void PictureView::EndHover() {
+    if (std::exchange(m_isHovering, false) && m_callbacks.hovered) m_callbacks.hovered(nullptr, {});
+}
+
+bool PictureView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t& result) {
+    POINT point = PointOf(lParam);
+    switch (message) {
+        case WM_GETDLGCODE:
+            result = DLGC_WANTARROWS;
+            return true;
+        case WM_MOUSEMOVE:
+            MapWindowPoints(Item(), GetParentWindow(), &point, 1);
+            Hover(point);
+            return false;
+        case WM_MOUSELEAVE:
+            EndHover();
+            return false;
+        case WM_RBUTTONDOWN:
+            ClientToScreen(Item(), &point);
+            if (m_callbacks.menuWanted) m_callbacks.menuWanted(point);
+            return true;
+        case WM_SIZE:
+            Arrange();
+            return false;
+        default:
+            return false;
+    }
+}
+
+// --- Thumbnails -----------------------------------------------------------------------------
+
+std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
+    const int side = ThumbnailSizeOfClass(4) * m_layout.scale;
+    // Visible ones first, and of all pictures something before more of any.
+    std::vector<ThumbnailRequest> requests[4];
+    for (const PictureItem& picture : m_pictures) {
+        const bool isInView = IsInView(picture);
+        const bool wasDropped = picture.HasImage() && !picture.GetThumbnail();
+        if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
+        const bool hasQuick = picture.GetThumbnail() != nullptr;
+        requests[(isInView ? 0 : 2) + hasQuick].push_back(picture.MakeRequest(
+            side, hasQuick ? ThumbnailPass::kFull : ThumbnailPass::kQuick));
+    }
+    std::vector<ThumbnailRequest> all = std::move(requests[0]);
+    for (const int next : {2, 1, 3}) {
+        std::ranges::move(requests[next], std::back_inserter(all));
+    }
+    return all;
+}
+
+void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThumbnail& loaded) {
+    if (FindPath(request.path) < 0) return;
+    const auto [first, last] = m_places.equal_range(request.path);
+    for (auto place = first; place != last; ++place) {
+        PictureItem& picture = m_pictures[static_cast<size_t>(place->second)];
+        const bool hadOne = picture.GetThumbnail() != nullptr;
+        if (!picture.IsPending()) picture.SetPending(true);
+        picture.TakeThumbnail(loaded, request.pass, {});
+        if (loaded.isFinal || request.pass == ThumbnailPass::kFull) picture.SetPending(false);
+        m_thumbnails += (picture.GetThumbnail() != nullptr) - hadOne;
+        if (IsInView(picture)) RedrawPicture(place->second);
+    }
+    DropFarThumbnails();
+}
+
+// Thousands of them would fill the memory. What comes into view again is loaded again.
+void PictureView::DropFarThumbnails() {
+    constexpr int kMost = 4000, kKeptViews = 5;
+    if (m_thumbnails <= kMost) return;
+    const SIZE view = ViewSize();
+    const int top = GetScrollPos(true) - kKeptViews * view.cy;
+    const int bottom = GetScrollPos(true) + (kKeptViews + 1) * view.cy;
+    for (PictureItem& picture : m_pictures) {
+        const bool isFar = picture.cellRect.bottom < top || picture.cellRect.top > bottom;
+        if (!isFar || !picture.GetThumbnail()) continue;
+        picture.DeleteThumbnail();
+        --m_thumbnails;
+    }
+}
+
+void PictureView::ForgetThumbnails() {
+    for (PictureItem& picture : m_pictures) {
+        picture.DeleteThumbnail();
+        picture.SetPending(true);
+    }
+    PicturesChanged();
+}
+
+}  // namespace qm
