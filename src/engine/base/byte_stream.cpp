@@ -68,21 +68,6 @@ bool ByteStream::DetectByteOrder() {
     return true;
 }
 
-void ByteStream::ReadBits(BitWindow& window, int count) {
-    if (window.missing < 0 || window.missing > 8) window.missing = 0;
-    while (count > 0) {
-        const int wanted = count <= 8 ? count : (count - 1) % 8 + 1;
-        const int step = std::min(wanted, 8 - window.missing);
-        window.value <<= step;
-        window.missing += step;
-        count -= step;
-        if (window.missing == 8) {
-            window.value += ReadByte();
-            window.missing = 0;
-        }
-    }
-}
-
 bool FileStream::Open(const std::string& path, const char* mode) {
     m_file.reset(std::fopen(path.c_str(), mode));
     m_writable = std::strpbrk(mode, "wa+") != nullptr;

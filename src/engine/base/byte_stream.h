@@ -46,14 +46,6 @@ class ByteStream {
     // Takes the order from the first two bytes, "II" or "MM"; false when they are neither.
     bool DetectByteOrder();
 
-    // Bits that decoders take from the stream, the newest lowest. The lowest `missing` bits of the
-    // value are still empty: bytes are fetched only as a whole.
-    struct BitWindow {
-        uint32_t value = 0;
-        int missing = 0;
-    };
-    void ReadBits(BitWindow& window, int count);
-
  protected:
     virtual bool MoveTo(int64_t position) = 0;
     virtual bool IsWritable() const = 0;

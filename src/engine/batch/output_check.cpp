@@ -51,8 +51,8 @@ bool AskToReplace(const std::string& path) {
 bool CheckOutputBeforeBatch() {
     const std::optional<std::string> place =
         gGeneralSettings.saveFileToFile ? ReadOutputLocation() : std::nullopt;
-    const WriterKind writer =
-        GetWriterKind(static_cast<OutputType>(gGeneralSettings.saveFileFileFormat));
+    const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
+    const bool hasPlates = HasPlateFiles(type);
     const FrameList frames =
         gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
     int index = 0;
@@ -68,10 +68,15 @@ bool CheckOutputBeforeBatch() {
 
     std::string existing;
     bool replacesSource = false;
-    for (const std::string& path : MakeBatchFileNames(*place, writer, frames, gGeneralSettings)) {
-        if (!GetFileStatus(path)) continue;
+    const auto check = [&](const std::string& path) {
+        if (!GetFileStatus(path)) return;
         existing = path;
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
+    };
+    for (const std::string& path :
+         MakeBatchFileNames(*place, GetWriterKind(type), frames, gGeneralSettings, hasPlates)) {
+        if (hasPlates) std::ranges::for_each(GetPlatePaths(path), check);
+        check(path);
     }
     if (replacesSource) {
         ShowAlert(kWarningCaption, kReplacesSource);

@@ -7,6 +7,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/file_name_template.h"
+#include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
@@ -118,12 +119,22 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
 
 std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
                                             const FrameList& frames,
-                                            const GeneralSettings& settings) {
+                                            const GeneralSettings& settings, bool hasPlates) {
     std::vector<std::string> paths;
+    std::vector<std::string> written;  // with the plates
+    const auto filesOf = [&](const std::string& name) {
+        std::vector<std::string> files =
+            hasPlates ? GetPlatePaths(name) : std::vector<std::string>();
+        files.push_back(name);
+        return files;
+    };
     // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& name) {
-        return std::ranges::any_of(
-            paths, [&](const std::string& earlier) { return EqualsIgnoringCase(earlier, name); });
+        return std::ranges::any_of(filesOf(name), [&](const std::string& file) {
+            return std::ranges::any_of(written, [&](const std::string& earlier) {
+                return EqualsIgnoringCase(earlier, file);
+            });
+        });
     };
     for (const FrameSettings& frame : frames) {
         const OutputNameRequest request{.writer = writer,
@@ -131,9 +142,23 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         std::string name = MakeOutputFileName(path, request, frame, settings);
         // Whatever lies in the folder: the same run gives the same names.
         if (isTaken(name)) name = MakeUniqueFileName(name, isTaken);
+        for (std::string& file : filesOf(name)) written.push_back(std::move(file));
         paths.push_back(std::move(name));
     }
     return paths;
+}
+
+std::vector<std::string> GetPlatePaths(const std::string& path) {
+    const PathPieces pieces = SplitPath(path);
+    std::vector<std::string> paths;
+    for (const char ink : {'C', 'M', 'Y', 'K'})
+        paths.push_back(pieces.folder + pieces.name + ink + pieces.extension);
+    return paths;
+}
+
+bool HasPlateFiles(OutputType type) {
+    return type == OutputType::Dcs &&
+           LoadOutputOptions<DcsOptions>(gPreferenceFile).isMultiFile != 0;
 }
 
 std::optional<std::string> ReadOutputLocation() {

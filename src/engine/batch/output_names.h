@@ -23,10 +23,18 @@ struct OutputNameRequest {
 std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
                                const FrameSettings& frame, const GeneralSettings& settings);
 // The paths of one run, in the order of the frames. No two are the same, whatever the frames are
-// called, so that none replaces the result of an earlier one.
+// called, so that none replaces the result of an earlier one; with `hasPlates` none of the plates
+// either.
 std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
                                             const FrameList& frames,
-                                            const GeneralSettings& settings);
+                                            const GeneralSettings& settings,
+                                            bool hasPlates = false);
+
+// DCS files may leave their plates in files of their own, beside the master: those of cyan,
+// magenta, yellow and black. Empty for files that don't, by their type and the options in the
+// preferences.
+std::vector<std::string> GetPlatePaths(const std::string& path);
+bool HasPlateFiles(OutputType type);
 
 // Folder, name or template, and extension of the last chosen output file. Nothing when none was
 // chosen or it lies on another system.

@@ -94,13 +94,14 @@ std::string JoinProblems(const std::vector<std::string>& problems) {
 
 }  // namespace
 
-WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
+WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
                        int index, int count) {
     const auto fail = [&](const std::string& problem) {
         return WriteResult{WriteResult::kFailed, problem + "\n" + path};
     };
-    const std::unique_ptr<ImageWriter> file = CreateImageWriter(writer);
-    if (!file) return fail(LoadString(kTypeNotAvailable));
+    const std::unique_ptr<ImageWriter> file = CreateImageWriter(GetWriterKind(type));
+    // Other programs of the family wrote these.
+    if (type == OutputType::Jpeg2000) return fail(LoadString(kTypeNotAvailable));
     FrameOutput output(frame, index, count);
     SetProgressDetail(GetColorModeStringId(output.Image().Format()));
     if (const std::string problem = output.Start(); !problem.empty()) {
@@ -110,7 +111,10 @@ WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std:
         return {WriteResult::kFailed, LoadString(kStartFailed) + "\n" + problem + "\n" +
                                           (GetFileStatus(source) ? path : source)};
     }
-    return file->Write(output.Image(), MakeRequest(output, path));
+    WriteRequest request = MakeRequest(output, path);
+    request.isDcs = type == OutputType::Dcs;
+    if (HasPlateFiles(type)) request.platePaths = GetPlatePaths(path);
+    return file->Write(output.Image(), request);
 }
 
 SaveSummary SaveImage() {
@@ -126,16 +130,15 @@ SaveSummary SaveImage() {
         gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
     const int count = static_cast<int>(frames.size());
     const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
-    const WriterKind writer = GetWriterKind(type);
 
     BeginProgress(true, GetProgressText(type));
-    const std::vector<std::string> paths =
-        MakeBatchFileNames(*place, writer, frames, gGeneralSettings);
+    const std::vector<std::string> paths = MakeBatchFileNames(
+        *place, GetWriterKind(type), frames, gGeneralSettings, HasPlateFiles(type));
     std::vector<std::string> problems;
     int index = 0;
     for (const FrameSettings& frame : frames) {
         const std::string& path = paths[index++];
-        const WriteResult result = WriteFrame(frame, writer, path, index, count);
+        const WriteResult result = WriteFrame(frame, type, path, index, count);
         if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
         summary.isStopped = result.outcome == WriteResult::kStopped;
         if (summary.isStopped) break;

@@ -13,7 +13,7 @@ namespace qm {
 
 // Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
 // yet.
-WriteResult WriteFrame(const FrameSettings& frame, WriterKind writer, const std::string& path,
+WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
                        int index = 1, int count = 1);
 
 struct SaveSummary {

@@ -4,6 +4,7 @@
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/jpeg_reader.h"
+#include "engine/formats/photo_cd_reader.h"
 #include "engine/formats/psd_reader.h"
 #include "engine/formats/tiff_reader.h"
 #include "engine/raw/identify.h"
@@ -55,6 +56,8 @@ std::unique_ptr<ImageReader> OpenImageFile(const std::string& path, int jpegTarg
             return std::make_unique<JpegReader>(path, jpegTargetSize);
         case FileKind::kPhotoshop:
             return std::make_unique<PsdReader>(path);
+        case FileKind::kPhotoCd:
+            return std::make_unique<PhotoCdReader>(path);
         default:
             return nullptr;
     }

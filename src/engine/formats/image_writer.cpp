@@ -1,11 +1,15 @@
 #include "engine/formats/image_writer.h"
 
+#include <algorithm>
 #include <chrono>
 #include <future>
 #include <new>
 
+#include "engine/formats/eps_writer.h"
 #include "engine/formats/jpeg_writer.h"
 #include "engine/formats/output_file.h"
+#include "engine/formats/pdf_writer.h"
+#include "engine/formats/raw_image_writer.h"
 #include "engine/formats/read_result.h"
 #include "engine/formats/tiff_writer.h"
 #include "engine/image/oriented_rows.h"
@@ -49,16 +53,18 @@ std::string ProblemText(const OutputFile& file) {
     return LoadString(file.Problem() != kNoWriteProblem ? file.Problem() : kWriteErrorProblem);
 }
 
-// A slow disk may need long until it holds everything. Windows stay alive meanwhile.
-bool CommitFile(OutputFile& file, const RowsTurn& turn) {
-    std::future<bool> done = std::async(std::launch::async, [&] { return file.Commit(); });
+}  // namespace
+
+bool ImageWriter::Commit(OutputFile& file) { return file.Commit(); }
+
+// Windows stay alive meanwhile.
+bool ImageWriter::CommitFile(OutputFile& file, const RowsTurn& turn) {
+    std::future<bool> done = std::async(std::launch::async, [&] { return Commit(file); });
     while (done.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
         StepProgress(1, 1, turn.itemIndex, turn.itemCount, 1, true);
     }
     return done.get();
 }
-
-}  // namespace
 
 std::string ImageWriter::WriteAllRows(TurnedRows& image, OutputFile& file) {
     const FinalImageFormat& format = image.Format();
@@ -81,12 +87,17 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         return WriteResult{WriteResult::kFailed, problem + "\n" + request.path};
     };
     try {
-        TurnedRows image(rows, request.turn);
+        RowsTurn turn = request.turn;
+        if (!StraightensFrames()) turn.fineRotation = 0;
+        TurnedRows image(rows, turn);
         const FinalImageFormat& format = image.Format();
         int problem = FindObstacle(format, request);
         if (std::max(format.width, format.height) > kMaxImageSide) problem = kImageTooWideProblem;
         // Its rows are still being read.
-        if (!request.sourcePath.empty() && AreSameFile(request.path, request.sourcePath))
+        const auto isSource = [&](const std::string& path) {
+            return !request.sourcePath.empty() && AreSameFile(path, request.sourcePath);
+        };
+        if (isSource(request.path) || std::ranges::any_of(request.platePaths, isSource))
             problem = kOpenPictureProblem;
         if (problem != kNoWriteProblem) return fail(LoadString(problem));
 
@@ -111,9 +122,11 @@ std::unique_ptr<ImageWriter> CreateImageWriter(WriterKind kind) {
         case WriterKind::Jpeg:
             return std::make_unique<JpegWriter>();
         case WriterKind::Eps:
-        case WriterKind::Raw:
+            return std::make_unique<EpsWriter>();
         case WriterKind::Pdf:
-            break;
+            return std::make_unique<PdfWriter>();
+        case WriterKind::Raw:
+            return std::make_unique<RawImageWriter>();
     }
     return nullptr;
 }

@@ -3,12 +3,15 @@
 // when it is complete. Saving, batches, hot folders and printing to files end here.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "engine/base/double_rect.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/formats/output_types.h"
 #include "engine/formats/tiff_directory.h"
@@ -24,6 +27,18 @@ struct TiffNote {
     int deviceModel = 0;
     bool isUnprocessed = false;   // delivered as the source gave it
     double sourceResolution = 0;  // dots per inch at which the original was read
+};
+
+// Where a raw image comes from, for programs that work on with it.
+struct RawImageNote {
+    DoubleRect frame;  // inches
+    float scaleX = 100;
+    float scaleY = 100;
+    int16_t outputResolution = 0;
+    int16_t inputResolution = 0;
+    double qFactor = 0;
+    // Exposure, kelvin, tint, brightness and contrast of a camera raw file; else zeros.
+    std::array<int32_t, 5> development{};
 };
 
 struct WriteRequest {
@@ -44,6 +59,13 @@ struct WriteRequest {
     TiffNote note;
     bool writesReducedImage = true;  // TIFF: a second, small image for quick views
     JpegOptions jpeg;
+
+    bool isDcs = false;  // EPS: a plate for each ink in place of one picture
+    // DCS: the files of cyan, magenta, yellow and black; empty: all stand in one file.
+    std::vector<std::string> platePaths;
+
+    // Raw images: what stands in their head; without it they have none.
+    std::optional<RawImageNote> rawNote;
 };
 
 struct WriteResult {
@@ -58,7 +80,7 @@ struct PackedRows {
     int32_t count = 0;
 };
 
-// Writes one file. The kinds of files differ in the four steps below.
+// Writes one file. The kinds of files differ in the steps below.
 class ImageWriter {
  public:
     virtual ~ImageWriter() = default;
@@ -68,18 +90,22 @@ class ImageWriter {
     WriteResult Write(FinishedRows& rows, const WriteRequest& request);
 
  protected:
+    // False for files that show frames as they stand in the source, although they stand askew.
+    virtual bool StraightensFrames() const { return true; }
     // Why this image can't be written, as the number of a text; 0 when it can.
     virtual int FindObstacle(const FinalImageFormat& format, const WriteRequest& request) const = 0;
     // False ends the writing. `WriteRows` runs on another thread while the next rows are read.
     virtual bool Begin(const TurnedRows& image, const WriteRequest& request, OutputFile& file) = 0;
     virtual bool WriteRows(const PackedRows& rows, OutputFile& file) = 0;
     virtual bool Finish(const TurnedRows& image, const WriteRequest& request, OutputFile& file) = 0;
+    // Puts the complete file into its place. Runs on another thread: a slow disk needs long.
+    virtual bool Commit(OutputFile& file);
 
  private:
     std::string WriteAllRows(TurnedRows& image, OutputFile& file);
+    bool CommitFile(OutputFile& file, const RowsTurn& turn);
 };
 
-// Null for kinds of files that can't be written yet.
 std::unique_ptr<ImageWriter> CreateImageWriter(WriterKind kind);
 
 }  // namespace qm

@@ -7,9 +7,6 @@
 namespace qm {
 namespace {
 
-constexpr FourCharCode kOutputOptionsType = MakeFourCharCode("QMOp");
-constexpr int32_t kJpegOptionsId = 3;
-
 // By position of the slider.
 constexpr std::array<int, 10> kQualities = {10, 30, 50, 65, 75, 80, 85, 90, 93, 95};
 constexpr int kDefaultPosition = 8;
@@ -17,17 +14,13 @@ constexpr int kDefaultPosition = 8;
 }  // namespace
 
 JpegOptions LoadJpegOptions(const ResourceFile& preferences) {
-    JpegOptions options;
-    if (!ReadResourceRecord(preferences, kOutputOptionsType, kJpegOptionsId, options) ||
-        options.version != JpegOptions{}.version)
-        return {};
+    auto options = LoadOutputOptions<JpegOptions>(preferences);
     options.quality = std::clamp<int16_t>(options.quality, 1, 100);
     return options;
 }
 
 bool SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options) {
-    return AddResource(preferences, kOutputOptionsType, kJpegOptionsId, RecordBytes(options),
-                       "JPEGOptions");
+    return SaveOutputOptions(preferences, options);
 }
 
 int JpegQualityFromSlider(int position) {

@@ -4,12 +4,15 @@
 
 #include <cstdint>
 
-#include "engine/settings/record_store.h"
+#include "engine/formats/output_options.h"
 
 namespace qm {
 
 // Stored as it stands. Exactly one of the three forms is set.
 struct JpegOptions {
+    static constexpr int32_t kRecordId = 3;
+    static constexpr char kRecordName[] = "JPEGOptions";
+
     int16_t version = 1;
     int16_t quality = 90;  // 1 ... 100
     uint8_t isBaseline = 1;

@@ -109,11 +109,7 @@ void JpegWriter::AppendSegment(uint8_t marker, std::span<const uint8_t> data) {
 
 void JpegWriter::AppendResources(const TurnedRows& image, const WriteRequest& request,
                                  const TiffDirectory& tags) {
-    std::vector<uint8_t> resources = request.resources;
-    // TIFF files may have their caption in a tag alone.
-    const TiffEntry* caption = tags.FindTag(kTagIptc);
-    if (caption && !FindImageResource(resources, kResourceIptc))
-        AppendImageResource(resources, kResourceIptc, {{}, caption->data});
+    const std::vector<uint8_t> resources = CompleteImageResources(request.resources, tags);
     // What doesn't fit is left out, the thumbnail first.
     for (const bool withThumbnail : {true, false}) {
         std::vector<uint8_t> data;

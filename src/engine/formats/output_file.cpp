@@ -46,6 +46,13 @@ bool OutputFile::WriteAt(int64_t position, std::span<const uint8_t> bytes) {
            Check(m_file.WriteAt(static_cast<uint64_t>(position), bytes));
 }
 
+bool OutputFile::Sync() { return m_problem == kNoWriteProblem && Check(SyncFile(m_file.File())); }
+
+bool OutputFile::Join(const OutputFile& part) {
+    if (m_problem == kNoWriteProblem) m_problem = part.m_problem;
+    return m_problem == kNoWriteProblem;
+}
+
 bool OutputFile::Commit() { return m_problem == kNoWriteProblem && Check(m_file.Commit()); }
 
 }  // namespace qm

@@ -30,7 +30,13 @@ class OutputFile {
     // All answer false once one of them has failed.
     bool Write(std::span<const uint8_t> bytes);
     bool WriteAt(int64_t position, std::span<const uint8_t> bytes);
+    // Waits until the disk holds all that was written, so that hardly anything can fail in
+    // `Commit`.
+    bool Sync();
     bool Commit();
+    // Takes over what went wrong with another file that belongs to this one; answers false if
+    // anything did.
+    bool Join(const OutputFile& part);
 
     int64_t Size() const { return m_size; }
     // A WriteProblem: why the first operation failed that did.

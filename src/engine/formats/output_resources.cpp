@@ -60,4 +60,12 @@ std::vector<uint8_t> CollectImageResources(
     return records;
 }
 
+std::vector<uint8_t> CompleteImageResources(std::vector<uint8_t> resources,
+                                            const TiffDirectory& tags) {
+    const TiffEntry* caption = tags.FindTag(kTagIptc);
+    if (caption && !FindImageResource(resources, kResourceIptc))
+        AppendImageResource(resources, kResourceIptc, {{}, caption->data});
+    return resources;
+}
+
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/formats/image_resources.h"
+#include "engine/formats/tiff_directory.h"
 #include "engine/image/progress_image.h"
 
 namespace qm {
@@ -19,5 +20,9 @@ std::vector<uint8_t> BuildThumbnailResource(const ProgressImage::Picture& pictur
 // an id, or nothing.
 std::vector<uint8_t> CollectImageResources(
     const std::function<std::optional<ImageResource>(int id)>& read);
+
+// With the caption that TIFF files may have in a tag alone.
+std::vector<uint8_t> CompleteImageResources(std::vector<uint8_t> resources,
+                                            const TiffDirectory& tags);
 
 }  // namespace qm

@@ -10,9 +10,6 @@
 namespace qm {
 namespace {
 
-// The writer of PDF files doesn't exist yet, so the type is never offered.
-constexpr bool kCanWritePdf = false;
-
 struct TypeTexts {
     OutputType type;
     int descriptionId;
@@ -51,13 +48,13 @@ int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
     const int bits = frame.bitsPerChannel;
     switch (type) {
         case OutputType::Dcs:
-            return frame.imageKind == kColorImageKind && bits == 8 && !isRgb ? 0 : 1632;
+            return frame.imageKind == kColorImageKind && bits == 8 && !isRgb && !isLab ? 0 : 1632;
         case OutputType::Epsf:
             return bits == 8 ? 0 : 1633;
         case OutputType::Jpeg:
             return bits != 1 && !isLab ? 0 : 1631;
         case OutputType::Pdf:
-            return kCanWritePdf && bits == 8 && isRgb && !isLab ? 0 : 1646;
+            return bits == 8 && isRgb && !isLab ? 0 : 1646;
         case OutputType::Tiff:
         case OutputType::Jpeg2000:
             break;

@@ -16,6 +16,7 @@
 #include "platform/base/string_table.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/output_settings_dialog.h"
+#include "windows/formats/dcs_options_dialog.h"
 #include "windows/formats/jpeg_options_dialog.h"
 
 namespace qm {
@@ -53,8 +54,9 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     const std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
-    if (types[static_cast<size_t>(type)].type == OutputType::Jpeg && !ShowJpegOptionsDialog(owner))
-        return {};
+    const OutputType chosen = types[static_cast<size_t>(type)].type;
+    if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
+    if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
     return FitExtension(path, types[static_cast<size_t>(type)].pattern.substr(1));
 }
 

@@ -11,6 +11,7 @@
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/file_name_edit.h"
+#include "windows/formats/dcs_options_dialog.h"
 #include "windows/formats/jpeg_options_dialog.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
@@ -56,6 +57,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     void ShowStartIndex();
     void ReadStartIndex();
     void ShowFolder();
+    std::optional<OutputType> Type() const;
     std::string Extension() const;
     void Accept();
 
@@ -116,6 +118,11 @@ void OutputSettingsDialog::ShowRows() {
     ShowExample();
 }
 
+std::optional<OutputType> OutputSettingsDialog::Type() const {
+    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
+    return type < m_types.size() ? std::optional(m_types[type].type) : std::nullopt;
+}
+
 std::string OutputSettingsDialog::Extension() const {
     const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
     return type < m_types.size() ? m_types[type].pattern.substr(1) : std::string();
@@ -129,9 +136,7 @@ void OutputSettingsDialog::ShowExample() {
     const FrameSettings first = gFrameList.empty() ? FrameSettings() : gFrameList.front();
     const std::string path = MakeOutputFileName(m_folder + name, {.index = 1}, first, settings);
     SetItemTextIfChanged(m_window, kExample, SplitPath(path).name + Extension());
-    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
-    EnableItem(m_window, kTypeOptions,
-               type < m_types.size() && m_types[type].type == OutputType::Jpeg);
+    EnableItem(m_window, kTypeOptions, Type() == OutputType::Jpeg || Type() == OutputType::Dcs);
 }
 
 void OutputSettingsDialog::ShowStartIndex() {
@@ -211,7 +216,11 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             }
             return true;
         case kTypeOptions:
-            ShowJpegOptionsDialog(m_window);
+            if (Type() == OutputType::Dcs) {
+                ShowDcsOptionsDialog(m_window);
+            } else {
+                ShowJpegOptionsDialog(m_window);
+            }
             return true;
         case kPadding:
             m_options.zeroPadding = IsItemChecked(m_window, kPadding);

@@ -128,13 +128,14 @@ class ColorOptionsPage : public OptionsPage {
             SwitchFor(kAskMissing, &GeneralSettings::specialCmPoliciesAskMissing),
             SwitchFor(kEmbed, &GeneralSettings::cmsEmbedProfile),
         };
-        AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, kRgbSpace);
-        AddProfileList(kFilmProfile, FilmProfile(), kInputClass, kRgbSpace);
+        AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, {kRgbSpace});
+        AddProfileList(kFilmProfile, FilmProfile(), kInputClass, {kRgbSpace});
         constexpr int kKodachrome = 854;
         if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachrome);
-        AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, kRgbSpace);
-        AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, kGreySpace);
-        AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass, kRgbSpace);
+        AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, {kRgbSpace});
+        AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, {kGreySpace});
+        AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
+                       {kRgbSpace, kCmykSpace});
         SetGuide(kGuide, "MovieOptionCMS", kGuideName);
     }
 
@@ -155,9 +156,14 @@ class ColorOptionsPage : public OptionsPage {
     }
 
     void AddProfileList(int combo, ProfilePath& field, std::optional<uint32_t> deviceClass,
-                        uint32_t colorSpace) {
-        auto profiles = std::make_shared<const std::vector<InstalledProfile>>(
-            ListProfilesInColorDirectory({deviceClass, colorSpace}));
+                        std::initializer_list<uint32_t> colorSpaces) {
+        std::vector<InstalledProfile> found;
+        for (const uint32_t colorSpace : colorSpaces) {
+            for (auto& profile : ListProfilesInColorDirectory({deviceClass, colorSpace}))
+                found.push_back(std::move(profile));
+        }
+        const auto profiles =
+            std::make_shared<const std::vector<InstalledProfile>>(std::move(found));
         FillProfileCombo(m_window, combo, *profiles);
         m_choices.push_back(
             {combo,

@@ -64,17 +64,6 @@ TEST(ByteStream, ReadsNumbersWrittenAsText) {
     });
 }
 
-TEST(ByteStream, ABitWindowFetchesWholeBytes) {
-    MemoryStream stream({0xAB, 0xCD});
-    ByteStream::BitWindow window;
-    stream.ReadBits(window, 12);
-    EXPECT_EQ(window.value, 0xAB0u);
-    EXPECT_EQ(window.missing, 4);
-    stream.ReadBits(window, 4);
-    EXPECT_EQ(window.value, 0xABCDu);
-    EXPECT_EQ(window.missing, 0);
-}
-
 TEST(ByteStream, WritingGoesOnBehindTheLastByte) {
     MemoryStream stream;
     stream.Write("0123456789", 10);

@@ -144,7 +144,7 @@ TEST(OutputTypes, FramesAllowDifferentTypes) {
     GeneralSettings lab;
     lab.cmsInternalToOutput = 4;
     EXPECT_EQ(OfferedTypes(ColorFrame(16), rgb), "0*.tif 3*.jpg ");
-    EXPECT_EQ(OfferedTypes(ColorFrame(8), rgb), "0*.tif 3*.jpg 2*.eps ");
+    EXPECT_EQ(OfferedTypes(ColorFrame(8), rgb), "0*.tif 3*.jpg 5*.pdf 2*.eps ");
     EXPECT_EQ(OfferedTypes(ColorFrame(8), cmyk), "0*.tif 3*.jpg 1*.eps 2*.eps ");
     EXPECT_EQ(OfferedTypes(ColorFrame(8), lab), "0*.tif 2*.eps ");
     EXPECT_EQ(OfferedTypes(ColorFrame(1), rgb), "0*.tif ");

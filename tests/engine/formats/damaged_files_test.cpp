@@ -12,6 +12,7 @@
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_reader.h"
 #include "engine/formats/jpeg_transform.h"
+#include "engine/formats/photo_cd_reader.h"
 #include "engine/formats/psd_reader.h"
 #include "engine/formats/tiff_reader.h"
 #include "engine/image/packed_bitmap.h"
@@ -35,6 +36,7 @@ std::vector<Fixture> MakeFixtures() {
         return std::make_unique<JpegReader>(source, "", 0, 0);
     };
     const OpenReader psd = [](auto source) { return std::make_unique<PsdReader>(source); };
+    const OpenReader photoCd = [](auto source) { return std::make_unique<PhotoCdReader>(source); };
     std::vector<Fixture> fixtures = {
         {MakeTiff({}), tiff},
         {MakeTiff({.samples = 1, .bits = 16, .isBigEndian = true}), tiff},
@@ -44,6 +46,7 @@ std::vector<Fixture> MakeFixtures() {
         {MakeJpeg(true), jpeg},
         {MakePsd(false, 16), psd},
         {MakePsd(true), psd},
+        {MakePhotoCd(1), photoCd},
     };
     if (HasJpeg12()) fixtures.push_back({MakeJpeg(true, 12), jpeg});
     return fixtures;

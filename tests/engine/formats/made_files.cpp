@@ -256,4 +256,63 @@ std::vector<uint8_t> MakePsd(bool isPacked, int bits, std::vector<uint8_t> profi
     return file;
 }
 
+namespace {
+
+class BitWriter {
+ public:
+    explicit BitWriter(std::vector<uint8_t>& bytes) : m_bytes(bytes) {}
+    void Add(uint32_t value, int count) {
+        while (count-- > 0) {
+            if (m_free == 0) {
+                m_bytes.push_back(0);
+                m_free = 8;
+            }
+            m_bytes.back() |= static_cast<uint8_t>((value >> count & 1) << --m_free);
+        }
+    }
+    void Align() { m_free = 0; }
+
+ private:
+    std::vector<uint8_t>& m_bytes;
+    int m_free = 0;  // bits of the last byte
+};
+
+void AppendPhotoCdLevel(std::vector<uint8_t>& file, int32_t width, int32_t height, bool isAll) {
+    // Luma has "0" for no difference and "10" for 10; there are no tables for chroma.
+    for (const uint8_t byte : {1, 0, 0, 0, 0, 1, 0x80, 0, 10, 0}) file.push_back(byte);
+    BitWriter bits(file);
+    for (int32_t y = 0; y < height; ++y) {
+        bits.Align();
+        bits.Add(0xFFFFFE, 24);
+        bits.Add(static_cast<uint32_t>(y) << 1, 16);
+        for (int32_t x = 0; x < width; ++x) {
+            const bool isLighter = isAll || x % 4 == y % 4;
+            bits.Add(isLighter ? 2 : 0, isLighter ? 2 : 1);
+        }
+    }
+    bits.Align();
+    bits.Add(0xFFFFFFFF, 32);
+}
+
+}  // namespace
+
+std::vector<uint8_t> MakePhotoCd(int levels) {
+    constexpr size_t kBase = 0x30000;
+    constexpr size_t kFirstLevel = 0xC2000;
+    std::vector<uint8_t> file(kFirstLevel);
+    std::fill_n(file.begin(), 0x800, uint8_t{0xFF});
+    for (size_t group = kBase; group < kBase + 768 * 512 * 3 / 2; group += 768 * 3) {
+        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group), 768 * 2, uint8_t{100});
+        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group) + 768 * 2, 384, uint8_t{156});
+        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group) + 768 * 2 + 384, 384,
+                    uint8_t{137});
+    }
+    if (levels > 0) AppendPhotoCdLevel(file, 1536, 1024, true);
+    if (levels > 1) {
+        file.resize((file.size() + 0x7FF) / 0x800 * 0x800 + 0x6000);
+        AppendPhotoCdLevel(file, 3072, 2048, false);
+    }
+    return file;
+}
+
 }  // namespace qm::test

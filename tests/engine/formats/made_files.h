@@ -28,4 +28,8 @@ constexpr int32_t kMadeWidth = 40;
 constexpr int32_t kMadeHeight = 30;
 uint8_t MadeSample(int32_t x, int32_t y, int channel);
 
+// A flat grey of 100 at the base. The first level makes it 10 lighter, the second adds 10 more in
+// every fourth pixel of a row, from its own number on.
+std::vector<uint8_t> MakePhotoCd(int levels);
+
 }  // namespace qm::test

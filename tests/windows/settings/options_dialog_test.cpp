@@ -435,7 +435,7 @@ TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
         Press(dialog, IDOK);
     });
     const std::string written = m_home.Folder().File("written.tif");
-    ASSERT_EQ(WriteFrame(CurrentFrame(), WriterKind::Tiff, written).problem, "");
+    ASSERT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, written).problem, "");
     CurrentImage image;
     DescribeImageFile(written, image);
     EXPECT_EQ(image.profile.embedded.GetDescription(), name);
@@ -461,7 +461,7 @@ TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
     EXPECT_NE(MeasurePreviewDisplay({30, 20}, 1), before);
 
     const std::string written = m_home.Folder().File("written.tif");
-    ASSERT_EQ(WriteFrame(CurrentFrame(), WriterKind::Tiff, written).problem, "");
+    ASSERT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, written).problem, "");
     CurrentImage image;
     DescribeImageFile(written, image);
     EXPECT_EQ(image.profile.embedded.GetDescription(), "Test printer");
