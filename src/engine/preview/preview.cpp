@@ -4,6 +4,8 @@
 #include <chrono>
 #include <cmath>
 #include <cstring>
+#include <memory>
+#include <utility>
 
 #include "engine/base/parallel.h"
 #include "engine/color/color_transform_set.h"
@@ -29,7 +31,7 @@ namespace qm {
 namespace {
 
 PreviewPicture gPicture;
-QuietPicture gQuietPicture;
+auto gQuietPicture = std::make_unique<QuietPicture>();
 PackedDib gBase;
 PackedDib gPlain;  // the base in the colours that are shown
 PackedDib gDisplay;
@@ -216,7 +218,7 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const RECT& area = place.Bounds();
     if (place.IsEmpty()) return {};
     if (look == FrameLook::kCorrected) {
-        const PreviewFrame corrected(gQuietPicture.Find(gPicture, frame), frame);
+        const PreviewFrame corrected(gQuietPicture->Find(gPicture, frame), frame);
         RowBlock pixels;
         if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
         ApplyPreviewColors(pixels.As<uint8_t>());
@@ -261,11 +263,33 @@ bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
 void FreePreviewBuffers() {
     ++gPreviewNumber;
     gEvaluator.reset();
-    gQuietPicture.Stop();
+    gQuietPicture->Stop();
     gPicture = {};
     gBase = {};
     gPlain = {};
     gDisplay = {};
+}
+
+struct PreviewAside::Parts {
+    PreviewPicture picture = std::move(gPicture);
+    std::unique_ptr<QuietPicture> quietPicture =
+        std::exchange(gQuietPicture, std::make_unique<QuietPicture>());
+    PackedDib base = std::move(gBase);
+    PackedDib plain = std::move(gPlain);
+    PackedDib display = std::move(gDisplay);
+    PreviewColors colors = std::exchange(gColors, {});
+};
+
+PreviewAside::PreviewAside() : m_parts(std::make_unique<Parts>()) { FreePreviewBuffers(); }
+
+PreviewAside::~PreviewAside() {
+    FreePreviewBuffers();
+    gPicture = std::move(m_parts->picture);
+    gQuietPicture = std::move(m_parts->quietPicture);
+    gBase = std::move(m_parts->base);
+    gPlain = std::move(m_parts->plain);
+    gDisplay = std::move(m_parts->display);
+    gColors = m_parts->colors;
 }
 
 PreviewResult ShowPreview(const PreviewWatch& watch) {
@@ -341,7 +365,7 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames other
                place.top < rect.bottom;
     };
     if (!HasPreview()) return false;
-    gQuietPicture.Prepare(gPicture, frame);
+    gQuietPicture->Prepare(gPicture, frame);
 
     // The last frame lies at the bottom, the changed one on top.
     RECT changed;
@@ -361,8 +385,8 @@ void RefreshPreviewFromStore() {
     gEvaluator.reset();
     if (!HasPreview()) return;
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
-    if (current) gQuietPicture.Prepare(gPicture, *current);
-    const PreviewPicture& picture = current ? gQuietPicture.Find(gPicture, *current) : gPicture;
+    if (current) gQuietPicture->Prepare(gPicture, *current);
+    const PreviewPicture& picture = current ? gQuietPicture->Find(gPicture, *current) : gPicture;
     RenderPreviewBase(picture, current, GetDibRows(gBase));
     if (picture.IsDeep()) {
         CopyDibPixels(gBase, gPlain);
@@ -378,7 +402,7 @@ void RefreshPreviewFromStore() {
 }
 
 bool FinishPreviewWork() {
-    if (!gQuietPicture.TakeResult()) return false;
+    if (!gQuietPicture->TakeResult()) return false;
     RefreshPreviewFromStore();
     return true;
 }

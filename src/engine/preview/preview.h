@@ -11,6 +11,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 
 #include "engine/base/double_rect.h"
@@ -59,6 +60,19 @@ PreviewResult ShowPreview(const PreviewWatch& watch = {});
 // The same, always from the file.
 PreviewResult RebuildPreview(const PreviewWatch& watch = {});
 void FreePreviewBuffers();
+
+// Puts the preview aside and brings it back as it was when it ends, for work with another picture.
+class PreviewAside {
+ public:
+    PreviewAside();
+    ~PreviewAside();
+    PreviewAside(const PreviewAside&) = delete;
+    PreviewAside& operator=(const PreviewAside&) = delete;
+
+ private:
+    struct Parts;
+    std::unique_ptr<Parts> m_parts;
+};
 
 // The part of the picture that is seen when the preview is zoomed to an area, in inches as frames
 // have them.

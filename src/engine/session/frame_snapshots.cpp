@@ -36,6 +36,19 @@ void SwapFrames() {
 
 }  // namespace
 
+struct SnapshotsAside::Copies {
+    Snapshot frames;
+    GreyConversionSettings grey;
+};
+
+SnapshotsAside::SnapshotsAside()
+    : m_copies(std::make_unique<Copies>(std::exchange(gSnapshot, {}), gGreySnapshot)) {}
+
+SnapshotsAside::~SnapshotsAside() {
+    gSnapshot = std::move(m_copies->frames);
+    gGreySnapshot = m_copies->grey;
+}
+
 const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
 
 void VisitFrameSnapshot(const std::function<void(const FrameSettings&)>& visit) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "engine/frames/frame_settings.h"
 
@@ -29,6 +30,19 @@ void SwapFrameSnapshotEx();
 // the mask couldn't be written: then nothing was exchanged.
 bool SaveFrameSnapshotWithMask();
 bool SwapFrameSnapshotWithMask();
+
+// Puts all copies aside and brings them back when it ends, for work with another picture.
+class SnapshotsAside {
+ public:
+    SnapshotsAside();
+    ~SnapshotsAside();
+    SnapshotsAside(const SnapshotsAside&) = delete;
+    SnapshotsAside& operator=(const SnapshotsAside&) = delete;
+
+ private:
+    struct Copies;
+    std::unique_ptr<Copies> m_copies;
+};
 
 // The settings of the selective conversion to grey.
 void SaveGreyMatrixSnapshot();

@@ -77,6 +77,14 @@ void ResourceFile::OpenCopy(const std::string& path) {
     m_store = std::move(store);
 }
 
+void ResourceFile::OpenCopy(const ResourceFile& open) {
+    auto store = std::make_shared<RecordStore>();
+    store->path = open.Path();
+    store->isCopy = true;
+    if (open.m_store) store->content = open.m_store->content;
+    m_store = std::move(store);
+}
+
 bool ResourceFile::IsSound() const { return m_store && !m_store->damaged; }
 
 bool ResourceFile::IsStored() const { return m_store && m_store->file; }

@@ -35,6 +35,7 @@ class ResourceFile {
     // For a store that can't be had: begins with the records that are there now, and keeps changes
     // only as long as this object or a copy of it is open.
     void OpenCopy(const std::string& path);
+    void OpenCopy(const ResourceFile& open);
     void Close() { m_store = nullptr; }
     bool IsOpen() const { return m_store != nullptr; }
     // Whether all records could be read.

@@ -28,7 +28,7 @@ void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
     const ColorProfile working(LoadText(settings.cmsProfileInternal));
     const ColorProfile grey(LoadText(settings.cmsProfileGrey));
     gCurrentImage.profile.kind = kind;
-    SetAssignedPicture(kind == ImageProfileKind::kNone ? "" : gCurrentImage.path);
+    UseAssignedProfile();
     gCurrentImage.profile.transform = makeTransform(profile, working);
     gCurrentImage.profile.greyTransform = makeTransform(profile, grey);
     gCurrentImage.profile.workingToGrey = makeTransform(working, grey);
@@ -46,6 +46,11 @@ std::optional<std::string> CurrentImageXmlPath() {
 }
 
 }  // namespace
+
+void UseAssignedProfile() {
+    const bool isAssigned = gCurrentImage.profile.kind != ImageProfileKind::kNone;
+    SetAssignedPicture(isAssigned ? gCurrentImage.path : "");
+}
 
 void SetCurrentImageProfiles(const GeneralSettings& settings) {
     if (gCurrentImage.path.empty()) return SetAssignedPicture({});

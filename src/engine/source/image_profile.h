@@ -35,6 +35,8 @@ void SetCurrentImageProfiles(const GeneralSettings& settings);
 void SetOriginalKind(const OriginalKind& kind);
 // Assigns a profile that the person chose.
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind);
+// After `gCurrentImage` was put back together with its assignment.
+void UseAssignedProfile();
 // Null when the image has no profile or the conversion can't be made.
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.

@@ -229,6 +229,18 @@ void RemoveRecentImage(int index) {
     BuildSourceList();
 }
 
+SourceList ListPictureAlone(const std::string& path) {
+    const SourceListEntry entry = MakeEntry(1, PString<63>(ExtractPathFileName(path)).Text());
+    return {{entry}, entry.bus, entry.index};
+}
+
+std::string FindPictureStore(const std::string& path) {
+    for (const RecentImage& image : LoadRecentImages()) {
+        if (image.path == path || AreSameFile(image.path, path)) return FindStore(image);
+    }
+    return {};
+}
+
 int16_t FindSourceListEntry(const std::string& fileName) {
     const PString<63> name(fileName);
     for (const SourceListEntry& entry : gSourceList.entries) {

@@ -59,6 +59,11 @@ struct ListedImage {
 ListedImage AddRecentImage(const std::string& path);
 // Also deletes the image's store and its previews.
 void RemoveRecentImage(int index);
+// A list with this picture alone, as the source in use: for work that borrows it.
+SourceList ListPictureAlone(const std::string& path);
+// Where the store of a picture lies that is in the list of pictures used last; empty for all
+// others.
+std::string FindPictureStore(const std::string& path);
 // The entry of this file name; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& fileName);
 // Deletes the previews of all pictures in the list.

@@ -1,0 +1,137 @@
+#include "engine/session/lent_session.h"
+
+#include <array>
+#include <utility>
+
+#include "engine/color/color_transform_set.h"
+#include "engine/formats/read_result.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/session_frames.h"
+#include "engine/preview/preview.h"
+#include "engine/selective/grey_conversion.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+
+namespace qm {
+namespace {
+
+int gLoans = 0;
+
+// Hears of nothing, since windows show the person's picture, and asks nothing.
+class LentView : public SessionView {
+ public:
+    explicit LentView(SessionView& windows) : m_windows(windows) {}
+    bool HasDisplay() override { return m_windows.HasDisplay(); }
+    bool CloseMainWindow() override { return m_windows.CloseMainWindow(); }
+
+ private:
+    SessionView& m_windows;
+};
+
+void PutFrameOnPicture() {
+    gDefaultFrameSettings = {};
+    LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+    gFrameList = {gDefaultFrameSettings};
+    ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+}
+
+}  // namespace
+
+struct LentSession::Kept {
+    CurrentImage image = gCurrentImage;
+    SourceList sources = gSourceList;
+    ResourceFile store = gSessionFile;  // stays open, and locked
+    OriginalKind kind = gOriginalKind;
+    GeneralSettings settings = gGeneralSettings;
+    GreyConversionSettings grey = gGreyConversionSettings;
+    FrameSource source = gFrameSource;
+    OrientationChoice orientation = GetPreviewOrientation();
+    // Moved, since tools hold on to frames.
+    FrameList frames = std::move(gFrameList);
+    FrameSettings defaultFrame = gDefaultFrameSettings;
+    FrameSettings wholeFrame = gWholeImageFrame;
+    ToneChannelBlock masterTone = gMasterToneRecord;
+    ToneChannelBlock previousMasterTone = gPreviousMasterTone;
+    uint8_t toneChannels = gToneChannelMask;
+    std::array<uint8_t, 7> tonePoints = gActiveTonePoints;
+
+    // These come back by themselves, last.
+    SnapshotsAside snapshots;
+    PreviewAside preview;
+    LentView view{TheSessionView()};
+    SessionView* windows = InstallSessionView(&view);
+};
+
+LentSession::LentSession() : m_kept(std::make_unique<Kept>()) {
+    gFrameList = m_kept->frames;
+    gSessionFile.OpenCopy(m_kept->store);
+    ++gLoans;
+}
+
+LentSession::~LentSession() {
+    --gLoans;
+    gCurrentImage = std::move(m_kept->image);
+    gSourceList = std::move(m_kept->sources);
+    gSessionFile = std::move(m_kept->store);
+    gOriginalKind = m_kept->kind;
+    gGeneralSettings = m_kept->settings;
+    gGreyConversionSettings = m_kept->grey;
+    gFrameSource = std::move(m_kept->source);
+    SetPreviewOrientation(m_kept->orientation);
+    gFrameList = std::move(m_kept->frames);
+    gDefaultFrameSettings = m_kept->defaultFrame;
+    gWholeImageFrame = m_kept->wholeFrame;
+    gMasterToneRecord = m_kept->masterTone;
+    gPreviousMasterTone = m_kept->previousMasterTone;
+    gToneChannelMask = m_kept->toneChannels;
+    gActiveTonePoints = m_kept->tonePoints;
+    PrepareGreyConversion();
+    SetupColorTransforms();
+    UseAssignedProfile();
+    InstallSessionView(m_kept->windows);
+}
+
+int LentSession::Open(const std::string& path) {
+    CurrentImage image;
+    if (const int result = DescribeImageFile(path, image); result != kReadDone) return result;
+    // What the person chose for the picture that is open holds here too.
+    const CurrentImage& own = m_kept->image;
+    const bool isOwn = image.path == own.path;
+    const ResourceFile& ownStore = m_kept->store;
+    const std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
+
+    gSourceList = ListPictureAlone(image.path);
+    if (store == ownStore.Path()) {
+        gSessionFile.OpenCopy(ownStore);
+    } else {
+        gSessionFile.OpenCopy(store);
+    }
+    gOriginalKind = isOwn ? m_kept->kind : ReadOriginalKind(gSessionFile, {});
+    gFrameSource.preview = {};
+    SetCurrentImage(std::move(image));
+    if (isOwn) {
+        gCurrentImage.profile = own.profile;
+        UseAssignedProfile();
+        SetPreviewOrientation(m_kept->orientation);
+    } else {
+        LoadImageOrientation();
+    }
+    UpdateFrameSource();
+    PutFrameOnPicture();
+    return kReadDone;
+}
+
+const std::string& LentSession::OwnPicture() const { return m_kept->image.path; }
+
+bool IsSessionLent() { return gLoans > 0; }
+
+}  // namespace qm

@@ -1,0 +1,40 @@
+// Lends the person's session to other pictures: jobs, hot folders and printing make finished images
+// of files that aren't open, with the same functions as for the one that is.
+#pragma once
+
+#include <memory>
+#include <string>
+
+namespace qm {
+
+// While it lives, everything that belongs to the session may be changed: the current image, frames,
+// preferences, colours, undo points. At its end all of that is again as the person left it, with
+// the preview, and no window has heard of anything. What is written into the store of a borrowed
+// picture ends with the loan. Loans may lie inside each other.
+//
+// Belongs to the thread of the windows. Keep the main window busy meanwhile, so that it neither
+// draws nor stores what isn't the person's.
+class LentSession {
+ public:
+    LentSession();
+    ~LentSession();
+    LentSession(const LentSession&) = delete;
+    LentSession& operator=(const LentSession&) = delete;
+
+    // Makes a file the current image, without a question and without a place in the list of
+    // pictures used last. It has one frame, as new pictures get it. Masks, red eyes and cloned
+    // areas come from the picture's own store, as far as it is in that list. Answers a
+    // `ReadResult`, or another text that says why the file can't be used; then the session is as it
+    // was before the call.
+    int Open(const std::string& path);
+    // What the person has open; empty without a picture.
+    const std::string& OwnPicture() const;
+
+ private:
+    struct Kept;
+    std::unique_ptr<Kept> m_kept;
+};
+
+bool IsSessionLent();
+
+}  // namespace qm

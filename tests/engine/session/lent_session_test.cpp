@@ -1,0 +1,122 @@
+#include "engine/session/lent_session.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/atomic_file.h"
+#include "engine/batch/save_frames.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+struct CountingView : SessionView {
+    void FrameChanged() override { ++changes; }
+    void FrameListChanged() override { ++changes; }
+    void ImageChanged() override { ++changes; }
+    void SettingsChanged() override { ++changes; }
+    void PreviewChanged(const RECT&) override { ++changes; }
+    int changes = 0;
+};
+
+class LentSessionTest : public testing::Test {
+ protected:
+    LentSessionTest() {
+        Write("own.tif", 300, 200, 90);
+        Write("other.tif", 120, 60, 200);
+        OpenPreferenceFile();
+        Open("own.tif");
+        SetPreviewSize({150, 100});
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0.1, 0.1, 0.5, 0.25};
+        ShowPreview();
+        SaveFrameSnapshot();
+        CurrentFrame().saturation[0] = 33;
+        InstallSessionView(&m_view);
+    }
+    ~LentSessionTest() override {
+        InstallSessionView(nullptr);
+        CloseCurrentImage();
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+        gFrameList.clear();
+        gFrameSource = {};
+        gSourceList = {};
+        gGeneralSettings = {};
+    }
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+    void Write(const std::string& name, int width, int height, uint16_t level) {
+        test::TestPicture picture(width, height, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        test::WriteTiff(File(name), picture);
+    }
+    void Open(const std::string& name) {
+        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        InitSessionSettings(nullptr, {});
+    }
+
+    test::DataHome m_home;
+    CountingView m_view;
+};
+
+TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
+    const FrameSettings* const frame = &CurrentFrame();
+    const FrameList frames = gFrameList;
+    const std::string device = CurrentDeviceName();
+    const std::string store = gSessionFile.Path();
+    const uint8_t* const display = PreviewDisplay().Block();
+    const auto stored = ReadWholeFile(store);
+    {
+        LentSession loan;
+        EXPECT_TRUE(IsSessionLent());
+        ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+        EXPECT_EQ(WriteFrame(CurrentFrame(), WriterKind::Tiff, File("result.tif")).outcome,
+                  WriteResult::kWritten);
+        // What one picture gets must not reach another one.
+        gGeneralSettings.saveFileBatch ^= 1;
+        SetPreviewOrientation({true, false, 1});
+        SaveFrameSnapshot();
+        SetPreviewSize({60, 60});
+        ShowPreview();
+        const uint8_t note[] = {1};
+        EXPECT_TRUE(AddResource(gSessionFile, MakeFourCharCode("Note"), 1, note, ""));
+        EXPECT_NE(loan.Open(File("missing.tif")), kReadDone);
+        EXPECT_EQ(gCurrentImage.path, File("other.tif"));
+        ASSERT_EQ(loan.Open(File("own.tif")), kReadDone);
+        EXPECT_EQ(CountResources(gSessionFile, MakeFourCharCode("Note")), 0);
+    }
+    EXPECT_FALSE(IsSessionLent());
+    EXPECT_EQ(gCurrentImage.path, File("own.tif"));
+    EXPECT_EQ(CurrentDeviceName(), device);
+    EXPECT_EQ(gSessionFile.Path(), store);
+    EXPECT_TRUE(gSessionFile.IsStored());
+    EXPECT_EQ(ReadWholeFile(store), stored);
+    EXPECT_EQ(gFrameList, frames);
+    EXPECT_EQ(&CurrentFrame(), frame);
+    EXPECT_EQ(PreviewDisplay().Block(), display);
+    EXPECT_EQ(gFrameSource.preview.area.right, 150);
+    EXPECT_EQ(GetPreviewOrientation().rotation, 0);
+    EXPECT_EQ(gGeneralSettings.saveFileBatch, 0);
+    SwapFrameSnapshot();
+    EXPECT_EQ(CurrentFrame().saturation[0], 0);
+    EXPECT_EQ(m_view.changes, 0);
+    CurrentImage result;
+    EXPECT_EQ(DescribeImageFile(File("result.tif"), result), kReadDone);
+    EXPECT_EQ(result.info.info.width, 120);
+    EXPECT_EQ(result.info.info.height, 60);
+}
+
+}  // namespace
+}  // namespace qm
