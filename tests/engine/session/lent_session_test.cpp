@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/atomic_file.h"
-#include "engine/batch/save_frames.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/frame_output.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
@@ -82,8 +82,10 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
         LentSession loan;
         EXPECT_TRUE(IsSessionLent());
         ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
-        EXPECT_EQ(WriteFrame(CurrentFrame(), WriterKind::Tiff, File("result.tif")).outcome,
-                  WriteResult::kWritten);
+        FrameOutput output(CurrentFrame());
+        EXPECT_EQ(output.Start(), "");
+        EXPECT_EQ(output.Image().Format().width, 120);
+        EXPECT_EQ(output.Image().Format().height, 60);
         // What one picture gets must not reach another one.
         gGeneralSettings.saveFileBatch ^= 1;
         SetPreviewOrientation({true, false, 1});
@@ -112,10 +114,6 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);
-    CurrentImage result;
-    EXPECT_EQ(DescribeImageFile(File("result.tif"), result), kReadDone);
-    EXPECT_EQ(result.info.info.width, 120);
-    EXPECT_EQ(result.info.info.height, 60);
 }
 
 }  // namespace
