@@ -170,7 +170,8 @@ bool OnDragEvent(HWND handle, const QWidget* part, QEvent* event) {
     };
     const unsigned effect = OfferDrop(drop, event->type() == QEvent::Drop);
     if (effect == DROPEFFECT_NONE) {
-        event->ignore();
+        // Qt asks no further after a refusal at the edge, and a window may have places that accept.
+        event->setAccepted(event->type() == QEvent::DragEnter);
         return true;
     }
     offered->setDropAction(effect & DROPEFFECT_MOVE   ? Qt::MoveAction

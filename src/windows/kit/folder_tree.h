@@ -50,6 +50,8 @@ struct FolderTreeCallbacks {
     // How many pictures fit into a template, shown behind its name. With this function names stand
     // without their extension.
     std::function<int(const std::string& file)> countTemplateEntries = {};
+    // Whether a folder may be called so; asked beside the usual rules.
+    std::function<bool(const std::string& name)> acceptsName = {};
 };
 
 // The picture of a folder, 16 units wide.

@@ -55,7 +55,8 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
     const std::string parent = GetParentFolder(node.path);
     const std::string path = (parent == "/" ? "" : parent) + "/" + name;
     // Hidden names would take the folder out of the tree.
-    if (!IsPlainFileName(name) || name.starts_with('.')) {
+    if (!IsPlainFileName(name) || name.starts_with('.') ||
+        (m_callbacks.acceptsName && !m_callbacks.acceptsName(name))) {
         ShowAlert(kWarning, kNameNotPossible);
         return false;
     }

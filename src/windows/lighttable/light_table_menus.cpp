@@ -1,61 +1,164 @@
 // The menus of the light table.
+#include <algorithm>
+
+#include "engine/base/file_names.h"
 #include "engine/formats/picture_folder.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "engine/source/file_cache.h"
 #include "windows/kit/popup_menu.h"
+#include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
 namespace {
 
-constexpr int kOverviewSizes = 10501;  // commands, one for each size
-constexpr int kMagnifierModes = 10511;
-constexpr int kOverviewOrders = 10511;
-
 // As `FileOrder`.
 constexpr int kOrderTexts[] = {7110, 7111, 7112, 7120};
 constexpr int kOverviewOrderTexts[] = {7022, 7023, 7024, 7060};
+constexpr int kAlbumOrderTexts[] = {7025, 7026, 7027, 7061};
+
+bool IsKnown(const PictureItem& picture) { return !picture.IsPending() || picture.HasImage(); }
 
 }  // namespace
 
 void LightTableWindow::ChooseThumbnailSize() {
-    constexpr int kSizes = 4, kFirstOverviewText = 7009;
+    enum Command { kOverviewSizes = 10501, kAlbumSizes = 10506, kMagnifierModes = 10511 };
+    constexpr int kSizes = 4, kFirstOverviewText = 7009, kFirstAlbumText = 7013;
     constexpr int kModeTexts[] = {7021, 7029, 7030, 7031};
     PopupMenu menu;
-    for (int size = 0; size < kSizes; ++size) {
-        menu.Add(kOverviewSizes + size, kFirstOverviewText + size,
-                 {.isChecked = m_overview->Layout().sizeClass == size + 1});
-    }
-    menu.AddLine();
-    int command = kMagnifierModes;
+    const auto addSizes = [&](int command, int text, const PictureView& view) {
+        for (int size = 0; size < kSizes; ++size) {
+            menu.Add(command + size, text + size,
+                     {.isChecked = view.Layout().sizeClass == size + 1});
+        }
+        menu.AddLine();
+    };
+    addSizes(kOverviewSizes, kFirstOverviewText, *m_overview);
+    addSizes(kAlbumSizes, kFirstAlbumText, *m_grid);
+    int mode = static_cast<int>(MagnifierMode::kHalf);
     for (const int text : kModeTexts) {
-        const auto mode =
-            static_cast<MagnifierMode>(command - kMagnifierModes + int(MagnifierMode::kHalf));
-        menu.Add(command++, text, {.isChecked = m_magnifier->GetMode() == mode});
+        menu.Add(kMagnifierModes + mode, text, {.isChecked = int(m_magnifier->GetMode()) == mode});
+        ++mode;
     }
     const int chosen = menu.ChooseBelow(m_window, kThumbnailSizeTool);
     if (chosen >= kMagnifierModes) {
-        m_magnifier->SetMode(
-            static_cast<MagnifierMode>(chosen - kMagnifierModes + int(MagnifierMode::kHalf)));
+        m_magnifier->SetMode(static_cast<MagnifierMode>(chosen - kMagnifierModes));
+    } else if (chosen >= kAlbumSizes) {
+        m_grid->SetSizeClass(chosen - kAlbumSizes + 1);
+        AlbumEdited();
     } else if (chosen >= kOverviewSizes) {
         m_overview->SetSizeClass(chosen - kOverviewSizes + 1);
     }
 }
 
 void LightTableWindow::ChooseSorting() {
+    enum Command { kOverviewOrders = 10511, kAlbumOrders = 10516, kSnap = 10520 };
+    constexpr int kSnapText = 7028;
     PopupMenu menu;
     int command = kOverviewOrders;
     for (const int text : kOverviewOrderTexts) {
         const auto order = static_cast<FileOrder>(command - kOverviewOrders);
         menu.Add(command++, text, {.isChecked = m_overview->GetOrder() == order});
     }
+    menu.AddLine();
+    command = kAlbumOrders;
+    for (const int text : kAlbumOrderTexts) menu.Add(command++, text);
+    menu.Add(kSnap, kSnapText);
     const int chosen = menu.ChooseBelow(m_window, kSortTool);
-    if (chosen) m_overview->SetOrder(static_cast<FileOrder>(chosen - kOverviewOrders));
+    if (chosen == kSnap) {
+        m_grid->SnapPictures();
+    } else if (chosen >= kAlbumOrders) {
+        m_grid->SortAndArrange(static_cast<FileOrder>(chosen - kAlbumOrders));
+    } else if (chosen) {
+        m_overview->SetOrder(static_cast<FileOrder>(chosen - kOverviewOrders));
+    }
+}
+
+void LightTableWindow::ChooseCardAction() {
+    enum Command { kExport = 1, kImport = 2 };
+    constexpr int kExportText = 7211, kImportText = 7210;
+    PopupMenu menu;
+    menu.Add(kExport, kExportText, {.isEnabled = m_grid->Count() > 0});
+    menu.Add(kImport, kImportText, {.isEnabled = !m_importer});
+    const int chosen = menu.ChooseBelow(m_window, kCardTool);
+    if (chosen == kExport) ExportCurrentAlbum();
+    if (chosen == kImport) ImportFromCard(false);
+}
+
+void LightTableWindow::ChooseDeletion() {
+    enum Command {
+        kOverviewAll = 10531,
+        kOverviewSelected,
+        kOverviewUnreadable,
+        kAlbumAll = 10535,
+        kAlbumSelected,
+        kAlbumMarked,
+        kCacheOfOverview = 10539,
+        kCacheOfAlbum,
+        kWholeCache
+    };
+    constexpr int kFirstText = 7160;
+    const auto isMarked = [](const PictureItem& picture) {
+        return picture.statusMark == kMarkedByPerson;
+    };
+    PopupMenu menu;
+    int text = kFirstText;
+    const auto add = [&](int command, bool isEnabled) {
+        menu.Add(command, text++, {.isEnabled = isEnabled});
+    };
+    add(kOverviewAll, m_places.hasUpper && m_overview->Count() > 0);
+    add(kOverviewSelected, m_places.hasUpper && m_overview->FirstSelected() >= 0);
+    add(kOverviewUnreadable,
+        m_places.hasUpper && m_overview->CountWhere(&PictureItem::IsIdle) > 0);
+    menu.AddLine();
+    add(kAlbumAll, m_places.hasLower && m_grid->Count() > 0);
+    add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0);
+    add(kAlbumMarked, m_places.hasLower && m_grid->CountWhere(isMarked) > 0);
+    menu.AddLine();
+    add(kCacheOfOverview, true);
+    add(kCacheOfAlbum, m_album.has_value());
+    add(kWholeCache, true);
+    switch (menu.ChooseBelow(m_window, kDeleteTool)) {
+        case kOverviewAll:
+            return DeleteOverviewPictures(IsKnown);
+        case kOverviewSelected:
+            return DeleteOverviewPictures(&PictureItem::IsSelected);
+        case kOverviewUnreadable:
+            return DeleteOverviewPictures(&PictureItem::IsIdle);
+        case kAlbumAll:
+            return DeleteAlbumPictures(IsKnown);
+        case kAlbumSelected:
+            return DeleteAlbumPictures(&PictureItem::IsSelected);
+        case kAlbumMarked:
+            return DeleteAlbumPictures(isMarked);
+        case kCacheOfOverview:
+            EmptyCacheFolder("");
+            break;
+        case kCacheOfAlbum:
+            EmptyCacheFolder(m_album->Name());
+            break;
+        case kWholeCache:
+            EmptyCache();
+            break;
+        default:
+            return;
+    }
+    RefreshCacheSigns();
 }
 
 void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
-    enum Command { kSelectAll = 10521, kFirstOrder = 10527, kRefresh = 10532 };
-    constexpr int kSelectAllText = 7153, kRefreshText = 7123;
+    enum Command {
+        kSelectAll = 10521,
+        kDeleteAll = 10523,
+        kDeleteSelected,
+        kDeleteUnreadable,
+        kFirstOrder = 10527,
+        kRefresh = 10532,
+        kRename = 10534
+    };
     const bool hasPictures = m_overview->Count() > 0;
+    const bool hasSelection = m_overview->FirstSelected() >= 0;
     PopupMenu menu;
     int command = kFirstOrder;
     for (const int text : kOrderTexts) {
@@ -64,21 +167,107 @@ void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
                  {.isEnabled = hasPictures, .isChecked = m_overview->GetOrder() == order});
     }
     menu.AddLine();
-    menu.Add(kSelectAll, kSelectAllText, {.isEnabled = hasPictures});
+    menu.Add(kSelectAll, 7153, {.isEnabled = hasPictures});
     menu.AddLine();
-    menu.Add(kRefresh, kRefreshText, {.isEnabled = hasPictures});
+    menu.Add(kDeleteAll, 7150, {.isEnabled = hasPictures});
+    menu.Add(kDeleteSelected, 7151, {.isEnabled = hasSelection});
+    menu.Add(kDeleteUnreadable, 7152,
+             {.isEnabled = m_overview->CountWhere(&PictureItem::IsIdle) > 0});
+    menu.AddLine();
+    menu.Add(kRefresh, 7123, {.isEnabled = hasPictures});
+    menu.AddLine();
+    menu.Add(kRename, 7124, {.isEnabled = hasSelection});
     switch (const int chosen = menu.Choose(m_window, screenPoint)) {
         case 0:
-            break;
+            return;
         case kSelectAll:
-            m_overview->SelectAll();
-            break;
+            return m_overview->SelectAll();
+        case kDeleteAll:
+            return DeleteOverviewPictures(IsKnown);
+        case kDeleteSelected:
+            return DeleteOverviewPictures(&PictureItem::IsSelected);
+        case kDeleteUnreadable:
+            return DeleteOverviewPictures(&PictureItem::IsIdle);
         case kRefresh:
-            m_overview->ForgetThumbnails();
-            break;
+            return RefreshThumbnails(*m_overview, m_overview->GetFolder());
+        case kRename:
+            return MoveAndRenameSelected(*m_overview);
         default:
             m_overview->SetOrder(static_cast<FileOrder>(chosen - kFirstOrder));
     }
+}
+
+void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
+    enum Command {
+        kFirstOrder = 10491,
+        kSnap = 10495,
+        kSelectAll = 10497,
+        kDeleteAll = 10499,
+        kDeleteSelected,
+        kDeleteMarked,
+        kSelectTurned,
+        kRefresh = 10504,
+        kRename = 10506
+    };
+    const auto isMarked = [](const PictureItem& picture) {
+        return picture.statusMark == kMarkedByPerson;
+    };
+    const auto isTurned = [](const PictureItem& picture) {
+        return !picture.GetOrientation().IsIdentity();
+    };
+    const bool hasPictures = m_grid->Count() > 0;
+    const bool hasSelection = m_grid->FirstSelected() >= 0;
+    PopupMenu menu;
+    int command = kFirstOrder;
+    for (const int text : kOrderTexts) menu.Add(command++, text, {.isEnabled = hasPictures});
+    menu.Add(kSnap, 7113, {.isEnabled = hasPictures});
+    menu.AddLine();
+    menu.Add(kSelectAll, 7119, {.isEnabled = hasPictures});
+    menu.Add(kSelectTurned, 7121, {.isEnabled = m_grid->CountWhere(isTurned) > 0});
+    menu.AddLine();
+    menu.Add(kDeleteAll, 7106, {.isEnabled = hasPictures});
+    menu.Add(kDeleteSelected, 7107, {.isEnabled = hasSelection});
+    menu.Add(kDeleteMarked, 7116, {.isEnabled = m_grid->CountWhere(isMarked) > 0});
+    menu.AddLine();
+    menu.Add(kRefresh, 7123, {.isEnabled = hasPictures});
+    menu.AddLine();
+    menu.Add(kRename, 7124, {.isEnabled = hasSelection});
+    switch (const int chosen = menu.Choose(m_window, screenPoint)) {
+        case 0:
+            return;
+        case kSnap:
+            return m_grid->SnapPictures();
+        case kSelectAll:
+            return m_grid->SelectAll();
+        case kSelectTurned:
+            m_grid->SelectWhere(isTurned);
+            return RefreshTools();
+        case kDeleteAll:
+            return DeleteAlbumPictures(IsKnown);
+        case kDeleteSelected:
+            return DeleteAlbumPictures(&PictureItem::IsSelected);
+        case kDeleteMarked:
+            return DeleteAlbumPictures(isMarked);
+        case kRefresh:
+            if (m_album) RefreshThumbnails(*m_grid, RemovePathFileName(m_album->Folder()));
+            return;
+        case kRename:
+            return MoveAndRenameSelected(*m_grid);
+        default:
+            m_grid->SortAndArrange(static_cast<FileOrder>(chosen - kFirstOrder));
+    }
+}
+
+// From the files, as if they had never been shown.
+void LightTableWindow::RefreshThumbnails(PictureView& view, const std::string& folder) {
+    m_thumbnails->Stop();
+    DeleteThumbnailCache(folder);
+    if (&view == m_grid.get() && m_album) {
+        ShowAlbum(m_album->Name(), true);
+    } else {
+        m_overview->LoadFolder(true);
+    }
+    view.ForgetThumbnails();
 }
 
 }  // namespace qm

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/rects.h"
 #include "engine/base/system_folders.h"
+#include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
@@ -17,6 +21,20 @@
 #include "windows/lighttable/light_table_items.h"
 
 namespace qm {
+namespace {
+
+constexpr uintptr_t kDragTimer = 5028;
+constexpr int kTicksBetweenCards = 4;  // a second
+
+// Files that can't be turned without loss have another text.
+int FindHelpVariant(int control, const PictureView& overview) {
+    constexpr int kOnlyJpeg = 20000;
+    const bool turns = control == kRotateTool || control == kFlipTool;
+    return turns && overview.FirstSelected() >= 0 && !overview.AreSelectedJpeg() ? kOnlyJpeg
+                                                                                 : control;
+}
+
+}  // namespace
 
 LightTableWindow::LightTableWindow() : DialogPanelBase(nullptr, kLightTableDialog, false) {}
 
@@ -37,6 +55,12 @@ bool LightTableWindow::ShowTable() {
 }
 
 bool LightTableWindow::HideTable() {
+    constexpr int kWarning = 500, kStillCopying = 7038;
+    if (IsCopying() || m_importer) {
+        ShowAlert(kWarning, kStillCopying);
+        return false;
+    }
+    SaveAlbum();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
     ShowWindow(m_window, SW_HIDE);
     m_thumbnails->Stop();
@@ -44,84 +68,172 @@ bool LightTableWindow::HideTable() {
 }
 
 bool LightTableWindow::OnInitDialog() {
-    constexpr int kNavigatorText = 7032;
+    constexpr int kPageTexts[] = {7032, 7033, 7059};
     AddOwnWindow(m_window);
     m_tasks = std::make_shared<WindowTasks>(m_window);
-    SendDlgItemMessage(m_window, kSideTabs, TCM_INSERTITEM, 0, LoadString(kNavigatorText).c_str());
-    CreatePanes();
-    CreateFolderTree();
+    for (uintptr_t page = 0; page < std::size(kPageTexts); ++page) {
+        SendDlgItemMessage(m_window, kSideTabs, TCM_INSERTITEM, page,
+                           LoadString(kPageTexts[page]).c_str());
+    }
+    CreatePictureViews();
+    CreateTrees();
+    AcceptDrops();
+    SetHelpVariant(kLightTableDialog,
+                   [this](int control) { return FindHelpVariant(control, *m_overview); });
     return false;
 }
 
 void LightTableWindow::PlaceWindow() {
-    SetSizeLimits(m_window, GetSmallestLightTable(m_window), {});
     constexpr int kTitleBar = 36, kEdge = 6;  // of the desktop's frame around it
+    SetSizeLimits(m_window, GetSmallestLightTable(m_window), {});
     MONITORINFO monitor;
     GetMonitorInfo(MonitorFromWindow(GetMainWindow()), &monitor);
     RECT place = monitor.rcWork;
     ShrinkRect(place, UnitsToPixels(m_window, kEdge), UnitsToPixels(m_window, kEdge));
     place.top += UnitsToPixels(m_window, kTitleBar - kEdge);
+    const std::optional<LightTableLayout> last = ReadLastLayout();
+    if (last && last->windowWidth > 0) {
+        place.right =
+            std::min(place.right, place.left + UnitsToPixels(m_window, last->windowWidth));
+        place.bottom =
+            std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
+    }
     MoveItemToRect(m_window, 0, place);
-    LayOut();
+
+    LightTableLayout layout = last.value_or(LightTableLayout());
+    if (!last && !gCurrentImage.path.empty()) {
+        layout.overviewFolder = RemovePathFileName(gCurrentImage.path);
+    }
+    ApplyLayout(layout);
+    const std::vector<std::string> selected = ReadOverviewSelection();
+    if (last) {
+        m_overview->SelectNames(selected);
+        m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
+        m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
+    }
 }
 
-void LightTableWindow::CreatePanes() {
+void LightTableWindow::CreatePictureViews() {
     m_magnifier = std::make_unique<MagnifierPane>(
         m_window, kMagnifier, m_tasks,
         [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
-    m_overview = std::make_unique<OverviewPane>(m_window, kOverview);
-    m_overview->SetScrollBarIds(kOverviewBar);
-    m_overview->SetCallbacks({
+    PictureViewCallbacks callbacks{
         .changed = [this] { RefreshTools(); },
         .hovered = [this](const PictureItem* picture,
                           POINT point) { m_magnifier->ShowPicture(picture, point); },
         .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
-        .menuWanted = [this](POINT point) { ShowOverviewMenu(point); },
         .thumbnailsWanted = [this] { AskForThumbnails(); },
+    };
+    m_overview = std::make_unique<OverviewPane>(m_window, kOverview);
+    m_grid = std::make_unique<AlbumGrid>(
+        m_window, kAlbum,
+        AlbumGrid::Edits{.edited = [this] { AlbumEdited(); },
+                         .renamed = [this](const std::string& path,
+                                           const std::string& name) { RenamePicture(path, name); },
+                         .statusClicked = [] {}});
+    callbacks.selecting = [this] { m_grid->DeselectAll(); };
+    callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
+    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
+        RunDrag(DragSource::kOverview, pictures, image, hotSpot);
+    };
+    m_overview->SetCallbacks(callbacks);
+    callbacks.selecting = [this] { m_overview->DeselectAll(); };
+    callbacks.menuWanted = [this](POINT point) { ShowAlbumMenu(point); };
+    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
+        RunDrag(DragSource::kAlbum, pictures, image, hotSpot);
+    };
+    m_grid->SetCallbacks(callbacks);
+    m_overview->SetScrollBarIds(kOverviewBar);
+    m_grid->SetScrollBarIds(kAlbumBar, kAlbumSideBar);
+    m_splitter = std::make_unique<SplitterBar>(m_window, kSplitter, [this](int top) {
+        RECT upper, lower;
+        GetItemRect(m_window, kOverview, &upper);
+        GetItemRect(m_window, kAlbumSideBar, &lower);
+        m_places.split = std::clamp(double(top - upper.top) / (lower.bottom - upper.top), 0.0, 1.0);
+        LayOut();
     });
     m_thumbnails = std::make_unique<ThumbnailWorker>(
         LoadCachedThumbnail,
         [this, tasks = m_tasks](const ThumbnailRequest& request, LoadedThumbnail loaded) {
             tasks->Post([this, request, loaded = std::move(loaded)] {
                 m_overview->TakeThumbnail(request, loaded);
+                m_grid->TakeThumbnail(request, loaded);
             });
         });
 }
 
-void LightTableWindow::CreateFolderTree() {
+void LightTableWindow::CreateTrees() {
     constexpr int kInset = 2;
     m_treePane = std::make_unique<FolderTreePane>(m_window, kFolderTree);
     m_treePane->SetScrollBarIds(kFolderTreeBar);
-    m_folders = std::make_unique<FolderTreeView>(
-        FolderTreePlace{.parent = m_window,
-                        .item = kFolderTree,
-                        .scrollBar = kFolderTreeBar,
-                        .combo = kFolderCombo,
-                        .margins = {kInset, kInset, kInset, kInset}});
+    FolderTreePlace place{.parent = m_window,
+                          .item = kFolderTree,
+                          .scrollBar = kFolderTreeBar,
+                          .combo = kFolderCombo,
+                          .margins = {kInset, kInset, kInset, kInset}};
+    m_folders = std::make_unique<FolderTreeView>(place);
     m_folders->SetCallbacks({
         .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
-        .fileArrived = [this](const DroppedFiles::Arrived& file, bool) { FileSaved(file.to); },
+        .folderRenamed =
+            [this](const std::string& from, const std::string&) {
+                if (IsPathInside(m_overview->GetFolder(), from)) {
+                    m_tasks->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
+                }
+            },
+        .fileArrived =
+            [this](const DroppedFiles::Arrived& file, bool wasMoved) {
+                FileSaved(file.to);
+                if (wasMoved) FilesChanged({file.from});
+            },
+        .drag =
+            [this](const FolderDrag& drag) {
+                RunDrag(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
+            },
     });
-    m_treePane->ShowTree(m_folders.get());
-    const std::string& open = gCurrentImage.path;
-    const std::string folder =
-        open.empty() ? GetPicturesFolder().value_or("/") : RemovePathFileName(open);
-    m_folders->SetRootPath(folder);
-    m_folders->SetCurrentFolderPath(folder, true);
-    m_folders->Rebuild();
-}
-
-void LightTableWindow::ShowFolder(const std::string& folder) {
-    m_folderCache.emplace(folder == "/" ? folder : folder + "/");
-    m_overview->SetFolder(folder);
+    place.combo = 0;
+    place.foldersOnly = true;
+    m_albums = std::make_unique<FolderTreeView>(place);
+    m_albums->SetCallbacks({
+        .folderChanged =
+            [this](const std::string& folder) { ShowAlbum(ExtractPathFileName(folder)); },
+        .folderRenamed =
+            [this](const std::string& from, const std::string& to) {
+                if (!m_album || m_album->Name() != ExtractPathFileName(from)) return;
+                const std::string name = ExtractPathFileName(to);
+                SetCurrentAlbumName(name);
+                m_album->entries = m_grid->GetEntries();
+                m_album->ChangeName(name);
+                m_grid->ShowEntries(name, m_album->entries);
+                AlbumEdited();
+            },
+        .drag =
+            [this](const FolderDrag& drag) {
+                RunDrag(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
+            },
+        .acceptsName = [](const std::string& name) { return IsAlbumName(name); },
+    });
 }
 
 bool LightTableWindow::OnDestroy() {
+    m_importer = nullptr;
+    m_copiers.clear();
+    m_tasks->Run();  // what was copied last
+    SaveCopiedElsewhere();
+    SaveAlbum();
+    WriteLastLayout(GetLayout());
+    std::vector<std::string> selected = m_overview->SelectedPaths();
+    for (std::string& path : selected) path = ExtractPathFileName(path);
+    SaveOverviewSelection(selected);
+    SetHelpVariant(kLightTableDialog, {});
     m_tasks->Close();
+    RevokeDragDrop(m_window);
     m_thumbnails = nullptr;
     m_treePane = nullptr;
     m_folders = nullptr;
+    m_albums = nullptr;
+    m_splitter = nullptr;
     m_magnifier = nullptr;
+    m_grid = nullptr;
     m_overview = nullptr;
     return true;
 }
@@ -131,9 +243,51 @@ void LightTableWindow::LayOut() {
     m_treePane->UpdateScrollBars(false);
 }
 
+void LightTableWindow::ShowSidePage(SidePage page) {
+    m_sidePage = page;
+    SendDlgItemMessage(m_window, kSideTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page) - 1);
+    const auto show = [&](std::initializer_list<int> items, bool isShown) {
+        for (const int item : items) {
+            ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+        }
+    };
+    const bool isPresets = page == SidePage::kPresets;
+    show({kFolderCombo}, page == SidePage::kNavigator);
+    show({kNewAlbum, kDeleteAlbum}, page == SidePage::kAlbums);
+    show({kPresetList, kSavePreset, kDeletePreset}, isPresets);
+    show({kFolderTree, kFolderTreeBar}, !isPresets);
+    m_treePane->ShowTree(page == SidePage::kAlbums ? m_albums.get() : m_folders.get());
+    if (isPresets) SelectMatchingPreset();
+}
+
 void LightTableWindow::FileSaved(const std::string& path) {
-    if (RemovePathFileName(path) == m_overview->GetFolder()) m_overview->LoadFolder(false);
+    const std::string folder = RemovePathFileName(path);
+    if (folder == m_overview->GetFolder()) m_overview->LoadFolder(false);
+    if (m_album && folder + "/" == m_album->Folder()) ShowAlbum(m_album->Name(), true);
     m_folders->RefreshFolderOf(path);
+}
+
+void LightTableWindow::ReloadAlbums() {
+    SaveAlbum();
+    m_album = std::nullopt;
+    SetCurrentAlbumName("");
+    const std::string name = EnsureCurrentAlbum();
+    m_albums->SetRootPath(CreateAlbumsFolder().value_or("/"));
+    m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), false);
+    m_albums->Rebuild();
+    ShowAlbum(name, true);
+}
+
+// Where the person is at work.
+void LightTableWindow::SelectAllPictures() {
+    const bool isAlbum = m_overview->FirstSelected() < 0 &&
+                         (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
+    isAlbum ? m_grid->SelectAll() : m_overview->SelectAll();
+}
+
+PictureView& LightTableWindow::ActiveView() const {
+    if (m_overview->FirstSelected() >= 0) return *m_overview;
+    return *m_grid;
 }
 
 // --- Messages -------------------------------------------------------------------------------
@@ -149,35 +303,100 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             HideTable();
             return true;
         case kSelectAllCommand:
-            m_overview->SelectAll();
+            SelectAllPictures();
             return true;
+        case kCancelImport:
+            if (m_importer) m_importer->Cancel();
+            return true;
+        case kCardTool:
+            ChooseCardAction();
+            return true;
+        case kShowOverviewTool:
+        case kShowAlbumTool: {
+            bool& isShown = control == kShowOverviewTool ? m_places.hasUpper : m_places.hasLower;
+            bool& other = control == kShowOverviewTool ? m_places.hasLower : m_places.hasUpper;
+            isShown = !isShown;
+            other |= !isShown;  // one of them is always there
+            ShowPictureViews();
+            return true;
+        }
         case kThumbnailSizeTool:
             ChooseThumbnailSize();
             return true;
         case kSortTool:
             ChooseSorting();
             return true;
+        case kMarkTool:
+            m_grid->SetMarking(!m_grid->IsMarking());
+            RefreshTools();
+            return true;
+        case kRotateTool:
+            TurnSelected(IsKeyDown(VK_SHIFT) ? -1 : 1, false, false);
+            return true;
+        case kFlipTool: {
+            // The button is split from its top left to its bottom right corner.
+            RECT button;
+            GetItemWindowRect(m_window, kFlipTool, &button);
+            const POINT mouse = GetCursorPos();
+            const bool isUpper = mouse.y - button.top < mouse.x - button.left;
+            TurnSelected(0, isUpper, !isUpper);
+            return true;
+        }
         case kPictureInfoTool:
-            RunExifDialog(m_window, m_overview->SelectedPaths());
+            RunExifDialog(m_window, ActiveView().SelectedPaths());
+            return true;
+        case kDeleteTool:
+            ChooseDeletion();
             return true;
         case kFolderCombo:
             if (notification == CBN_SELCHANGE) m_folders->OnComboSelect();
+            return true;
+        case kNewAlbum:
+            MakeNewAlbum();
+            return true;
+        case kDeleteAlbum:
+            DeleteCurrentAlbum();
+            return true;
+        case kPresetList:
+            if (notification == LBN_SELCHANGE) ApplySelectedPreset();
+            return true;
+        case kSavePreset:
+            SavePreset();
+            return true;
+        case kDeletePreset:
+            DeletePreset();
             return true;
         default:
             return false;
     }
 }
 
-bool LightTableWindow::OnNotify(int, NMHDR*) { return false; }
+bool LightTableWindow::OnNotify(int control, NMHDR* header) {
+    if (control != kSideTabs || header->code != TCN_SELCHANGE) return false;
+    const auto page = SendDlgItemMessage(m_window, kSideTabs, TCM_GETCURSEL);
+    ShowSidePage(static_cast<SidePage>(page + 1));
+    return true;
+}
 
 bool LightTableWindow::OnScroll(int control, int code) {
     const HWND bar = GetDlgItem(m_window, control);
-    return m_overview->HandleScrollMessage(code, bar) ||
+    return m_overview->HandleScrollMessage(code, bar) || m_grid->HandleScrollMessage(code, bar) ||
            m_treePane->HandleScrollMessage(code, bar);
 }
 
-bool LightTableWindow::OnTimer(uintptr_t) {
-    ShowThumbnailProgress();
+bool LightTableWindow::OnTimer(uintptr_t id) {
+    if (id == kDragTimer) {
+        ScrollWhileDragging();
+        return true;
+    }
+    ShowProgress();
+    if (--m_ticksToCards <= 0) {
+        m_ticksToCards = kTicksBetweenCards;
+        OfferNewCards();
+    }
+    SaveCopiedElsewhere();
+    if (m_isAlbumEdited && !IsKeyDown(VK_LBUTTON)) SaveAlbum();
+    if (m_sidePage == SidePage::kPresets) SelectMatchingPreset();
     return true;
 }
 
@@ -192,7 +411,7 @@ intptr_t LightTableWindow::OnMessage(unsigned message, uintptr_t, intptr_t lPara
         case WM_MEASUREITEM:
             return MeasureIconListItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
         case WM_DRAWITEM:
-            return m_folders->DrawComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+            return DrawIconListItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         default:
             return 0;
     }
@@ -202,60 +421,113 @@ bool LightTableWindow::OnInput(const MSG& message) {
     return message.message == WM_KEYDOWN && HandleKey(message);
 }
 
+bool LightTableWindow::MoveSelection(Direction direction) {
+    if (m_places.hasUpper && m_overview->MoveSelection(direction)) return true;
+    return m_places.hasLower && m_grid->MoveSelection(direction);
+}
+
 bool LightTableWindow::HandleKey(const MSG& message) {
     const bool isControl = message.keys & MK_CONTROL;
     // Trees, lists and fields move by themselves.
-    const bool isOverPictures = message.hwnd == m_overview->Item() || message.hwnd == m_window;
+    const bool isOverPictures = message.hwnd == m_overview->Item() ||
+                                message.hwnd == m_grid->Item() || message.hwnd == m_window;
     switch (message.wParam) {
         case VK_ESCAPE:
+            StopCopying();
+            return true;
+        case VK_BACK:
+        case VK_DELETE:
+            if (message.wParam == VK_BACK && !isControl) return false;
+            DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostMessage(m_window, WM_COMMAND, kPictureInfoTool);
             return isControl;
         case VK_LEFT:
-            return isOverPictures && m_overview->MoveSelection(Direction::kLeft);
+            return isOverPictures && MoveSelection(Direction::kLeft);
         case VK_UP:
-            return isOverPictures && m_overview->MoveSelection(Direction::kUp);
+            return isOverPictures && MoveSelection(Direction::kUp);
         case VK_RIGHT:
-            return isOverPictures && m_overview->MoveSelection(Direction::kRight);
+            return isOverPictures && MoveSelection(Direction::kRight);
         case VK_DOWN:
-            return isOverPictures && m_overview->MoveSelection(Direction::kDown);
+            return isOverPictures && MoveSelection(Direction::kDown);
         default:
             return false;
     }
 }
 
 void LightTableWindow::RefreshTools() {
-    EnableItem(m_window, kPictureInfoTool, m_overview->FirstSelected() >= 0);
+    if (!m_grid || !m_thumbnails) return;  // still at the beginning
+    const bool hasAlbumSelection = m_grid->FirstSelected() >= 0;
+    const bool canTurn = hasAlbumSelection || m_overview->AreSelectedJpeg();
+    EnableItem(m_window, kRotateTool, canTurn);
+    EnableItem(m_window, kFlipTool, canTurn);
+    EnableItem(m_window, kMarkTool, m_grid->Count() > 0);
+    EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
+    SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
+    SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
+    SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
+}
+
+void LightTableWindow::ShowPictureViews() {
+    m_places.hasUpper ? m_overview->Show() : m_overview->Hide();
+    m_places.hasLower ? m_grid->Show() : m_grid->Hide();
+    ShowWindow(m_splitter->Item(),
+               m_places.hasUpper && m_places.hasLower ? SW_SHOWNOACTIVATE : SW_HIDE);
+    LayOut();
+    RefreshTools();
 }
 
 // --- Thumbnails -----------------------------------------------------------------------------
+
+void LightTableWindow::ShowFolder(const std::string& folder) {
+    m_folderCache.emplace(folder == "/" ? folder : folder + "/");
+    m_overview->SetFolder(folder);
+}
 
 void LightTableWindow::AskForThumbnails() {
     if (std::exchange(m_willAsk, true)) return;
     m_tasks->Post([this] {
         m_willAsk = false;
-        if (IsWindowVisible(m_window)) m_thumbnails->Want(m_overview->MissingThumbnails());
+        if (!IsWindowVisible(m_window)) return;
+        // What a person has collected comes first.
+        std::vector<ThumbnailRequest> requests = m_grid->MissingThumbnails();
+        std::vector<ThumbnailRequest> others = m_overview->MissingThumbnails();
+        std::ranges::move(others, std::back_inserter(requests));
+        m_thumbnails->Want(std::move(requests));
     });
 }
 
-void LightTableWindow::ShowThumbnailProgress() {
-    constexpr int kReadingOverview = 7002;
-    const int missing = static_cast<int>(m_overview->MissingThumbnails().size());
+// Copying is what people wait for, so it hides the reading of thumbnails.
+void LightTableWindow::ShowProgress() {
+    constexpr int kReadingOverview = 7002, kReadingAlbum = 7003, kCopying = 7004;
+    const int ofAlbum = static_cast<int>(m_grid->MissingThumbnails().size());
+    const int missing = ofAlbum + static_cast<int>(m_overview->MissingThumbnails().size());
     // After the quick pass comes the other one.
     if (missing > 0 && !m_thumbnails->IsBusy()) AskForThumbnails();
     m_missing = missing == 0 ? 0 : std::max(m_missing, missing);
-    SetItemTextIfChanged(m_window, kStatusText, missing ? LoadString(kReadingOverview) : "");
-    ShowWindow(GetDlgItem(m_window, kStatusProgress), missing ? SW_SHOWNOACTIVATE : SW_HIDE);
-    SendDlgItemMessage(m_window, kStatusProgress, PBM_SETRANGE32, 0,
-                       static_cast<intptr_t>(std::max(m_missing, 1)));
+    const bool isImporting = m_importProgress.total > 0;
+    const bool isCopying = isImporting || m_copyProgress.total > 0;
+    const int64_t total = isImporting ? m_importProgress.total
+                          : isCopying ? m_copyProgress.total
+                                      : m_missing;
+    const int64_t done = isImporting ? m_importProgress.done
+                         : isCopying ? m_copyProgress.done
+                                     : m_missing - missing;
+    const int text = isCopying ? kCopying : ofAlbum > 0 ? kReadingAlbum : kReadingOverview;
+    SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : "");
+    ShowWindow(GetDlgItem(m_window, kStatusProgress), total > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
+    if (total == 0) return;
+    constexpr int kSteps = 1000;
+    SendDlgItemMessage(m_window, kStatusProgress, PBM_SETRANGE32, 0, intptr_t{kSteps});
     SendDlgItemMessage(m_window, kStatusProgress, PBM_SETPOS,
-                       static_cast<uintptr_t>(m_missing - missing));
+                       static_cast<uintptr_t>(done * kSteps / total));
 }
 
 // --- Opening --------------------------------------------------------------------------------
 
 void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
+    if (picture.isLoadBlocked) return;
     const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
     if (!HideTable() || path == gCurrentImage.path) return;
     if (OpenPicture(path, picture.GetOrientation()) == SwitchResult::kFailed) ShowTable();

@@ -1,19 +1,27 @@
-// The window behind `light_table.h`, for the files of this room.
+// The window behind `light_table.h`, for the files of this room: the window itself, its menus, the
+// current album, what is done with files, and what is dropped.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "engine/lighttable/card_import.h"
+#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/lighttable/thumbnail_worker.h"
+#include "platform/transfer.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/folder_tree_pane.h"
 #include "windows/kit/window_tasks.h"
+#include "windows/lighttable/album_grid.h"
 #include "windows/lighttable/light_table_layout.h"
 #include "windows/lighttable/magnifier_pane.h"
 #include "windows/lighttable/overview_pane.h"
+#include "windows/lighttable/splitter_bar.h"
 
 namespace qm {
 
@@ -24,10 +32,13 @@ class LightTableWindow : public DialogPanelBase {
 
     // In place of the program's other windows.
     bool ShowTable();
+    // False when pictures are still being copied, which the person is told.
     bool HideTable();
     void FileSaved(const std::string& path);
+    void ReloadAlbums();
 
  private:
+    // --- The window ---
     bool OnInitDialog() override;
     void PlaceWindow() override;
     bool OnCommand(int control, int notification) override;
@@ -38,34 +49,127 @@ class LightTableWindow : public DialogPanelBase {
     bool OnInput(const MSG& message) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
-    void CreatePanes();
-    void CreateFolderTree();
-    void ShowFolder(const std::string& folder);
+    void CreatePictureViews();
+    void CreateTrees();
+    void ShowSidePage(SidePage page);
+    void ShowPictureViews();
     void LayOut();
     void RefreshTools();
     bool HandleKey(const MSG& message);
+    bool MoveSelection(Direction direction);
+    // The view whose pictures tools work on: the overview while something is selected there.
+    PictureView& ActiveView() const;
 
-    // Thumbnails
+    void SelectAllPictures();
+
+    void ShowFolder(const std::string& folder);
     void AskForThumbnails();
-    void ShowThumbnailProgress();
+    void ShowProgress();
+    void OpenOnMainWindow(const PictureItem& picture);
 
-    // Menus
+    // --- Layouts (light_table_presets.cpp) ---
+    LightTableLayout GetLayout() const;
+    void ApplyLayout(const LightTableLayout& layout);
+    void ArrangeAs(const LightTableLayout& layout);
+    void FillPresetList();
+    void SelectMatchingPreset();
+    void ApplySelectedPreset();
+    void SavePreset();
+    void DeletePreset();
+
+    // --- Menus (light_table_menus.cpp) ---
     void ChooseThumbnailSize();
     void ChooseSorting();
+    void ChooseCardAction();
+    void ChooseDeletion();
     void ShowOverviewMenu(POINT screenPoint);
+    void ShowAlbumMenu(POINT screenPoint);
+    void RefreshThumbnails(PictureView& view, const std::string& folder);
 
-    void OpenOnMainWindow(const PictureItem& picture);
+    // --- The album (light_table_album.cpp) ---
+    void ShowAlbum(const std::string& name, bool again = false);
+    void AlbumEdited() { m_isAlbumEdited = true; }
+    void SaveAlbum();
+    void MakeNewAlbum();
+    void DeleteCurrentAlbum();
+    // Waiting pictures, to be copied into the album's folder.
+    void AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,
+                    const std::optional<POINT>& corner);
+    void StartCopying(const std::string& album, const std::vector<PictureItem>& pictures);
+    void TakeCopied(const CopiedPicture& copied);
+    void TakeCopyProgress(const CopyProgressReport& progress);
+    void CopyingEnded(const std::string& album, const std::vector<std::string>& failed);
+    void SaveCopiedElsewhere();
+    bool IsCopying() const { return !m_copiers.empty(); }
+    void StopCopying();
+
+    // --- Files (light_table_files.cpp) ---
+    void DeleteFiles(const std::vector<std::string>& paths);
+    void DeleteOverviewPictures(const std::function<bool(const PictureItem&)>& isChosen);
+    void DeleteAlbumPictures(const std::function<bool(const PictureItem&)>& isChosen);
+    void FilesChanged(const std::vector<std::string>& paths);
+    void RenamePicture(const std::string& path, const std::string& name);
+    void MoveAndRenameSelected(const PictureView& view);
+    void TurnSelected(int quarterTurns, bool flipH, bool flipV);
+    void ExportCurrentAlbum();
+
+    // --- Memory cards (light_table_import.cpp) ---
+    void ImportFromCard(bool isOffered);
+    void ImportEnded(const MoveAndRenameResult& result);
+    void OfferNewCards();
+    void RefreshCacheSigns();
+
+    // --- Drops (light_table_drops.cpp) ---
+    enum class DragSource { kOutside, kFolders, kAlbums, kOverview, kAlbum };
+    struct DropPlan {
+        unsigned effect = DROPEFFECT_NONE;
+        int target = 0;    // the item
+        std::string path = {};  // of the folder or album under the mouse
+        RECT mark = {};         // its row in the tree
+    };
+    void AcceptDrops();
+    void RunDrag(DragSource source, const std::vector<ListedPicture>& pictures, HBITMAP image,
+                 POINT hotSpot);
+    DropPlan PlanDrop(const Drop& drop) const;
+    unsigned TakeDrop(const Drop& drop);
+    void DropOnAlbum(const std::string& album, const std::vector<ListedPicture>& pictures,
+                     const std::optional<POINT>& point);
+    void MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point);
+    void DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures);
+    void MarkDropTarget(const DropPlan& plan) const;
+    void ScrollWhileDragging();
 
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<OverviewPane> m_overview;
+    std::unique_ptr<AlbumGrid> m_grid;
+    std::unique_ptr<SplitterBar> m_splitter;
     std::unique_ptr<MagnifierPane> m_magnifier;
     std::unique_ptr<FolderTreePane> m_treePane;
     std::unique_ptr<FolderTreeView> m_folders;
+    std::unique_ptr<FolderTreeView> m_albums;
     std::unique_ptr<ThumbnailWorker> m_thumbnails;
     std::optional<ThumbnailCacheSession> m_folderCache;  // of the overview's folder
-    PicturePlaces m_places{.hasLower = false};
+    PicturePlaces m_places;
+    SidePage m_sidePage = SidePage::kNavigator;
+    PictureChoice m_pictureChoice = PictureChoice::kAll;
+    std::vector<LayoutPreset> m_presets;
+    std::vector<IconListEntry> m_presetLooks;
+
+    std::optional<Album> m_album;
+    bool m_isAlbumEdited = false;
+    std::map<std::string, std::unique_ptr<PictureCopier>> m_copiers;  // by album
+    std::vector<CopiedPicture> m_copiedElsewhere;                     // in albums that aren't shown
+    CopyProgressReport m_copyProgress;                                // of the shown album
+
     bool m_willAsk = false;  // for thumbnails, once for all changes of the moment
     int m_missing = 0;       // thumbnails, at most since there was none missing
+    DragSource m_dragSource = DragSource::kOutside;
+    int m_ticksAtEdge = 0;
+    bool m_reopensCurrent = false;  // its file was turned
+    CardWatch m_cards;
+    int m_ticksToCards = 0;
+    std::unique_ptr<CardImporter> m_importer;
+    ImportProgress m_importProgress;
     std::vector<HWND> m_hiddenWindows;
 };
 

@@ -61,6 +61,18 @@ void OverviewPane::LoadFolder(bool reset) {
     SetPictures(std::move(pictures));
 }
 
+void OverviewPane::SelectNames(const std::vector<std::string>& fileNames) {
+    for (const std::string& name : fileNames) {
+        const int n = FindPath((m_folder == "/" ? m_folder : m_folder + "/") + name);
+        if (n < 0) continue;
+        Change(n, [](PictureItem& picture) {
+            picture.SetSelectable(true);
+            picture.SetSelected(true);
+        });
+    }
+    NotifyChanged();
+}
+
 void OverviewPane::SetOrder(FileOrder order) {
     if (order == m_order) return;
     m_order = order;

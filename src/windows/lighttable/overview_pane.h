@@ -20,6 +20,9 @@ class OverviewPane : public PictureView {
     // with `reset` the view begins at the top.
     void LoadFolder(bool reset);
 
+    // Among the pictures of the folder.
+    void SelectNames(const std::vector<std::string>& fileNames);
+
     FileOrder GetOrder() const { return m_order; }
     void SetOrder(FileOrder order);
 

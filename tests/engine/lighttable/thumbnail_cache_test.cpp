@@ -23,6 +23,8 @@ class ThumbnailCache : public AlbumFolders {
 };
 
 TEST_F(ThumbnailCache, KeepsWhatWasReadOnce) {
+    constexpr int64_t kNoon = 1'700'049'600ll * 1'000'000'000;  // an hour later is the same day
+    SetFileModifiedTime(m_picture, kNoon);
     EXPECT_FALSE(HasRow(m_picture));
     const LoadedThumbnail made = LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kQuick);
     ASSERT_TRUE(made.picture && made.isFinal);

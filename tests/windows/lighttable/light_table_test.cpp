@@ -2,10 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <filesystem>
+#include <functional>
 
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/albums.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
@@ -54,10 +60,17 @@ class LightTableTest : public testing::Test {
         gPreferenceFile.Close();
     }
     std::string Folder() const { return m_home.Folder().File("pictures"); }
-    // Thumbnails come from other threads.
+    // Thumbnails come from other threads, and in the cache they lose a little of their colours.
     static bool ComesToShow(HWND item, POINT point, COLORREF color) {
-        for (int i = 0; i < 200 && test::PixelOf(item, point) != color; ++i) test::Pump(20);
-        return test::PixelOf(item, point) == color;
+        constexpr int kLoss = 4;
+        const auto shows = [&] {
+            const COLORREF seen = test::PixelOf(item, point);
+            return std::abs(GetRValue(seen) - GetRValue(color)) <= kLoss &&
+                   std::abs(GetGValue(seen) - GetGValue(color)) <= kLoss &&
+                   std::abs(GetBValue(seen) - GetBValue(color)) <= kLoss;
+        };
+        for (int i = 0; i < 200 && !shows(); ++i) test::Pump(20);
+        return shows();
     }
     HWND Item(int id) const { return GetDlgItem(m_window, id); }
     // In the picture of the n-th cell of the overview's first row.
@@ -95,6 +108,105 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     for (int i = 0; i < 200 && GetWindowText(Item(kPictureSizeText)).empty(); ++i) test::Pump(20);
     EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
+
+// --- Albums ---------------------------------------------------------------------------------
+
+class AlbumTest : public LightTableTest {
+ protected:
+    std::string AlbumFolder() const { return *GetAlbumFolder(CurrentAlbumName()); }
+    std::vector<std::string> AlbumFiles() const {
+        std::vector<std::string> names;
+        for (const FolderEntry& file : ListFolder(AlbumFolder())) {
+            if (file.name.ends_with(".tif")) names.push_back(file.name);
+        }
+        return names;
+    }
+    // In the window.
+    POINT InGrid(int x, int y) const {
+        POINT point{x * GetWindowScale(m_window), y * GetWindowScale(m_window)};
+        MapWindowPoints(Item(kAlbum), m_window, &point, 1);
+        return point;
+    }
+    void DropOnGrid(const std::vector<std::string>& files, size_t expected) const {
+        EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(files)}),
+                  DROPEFFECT_COPY);
+        WaitFor([&] { return AlbumFiles().size() == expected && StoredEntries(false) == expected; });
+    }
+    static void WaitFor(const std::function<bool()>& isDone) {
+        for (int i = 0; i < 200 && !isDone(); ++i) test::Pump(20);
+        EXPECT_TRUE(isDone());
+    }
+    size_t StoredEntries(bool waiting) const {
+        const std::optional<Album> album = Album::Open(CurrentAlbumName());
+        return static_cast<size_t>(std::ranges::count(album->entries, waiting,
+                                                      &AlbumEntry::waitsForCopy));
+    }
+    std::string Stored(const std::string& name) const {
+        std::optional<Album> album = Album::Open(CurrentAlbumName());
+        const AlbumEntry* const entry = album->Find(AlbumFolder() + name);
+        return entry ? entry->comment + "/" + std::to_string(entry->mark) : "none";
+    }
+};
+
+TEST_F(AlbumTest, TakesCopiesOfDroppedPicturesAndKeepsThem) {
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/more"}, 2);
+    EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "other.tif"}));
+    EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
+    // In the middle of the place where it was dropped.
+    const POINT dropped{300 * GetWindowScale(m_window), 100 * GetWindowScale(m_window)};
+    EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
+
+    DestroyLightTable();
+    ShowLightTable();
+    m_window = FindLightTable();
+    EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
+}
+
+TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
+    DropOnGrid({Folder() + "/1.tif"}, 1);
+    ASSERT_TRUE(ComesToShow(Item(kAlbum), {300 * GetWindowScale(m_window),
+                                           100 * GetWindowScale(m_window)},
+                            RGB(0, 255, 0)));
+    const auto at = [&](int y) {
+        return POINT{300 * GetWindowScale(m_window), y * GetWindowScale(m_window)};
+    };
+    test::Click(Item(kMarkTool));
+    Click(kAlbum, at(100));
+    test::Click(Item(kMarkTool));
+    WaitFor([&] { return Stored("1.tif") == "/3"; });
+
+    constexpr int kOneLine = 1402, kSeveralLines = 1403, kOk = 1400;
+    const auto answer = [&](int field, const char* text) {
+        test::WhenModal([=](HWND box) {
+            SetDlgItemText(box, field, text);
+            test::Click(GetDlgItem(box, kOk));
+        });
+    };
+    answer(kSeveralLines, "Green\nfields");
+    Click(kAlbum, at(100 + 48 + 5 + 20));
+    WaitFor([&] { return Stored("1.tif") == "Green\nfields/3"; });
+    answer(kOneLine, "meadow");
+    Click(kAlbum, at(100 + 48 + 5 + 4));
+    WaitFor([&] { return Stored("meadow.tif") == "Green\nfields/3"; });
+    EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"meadow.tif"});
+    answer(kOneLine, "../out");
+    Click(kAlbum, at(100 + 48 + 5 + 4));
+    EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"meadow.tif"});
+}
+
+TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
+    fs::create_directory(m_home.Folder().File("trash"));
+    test::UseTrash(m_home.Folder().File("trash"));
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
+    test::AnswerAlert(IDYES);
+    test::Key(Item(kAlbum), 'A', MK_CONTROL);
+    test::Key(Item(kAlbum), VK_DELETE);
+    WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
+    EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
+    EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
+}
+
+// --- Windows --------------------------------------------------------------------------------
 
 TEST_F(LightTableTest, StandsInPlaceOfTheOtherWindows) {
     CloseLightTable();

@@ -1,0 +1,301 @@
+#include "windows/lighttable/album_grid.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "engine/base/file_names.h"
+#include "engine/base/rects.h"
+#include "platform/base/files.h"
+#include "platform/resources.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/pane_drawing.h"
+
+namespace qm {
+namespace {
+
+constexpr int kHeaderHeight = 28;  // units
+constexpr int kStatusLeft = 12;
+constexpr int kButtonSize = 18;
+
+bool Contains(const RECT& rect, POINT point) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
+           point.y < rect.bottom;
+}
+
+// So that `SortFileList` orders them as it orders the overview.
+struct SortedPicture {
+    ListedFile file;
+    size_t place;
+};
+
+}  // namespace
+
+AlbumGrid::AlbumGrid(HWND parent, int item, Edits edits)
+    : PictureView(parent, item, PaneKind::kAlbumGrid, {.sizeClass = 3, .hasCommentLine = true}),
+      m_edits(std::move(edits)) {}
+
+// --- The album ------------------------------------------------------------------------------
+
+void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries) {
+    m_album = album;
+    std::unordered_map<std::string, const PictureItem*> old;
+    for (const PictureItem& picture : Pictures()) old.emplace(picture.path, &picture);
+    std::vector<PictureItem> pictures;
+    std::vector<size_t> withoutPlace;
+    pictures.reserve(entries.size());
+    for (const AlbumEntry& entry : entries) {
+        PictureItem picture = MakePictureItem(entry, Layout());
+        if (GetRectWidth(entry.cellRect) <= 0) withoutPlace.push_back(pictures.size());
+        PlacePicture(picture, {picture.cellRect.left, picture.cellRect.top});
+        if (const auto found = old.find(entry.path); found != old.end()) {
+            picture.SetThumbnail(found->second->GetThumbnail(), found->second->HasImage());
+            picture.SetPending(found->second->IsPending());
+            if (picture.GetOrientation().IsIdentity()) {
+                picture.SetOrientation(found->second->GetOrientationChoice());
+            }
+        }
+        pictures.push_back(std::move(picture));
+    }
+    std::vector<RECT> cells;
+    for (size_t n = 0; n < pictures.size(); ++n) {
+        const bool hasPlace = !std::ranges::binary_search(withoutPlace, n);
+        cells.push_back(hasPlace ? pictures[n].cellRect : RECT());
+    }
+    for (const size_t n : withoutPlace) {
+        PlacePicture(pictures[n], FindFreePlace(cells, Grid()));
+        cells[n] = pictures[n].cellRect;
+    }
+    SetPictures(std::move(pictures));
+    InvalidateRect(Item());  // the name too
+}
+
+std::vector<AlbumEntry> AlbumGrid::GetEntries() const {
+    std::vector<AlbumEntry> entries;
+    entries.reserve(Pictures().size());
+    for (const PictureItem& picture : Pictures()) {
+        entries.push_back(MakeAlbumEntry(picture, Layout().scale));
+    }
+    return entries;
+}
+
+void AlbumGrid::SetName(const std::string& album) {
+    m_album = album;
+    InvalidateRect(Item());
+}
+
+void AlbumGrid::SetStatus(const Status& status) {
+    if (m_status == status) return;
+    m_status = status;
+    InvalidateRect(Item());
+}
+
+// --- Places ---------------------------------------------------------------------------------
+
+POINT AlbumGrid::FreeCorner(const PictureItem& picture, std::optional<POINT> corner,
+                            const std::vector<RECT>& others) const {
+    const int gap = Grid().gap;
+    if (!corner) return MoveApart(others, FindFreePlace(others, Grid()), gap);
+    const int dx = picture.pictureRect.left - picture.cellRect.left;
+    const int dy = picture.pictureRect.top - picture.cellRect.top;
+    return MoveApart(others, {std::max(corner->x - dx, gap), std::max(corner->y - dy, gap)}, gap);
+}
+
+void AlbumGrid::AddPicture(PictureItem picture, const std::optional<POINT>& corner) {
+    PlacePicture(picture, {});
+    PlacePicture(picture, FreeCorner(picture, corner, Cells(false)));
+    MutablePictures().push_back(std::move(picture));
+    PicturesChanged();
+}
+
+void AlbumGrid::MovePicture(int n, POINT corner) {
+    std::vector<RECT> others = Cells(false);
+    others[static_cast<size_t>(n)] = {};
+    PictureItem& picture = MutablePictures()[static_cast<size_t>(n)];
+    PlacePicture(picture, FreeCorner(picture, corner, others));
+    PicturesChanged();
+}
+
+void AlbumGrid::SortAndArrange(FileOrder order) {
+    std::vector<ListedFile> files;
+    std::unordered_multimap<std::string, size_t> places;
+    for (size_t n = 0; n < Pictures().size(); ++n) {
+        const std::string& path = Pictures()[n].path;
+        const std::optional<FileStatus> status = GetFileStatus(path);
+        files.push_back({path, status ? status->modified : 0, status ? status->size : 0});
+        places.emplace(path, n);
+    }
+    SortFileList(files, order);
+    std::vector<PictureItem> sorted;
+    sorted.reserve(files.size());
+    const CellGrid grid = Grid();
+    for (const ListedFile& file : files) {
+        const auto place = places.find(file.name);
+        sorted.push_back(std::move(MutablePictures()[place->second]));
+        places.erase(place);
+        PlacePicture(sorted.back(), grid.PlaceOf(sorted.size() - 1));
+    }
+    SetPictures(std::move(sorted));
+    m_edits.edited();
+}
+
+void AlbumGrid::SnapPictures() {
+    const std::vector<POINT> corners = SnapToGrid(Cells(false), Grid());
+    for (size_t n = 0; n < corners.size(); ++n) PlacePicture(MutablePictures()[n], corners[n]);
+    PicturesChanged();
+    m_edits.edited();
+}
+
+// Pictures keep their places among each other.
+void AlbumGrid::SetSizeClass(int sizeClass) {
+    const int gap = Grid().gap;
+    const double factor = double(ThumbnailSizeOfClass(sizeClass) * Layout().scale + gap) /
+                          (ThumbnailSizeOfClass(Layout().sizeClass) * Layout().scale + gap);
+    PictureView::SetSizeClass(sizeClass);
+    for (PictureItem& picture : MutablePictures()) {
+        const auto moved = [&](int corner) {
+            return gap + static_cast<int>((corner - gap) * factor);
+        };
+        PlacePicture(picture, {moved(picture.cellRect.left), moved(picture.cellRect.top)});
+    }
+    PicturesChanged();
+}
+
+int AlbumGrid::BringToFront(int n) {
+    std::vector<PictureItem>& pictures = MutablePictures();
+    std::rotate(pictures.begin() + n, pictures.begin() + n + 1, pictures.end());
+    PicturesChanged();
+    return Count() - 1;
+}
+
+// --- The line above the pictures ------------------------------------------------------------
+
+int AlbumGrid::HeaderHeight() const { return kHeaderHeight * Scale(); }
+
+RECT AlbumGrid::GetInnerRect() const {
+    RECT inner = PictureView::GetInnerRect();
+    inner.top = std::min(inner.top + HeaderHeight(), inner.bottom);
+    return inner;
+}
+
+RECT AlbumGrid::StatusButton() const {
+    const RECT content = GetContentRect();
+    const int size = kButtonSize * Scale(), left = content.left + kStatusLeft * Scale();
+    const int top = content.top - HeaderHeight() + (HeaderHeight() - size) / 2;
+    return {left, top, left + size, top + size};
+}
+
+void AlbumGrid::DrawBorder(HDC dc) {
+    constexpr int kTitlePoints = 10, kStatusPoints = 8, kGap = 5;
+    PictureView::DrawBorder(dc);
+    const RECT content = GetContentRect();
+    RECT header{content.left, content.top - HeaderHeight(), content.right, content.top};
+    FillRect(dc, header, GetSysColorBrush(COLOR_WINDOW));
+    SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
+    SetBkMode(dc, TRANSPARENT);
+    RECT status = header;
+    status.left = StatusButton().left;
+    if (m_status.buttonPicture) {
+        RECT button = StatusButton();
+        DrawControlPart(dc, button, ControlPart::PushButton, 0);
+        DrawPaneBitmap(dc, button, m_status.buttonPicture);
+        status.left = button.right + kGap * Scale();
+    }
+    {
+        const ScaledFont font(dc, kStatusPoints);
+        DrawText(dc, m_status.text, &status, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+        header.left = status.left + GetTextExtent(dc, m_status.text).cx;
+    }
+    const ScaledFont font(dc, kTitlePoints, {.bold = true});
+    const std::string title = m_album + " [" + std::to_string(Count()) + "]";
+    // In the middle of the pane, unless the line beside it is long.
+    const int width = GetTextExtent(dc, title).cx;
+    const int middle = (content.left + content.right - width) / 2;
+    header.left = std::max(header.left + kGap * Scale(), middle);
+    DrawText(dc, title, &header, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    const int inset = kStatusLeft * Scale(), line = content.top - Scale();
+    FillRect(dc, {content.left + inset, line, content.right - inset, content.top},
+             GetSysColorBrush(COLOR_BTNSHADOW));
+}
+
+// What an empty album is for.
+void AlbumGrid::DrawContent(HDC dc) {
+    constexpr int kPoints = 10, kDropHere = 62327;
+    PictureView::DrawContent(dc);
+    if (Count() > 0) return;
+    const ScaledFont font(dc, kPoints);
+    SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
+    SetBkMode(dc, TRANSPARENT);
+    RECT content = GetContentRect();
+    DrawText(dc, LoadString(kDropHere), &content,
+             DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+}
+
+// --- Mouse ----------------------------------------------------------------------------------
+
+std::optional<RECT> AlbumGrid::LabelAt(int n, POINT inParent, bool ofName) const {
+    const RECT& cell = (*this)[n].cellRect;
+    const RECT label = ofName ? NameLineRect(cell, Layout()) : CommentLineRect(cell, Layout());
+    if (!Contains(label, ToContent(inParent))) return {};
+    return label;
+}
+
+bool AlbumGrid::OnSetCursor(POINT point) {
+    constexpr int kMarkingCursor = 456;
+    const int n = PictureAt(point);
+    if (n < 0 || (*this)[n].isLoadBlocked) return false;
+    if (LabelAt(n, point, true) || LabelAt(n, point, false)) {
+        SetCursor(LoadCursor(IDC_IBEAM));
+    } else if (m_isMarking) {
+        SetCursor(LoadCursor(kMarkingCursor));
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
+    POINT onItem = point;
+    MapWindowPoints(GetParentWindow(), Item(), &onItem, 1);
+    if (m_status.buttonPicture && Contains(StatusButton(), onItem)) {
+        m_edits.statusClicked();
+        return true;
+    }
+    if (!Contains(GetInnerRect(), point)) return true;
+    const int n = PictureAt(point);
+    if (n >= 0 && EditLabel(n, point)) return true;
+    if (!m_isMarking) return PictureView::OnLButtonDown(point, isDoubleClick);
+    if (n >= 0) {
+        Change(n, [](PictureItem& picture) {
+            picture.statusMark = picture.statusMark == kMarkedByPerson ? 0 : kMarkedByPerson;
+        });
+        m_edits.edited();
+        NotifyChanged();
+    }
+    return true;
+}
+
+bool AlbumGrid::EditLabel(int n, POINT inParent) {
+    const bool ofName = LabelAt(n, inParent, true).has_value();
+    const std::optional<RECT> label = LabelAt(n, inParent, ofName);
+    if (!label || (*this)[n].isLoadBlocked) return false;
+    RECT place = FromContent(*label);
+    if (!ofName) {  // comments may have several lines
+        ShrinkRect(place, -GetRectWidth(place) / 2, -GetRectHeight(place));
+    }
+    MapWindowPoints(Item(), nullptr, &place);
+    const std::string path = (*this)[n].path;
+    const std::string old = ofName ? SplitPath(path).name : (*this)[n].comment;
+    const std::optional<std::string> text =
+        RunInlineEditBox(GetParentWindow(), place, old, !ofName);
+    if (!text || *text == old) return true;
+    if (ofName) {
+        m_edits.renamed(path, *text);
+    } else if (const int now = FindPath(path); now >= 0) {
+        Change(now, [&](PictureItem& picture) { picture.comment = *text; });
+        m_edits.edited();
+    }
+    return true;
+}
+
+}  // namespace qm

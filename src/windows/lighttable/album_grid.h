@@ -1,0 +1,77 @@
+// The grid shows an album: pictures lie where a person has put them, with a comment below each.
+// Above them stands the album's name. Names and comments are changed by a click on them.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/album_file.h"
+#include "windows/lighttable/picture_view.h"
+
+namespace qm {
+
+class AlbumGrid : public PictureView {
+ public:
+    struct Edits {
+        // Places, comments or marks have changed.
+        std::function<void()> edited = {};
+        // The file's name, without its extension.
+        std::function<void(const std::string& path, const std::string& name)> renamed = {};
+        std::function<void()> statusClicked = {};
+    };
+    AlbumGrid(HWND parent, int item, Edits edits);
+
+    // Thumbnails of pictures that are there already stay.
+    void ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries);
+    std::vector<AlbumEntry> GetEntries() const;
+    void SetName(const std::string& album);
+
+    // `corner` of the picture in the content; without one it comes to a free place.
+    void AddPicture(PictureItem picture, const std::optional<POINT>& corner);
+    void MovePicture(int n, POINT corner);
+    void SortAndArrange(FileOrder order);
+    void SnapPictures();
+    void SetSizeClass(int sizeClass) override;
+    // From a point of the window.
+    POINT ContentPoint(POINT inParent) const { return ToContent(inParent); }
+
+    // While it is on, clicks mark pictures.
+    bool IsMarking() const { return m_isMarking; }
+    void SetMarking(bool isOn) { m_isMarking = isOn; }
+
+    // The line beside the name; with a picture it begins with a button.
+    struct Status {
+        std::string text;
+        int buttonPicture = 0;
+        bool operator==(const Status&) const = default;
+    };
+    void SetStatus(const Status& status);
+
+    RECT GetInnerRect() const override;
+
+ protected:
+    void DrawBorder(HDC dc) override;
+    void DrawContent(HDC dc) override;
+    bool OnSetCursor(POINT point) override;
+    bool OnLButtonDown(POINT point, bool isDoubleClick) override;
+    bool IsOrdered() const override { return false; }
+    int BringToFront(int n) override;
+
+ private:
+    int HeaderHeight() const;
+    RECT StatusButton() const;  // in the item
+    std::optional<RECT> LabelAt(int n, POINT inParent, bool ofName) const;
+    bool EditLabel(int n, POINT inParent);
+    POINT FreeCorner(const PictureItem& picture, std::optional<POINT> corner,
+                     const std::vector<RECT>& others) const;
+
+    Edits m_edits;
+    std::string m_album;
+    Status m_status;
+    bool m_isMarking = false;
+};
+
+}  // namespace qm

@@ -1,0 +1,197 @@
+// The album that the light table shows, and copying pictures into albums.
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/lighttable/albums.h"
+#include "windows/batch/album_fields.h"
+#include "windows/kit/trash.h"
+#include "windows/lighttable/delete_pictures.h"
+#include "windows/lighttable/light_table_window.h"
+
+namespace qm {
+namespace {
+
+AlbumEntry* FindWaiting(std::vector<AlbumEntry>& entries, const std::string& source) {
+    const auto found = std::ranges::find_if(entries, [&](const AlbumEntry& entry) {
+        return entry.waitsForCopy && entry.path == source;
+    });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
+    entry.path = copied.target;
+    entry.waitsForCopy = false;
+    if (copied.isTurned) entry.turn = {};
+}
+
+}  // namespace
+
+// --- The album ------------------------------------------------------------------------------
+
+void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
+    if (name.empty() || (!again && m_album && m_album->Name() == name)) return;
+    SaveCopiedElsewhere();
+    SaveAlbum();
+    std::optional<Album> album = Album::Open(name);
+    if (!album) return;
+    if (album->SyncWithFolder()) album->Save();
+    m_album = std::move(album);
+    SetCurrentAlbumName(name);
+    m_grid->ShowEntries(name, m_album->entries);
+    m_copyProgress = {};
+    if (!m_copiers.contains(name)) StartCopying(name, m_grid->Pictures());
+}
+
+void LightTableWindow::SaveAlbum() {
+    if (!m_album) return;
+    std::vector<AlbumEntry> ours = m_grid->GetEntries();
+    m_album->entries = ours;
+    // Else it stays edited, and is tried again soon.
+    m_isAlbumEdited = !m_album->Save();
+    // Another run of the program works with the album too.
+    if (!m_isAlbumEdited && m_album->entries != ours) {
+        m_grid->ShowEntries(m_album->Name(), m_album->entries);
+    }
+}
+
+void LightTableWindow::MakeNewAlbum() {
+    const std::optional<std::string> name = AskForNewAlbum(m_window);
+    if (!name) return;
+    m_albums->Reload();
+    m_albums->SetCurrentFolderPath(GetAlbumFolder(*name).value_or("/"), true);
+    m_albums->SelectCurrentFolderNode();
+}
+
+void LightTableWindow::DeleteCurrentAlbum() {
+    constexpr int kWarning = 500, kStillCopying = 7038;
+    if (!m_album) return;
+    const std::string name = m_album->Name();
+    if (m_copiers.contains(name)) {
+        ShowAlert(kWarning, kStillCopying);
+        return;
+    }
+    SaveAlbum();
+    if (!DeleteAlbum(m_window, name)) return;
+    m_album = std::nullopt;
+    m_isAlbumEdited = false;
+    ReloadAlbums();
+}
+
+// --- Copying --------------------------------------------------------------------------------
+
+void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,
+                                  const std::optional<POINT>& corner) {
+    for (PictureItem& picture : pictures) picture.isLoadBlocked = true;
+    const bool isShown = m_album && m_album->Name() == album;
+    if (isShown) {
+        m_overview->DeselectAll();
+        m_grid->DeselectAll();
+        bool isFirst = true;
+        for (const PictureItem& picture : pictures) {
+            m_grid->AddPicture(picture, isFirst ? corner : std::nullopt);
+            isFirst = false;
+        }
+        SaveAlbum();
+    } else if (std::optional<Album> other = Album::Open(album)) {
+        for (const PictureItem& picture : pictures) {
+            AlbumEntry entry = MakeAlbumEntry(picture, 1);
+            entry.pictureRect = entry.cellRect = {};
+            other->entries.push_back(std::move(entry));
+        }
+        other->Save();
+    }
+    StartCopying(album, pictures);
+}
+
+void LightTableWindow::StartCopying(const std::string& album,
+                                    const std::vector<PictureItem>& pictures) {
+    std::vector<PictureToCopy> waiting;
+    for (const PictureItem& picture : pictures) {
+        if (!picture.isLoadBlocked) continue;
+        waiting.push_back({picture.path, picture.GetOrientation().IsIdentity()
+                                             ? std::optional<Orientation>()
+                                             : picture.GetOrientation()});
+    }
+    if (waiting.empty()) return;
+    std::unique_ptr<PictureCopier>& copier = m_copiers[album];
+    if (!copier) {
+        const auto post = [this, tasks = m_tasks](auto member) {
+            return [this, tasks, member](auto... values) {
+                tasks->Post([this, member, values...] { (this->*member)(values...); });
+            };
+        };
+        copier = std::make_unique<PictureCopier>(
+            album, PictureCopier::Reports{.copied = post(&LightTableWindow::TakeCopied),
+                                          .progress = post(&LightTableWindow::TakeCopyProgress),
+                                          .finished = post(&LightTableWindow::CopyingEnded)});
+    }
+    copier->Add(std::move(waiting));
+}
+
+void LightTableWindow::TakeCopyProgress(const CopyProgressReport& progress) {
+    if (m_album && m_album->Name() == progress.album) m_copyProgress = progress;
+}
+
+void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
+    if (copied.target.empty()) return;
+    if (!m_album || m_album->Name() != copied.album) {
+        m_copiedElsewhere.push_back(copied);
+        return;
+    }
+    for (int n = 0; n < m_grid->Count(); ++n) {
+        if (!(*m_grid)[n].isLoadBlocked || (*m_grid)[n].path != copied.source) continue;
+        m_grid->Change(n, [&](PictureItem& picture) {
+            picture.path = copied.target;
+            picture.isLoadBlocked = false;
+            picture.DeleteThumbnail();
+            picture.SetPending(true);
+            picture.SetSelected(true);
+            if (copied.isTurned) picture.SetOrientation(Orientation());
+        });
+        break;
+    }
+    AlbumEdited();
+    AskForThumbnails();
+    if (SplitPath(copied.target).folder == m_overview->GetFolder() + "/") {
+        m_overview->LoadFolder(false);
+    }
+}
+
+// Albums that aren't shown are written once for many pictures.
+void LightTableWindow::SaveCopiedElsewhere() {
+    while (!m_copiedElsewhere.empty()) {
+        const std::string name = m_copiedElsewhere.front().album;
+        std::optional<Album> album = Album::Open(name);
+        for (const CopiedPicture& copied : m_copiedElsewhere) {
+            if (!album || copied.album != name) continue;
+            AlbumEntry* const entry = FindWaiting(album->entries, copied.source);
+            if (entry) MarkCopied(*entry, copied);
+        }
+        if (album && !album->Save()) return;  // tried again
+        std::erase_if(m_copiedElsewhere,
+                      [&](const CopiedPicture& copied) { return copied.album == name; });
+    }
+}
+
+void LightTableWindow::CopyingEnded(const std::string& album,
+                                    const std::vector<std::string>& failed) {
+    constexpr int kWarning = 500, kNotCopied = 62601;
+    m_copiers.erase(album);
+    if (m_copyProgress.album == album) m_copyProgress = {};
+    SaveAlbum();
+    if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));
+}
+
+// What isn't copied yet leaves the album; its files stay where they are.
+void LightTableWindow::StopCopying() {
+    if (!m_album || !m_copiers.contains(m_album->Name())) return;
+    m_copiers.erase(m_album->Name());
+    m_tasks->Run();  // what was copied before
+    m_copyProgress = {};
+    m_grid->RemovePictures([](const PictureItem& picture) { return picture.isLoadBlocked; });
+    SaveAlbum();
+}
+
+}  // namespace qm

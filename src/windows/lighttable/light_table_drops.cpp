@@ -1,0 +1,263 @@
+// Drag and drop on the light table: pictures into albums, folders and the trash.
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/rects.h"
+#include "engine/base/system_folders.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/albums.h"
+#include "platform/base/files.h"
+#include "windows/kit/window_places.h"
+#include "windows/lighttable/light_table_items.h"
+#include "windows/lighttable/light_table_window.h"
+
+namespace qm {
+namespace {
+
+constexpr uintptr_t kDragTimer = 5028;
+constexpr unsigned kDragInterval = 50;  // ms
+
+bool IsPictureFile(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status && IsPicture(SplitPath(path).folder, {ExtractPathFileName(path), *status});
+}
+
+// The files themselves, and the pictures directly in folders.
+std::vector<ListedPicture> ListPictures(const std::vector<ListedPicture>& dropped) {
+    std::vector<ListedPicture> pictures;
+    for (const ListedPicture& item : dropped) {
+        if (!IsFolder(item.path)) {
+            if (IsPictureFile(item.path)) pictures.push_back(item);
+            continue;
+        }
+        const std::string folder = item.path + "/";
+        for (const FolderEntry& file : ListFolder(folder)) {
+            if (IsPicture(folder, file)) pictures.push_back({.path = folder + file.name});
+        }
+    }
+    return pictures;
+}
+
+std::vector<ListedPicture> PicturesOf(const Drop& drop) {
+    if (drop.Has(kPictureListFormat)) {
+        return ReadPictureList(drop.data(kPictureListFormat))
+            .value_or(std::vector<ListedPicture>());
+    }
+    std::vector<ListedPicture> pictures;
+    for (const std::string& file : drop.Files()) pictures.push_back({.path = file});
+    return pictures;
+}
+
+std::vector<std::string> PathsOf(const std::vector<ListedPicture>& pictures) {
+    std::vector<std::string> paths;
+    for (const ListedPicture& picture : pictures) paths.push_back(picture.path);
+    return paths;
+}
+
+}  // namespace
+
+// --- Dragging -------------------------------------------------------------------------------
+
+void LightTableWindow::RunDrag(DragSource source, const std::vector<ListedPicture>& pictures,
+                               HBITMAP image, POINT hotSpot) {
+    // Other programs take the files.
+    const TransferData data{{std::string(kPictureListFormat), WritePictureList(pictures)},
+                            FilesTransfer(PathsOf(pictures))};
+    m_dragSource = source;
+    SetTimer(m_window, kDragTimer, kDragInterval);
+    DoDragDrop(m_window, data, DROPEFFECT_COPY | DROPEFFECT_MOVE, image, hotSpot);
+    KillTimer(m_window, kDragTimer);
+    m_dragSource = DragSource::kOutside;
+    MarkDropTarget({});
+}
+
+// Near its edges the album moves under the cursor, after a moment and faster towards the edge.
+void LightTableWindow::ScrollWhileDragging() {
+    constexpr int kBand = 20, kPatience = 10;  // units; ticks
+    POINT point = GetCursorPos();
+    const bool isInside = m_places.hasLower && IsPointInItem(m_window, kAlbum, point);
+    ScreenToClient(m_window, &point);
+    const RECT view = m_grid->GetInnerRect();
+    const int band = UnitsToPixels(m_window, kBand);
+    const auto step = [band](int at, int from, int to) {
+        if (at < from || at >= to) return 0;
+        if (at - from < band) return at - from - band;
+        return to - at <= band ? band - (to - at) : 0;
+    };
+    const int down = isInside ? step(point.y, view.top, view.bottom) : 0;
+    const int right = isInside ? step(point.x, view.left, view.right) : 0;
+    m_ticksAtEdge = down || right ? m_ticksAtEdge + 1 : 0;
+    if (m_ticksAtEdge <= kPatience) return;
+    if (down) m_grid->SetScrollPos(true, m_grid->GetScrollPos(true) + down);
+    if (right) m_grid->SetScrollPos(false, m_grid->GetScrollPos(false) + right);
+}
+
+// --- Dropping -------------------------------------------------------------------------------
+
+void LightTableWindow::AcceptDrops() {
+    RegisterDragDrop(m_window, {.over =
+                                    [this](const Drop& drop) {
+                                        const DropPlan plan = PlanDrop(drop);
+                                        MarkDropTarget(plan);
+                                        return plan.effect;
+                                    },
+                                .leave = [this] { MarkDropTarget({}); },
+                                .drop = [this](const Drop& drop) { return TakeDrop(drop); }});
+}
+
+LightTableWindow::DropPlan LightTableWindow::PlanDrop(const Drop& drop) const {
+    const DragSource source = m_dragSource;
+    const bool areFiles = !drop.Has(kPictureListFormat);
+    if (areFiles && !drop.Has(kFilesFormat)) return {};
+    POINT onScreen = drop.point;
+    ClientToScreen(m_window, &onScreen);
+    const auto isOver = [&](int item) {
+        return IsWindowVisible(GetDlgItem(m_window, item)) &&
+               IsPointInItem(m_window, item, onScreen);
+    };
+    if (isOver(kAlbum)) {
+        if (!m_album || source == DragSource::kAlbums) return {};
+        return {unsigned(source == DragSource::kAlbum ? DROPEFFECT_MOVE : DROPEFFECT_COPY), kAlbum};
+    }
+    if (isOver(kShowAlbumTool)) {
+        const bool takes = source != DragSource::kAlbum && source != DragSource::kAlbums;
+        return {unsigned(takes ? DROPEFFECT_COPY : DROPEFFECT_NONE), kShowAlbumTool};
+    }
+    if (isOver(kDeleteTool)) {
+        return {unsigned(source == DragSource::kOutside ? DROPEFFECT_NONE : DROPEFFECT_MOVE),
+                kDeleteTool};
+    }
+    if (isOver(kFolderTree) && m_sidePage == SidePage::kAlbums) {
+        const auto place = m_albums->DropTargetAt(drop.point);
+        if (!place || source == DragSource::kAlbums) return {};
+        return {DROPEFFECT_COPY, kNewAlbum, place->folder, place->mark};
+    }
+    if (isOver(kFolderCombo) || isOver(kFolderTree)) {
+        if (source == DragSource::kOutside) {
+            // A folder is shown, files don't move by mistake.
+            const std::vector<std::string> files = drop.Files();
+            const bool isFolder = files.size() == 1 && IsFolder(files.front());
+            return {unsigned(isFolder ? DROPEFFECT_COPY : DROPEFFECT_NONE), kFolderCombo};
+        }
+        const auto place = m_folders->DropTargetAt(drop.point);
+        const bool takes = source == DragSource::kOverview || source == DragSource::kAlbum;
+        if (!takes || !isOver(kFolderTree)) return {};
+        const unsigned effect = drop.keys & MK_SHIFT ? DROPEFFECT_MOVE : DROPEFFECT_COPY;
+        return {effect, kFolderTree, place ? place->folder : m_folders->GetRootPath(),
+                place ? place->mark : RECT()};
+    }
+    return {};
+}
+
+// A frame around the folder or album that would take the pictures.
+void LightTableWindow::MarkDropTarget(const DropPlan& plan) const {
+    const HWND tree = m_treePane->Item();
+    ClearOverlay(tree);
+    if (GetRectWidth(plan.mark) <= 0) return;
+    const HDC dc = GetOverlayDC(tree);
+    RECT frame = plan.mark;
+    for (int line = 0; line < 2 * GetWindowScale(m_window); ++line) {
+        FrameRect(dc, frame, GetSysColorBrush(COLOR_HIGHLIGHT));
+        ShrinkRect(frame, 1, 1);
+    }
+    ReleaseDC(tree, dc);
+}
+
+unsigned LightTableWindow::TakeDrop(const Drop& drop) {
+    const DropPlan plan = PlanDrop(drop);
+    MarkDropTarget({});
+    const std::vector<ListedPicture> pictures = PicturesOf(drop);
+    if (plan.effect == DROPEFFECT_NONE || pictures.empty()) return DROPEFFECT_NONE;
+    m_grid->SetMarking(false);
+    // The drag ends before questions are asked and files are copied.
+    m_tasks->Post([this, plan, pictures, source = m_dragSource, point = drop.point] {
+        switch (plan.target) {
+            case kAlbum:
+                if (source == DragSource::kAlbum) {
+                    MoveInAlbum(pictures, point);
+                } else if (m_album) {
+                    DropOnAlbum(m_album->Name(), pictures, point);
+                }
+                break;
+            case kShowAlbumTool:
+                if (m_album) DropOnAlbum(m_album->Name(), pictures, {});
+                break;
+            case kNewAlbum:
+                DropOnAlbum(ExtractPathFileName(plan.path), pictures, {});
+                break;
+            case kFolderTree:
+                m_folders->DropFiles(PathsOf(pictures), point, plan.effect == DROPEFFECT_MOVE);
+                break;
+            case kFolderCombo:
+                m_folders->SetRootPath(pictures.front().path);
+                m_folders->SetCurrentFolderPath(pictures.front().path, true);
+                m_folders->Rebuild();
+                break;
+            case kDeleteTool:
+                DropOnTrash(source, pictures);
+                break;
+            default:
+                break;
+        }
+        RefreshTools();
+    });
+    return plan.effect;
+}
+
+void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point) {
+    const POINT mouse = m_grid->ContentPoint(point);
+    for (const ListedPicture& picture : pictures) {
+        const int n = m_grid->FindPath(picture.path);
+        if (n < 0) continue;
+        m_grid->MovePicture(n, {mouse.x - picture.offset.x, mouse.y - picture.offset.y});
+    }
+    AlbumEdited();
+}
+
+void LightTableWindow::DropOnAlbum(const std::string& album,
+                                   const std::vector<ListedPicture>& pictures,
+                                   const std::optional<POINT>& point) {
+    const std::string folder = GetAlbumFolder(album).value_or("");
+    std::vector<PictureItem> added;
+    for (const ListedPicture& listed : ListPictures(pictures)) {
+        // What lies in the album already needn't be copied.
+        if (SplitPath(listed.path).folder == folder) continue;
+        PictureItem picture;
+        const int n = m_overview->FindPath(listed.path);
+        if (n >= 0) picture = (*m_overview)[n];
+        picture.path = ResolveShellLink(listed.path).value_or(listed.path);
+        picture.comment = GetImageCaption(listed.path);
+        picture.SetOrientation(listed.orientation);
+        picture.SetSelectable(true);
+        picture.SetSelected(true);
+        added.push_back(std::move(picture));
+    }
+    if (added.empty()) return;
+    std::optional<POINT> corner;
+    if (point) {
+        const POINT mouse = m_grid->ContentPoint(*point);
+        const int half = ThumbnailSizeOfClass(m_grid->Layout().sizeClass) * GetWindowScale(m_window) / 2;
+        corner = {mouse.x - half, mouse.y - half};
+    }
+    AddToAlbum(album, std::move(added), corner);
+}
+
+void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures) {
+    const std::vector<std::string> paths = PathsOf(pictures);
+    const auto isDropped = [&](const PictureItem& picture) {
+        return std::ranges::find(paths, picture.path) != paths.end();
+    };
+    if (source == DragSource::kAlbum) {
+        DeleteAlbumPictures(isDropped);
+    } else if (source == DragSource::kAlbums) {
+        DeleteCurrentAlbum();
+    } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
+        if (paths.size() == 1) m_folders->RemoveFolder(paths.front());
+    } else {
+        DeleteFiles(paths);
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,210 @@
+// What the light table does with picture files: delete, rename, turn and export them.
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/batch/companion_files.h"
+#include "engine/formats/file_kinds.h"
+#include "engine/image/progress.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/turn_picture.h"
+#include "engine/source/current_image.h"
+#include "engine/source/file_cache.h"
+#include "engine/source/source_list.h"
+#include "platform/base/files.h"
+#include "windows/batch/move_and_rename_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/trash.h"
+#include "windows/lighttable/album_dialogs.h"
+#include "windows/lighttable/delete_pictures.h"
+#include "windows/lighttable/light_table_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarning = 500;
+
+// Its converted copy is named after the file.
+void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
+    if (copy.result != CacheResult::Found) return;
+    const std::optional<std::string> name = MakeCacheFileName(newPath);
+    if (name) RenameWithoutReplacing(copy.path, SplitPath(copy.path).folder + *name);
+}
+
+// The frames and previews that are kept for a picture don't fit it any more. Others may have the
+// same name.
+void ForgetStoredWork(const std::string& path) {
+    const int16_t listed = FindSourceListEntry(ExtractPathFileName(path));
+    if (listed > 0 && GetRecentImagePath(listed) == path) RemoveRecentImage(listed);
+}
+
+}  // namespace
+
+// --- Deleting -------------------------------------------------------------------------------
+
+void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
+    const auto lieIn = [&](const std::string& folder) {
+        return std::ranges::any_of(
+            paths, [&](const std::string& path) { return RemovePathFileName(path) == folder; });
+    };
+    for (const std::string& path : paths) {
+        m_magnifier->Forget(path);
+        m_folders->RemoveNodeByPath(path);
+    }
+    if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
+    if (!m_album || !lieIn(RemovePathFileName(m_album->Folder()))) return;
+    m_grid->RemovePictures([&](const PictureItem& picture) {
+        return !picture.isLoadBlocked && !GetFileStatus(picture.path);
+    });
+    SaveAlbum();
+}
+
+void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
+    FilesChanged(DeletePictures(m_window, paths));
+}
+
+void LightTableWindow::DeleteOverviewPictures(
+    const std::function<bool(const PictureItem&)>& isChosen) {
+    std::vector<std::string> paths;
+    for (const PictureItem& picture : m_overview->Pictures()) {
+        if (isChosen(picture)) paths.push_back(picture.path);
+    }
+    DeleteFiles(paths);
+}
+
+// Only files in the album's own folder belong to it. Of others, such as those that wait to be
+// copied, the album just forgets its entry.
+void LightTableWindow::DeleteAlbumPictures(
+    const std::function<bool(const PictureItem&)>& isChosen) {
+    if (!m_album) return;
+    std::vector<std::string> paths, entries;
+    for (const PictureItem& picture : m_grid->Pictures()) {
+        if (!isChosen(picture)) continue;
+        const bool isOwn =
+            !picture.isLoadBlocked && SplitPath(picture.path).folder == m_album->Folder();
+        (isOwn ? paths : entries).push_back(picture.path);
+    }
+    const auto copier = m_copiers.find(m_album->Name());
+    for (const std::string& path : entries) {
+        if (copier != m_copiers.end()) copier->second->Remove(path);
+    }
+    if (!entries.empty()) {
+        m_grid->RemovePictures([&](const PictureItem& picture) {
+            return std::ranges::find(entries, picture.path) != entries.end();
+        });
+        SaveAlbum();
+    }
+    DeleteFiles(paths);
+}
+
+// --- Names ----------------------------------------------------------------------------------
+
+void LightTableWindow::RenamePicture(const std::string& path, const std::string& name) {
+    constexpr int kNameInUse = 7035, kNameNotPossible = 61902, kNotRenamed = 62600;
+    const std::string newName = name + SplitPath(path).extension;
+    const std::string newPath = SplitPath(path).folder + newName;
+    if (name.empty() || !IsPlainFileName(newName) || newName.starts_with('.')) {
+        ShowAlert(kWarning, kNameNotPossible);
+        return;
+    }
+    const CacheAnswer converted = CacheSourceFile(path, CacheRequest::LookUp);
+    switch (TransferPicture(path, newPath, true)) {
+        case MoveResult::NameTaken:
+            ShowAlert(kWarning, kNameInUse);
+            return;
+        case MoveResult::Failed:
+            ShowAlertWithText(kWarning, TextWithFileNames(kNotRenamed, {path}));
+            return;
+        case MoveResult::Done:
+            break;
+    }
+    RenameConvertedCopy(converted, newPath);
+    RenameCachedThumbnail(path, newPath);
+    if (gCurrentImage.path == path) gCurrentImage.path = newPath;
+    if (const int n = m_grid->FindPath(path); n >= 0) {
+        m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
+    }
+    SaveAlbum();
+    if (m_overview->FindPath(path) >= 0) m_overview->LoadFolder(false);
+    m_folders->RefreshFolderOf(newPath);
+}
+
+void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
+    MoveAndRenameTask task;
+    task.files = view.SelectedPaths();
+    if (task.files.empty()) return;
+    for (const std::string& album : ListAlbums()) {
+        task.albums.push_back(GetAlbumFolder(album).value_or(""));
+    }
+    if (m_album) task.chosenAlbum = m_album->Folder();
+    SaveAlbum();
+    const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
+    if (result.done.empty()) return;
+    std::vector<std::string> changed;
+    for (const RenamedFile& file : result.done) {
+        changed.insert(changed.end(), {file.from, file.to});
+    }
+    FilesChanged(changed);
+    const std::string target = SplitPath(result.done.front().to).folder;
+    for (const std::string& album : ListAlbums()) {
+        if (GetAlbumFolder(album) == target) ShowAlbum(album, true);
+    }
+}
+
+// --- Turning --------------------------------------------------------------------------------
+
+void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
+    constexpr int kTurning = 16044, kNotice = 7062;
+    const bool isOverview = m_overview->FirstSelected() >= 0;
+    PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
+    const auto isJpeg = [](const PictureItem& picture) {
+        return ImageFileKindByName(picture.path) == FileKind::kJpeg && !picture.isLoadBlocked;
+    };
+    const int files = view.CountWhere(
+        [&](const PictureItem& picture) { return picture.IsSelected() && isJpeg(picture); });
+    if (files > 0 && !isOverview && !IsLosslessTurnNoticeHidden()) {
+        bool isHidden = false;
+        RunWarningDialog(m_window, {.messageId = kNotice}, isHidden);
+        if (isHidden) HideLosslessTurnNotice();
+    }
+    std::optional<ProgressScope> progress;
+    if (files > 1) progress.emplace(kTurning);
+    int done = 0;
+    for (int n = 0; n < view.Count(); ++n) {
+        if (!view[n].IsSelected()) continue;
+        if (files > 1 && StepProgress(done, files)) break;
+        view.Change(n, [&](PictureItem& picture) {
+            picture.ChangeOrientation(quarterTurns, flipH, flipV);
+            if (!isJpeg(picture)) return;
+            ++done;
+            // Where pixels would be lost the turn waits until the picture is opened.
+            if (!TurnPictureFile(picture.path, picture.GetOrientation())) return;
+            picture.BakeOrientation();
+            picture.SetOrientation(Orientation());
+        });
+        if (!isJpeg(view[n]) || !view[n].GetOrientation().IsIdentity()) continue;
+        const std::string& path = view[n].path;
+        m_magnifier->Forget(path);
+        if (path == gCurrentImage.path) {
+            m_reopensCurrent = true;
+        } else {
+            ForgetStoredWork(path);
+        }
+    }
+    if (!isOverview) AlbumEdited();
+}
+
+// --- Export ---------------------------------------------------------------------------------
+
+void LightTableWindow::ExportCurrentAlbum() {
+    if (!m_album) return;
+    SaveAlbum();
+    std::vector<AlbumEntry> entries = m_grid->GetEntries();
+    std::erase_if(entries, [](const AlbumEntry& entry) { return entry.waitsForCopy; });
+    const std::optional<std::string> folder = ExportAlbum(m_window, entries, m_pictureChoice);
+    if (!folder) return;
+    if (NormalizePath(*folder) == m_overview->GetFolder()) m_overview->LoadFolder(false);
+    m_folders->Reload();
+}
+
+}  // namespace qm

@@ -1,0 +1,127 @@
+// How the light table is arranged: as it was left, and as its presets say.
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
+#include "platform/resources.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/lighttable/light_table_items.h"
+#include "windows/lighttable/light_table_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarning = 500;
+
+}  // namespace
+
+LightTableLayout LightTableWindow::GetLayout() const {
+    const int unit = GetWindowScale(m_window);
+    RECT window;
+    GetClientRect(m_window, &window);
+    LightTableLayout layout;
+    layout.windowWidth = window.right / unit;
+    layout.windowHeight = window.bottom / unit;
+    layout.overviewFolder = m_overview->GetFolder();
+    layout.overviewSizeClass = m_overview->Layout().sizeClass;
+    layout.overviewSortOrder = static_cast<int32_t>(m_overview->GetOrder());
+    layout.splitRatio = static_cast<float>(m_places.split);
+    layout.gridSizeClass = m_grid->Layout().sizeClass;
+    layout.infoPaneMode = static_cast<int32_t>(m_magnifier->GetMode());
+    layout.albumName = CurrentAlbumName();
+    layout.overviewShown = m_places.hasUpper;
+    layout.gridShown = m_places.hasLower;
+    layout.pictureChoice = m_pictureChoice;
+    layout.sidePage = m_sidePage;
+    layout.overviewScrollV = m_overview->GetScrollPos(true) / unit;
+    layout.gridScrollV = m_grid->GetScrollPos(true) / unit;
+    layout.gridScrollH = m_grid->GetScrollPos(false) / unit;
+    layout.maximized = IsZoomed(m_window);
+    return layout;
+}
+
+// Once, when the window opens.
+void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
+    ArrangeAs(layout);
+    m_pictureChoice = layout.pictureChoice;
+    m_overview->SetOrder(static_cast<FileOrder>(std::clamp(layout.overviewSortOrder, 0, 3)));
+    m_folders->SetRootPath(layout.overviewFolder);
+    m_folders->SetCurrentFolderPath(layout.overviewFolder, true);
+    m_folders->Rebuild();
+    const std::string& album = EnsureCurrentAlbum();
+    m_albums->SetRootPath(CreateAlbumsFolder().value_or("/"));
+    m_albums->SetCurrentFolderPath(GetAlbumFolder(album).value_or("/"), false);
+    m_albums->Rebuild();
+    FillPresetList();
+    ShowSidePage(layout.sidePage);
+    ShowAlbum(album, true);
+}
+
+// What presets change too.
+void LightTableWindow::ArrangeAs(const LightTableLayout& layout) {
+    m_places = {layout.overviewShown, layout.gridShown, layout.splitRatio};
+    if (!m_places.hasUpper && !m_places.hasLower) m_places.hasUpper = true;
+    ShowPictureViews();
+    m_overview->SetSizeClass(layout.overviewSizeClass);
+    m_grid->SetSizeClass(layout.gridSizeClass);
+    m_magnifier->SetMode(static_cast<MagnifierMode>(std::clamp(layout.infoPaneMode, 5, 8)));
+}
+
+// --- Presets --------------------------------------------------------------------------------
+
+void LightTableWindow::FillPresetList() {
+    m_presets = ListLayoutPresets();
+    const HWND list = GetDlgItem(m_window, kPresetList);
+    SendMessage(list, LB_RESETCONTENT);
+    m_presetLooks.assign(m_presets.size(), {});
+    for (size_t n = 0; n < m_presets.size(); ++n) {
+        if (m_presets[n].IsBuiltIn()) m_presetLooks[n].flags = kItemItalic;
+        SendMessage(list, LB_ADDSTRING, 0, m_presets[n].name.c_str());
+        SendMessage(list, LB_SETITEMDATA, n, &m_presetLooks[n]);
+    }
+}
+
+void LightTableWindow::SelectMatchingPreset() {
+    if (m_presets.empty() || IsKeyDown(VK_LBUTTON)) return;
+    const auto match = static_cast<intptr_t>(FindMatchingPreset(m_presets, GetLayout()));
+    const HWND list = GetDlgItem(m_window, kPresetList);
+    if (SendMessage(list, LB_GETCURSEL) != match) {
+        SendMessage(list, LB_SETCURSEL, static_cast<uintptr_t>(match));
+    }
+}
+
+void LightTableWindow::ApplySelectedPreset() {
+    const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
+    if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
+    const LayoutPreset& preset = m_presets[static_cast<size_t>(chosen)];
+    ArrangeAs(preset.IsBuiltIn()
+                  ? WithBuiltInLayout(GetLayout(), static_cast<BuiltInLayout>(chosen + 1))
+                  : WithLayoutPreset(GetLayout(), preset.layout));
+}
+
+void LightTableWindow::SavePreset() {
+    constexpr int kEnterName = 7051, kReplace = 501;
+    const std::optional<std::string> name =
+        PromptForName(m_window, ProposePresetName(), kEnterName);
+    if (!name) return;
+    if (HasLayoutPreset(*name) && ShowAlert(kWarning, kReplace, true) != kAlertYes) return;
+    SaveLayoutPreset(*name, GetLayout());
+    FillPresetList();
+    SelectMatchingPreset();
+}
+
+void LightTableWindow::DeletePreset() {
+    constexpr int kQuestion = 7052;
+    const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
+    if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
+    const LayoutPreset& preset = m_presets[static_cast<size_t>(chosen)];
+    if (preset.IsBuiltIn() || ShowAlert(kWarning, kQuestion, true) != kAlertYes) return;
+    DeleteLayoutPreset(preset.id);
+    FillPresetList();
+    SelectMatchingPreset();
+}
+
+}  // namespace qm
