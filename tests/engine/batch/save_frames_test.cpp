@@ -5,6 +5,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/infrared_reader.h"
 #include "engine/frames/frame_list.h"
@@ -304,6 +305,57 @@ TEST_F(SaveFramesTest, PointsOutAFrameThatIsTooLarge) {
     EXPECT_FALSE(CheckOutputBeforeBatch());
     EXPECT_EQ(CurrentFrame().scaleX, 20000);
     EXPECT_EQ(m_alerts.texts.size(), 1);
+}
+
+// Whatever a person does to a frame, printers draw what the TIFF file shows.
+TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
+    const std::string profile = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+    if (std::system("command -v gs convert >/dev/null") != 0 || !GetFileStatus(profile))
+        GTEST_SKIP() << "Ghostscript, its CMYK profile or ImageMagick isn't there";
+    gGeneralSettings.saveFileBatch = 0;
+    gFrameList.resize(1);
+    FrameSettings& frame = CurrentFrame();
+    frame.frameRect = {0.3, 0.2, 1.1, 0.6};
+    frame.inputResolution = 144;
+    struct Case {
+        int32_t kind;
+        int outputMode;
+        const char* device;
+        const char* form;
+    };
+    for (const Case& c : {Case{1, kRgbOutput, "pgmraw", "gray"},
+                          {kColorImageKind, kRgbOutput, "ppmraw", "rgb"},
+                          {kColorImageKind, kProfileOutput, "pamcmyk32", "cmyk"}}) {
+        for (const float angle : {0.0f, 0.1f}) {
+            SCOPED_TRACE(testing::Message() << c.form << " " << angle);
+            frame.imageKind = c.kind;
+            frame.rotation = 1;
+            frame.fineRotation = angle;
+            gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(c.outputMode);
+            StoreText(gGeneralSettings.cmsProfilePrinter, profile);
+            StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+            for (const OutputType type : {OutputType::Tiff, OutputType::Epsf}) {
+                gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+                ASSERT_TRUE(SaveImage().IsComplete()) << m_alerts.texts.at(0);
+            }
+            const std::string tiff = "cd '" + File("out") + "' && convert Holiday.tif -depth 8 " +
+                                     c.form + ":tiff.raw";
+            const std::string eps =
+                "cd '" + File("out") +
+                "' && gs -q -dSAFER -dBATCH -dNOPAUSE -dEPSCrop -dUseFastColor -r144 -sDEVICE=" +
+                c.device + " -sOutputFile=eps.raw Holiday.eps";
+            ASSERT_EQ(std::system(tiff.c_str()), 0);
+            ASSERT_EQ(std::system(eps.c_str()), 0);
+            const std::vector<uint8_t> expected = ReadWholeFile(File("out/tiff.raw")).value();
+            std::vector<uint8_t> drawn = ReadWholeFile(File("out/eps.raw")).value();
+            ASSERT_GT(drawn.size(), expected.size());
+            drawn.erase(drawn.begin(), drawn.end() - ptrdiff_t(expected.size()));  // the head
+            int largest = 0;
+            for (size_t i = 0; i < drawn.size(); ++i)
+                largest = std::max(largest, std::abs(drawn[i] - expected[i]));
+            EXPECT_LE(largest, 1);
+        }
+    }
 }
 
 }  // namespace
