@@ -31,6 +31,18 @@ struct FileDialog {
     bool several = false;
     // Makes the picture shown beside the list for a file (at most 200 template units a side).
     std::function<HBITMAP(const std::string& path)> preview = {};
+
+    // Places with names, such as albums. While the box is checked, the chosen one takes the place
+    // of the folder.
+    struct Places {
+        std::string label;  // of the box
+        std::vector<std::string> names;
+        std::string chosen;  // in and out
+        bool isOn = false;   // in and out
+        std::string newLabel;
+        std::function<std::string()> makeNew = {};  // answers the new name; empty: none was made
+    };
+    std::optional<Places> places = {};
 };
 std::vector<std::string> ChooseFiles(FileDialog& dialog);  // empty: cancelled
 std::string ChooseFolder(HWND owner, std::string_view title, std::string_view folder);

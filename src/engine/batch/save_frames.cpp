@@ -17,6 +17,7 @@
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "engine/tone/final_tone.h"
 #include "platform/base/files.h"
@@ -149,6 +150,7 @@ SaveSummary SaveImage() {
         }
     }
     EndProgress();
+    if (!summary.paths.empty()) TheSessionView().PicturesSaved(summary.paths);
     if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
     if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));
 

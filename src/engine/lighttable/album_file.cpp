@@ -13,6 +13,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
 #include "engine/settings/record_store.h"
 #include "platform/base/files.h"
 
@@ -399,6 +400,27 @@ AlbumEntry* Album::Find(const std::string& path) {
     return found == entries.end() ? nullptr : &*found;
 }
 
+void AddSavedPicturesToAlbums(const std::vector<std::string>& paths) {
+    std::map<std::string, std::vector<std::string>> pathsByAlbum;
+    for (const std::string& path : paths) {
+        if (const auto name = GetAlbumNameOfFolder(RemovePathFileName(path))) {
+            pathsByAlbum[*name].push_back(path);
+        }
+    }
+    for (const auto& [name, saved] : pathsByAlbum) {
+        std::optional<Album> album = Album::Open(name);
+        if (!album) continue;
+        album->SyncWithFolder();
+        for (AlbumEntry& entry : album->entries) entry.isSelected = false;
+        for (const std::string& path : saved) {
+            if (AlbumEntry* entry = album->Find(path)) {
+                entry->isProcessed = entry->isSelected = true;
+            }
+        }
+        album->Save();
+    }
+}
+
 std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path) {
     ResourceFile file;
     if (!file.OpenReadOnly(path)) return {};
@@ -409,8 +431,8 @@ int CountAlbumPictures(const std::string& albumName) {
     const std::optional<std::string> folder = GetAlbumFolder(albumName);
     ResourceFile file;
     if (!folder || !file.OpenReadOnly(*folder + std::string(kAlbumFileName))) return 0;
-    return static_cast<int>(
-        GetResourceSize(file, kEntriesType, kAlbumRecordId).value_or(0) / kEntrySize);
+    return static_cast<int>(GetResourceSize(file, kEntriesType, kAlbumRecordId).value_or(0) /
+                            kEntrySize);
 }
 
 // --- Comments -------------------------------------------------------------------------------

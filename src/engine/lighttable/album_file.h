@@ -74,6 +74,10 @@ class Album {
     std::vector<AlbumEntry> m_stored;  // as the file had them when it was last read or written
 };
 
+// Pictures that the program has written: in albums they count as processed, and they alone are
+// selected there.
+void AddSavedPicturesToAlbums(const std::vector<std::string>& paths);
+
 // The entries of any file in the format of albums, to look at; empty when it is none.
 std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path);
 int CountAlbumPictures(const std::string& albumName);

@@ -113,7 +113,8 @@ std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layo
     };
     const auto text = [&](size_t offset, size_t size, const std::string& value) {
         // A path that is cut would be another one.
-        if (value.size() < size) std::ranges::copy(value, record.begin() + static_cast<int>(offset));
+        if (value.size() < size)
+            std::ranges::copy(value, record.begin() + static_cast<int>(offset));
     };
     VisitLayout(layout, field, text);
     return record;
@@ -261,6 +262,7 @@ bool IsSaveToAlbumOn() {
     return data && !data->empty() && data->front() != 0;
 }
 void SetSaveToAlbum(bool isOn) {
+    if (isOn == IsSaveToAlbumOn()) return;
     const uint8_t value = isOn;
     AddResource(gSessionFile, kSaveToAlbumType, 1, {&value, 1}, "");
 }

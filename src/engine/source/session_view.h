@@ -2,6 +2,9 @@
 // at start-up; tests and hosts without windows leave it out or put in their own.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "platform/base/types.h"
 
 namespace qm {
@@ -20,6 +23,8 @@ class SessionView {
     virtual void SettingsChanged() {}     // general preferences
     // Pixels of `PreviewDisplay()` are new in this rectangle: they are to be drawn.
     virtual void PreviewChanged(const RECT&) {}
+    // The program has written these pictures, and they are complete.
+    virtual void PicturesSaved(const std::vector<std::string>&) {}
 
     // Asks which colour profile the image gets. False when nobody answered.
     virtual bool ChooseImageProfile(ProfileQuestion&) { return false; }

@@ -37,6 +37,47 @@ void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
     });
 }
 
+// Puts the list of places below all else.
+void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
+    auto* grid = qobject_cast<QGridLayout*>(dialog.layout());
+    if (!grid) return;
+    auto* box = new QCheckBox(ToQt(places.label), &dialog);
+    auto* list = new QComboBox(&dialog);
+    auto* makeNew = new QPushButton(ToQt(places.newLabel), &dialog);
+    makeNew->setAutoDefault(false);
+    auto* row = new QHBoxLayout;
+    row->addWidget(box);
+    row->addWidget(list, 1);
+    row->addWidget(makeNew);
+    grid->addLayout(row, grid->rowCount(), 0, 1, -1);
+
+    const auto show = [&places, box, list, makeNew] {
+        const QSignalBlocker quiet(list);
+        list->clear();
+        for (const std::string& name : places.names) list->addItem(ToQt(name));
+        list->setCurrentText(ToQt(places.chosen));
+        places.chosen = FromQt(list->currentText());
+        box->setChecked(places.isOn);
+        list->setEnabled(places.isOn);
+        makeNew->setEnabled(places.isOn);
+    };
+    show();
+    QObject::connect(box, &QCheckBox::clicked, [&places, show](bool isOn) {
+        places.isOn = isOn;
+        show();
+    });
+    QObject::connect(list, &QComboBox::currentTextChanged,
+                     [&places](const QString& name) { places.chosen = FromQt(name); });
+    QObject::connect(makeNew, &QPushButton::clicked, [&places, show] {
+        const Delivery delivery;
+        const std::string name = places.makeNew();
+        if (name.empty()) return;
+        places.names.push_back(name);
+        places.chosen = name;
+        show();
+    });
+}
+
 // With all columns of the list, and a title also where the desktop's own dialog brings none.
 void SetLooks(QFileDialog& dialog) {
     dialog.resize(ToQtUnits(960), ToQtUnits(600));
@@ -69,8 +110,8 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     dialog.setFileMode(spec.save      ? QFileDialog::AnyFile
                        : spec.several ? QFileDialog::ExistingFiles
                                       : QFileDialog::ExistingFile);
-    // The desktop's own dialog can't show the program's previews.
-    if (spec.preview) dialog.setOption(QFileDialog::DontUseNativeDialog);
+    // The desktop's own dialog can't show the program's previews and places.
+    if (spec.preview || spec.places) dialog.setOption(QFileDialog::DontUseNativeDialog);
     QStringList filters;
     for (const FileDialog::Filter& filter : spec.filters) {
         filters << ToQt(filter.text) + " (" + ToQt(filter.patterns) + ")";
@@ -84,6 +125,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     if (!spec.name.empty()) dialog.selectFile(ToQt(spec.name));
     SetLooks(dialog);
     if (spec.preview) AddPreview(dialog, spec);
+    if (spec.places) AddPlaces(dialog, *spec.places);
     if (!RunQtDialog(dialog, spec.owner)) return paths;
     // The dialog answers the filter as it shows it: with or without its patterns.
     const QString chosen = dialog.selectedNameFilter();

@@ -1,19 +1,26 @@
 #include "windows/batch/choose_output_file.h"
 
 #include <algorithm>
+#include <array>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "engine/base/alerts.h"
+#include "engine/base/byte_fields.h"
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
 #include "engine/base/system_folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
+#include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/output_settings_dialog.h"
 #include "windows/formats/dcs_options_dialog.h"
@@ -23,6 +30,7 @@ namespace qm {
 namespace {
 
 constexpr int kWarningCaption = 500, kPathTooLong = 60330;  // texts
+constexpr int kSaveToAlbum = 62605, kNewAlbum = 7206;
 
 std::string StartFolder() {
     if (const auto place = ReadOutputLocation()) {
@@ -40,10 +48,46 @@ std::string FitExtension(const std::string& path, const std::string& extension) 
     return pieces.folder + pieces.name + (isTypeName ? "" : pieces.extension) + extension;
 }
 
+// What the person chose for the last single file.
+struct AlbumChoice {
+    bool isOn = false;
+    std::string album;
+    std::string folder;  // with its closing "/"
+};
+constexpr FourCharCode kAlbumChoiceType = MakeFourCharCode("SAtS");
+constexpr int32_t kAlbumChoiceId = 128;
+constexpr size_t kAlbumNameSize = 64, kFolderSize = 256;
+
+AlbumChoice ReadAlbumChoice() {
+    AlbumChoice choice{false, CurrentAlbumName(), StartFolder()};
+    const auto record = ViewResource(gPreferenceFile, kAlbumChoiceType, kAlbumChoiceId);
+    if (!record || record->size() != 1 + kAlbumNameSize + kFolderSize) return choice;
+    const std::span text(reinterpret_cast<const char*>(record->data()) + 1, record->size() - 1);
+    choice.isOn = record->front() != 0;
+    choice.album = LoadText(text.first(kAlbumNameSize));
+    const std::string folder = LoadText(text.subspan(kAlbumNameSize));
+    if (IsFolder(folder)) choice.folder = folder;
+    return choice;
+}
+
+void WriteAlbumChoice(const AlbumChoice& choice) {
+    std::array<char, 1 + kAlbumNameSize + kFolderSize> record{};
+    const std::span text = std::span(record).subspan(1);
+    record[0] = choice.isOn;
+    StoreText(text.first(kAlbumNameSize), choice.album);
+    // A path that is cut would be another one.
+    if (choice.folder.size() < kFolderSize) {
+        StoreText(text.subspan(kAlbumNameSize), choice.folder);
+    }
+    AddResource(gPreferenceFile, kAlbumChoiceType, kAlbumChoiceId, RecordBytes(record),
+                "SaveToAlbumSettings");
+}
+
 std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
     const std::string proposed = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
+    AlbumChoice choice = ReadAlbumChoice();
     FileDialog dialog{.owner = owner,
-                      .folder = StartFolder(),
+                      .folder = choice.folder,
                       .name = proposed + types[static_cast<size_t>(type)].pattern.substr(1),
                       .filter = type,
                       .asksToReplace = false};  // `CheckOutputBeforeBatch` asks
@@ -51,8 +95,19 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
         dialog.filters.push_back(
             {entry.description.substr(0, entry.description.find(" (")), entry.pattern});
     }
-    const std::string path = ChooseFileToSave(dialog);
+    dialog.places = {.label = LoadString(kSaveToAlbum),
+                     .names = ListAlbums(),
+                     .chosen = choice.album,
+                     .isOn = choice.isOn,
+                     .newLabel = LoadString(kNewAlbum),
+                     .makeNew = [owner] { return AskForNewAlbum(owner).value_or(""); }};
+    std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
+    choice = {dialog.places->isOn, dialog.places->chosen, SplitPath(path).folder};
+    WriteAlbumChoice(choice);
+    if (const auto album = GetAlbumFolder(choice.album); choice.isOn && album) {
+        path = *album + ExtractPathFileName(path);
+    }
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
     const OutputType chosen = types[static_cast<size_t>(type)].type;
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};

@@ -5,10 +5,14 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/rects.h"
+#include "engine/base/system_folders.h"
 #include "engine/batch/naming_rows.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
+#include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
 #include "platform/resources.h"
+#include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/file_name_edit.h"
 #include "windows/formats/dcs_options_dialog.h"
@@ -25,6 +29,7 @@ constexpr int kFolder = 1462, kChooseFolder = 1463, kType = 1136, kTypeOptions =
 constexpr int kNamingGroup = 1456, kExample = 1460;
 constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
 constexpr int kPadding = 1453, kResetPerBatch = 1471, kStartIndex = 1476, kIgnoreNames = 1454;
+constexpr int kSaveToAlbum = 1450, kAlbums = 1451, kNewAlbum = 1458;
 constexpr int kCorrectionTimer = 5021;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
@@ -66,6 +71,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     BatchNamingOptions m_options;
     std::vector<std::string> m_rows;
     LayoutTable m_layout;
+    AlbumFields m_albums{kSaveToAlbum, kAlbums, kNewAlbum};
     bool m_accepted = false;
     bool m_isWriting = false;  // the fields, by the dialog itself
 };
@@ -81,6 +87,9 @@ bool OutputSettingsDialog::OnInitDialog() {
     SetItemCheck(m_window, kPadding, m_options.zeroPadding);
     SetItemCheck(m_window, kResetPerBatch, m_options.resetPerBatch);
     SetItemCheck(m_window, kIgnoreNames, m_options.ignoreFrameNames);
+    const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
+    m_albums.Init(m_window, album.has_value(), album.value_or(CurrentAlbumName()));
+    if (album) m_folder = GetPicturesFolder().value_or(m_folder);
     m_layout = LayoutTable::OfVisibleChildren(m_window);
     m_layout.CollectControlRects(m_window);
     ShowFolder();
@@ -169,7 +178,11 @@ bool OutputSettingsDialog::OnTimer(uintptr_t id) {
     return true;
 }
 
-void OutputSettingsDialog::ShowFolder() { SetItemTextIfChanged(m_window, kFolder, m_folder); }
+void OutputSettingsDialog::ShowFolder() {
+    SetItemTextIfChanged(m_window, kFolder, m_folder);
+    EnableItem(m_window, kFolder, !m_albums.IsOn());
+    EnableItem(m_window, kChooseFolder, !m_albums.IsOn());
+}
 
 bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
     const auto rowOf = [&](int first) {
@@ -201,6 +214,10 @@ bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
 
 bool OutputSettingsDialog::OnCommand(int control, int notification) {
     if (m_isWriting || OnRowCommand(control, notification)) return true;
+    if (m_albums.OnCommand(control)) {
+        ShowFolder();
+        return true;
+    }
     switch (control) {
         case kChooseFolder:
             if (std::string folder = BrowseForFolder(m_window, LoadString(kFolderTitle), m_folder);
@@ -255,7 +272,8 @@ void OutputSettingsDialog::Accept() {
         ShowAlert(kWarningCaption, kInvalidName);
         m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
     }
-    m_options.name = m_folder + m_options.name + Extension();
+    const auto album = m_albums.IsOn() ? GetAlbumFolder(m_albums.Album()) : std::nullopt;
+    m_options.name = album.value_or(m_folder) + m_options.name + Extension();
     m_accepted = m_done = true;
 }
 

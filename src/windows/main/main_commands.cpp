@@ -11,6 +11,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/host/host_session.h"
+#include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_snapshots.h"
@@ -132,6 +133,9 @@ void ProcessFrames() {
     if (gGeneralSettings.generalLaunchViewer && !gGeneralSettings.saveFileBatch &&
         IsOwnHostApplication() && !summary.paths.empty()) {
         OpenDocument(summary.paths.back());
+    }
+    if (!summary.isStopped && IsSaveToAlbumOn()) {
+        PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
     }
 }
 

@@ -11,6 +11,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
+#include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
@@ -109,6 +110,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenSessionFile(device);
+    SetSaveToAlbum(request.isFromAlbum);
     SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 
     ChooseOrientation(request);

@@ -21,6 +21,7 @@ struct ModeSwitch {
         bool mirrorY = false;
     };
     std::optional<Turn> turn = {};
+    bool isFromAlbum = false;  // the light table opens again when its frames are saved
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
 

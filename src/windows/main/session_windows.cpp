@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/lighttable/album_file.h"
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -29,6 +30,10 @@ class ModuleView : public SessionView {
     void OrientationChanged() override { TellAll(&SessionView::OrientationChanged); }
     void SettingsChanged() override { TellAll(&SessionView::SettingsChanged); }
     void PreviewChanged(const RECT& rect) override { TellAll(&SessionView::PreviewChanged, rect); }
+    void PicturesSaved(const std::vector<std::string>& paths) override {
+        AddSavedPicturesToAlbums(paths);
+        TellAll(&SessionView::PicturesSaved, paths);
+    }
 
     bool ChooseImageProfile(ProfileQuestion& question) override {
         return AskImageProfile(GetActiveWindow(), question);

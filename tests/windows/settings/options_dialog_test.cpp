@@ -414,8 +414,8 @@ TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
 // What a later version will use can be seen but not changed.
 TEST_F(OptionsDialogTest, GreyOptionsTellWhatTheyWillDo) {
     Run([&](HWND dialog) {
-        for (const auto& [page, item] : {std::pair(kGeneral, 1160), std::pair(kAuto, 1156),
-                                         std::pair(kSpecial, 1134), std::pair(kSpecial, 1397)}) {
+        for (const auto& [page, item] :
+             {std::pair(kGeneral, 1160), std::pair(kAuto, 1156), std::pair(kSpecial, 1397)}) {
             ShowTab(dialog, page);
             const HWND control = GetDlgItem(PageOf(dialog, page), item);
             EXPECT_FALSE(IsWindowEnabled(control));
