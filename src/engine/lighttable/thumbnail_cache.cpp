@@ -78,8 +78,8 @@ std::vector<uint8_t> EncodeThumbnail(const PackedDib& picture) {
 
 PackedDib DecodeThumbnail(std::vector<uint8_t> jpeg, int side) {
     int result = 0;
-    const auto decoder = OpenJpegDecoder<uint8_t>(
-        MakeMemorySource(std::move(jpeg)), 0, {.targetSize = side, .alwaysRgb = true}, result);
+    const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(std::move(jpeg)), 0,
+                                                  {.targetSize = side, .alwaysRgb = true}, result);
     if (!decoder || std::max(decoder->Width(), decoder->Height()) > 2 * kFullSide) return {};
     PackedDib picture = CreateDib(decoder->Height(), decoder->Width(), 32, true);
     if (!picture) return {};
@@ -102,6 +102,14 @@ PackedDib FitInto(PackedDib picture, int side) {
     return small;
 }
 
+void Purge(ThumbnailDatabase& database, const std::string& folder) {
+    std::vector<std::string> names = database.ListNames();
+    std::set<std::string> present;
+    for (const FolderEntry& entry : ListFolder(folder)) present.insert(entry.name);
+    std::erase_if(names, [&](const std::string& name) { return present.contains(name); });
+    if (!names.empty()) database.Remove(names);
+}
+
 LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
     LoadedThumbnail loaded;
     loaded.upright = file.upright;
@@ -115,7 +123,13 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
 }  // namespace
 
 ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
-    : m_database(ThumbnailDatabase::Open(folder, true)) {}
+    : m_database(ThumbnailDatabase::Open(folder, true)) {
+    if (m_database) m_purging = std::thread([this, folder] { Purge(*m_database, folder); });
+}
+
+ThumbnailCacheSession::~ThumbnailCacheSession() {
+    if (m_purging.joinable()) m_purging.join();
+}
 
 LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, ThumbnailPass pass) {
     if (FileThumbnail kept = LookUpThumbnail(path, side, kFullSide); kept.isReadable) {
@@ -203,16 +217,6 @@ void RemoveCachedThumbnails(const std::vector<std::string>& paths) {
         const auto database = ThumbnailDatabase::Open(folder, false);
         if (database) database->Remove(names);
     }
-}
-
-void PurgeThumbnailCache(const std::string& folder) {
-    const auto database = ThumbnailDatabase::Open(folder, false);
-    if (!database) return;
-    std::vector<std::string> names = database->ListNames();
-    std::set<std::string> present;
-    for (const FolderEntry& entry : ListFolder(folder)) present.insert(entry.name);
-    std::erase_if(names, [&](const std::string& name) { return present.contains(name); });
-    if (!names.empty()) database->Remove(names);
 }
 
 void DeleteThumbnailCache(const std::string& folder) { ThumbnailDatabase::Delete(folder); }

@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "engine/formats/file_thumbnail.h"
@@ -12,13 +13,18 @@
 
 namespace qm {
 
-// Keeps the database of a folder open: for work on many of its pictures.
+// Keeps the database of a folder open while its pictures are shown, and drops from it what belongs
+// to files that are gone.
 class ThumbnailCacheSession {
  public:
     explicit ThumbnailCacheSession(const std::string& folder);  // made when missing
+    ~ThumbnailCacheSession();
+    ThumbnailCacheSession(const ThumbnailCacheSession&) = delete;
+    ThumbnailCacheSession& operator=(const ThumbnailCacheSession&) = delete;
 
  private:
     std::shared_ptr<class ThumbnailDatabase> m_database;
+    std::thread m_purging;
 };
 
 // The loader of the light table: takes the picture from the cache, else from the file. The quick
@@ -34,8 +40,6 @@ void CopyCachedThumbnail(const std::string& source, const std::string& target);
 void RenameCachedThumbnail(const std::string& from, const std::string& to);
 void RemoveCachedThumbnails(const std::vector<std::string>& paths);
 inline void RemoveCachedThumbnail(const std::string& path) { RemoveCachedThumbnails({path}); }
-// Drops what belongs to files that aren't there any more.
-void PurgeThumbnailCache(const std::string& folder);
 void DeleteThumbnailCache(const std::string& folder);
 
 }  // namespace qm

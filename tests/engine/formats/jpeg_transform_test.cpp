@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/base/atomic_file.h"
 #include "engine/base/byte_fields.h"
 #include "engine/formats/jpeg_codec.h"
@@ -182,6 +184,67 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
     EXPECT_EQ(GetFileStatus(path)->size, 10);
     EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
+}
+
+TEST(JpegTransform, CutsNothingOffAndTouchesNoProtectedFile) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    const std::vector<uint8_t> odd = Encode(MakePicture(81, 48)),
+                               even = Encode(MakePicture(80, 48));
+    ASSERT_TRUE(SaveFileAtomically(path, odd));
+    EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kMirrorHorizontally));
+    EXPECT_EQ(ReadWholeFile(path), odd);
+    // Only the other side would be cut.
+    EXPECT_TRUE(RotateJpegLossless(path, JpegTransform::kMirrorVertically));
+    EXPECT_TRUE(RotateJpegLossless(path, JpegTransform::kMirrorVertically));
+    EXPECT_EQ(Decode(*ReadWholeFile(path)).samples, Decode(odd).samples);
+
+    ASSERT_TRUE(SaveFileAtomically(path, even));
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
+    EXPECT_EQ(ReadWholeFile(path), even);
+}
+
+// As cameras append a larger preview or a short film.
+TEST(JpegTransform, KeepsWhatFollowsThePicture) {
+    std::vector<uint8_t> index{'M', 'P', 'F', 0, 'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1};
+    const auto append = [&](auto value) { AppendField(index, value, std::endian::big); };
+    append(uint16_t{0xB002});
+    append(uint16_t{7});
+    append(uint32_t{32});
+    append(uint32_t{26});
+    append(uint32_t{0});  // no further directory
+    const size_t entries = index.size();
+    index.resize(entries + 32);
+
+    std::vector<uint8_t> file = Encode(MakePicture(80, 48));
+    const std::vector<uint8_t> second = Encode(MakePicture(16, 16));
+    const std::vector<uint8_t> head{0xFF, kJpegApp2, 0, static_cast<uint8_t>(index.size() + 2)};
+    file.insert(file.begin() + 2, head.begin(), head.end());
+    constexpr size_t kTiff = 2 + 4 + 4;  // behind the file's head, the segment's, and "MPF"
+    file.insert(file.begin() + 6, index.begin(), index.end());
+    const auto size = static_cast<uint32_t>(file.size());
+    WriteField(std::span(file), 6 + entries + 4, size, std::endian::big);
+    WriteField(std::span(file), 6 + entries + 16 + 8, uint32_t(size - kTiff), std::endian::big);
+    AppendBytes(file, second);
+
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    ASSERT_TRUE(SaveFileAtomically(path, file));
+    ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+    const std::vector<uint8_t> turned = *ReadWholeFile(path);
+    ASSERT_GT(turned.size(), second.size());
+    const size_t start = turned.size() - second.size();
+    EXPECT_TRUE(std::equal(second.begin(), second.end(), turned.begin() + ptrdiff_t(start)));
+    for (const JpegSegment& segment : ListJpegSegments(*MakeMemorySource(turned))) {
+        if (segment.marker != kJpegApp2) continue;
+        const auto at = static_cast<size_t>(segment.position);
+        EXPECT_EQ(ReadField<uint32_t>(turned, at + entries + 4, std::endian::big), start);
+        EXPECT_EQ(*ReadField<uint32_t>(turned, at + entries + 24, std::endian::big) + at + 4,
+                  start);
+        return;
+    }
+    FAIL() << "the index is gone";
 }
 
 }  // namespace

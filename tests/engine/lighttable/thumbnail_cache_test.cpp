@@ -15,7 +15,9 @@ class ThumbnailCache : public AlbumFolders {
         UseRemovableVolumes({});
         Write(m_picture, MakeJpeg(800, 400));
     }
-    bool HasRow(const std::string& path) const { return LookUpThumbnail(path, 128, 512).isReadable; }
+    bool HasRow(const std::string& path) const {
+        return LookUpThumbnail(path, 128, 512).isReadable;
+    }
 
     const std::string m_folder = Temp().File("pictures/");
     const std::string m_picture = m_folder + "a.jpg";
@@ -65,6 +67,15 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
     EXPECT_FALSE(HasRow(renamed) || HasRow(elsewhere));
     EXPECT_TRUE(HasRow(m_picture));
 
+    const std::string content = Read(m_picture);
+    const int64_t time = GetFileStatus(m_picture)->modified;
+    std::filesystem::remove(m_picture);
+    { const ThumbnailCacheSession session(m_folder); }
+    Write(m_picture, content);
+    SetFileModifiedTime(m_picture, time);
+    EXPECT_FALSE(HasRow(m_picture)) << "what belonged to a file that was gone";
+
+    LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
     const ThumbnailCacheSession session(m_folder);
     DeleteThumbnailCache(m_folder);
     EXPECT_FALSE(GetFileStatus(m_database));

@@ -1,0 +1,47 @@
+#include "engine/lighttable/renamed_pictures.h"
+
+#include "album_folder.h"
+#include "engine/lighttable/album_file.h"
+
+namespace qm::test {
+namespace {
+
+struct RenamedPictures : AlbumFolders {};
+
+TEST_F(RenamedPictures, KeepTheirCommentsInAlbums) {
+    for (const char* name : {"One", "Two"}) ASSERT_EQ(CreateAlbum(name), AlbumNameResult::kDone);
+    const std::string one = Albums() + "One/", two = Albums() + "Two/";
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) Write(one + name, name);
+    std::optional<Album> album = Album::Open("One");
+    album->SyncWithFolder();
+    for (AlbumEntry& entry : album->entries) entry.comment = Read(entry.path);
+    ASSERT_TRUE(album->Save());
+
+    std::filesystem::rename(one + "a.jpg", one + "new.jpg");
+    std::filesystem::rename(one + "b.jpg", two + "b.jpg");
+    std::filesystem::copy_file(one + "c.jpg", two + "copy.jpg");
+    FollowRenamedPictures({{one + "a.jpg", one + "new.jpg"},
+                           {one + "b.jpg", two + "b.jpg"},
+                           {one + "c.jpg", two + "copy.jpg"},
+                           {Temp().File("x.jpg"), Temp().File("y.jpg")}});
+    EXPECT_EQ(GetImageCaption(one + "new.jpg"), "a.jpg");
+    EXPECT_EQ(GetImageCaption(two + "b.jpg"), "b.jpg");
+    EXPECT_EQ(GetImageCaption(one + "c.jpg"), "c.jpg");
+    EXPECT_EQ(GetImageCaption(two + "copy.jpg"), "c.jpg");
+    EXPECT_EQ(Album::Open("One")->entries.size(), 2);
+}
+
+TEST_F(RenamedPictures, SavedOnesCountAsProcessed) {
+    ASSERT_EQ(CreateAlbum("One"), AlbumNameResult::kDone);
+    const std::string old = Write(Albums() + "One/old.tif", "x");
+    AddSavedPicturesToAlbums({old});
+    const std::string saved = Write(Albums() + "One/saved.tif", "x");
+    AddSavedPicturesToAlbums({saved, Temp().File("elsewhere.tif")});
+    std::optional<Album> album = Album::Open("One");
+    ASSERT_EQ(album->entries.size(), 2);
+    EXPECT_TRUE(album->Find(saved)->isProcessed && album->Find(saved)->isSelected);
+    EXPECT_TRUE(album->Find(old)->isProcessed && !album->Find(old)->isSelected);
+}
+
+}  // namespace
+}  // namespace qm::test
