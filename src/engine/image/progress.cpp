@@ -88,6 +88,11 @@ bool StepProgress(int64_t done, int64_t total, int itemIndex, int itemCount, int
     return gProgress.aborted;
 }
 
+bool StepProgressTo(double fraction) {
+    constexpr int64_t kSteps = 10000;
+    return StepProgress(static_cast<int64_t>(fraction * kSteps), kSteps);
+}
+
 void EndProgress() {
     if (gProgress.surplusLevels > 0) {
         --gProgress.surplusLevels;

@@ -47,6 +47,8 @@ void BeginProgress(bool cancellable, int messageId, int detailId = 0, uintptr_t 
 // `force`. Answers true when the person wants to stop.
 bool StepProgress(int64_t done, int64_t total, int itemIndex = 0, int itemCount = 0, int rate = 100,
                   bool force = false);
+// The same for operations that know how much of them is done, 0 .. 1.
+bool StepProgressTo(double fraction);
 void EndProgress();
 
 // A level that can be cancelled and lives as long as this.

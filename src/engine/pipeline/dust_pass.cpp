@@ -49,6 +49,7 @@ class DustRun {
     int Run() {
         if (m_plan.usesInfrared) {
             if (const int error = PrepareInfrared(); error != kNoImageError) return error;
+            m_prepared = kPreparation;
         }
         const auto count = static_cast<int>(m_plan.sets.size());
         for (int index = 0; index < count; ++index) {
@@ -57,7 +58,7 @@ class DustRun {
             if (area.isMissing) continue;
             int error = kNoImageError;
             if (set.generalRemoval || set.scratchRemoval) {
-                PassProgress progress(StepRun, VisibleStageWeights(set), index, count);
+                PassProgress progress(StepSets(), VisibleStageWeights(set), index, count);
                 error = RemoveVisibleDefects(m_image,
                                              {.settings = set,
                                               .area = area.region.get(),
@@ -65,7 +66,7 @@ class DustRun {
                                               .temporaryFolder = m_job.temporaryFolder},
                                              progress);
             } else if (set.infraredRemoval && m_plan.usesInfrared) {
-                PassProgress progress(StepRun, InfraredStageWeights(), index, count);
+                PassProgress progress(StepSets(), InfraredStageWeights(), index, count);
                 error = RemoveByInfrared(set, area.region.get(), progress);
             }
             if (error != kNoImageError) return error;
@@ -74,22 +75,31 @@ class DustRun {
     }
 
  private:
-    static bool StepRun(double fraction) {
-        constexpr int64_t kSteps = 10000;
-        return StepProgress(static_cast<int64_t>(fraction * kSteps), kSteps);
+    // Of the run: reading the infrared channel and finding out how it lies.
+    static constexpr double kPreparation = 0.2;
+
+    PassProgress::Report StepSets() const {
+        return [prepared = m_prepared](double fraction) {
+            return StepProgressTo(prepared + (1 - prepared) * fraction);
+        };
     }
 
     int PrepareInfrared() {
-        if (const int error = ReadInfraredPlane(m_job, m_infrared); error != kNoImageError)
+        PassProgress progress(
+            [](double fraction) { return StepProgressTo(kPreparation * fraction); }, {70, 30});
+        if (const int error = ReadInfraredPlane(m_job, progress, m_infrared);
+            error != kNoImageError) {
             return error;
+        }
+        progress.BeginStage(1);
         m_picture = DescribeInfraredPicture(m_job);
         const OffsetSearch search{
             .range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
             .resolution = m_picture.resolution,
             .isNegative = m_picture.isNegative};
-        m_offset = FindInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), search)
+        m_offset = FindInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), search, progress)
                        .value_or(InfraredOffset{});
-        return kNoImageError;
+        return IsProgressAborted() ? kImageCancelled : kNoImageError;
     }
 
     int RemoveByInfrared(const DustSettings& set, const Region* area, PassProgress& progress) {
@@ -121,6 +131,7 @@ class DustRun {
     const ImageJob& m_job;
     const DustPlan& m_plan;
     const Rows<Sample> m_image;
+    double m_prepared = 0;  // so much of the run was done before the first set
     std::optional<SpooledRows> m_infrared;
     InfraredPicture m_picture;
     InfraredOffset m_offset;

@@ -4,7 +4,6 @@
 
 #include "engine/formats/infrared_reader.h"
 #include "engine/frames/image_job.h"
-#include "engine/image/progress.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/gamma_tables.h"
 
@@ -50,7 +49,8 @@ std::string InfraredChannel::Read(int32_t count, RowBlock& rows) {
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
-int ReadInfraredPlane(const ImageJob& job, std::optional<SpooledRows>& plane) {
+int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
+                      std::optional<SpooledRows>& plane) {
     const bool isDeep = job.frame.bitsPerChannel == 16;
     InfraredChannel channel(job);
     if (const int error = channel.Start(); error != kNoImageError) return error;
@@ -80,7 +80,7 @@ int ReadInfraredPlane(const ImageJob& job, std::optional<SpooledRows>& plane) {
             ApplyChannelTables<uint16_t, uint8_t>({&narrowTable, 1}, linear,
                                                   plane->Strip<uint8_t>(row, rows.Count()));
         }
-        if (StepProgress(row, job.outputHeight)) return kImageCancelled;
+        if (!progress.Step(row, job.outputHeight)) return kImageCancelled;
     }
     return kNoImageError;
 }

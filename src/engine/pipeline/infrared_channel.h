@@ -7,6 +7,7 @@
 #include "engine/image/finished_rows.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/scaled_rows.h"
+#include "engine/retouch/dust/pass_progress.h"
 
 namespace qm {
 
@@ -34,6 +35,7 @@ class InfraredChannel : public FinishedRows {
 
 // For the removal of dust: with the gamma that the preferences have for it, and as many bits as the
 // image. Answers an ImageError.
-int ReadInfraredPlane(const ImageJob& job, std::optional<SpooledRows>& plane);
+int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
+                      std::optional<SpooledRows>& plane);
 
 }  // namespace qm

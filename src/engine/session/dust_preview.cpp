@@ -23,8 +23,24 @@ namespace {
 constexpr int32_t kRowsTogether = 100;
 constexpr int kReadingText = 16053;
 
+// The same part of the picture, as it would be without any correction.
+FrameSettings WithoutCorrections(const FrameSettings& frame) {
+    using F = FrameSettings;
+    FrameSettings plain;
+    const auto keep = [&](auto... members) { ((plain.*members = frame.*members), ...); };
+    keep(&F::frameRect, &F::unrotatedRect, &F::fineRotation, &F::mirrorH, &F::mirrorV,
+         &F::rotation);
+    keep(&F::imageKind, &F::scaleX, &F::scaleY, &F::inputResolution, &F::outputResolution,
+         &F::qFactor, &F::lockPixelDimension);
+    keep(&F::filmMask, &F::filmMaskByHand, &F::filmProfileId, &F::filmProfilePosition,
+         &F::filmFamilyCode);
+    return plain;
+}
+
 // The frame without what comes after the removal of dust, in the colours of the working space.
 ImageJob MakePictureJob(FrameSettings frame) {
+    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
+    if (isUnprocessed) frame = WithoutCorrections(frame);
     frame.dustMode = 0;
     frame.sharpenMode = 0;
     frame.descreenAfterScan = 0;
@@ -117,20 +133,27 @@ std::string DustPreview::Read(const FrameSettings& frame) {
         if (StepProgress(row, m_job.outputHeight)) return {};
     }
     if (m_job.source.HasInfrared()) {
-        const int error = ReadInfraredPlane(m_job, m_infrared);
+        PassProgress reading(StepProgressTo, {70, 30});
+        const int error = ReadInfraredPlane(m_job, reading, m_infrared);
         if (error != kNoImageError) {
             m_infrared.reset();
             return error == kImageCancelled ? std::string()
                                             : GetImageErrorText(m_job.source.path, error);
         }
         m_picture = DescribeInfraredPicture(m_job);
+        reading.BeginStage(1);
         m_offset =
             FindInfraredOffset<uint8_t>(
                 picture->All<uint8_t>(), m_infrared->All<uint8_t>(),
                 {.range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
                  .resolution = m_picture.resolution,
-                 .isNegative = m_picture.isNegative})
+                 .isNegative = m_picture.isNegative},
+                reading)
                 .value_or(InfraredOffset{});
+        if (IsProgressAborted()) {
+            m_infrared.reset();
+            return {};
+        }
     }
     m_image = std::move(picture);
     return {};

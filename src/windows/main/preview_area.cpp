@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/base/rects.h"
 #include "engine/frames/frame_source.h"
@@ -30,6 +31,8 @@ constexpr int kStripHeight = 24;  // zoom button and help line
 constexpr int kZoomButtonWidth = 72;
 constexpr SIZE kSmallestPreview{240, 160};
 constexpr int kWindowFrame = 8;  // of the desktop, beside and below a window
+
+std::optional<RECT> gPlaceBeforeTool;  // of the main window, while it leaves room for one
 
 PreviewSurround SurroundOf(HWND window) {
     const int gap = UnitsToPixels(window, kGap);
@@ -170,6 +173,38 @@ void ResizePreviewArea() {
     } else {
         FillScreen(window, IsPreviewZoomed() ? ReadRelativeZoomSize(gPreferenceFile) : 1);
     }
+}
+
+void LeaveRoomForTool(HWND tool) {
+    const HWND window = GetMainWindow();
+    RECT place, preview, covered;
+    if (!IsMainDialogOpen() || IsZoomed(window) || !GetWindowRect(window, &place) ||
+        !GetItemWindowRect(window, kPreviewItem, &preview) || !GetWindowRect(tool, &covered)) {
+        return;
+    }
+    RECT common = preview;
+    ClipRect(common, covered);
+    if (common.left >= common.right || common.top >= common.bottom) return;
+    const PreviewSurround surround = SurroundOf(window);
+    RECT moved = place;
+    if (GetRectCenter(covered).x < GetRectCenter(preview).x) {
+        const int way = covered.right - preview.left + surround.right;
+        moved.left += way;
+        moved.right = std::min(moved.right + way, ScreenOf(window).right);
+    } else {
+        moved.right = covered.left;
+    }
+    if (GetRectWidth(moved) < surround.left + surround.smallest.cx + surround.right) return;
+    gPlaceBeforeTool = place;
+    MoveItemToRect(window, 0, moved);
+    LayoutMainWindow();
+}
+
+void TakeRoomBack() {
+    if (!gPlaceBeforeTool) return;
+    MoveItemToRect(GetMainWindow(), 0, *gPlaceBeforeTool);
+    gPlaceBeforeTool.reset();
+    LayoutMainWindow();
 }
 
 void FitWindowToZoom() {

@@ -20,6 +20,8 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/layout_tables.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
@@ -375,7 +377,7 @@ class DustDialog : public ToolDialog {
         if (HandleView(control) || HandleLevels(control)) return true;
         switch (control) {
             case kNavigator:
-                if (notification == STN_CLICKED && m_pictures.DragPart()) UpdateToolPreview(false);
+                if (notification == STN_CLICKED) PressNavigator();
                 return true;
             case kReadPicture:
                 ReadPicture();
@@ -509,6 +511,16 @@ class DustDialog : public ToolDialog {
     bool OnInput(const MSG& message) override { return m_masks.HandleInput(message); }
 
     // Masks are stored while they are drawn.
+    void SaveUndoPoint() override {
+        ToolDialog::SaveUndoPoint();
+        m_undoneMasks.emplace(kMaskType);
+    }
+    void SwapUndoPoint() override {
+        ToolDialog::SwapUndoPoint();
+        const MaskBackup present(kMaskType);
+        if (!m_undoneMasks->Restore()) ReportUnsavedMask();
+        m_undoneMasks = present;
+    }
     void SaveForCancel() override {
         ToolDialog::SaveForCancel();
         m_storedMasks.emplace(kMaskType);
@@ -558,18 +570,36 @@ class DustDialog : public ToolDialog {
         m_pictures.Show(levels, View(), LoadText(Current().maskName));
     }
 
-    // The picture without corrections while the button is down.
+    void DrawOnMask(const MaskPlace& place) {
+        TakeUndoPoint();
+        m_masks.DrawPressed(false, place);
+    }
+
+    // Here a plain press chooses the part that the preview shows.
+    void PressNavigator() {
+        if (m_pictures.HasPicture() && m_masks.ChangesMask()) {
+            DrawOnMask(m_pictures.NavigatorPlace());
+        } else if (m_pictures.DragPart()) {
+            UpdateToolPreview(false);
+        }
+    }
+
+    bool WantsInfrared() const {
+        return UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
+    }
+    bool DrawsOnMask() const { return Current().maskName[0] != 0 && !WantsInfrared(); }
+
+    // A level's mask is drawn on. Without one, the picture is shown without corrections while the
+    // button is down.
     bool OnPreviewMouse(const PreviewMouse& mouse) override {
         if (!m_pictures.HasPicture() || mouse.isRightButton) return false;
-        const bool wantsInfrared =
-            UsesInfrared() && (mouse.keys & MK_SHIFT) != 0 && (mouse.keys & MK_CONTROL) != 0;
-        if (mouse.kind == PreviewMouse::Press && !wantsInfrared && m_masks.ChangesMask()) {
-            m_masks.DrawPressed(false, m_pictures.PreviewPlace());
+        if (mouse.kind == PreviewMouse::Press && DrawsOnMask()) {
+            DrawOnMask(m_pictures.PreviewPlace());
             return true;
         }
         if (m_pictures.UsesSmallPart()) return DragSmallPart(mouse);
         if (mouse.kind == PreviewMouse::Press && View() != DustView::kUncorrected) {
-            if (wantsInfrared) {
+            if (WantsInfrared()) {
                 m_pictures.ShowInfrared();
             } else {
                 m_pictures.ShowUncorrected();
@@ -599,28 +629,44 @@ class DustDialog : public ToolDialog {
 
     int PreviewCursor() override {
         if (!m_pictures.HasPicture()) return 0;
-        if (m_masks.ChangesMask()) return m_masks.Cursor();
+        if (DrawsOnMask()) return m_masks.Cursor();
         if (!m_pictures.UsesSmallPart()) return 0;
         return PartFrame::CursorFor(m_pictures.SmallPart().GripAt(CursorOnPreview()));
     }
 
     bool OnToolTimer(uintptr_t id) override {
         if (id != kCursorTimer) return false;
+        if (!std::exchange(m_hasRoom, true)) LeaveRoomForTool(m_window);
         if (m_pictures.IsOutdated()) UpdateToolPreview(false);
         m_pictures.FollowCursor();
+        m_pictures.SetMaskLook(MaskLookByKeys());
+        UpdatePreviewCursor();
         return true;
     }
 
-    void OnToolClosed() override { KillTimer(m_window, kCursorTimer); }
+    // Ctrl takes the outline away; together with Alt it shows what the mask leaves out.
+    DustPictures::MaskLook MaskLookByKeys() const {
+        using Look = DustPictures::MaskLook;
+        const bool isActive = GetActiveWindow() == m_window || IsActiveWindowOwn();
+        if (!isActive || !IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT)) return Look::kOutline;
+        return IsKeyDown(VK_MENU) ? Look::kRestHatched : Look::kHidden;
+    }
+
+    void OnToolClosed() override {
+        KillTimer(m_window, kCursorTimer);
+        TakeRoomBack();
+    }
 
     static constexpr uintptr_t kCursorTimer = 5025;
     static constexpr unsigned kCursorInterval = 100;  // ms
     static constexpr int kMargin = 10;                // template units
 
     bool m_usesInfrared = false;
+    bool m_hasRoom = false;  // its place is known when it is shown
     DustPictures m_pictures;
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
+    std::optional<MaskBackup> m_undoneMasks;
     PresetBox m_presets;
     LayoutTable m_layout;
 };

@@ -21,6 +21,7 @@ constexpr int kSnapReach = 5;  // pixels of the small picture from which the gri
 constexpr COLORREF kGridColor = RGB(255, 0, 0);
 constexpr COLORREF kPartColor = RGB(255, 255, 0);
 constexpr COLORREF kHoverColor = RGB(0, 128, 255);
+constexpr COLORREF kHatchColor = RGB(156, 0, 0);
 
 SIZE ClientSize(HWND item) {
     RECT area;
@@ -236,11 +237,19 @@ void DustPictures::Paint() const {
 void DustPictures::DrawOutlines() {
     SetOverlayTool({[this](HDC dc) {
                         if (m_usesSmallPart) DrawRubberRect(dc, m_smallPart.Place());
-                        if (m_mask.empty()) return;
+                        if (m_mask.empty() || m_maskLook == MaskLook::kHidden) return;
                         const auto mask = LoadMaskForItem(kMaskType, m_mask, PreviewPlace());
-                        if (mask) DrawMarchingOutline(dc, mask->InnerFrame(1), 0);
+                        if (!mask) return;
+                        DrawMarchingOutline(dc, mask->InnerFrame(1), 0);
+                        if (m_maskLook != MaskLook::kRestHatched) return;
+                        const SIZE part = PartSize();
+                        HatchRegion(dc, Region(RECT{0, 0, part.cx, part.cy}) - *mask, kHatchColor);
                     },
                     true});
+}
+
+void DustPictures::SetMaskLook(MaskLook look) {
+    if (std::exchange(m_maskLook, look) != look && m_isShown) DrawOutlines();
 }
 
 void DustPictures::DrawNavigator() {

@@ -37,6 +37,10 @@ class DustPictures {
     // The main window has got another size since the last `Show`.
     bool IsOutdated() const { return m_isShown && m_shownSize != PartSize(); }
 
+    // How the outline of the mask is drawn on the large picture.
+    enum class MaskLook { kOutline, kHidden, kRestHatched };
+    void SetMaskLook(MaskLook look);
+
     // Until the next `Show`.
     void ShowUncorrected();
     void ShowInfrared();
@@ -77,6 +81,7 @@ class DustPictures {
     SIZE m_shownSize;   // of the part
     RECT m_hover;       // in the picture as it is shown; empty: none
     std::string m_mask;
+    MaskLook m_maskLook = MaskLook::kOutline;
     PartFrame m_smallPart;
     bool m_usesSmallPart = false;
     bool m_isShown = false;

@@ -92,10 +92,12 @@ TEST_F(DustDialogTest, PromisesNoCorrectionThatUnprocessedImagesDontGet) {
     CurrentFrame().hdrOutput = 1;
     CurrentFrame().dustSets[0].defectSize = 6;
     CurrentFrame().dustSets[0].detection = 50;
+    for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.outputs[3] = 200;
     Run([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kReadPicture));
         test::Click(GetDlgItem(dialog, kCorrected));
         EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
+        EXPECT_NEAR(ShownLevel({20, 20}), 160, 2) << "without its tones";
     });
 }
 
@@ -137,6 +139,31 @@ TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
         test::Click(GetDlgItem(dialog, kScratches));
         EXPECT_TRUE(Level(0).generalRemoval);
         EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfrared)));
+    });
+}
+
+// A press on the preview draws on the mask of the level, and Undo brings its shape back.
+TEST_F(DustDialogTest, DrawsOnTheMaskOfALevel) {
+    const SelectionMask mask{Region(RECT{10, 10, 60, 60}), {0, 0, 300, 200}};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
+    StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        std::vector<test::Input> script;
+        for (POINT point : {POINT{100, 100}, {160, 100}, {160, 150}, {100, 150}}) {
+            ClientToScreen(PreviewItem(), &point);
+            for (int i = 0; i < 8; ++i) script.push_back({point, {VK_LBUTTON}});
+        }
+        script.push_back({script.back().cursor});
+        test::Script(script);
+        test::Press(PreviewItem(), {100, 100});
+        const Region drawn = ReadMask(kMaskType, "Sky")->region;
+        EXPECT_TRUE(drawn.Contains(20, 20));
+        EXPECT_TRUE(drawn.Contains(130, 120));
+        SendMessage(dialog, WM_COMMAND, 40001);
+        EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+        SendMessage(dialog, WM_COMMAND, 40001);
+        EXPECT_EQ(ReadMask(kMaskType, "Sky")->region, drawn);
     });
 }
 

@@ -20,6 +20,7 @@ uint8_t NextDustMode(const FrameSettings& frame, bool hasInfrared) {
 }
 
 bool HasDustValues(const FrameSettings& frame) {
+    if (frame.bitsPerChannel < 8) return false;
     const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
     return frame.dustMode == kInfraredDust || (frame.dustMode == kVisibleDust && !isUnprocessed);
 }

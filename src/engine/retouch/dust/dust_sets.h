@@ -19,7 +19,7 @@ constexpr uint8_t kInfraredDust = 5;
 // The mode that comes after the frame's present one when the person goes on.
 uint8_t NextDustMode(const FrameSettings& frame, bool hasInfrared);
 
-// The person sets the values of this mode; the automatic one finds its own.
+// The person sets the values of this mode; the automatic one finds its own. Line art isn't cleaned.
 bool HasDustValues(const FrameSettings& frame);
 
 // Brings all values into the ranges that the dialog has.

@@ -40,10 +40,11 @@ template <class Sample>
 class OffsetFinder {
  public:
     OffsetFinder(const Rows<const Sample>& visible, const Rows<const Sample>& infrared,
-                 const OffsetSearch& search)
+                 const OffsetSearch& search, const PassProgress& progress)
         : m_visible(visible),
           m_infrared(infrared),
           m_search(search),
+          m_progress(progress),
           m_width(std::min(visible.width, kLargestWindow)),
           m_height(std::min(visible.count, kLargestWindow)),
           m_reachX(std::max(-search.range.left, search.range.right)),
@@ -74,8 +75,8 @@ class OffsetFinder {
                 places.push_back({x, y});
             }
         }
-        ParallelRows(
-            static_cast<int64_t>(places.size()),
+        const bool isDone = m_progress.ForRows(
+            static_cast<int64_t>(places.size()), int64_t{m_width} * m_height,
             [&](int64_t first, int64_t last) {
                 Window window(m_width, m_height);
                 for (auto i = static_cast<size_t>(first); i < static_cast<size_t>(last); ++i) {
@@ -84,6 +85,7 @@ class OffsetFinder {
                 }
             },
             16);
+        if (!isDone) return {};
         // Of equal ones the last stands for all.
         std::ranges::reverse(places);
         std::ranges::stable_sort(places, std::greater<>(), &Place::score);
@@ -213,6 +215,7 @@ class OffsetFinder {
     const Rows<const Sample> m_visible;
     const Rows<const Sample> m_infrared;
     const OffsetSearch m_search;
+    const PassProgress& m_progress;
     const int32_t m_width;
     const int32_t m_height;
     const int32_t m_reachX;
@@ -224,16 +227,17 @@ class OffsetFinder {
 template <class Sample>
 std::optional<InfraredOffset> FindInfraredOffset(const Rows<const Sample>& visible,
                                                  const Rows<const Sample>& infrared,
-                                                 const OffsetSearch& search) {
+                                                 const OffsetSearch& search,
+                                                 const PassProgress& progress) {
     if (visible.width != infrared.width || visible.count != infrared.count) return std::nullopt;
-    return OffsetFinder<Sample>(visible, infrared, search).Find();
+    return OffsetFinder<Sample>(visible, infrared, search, progress).Find();
 }
 
 template std::optional<InfraredOffset> FindInfraredOffset(const Rows<const uint8_t>&,
                                                           const Rows<const uint8_t>&,
-                                                          const OffsetSearch&);
+                                                          const OffsetSearch&, const PassProgress&);
 template std::optional<InfraredOffset> FindInfraredOffset(const Rows<const uint16_t>&,
                                                           const Rows<const uint16_t>&,
-                                                          const OffsetSearch&);
+                                                          const OffsetSearch&, const PassProgress&);
 
 }  // namespace qm

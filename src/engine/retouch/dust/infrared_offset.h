@@ -7,6 +7,7 @@
 
 #include "engine/image/rows.h"
 #include "engine/retouch/dust/infrared_thresholds.h"
+#include "engine/retouch/dust/pass_progress.h"
 
 namespace qm {
 
@@ -23,11 +24,12 @@ struct OffsetSearch {
     bool isNegative = false;  // the visible picture has been turned into a positive
 };
 
-// Nothing when the picture is too small or shows nothing that both channels have in common, or when
-// the shift may lie outside the range.
+// Nothing when the picture is too small or shows nothing that both channels have in common, when
+// the shift may lie outside the range, or when the search was stopped.
 template <class Sample>
 std::optional<InfraredOffset> FindInfraredOffset(const Rows<const Sample>& visible,
                                                  const Rows<const Sample>& infrared,
-                                                 const OffsetSearch& search);
+                                                 const OffsetSearch& search,
+                                                 const PassProgress& progress = {});
 
 }  // namespace qm

@@ -16,7 +16,14 @@
 namespace qm {
 namespace {
 
-enum Stage : size_t { kPictureStage, kBlurStage, kShadeStage, kRepairStage, kFillStage };
+enum Stage : size_t {
+    kMeasureStage,  // the caller's, who finds out the strength
+    kPictureStage,
+    kBlurStage,
+    kShadeStage,
+    kRepairStage,
+    kFillStage
+};
 
 // Along rows, or with `isDown` along columns.
 template <class Sample>
@@ -102,7 +109,7 @@ bool IsGrainy(const InfraredPicture& picture, const InfraredModel& model) {
     return picture.hidesPicture || IsInfraredGrainy(model, picture.scanner);
 }
 
-std::vector<double> InfraredStageWeights() { return {15, 5, 40, 30, 10}; }
+std::vector<double> InfraredStageWeights() { return {5, 15, 5, 40, 30, 10}; }
 
 int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& strength) {
     // A repair looks at deficits around it, and these at the film around them, perhaps blurred.
