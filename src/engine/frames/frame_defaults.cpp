@@ -162,6 +162,7 @@ void InitFrameSettings(FrameSettings& frame, FrameDefaults defaults,
     frame.redEyeName = {};
     frame.redEyeDetection = 25;
     frame.redEyeDarkness = 30;
+    frame.cloningOn = 0;
     frame.cloningRecordId = 0;
     frame.contrastOptimisationOn = 0;
     frame.contrastStrength = 50;

@@ -20,6 +20,7 @@ namespace qm {
 class GreyConversion;
 class IcmTransform;
 class Region;
+struct Cloning;
 struct ColorTransformSet;
 
 enum class ImagePurpose {
@@ -68,6 +69,10 @@ struct ImageJob {
 
     // Regions by the name of their mask, for the whole picture at output resolution.
     std::map<std::string, std::shared_ptr<const Region>> masks;
+    // The marks around red eyes, placed like masks, and the cloned pixels. Null: the frame has
+    // none, or names what is missing.
+    std::shared_ptr<const Region> redEyes;
+    std::shared_ptr<const Cloning> cloning;
     // Null while colour management is off.
     std::shared_ptr<const ColorTransformSet> transforms;
     // From the colours of the file, by the profile that it holds or that the person assigned to it,

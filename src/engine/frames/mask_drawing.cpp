@@ -78,7 +78,7 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
 
     const auto place = id ? id : FindFreeResourceId(GetMaskStore(type), type, 1, INT32_MAX);
     if (!place || (name.empty() && type != kRedEyeType)) return {};
-    const std::string stored = name.empty() ? "Red_Eye." + std::to_string(*place) : name;
+    const std::string stored = name.empty() ? NameRedEyes(*place) : name;
     if (!WriteMaskRecord(type, *place, stored, mask)) return {};
     return stored;
 }

@@ -4,15 +4,10 @@
 #include <limits>
 #include <vector>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
 #include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_settings.h"
-#include "engine/frames/frame_source.h"
-#include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
-#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -60,12 +55,6 @@ std::vector<std::string> ListMaskNames(const FrameSettings& frame) {
         names.push_back(LoadText(set.maskName));
     }
     return names;
-}
-
-std::optional<std::string> UndoBitmapPath() {
-    const auto folder = CreatePreviewsFolder();
-    if (!folder) return {};
-    return *folder + GetDustUndoFileName(gFrameSource.displayName);
 }
 
 }  // namespace
@@ -118,6 +107,8 @@ bool InvertNamedMask(FourCharCode type, std::string_view name) {
     return WriteMaskRecord(type, *id, name, *mask);
 }
 
+std::string NameRedEyes(int32_t id) { return "Red_Eye." + std::to_string(id); }
+
 std::optional<NewMask> ProposeMask(FourCharCode type) {
     const auto id =
         FindFreeResourceId(GetMaskStore(type), type, 1, std::numeric_limits<int32_t>::max());
@@ -142,21 +133,6 @@ bool SwapMaskUndo(std::string_view currentName, std::string_view savedName) {
     const auto saved = LoadNamedRecord(kMaskUndoType, savedName);
     if (!current && !saved) return true;
     return StoreAs(kMaskType, saved) && StoreAs(kMaskUndoType, current) && batch.Commit();
-}
-
-bool WriteDustUndoBitmap(std::span<const uint8_t> pixels) {
-    const auto path = UndoBitmapPath();
-    return path && SaveFileAtomically(*path, pixels);
-}
-
-bool SwapDustUndoBitmap(std::span<uint8_t> pixels) {
-    const auto path = UndoBitmapPath();
-    if (!path) return false;
-    const auto saved = ReadWholeFile(*path, static_cast<int64_t>(pixels.size()));
-    if (!saved || saved->size() != pixels.size() || !SaveFileAtomically(*path, pixels))
-        return false;
-    std::ranges::copy(*saved, pixels.begin());
-    return true;
 }
 
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {

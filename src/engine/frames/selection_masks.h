@@ -46,6 +46,9 @@ bool DeleteNamedMask(FourCharCode type, std::string_view name);
 // Selects the rest of the image instead.
 bool InvertNamedMask(FourCharCode type, std::string_view name);
 
+// Marks around red eyes are called by their id.
+std::string NameRedEyes(int32_t id);
+
 struct NewMask {
     int32_t id = 0;
     std::string name;
@@ -59,10 +62,6 @@ std::string MakeMaskNameUnique(FourCharCode type, std::string name);
 bool SaveMaskUndo(std::string_view name);
 // Exchanges the mask of `currentName` with the copy of `savedName`.
 bool SwapMaskUndo(std::string_view currentName, std::string_view savedName);
-// The pixels that belong to the undo copy of a correction with masks, kept in a file of the source.
-bool WriteDustUndoBitmap(std::span<const uint8_t> pixels);
-// Exchanges them. False, and both as they were, without a file of this size.
-bool SwapDustUndoBitmap(std::span<uint8_t> pixels);
 
 // Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image
 // before, and afterwards gets its new size.

@@ -2,6 +2,7 @@
 
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/retouching.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -35,6 +36,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         return false;
     set.hasOwnName = frame.hasOwnName;
     set.outputName = frame.outputName;
+    KeepRetouching(frame, set);
     if (keepGeometry) {
         set.frameRect = frame.frameRect;
         set.unrotatedRect = frame.unrotatedRect;

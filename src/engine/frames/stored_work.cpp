@@ -1,5 +1,6 @@
 #include "engine/frames/stored_work.h"
 
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/original_kind.h"
@@ -38,6 +39,24 @@ void StretchFrame(FrameSettings& frame, const FramedPicture& before, const Frame
                  static_cast<double>(before.yResolution) / picture.yResolution);
 }
 
+bool StretchStoredCloning(ResourceFile& store, const FramedPicture& before,
+                          const FramedPicture& picture) {
+    std::vector<int32_t> ids;
+    for (int index = 1; index <= CountResources(store, kCloningType); ++index) {
+        ids.push_back(GetResourceIdByIndex(store, kCloningType, index).value_or(0));
+    }
+    for (const int32_t id : ids) {
+        const auto data = ViewResource(store, kCloningType, id);
+        std::optional<Cloning> cloning = data ? ReadCloningRecord(*data) : std::nullopt;
+        if (!cloning) continue;
+        StretchCloning(*cloning, static_cast<double>(before.xResolution) / picture.xResolution,
+                       static_cast<double>(before.yResolution) / picture.yResolution);
+        const std::string name = GetResourceName(store, kCloningType, id).value_or("");
+        if (!AddResource(store, kCloningType, id, WriteCloningRecord(*cloning), name)) return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
@@ -59,6 +78,7 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
             if (!AddResource(store, record.type, record.id, RecordBytes(frame), record.name))
                 return false;
         }
+        if (!StretchStoredCloning(store, before, picture)) return false;
     }
     return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
 }

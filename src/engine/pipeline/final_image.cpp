@@ -10,12 +10,14 @@
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_lab.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_info.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/descreen_scan.h"
 #include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/grey_rows.h"
+#include "engine/pipeline/retouch_pass.h"
 #include "engine/settings/general_settings.h"
 #include "engine/sharpen/descreening.h"
 #include "engine/tone/contrast_optimisation.h"
@@ -28,10 +30,10 @@ namespace {
 
 constexpr int kSeparationNotAvailable = 60100;  // texts
 constexpr int kImageTooLarge = 60101;
-constexpr int kRedEyesNotAvailable = 60105;
+constexpr int kRedEyesMissing = 60105;
 constexpr int kScanTooLarge = 248;
 constexpr int kDescreeningText = 12;
-constexpr int kCloningNotAvailable = 60107;
+constexpr int kCloningMissing = 60107;
 constexpr int kInfraredMissing = 60108;
 constexpr int kColorProfileMissing = 60109;
 constexpr int32_t kRowsTogether = 100;
@@ -80,7 +82,8 @@ bool OptimisesContrast(const ImageJob& job) {
 }
 
 bool NeedsWholeImage(const ImageJob& job) {
-    return job.descreenResolution > 0 || OptimisesContrast(job) || NeedsDustPass(job);
+    return job.descreenResolution > 0 || HasClonedPixels(job) || OptimisesContrast(job) ||
+           NeedsDustPass(job);
 }
 
 SharpenStage MakeSharpenStage(const ImageJob& job) {
@@ -104,10 +107,11 @@ std::string FindOutputObstacle(const ImageJob& job) {
         return frame.hdrInfrared != 0 && !job.source.HasInfrared() ? LoadString(kInfraredMissing)
                                                                    : std::string();
     if (frame.bitsPerChannel >= 8) {
-        if (frame.cloningOn != 0) return LoadString(kCloningNotAvailable);
+        if (HasCloning(frame) && !job.cloning) return LoadString(kCloningMissing);
         if (job.descreenResolution > 0 && IsScanTooLarge(MakeScanJob(job)))
             return LoadString(kScanTooLarge);
-        if (job.IsColor() && frame.redEyeName[0] != 0) return LoadString(kRedEyesNotAvailable);
+        if (job.IsColor() && frame.redEyeName[0] != 0 && !job.redEyes)
+            return LoadString(kRedEyesMissing);
     }
     if (!job.IsColor()) return {};
     const int colors = job.settings.cmsInternalToOutput;
@@ -178,6 +182,7 @@ FinalImage::FinalImage(const ImageJob& job)
       m_scanJob(MakeScanJob(job)),
       m_format(GetFinalImageFormat(job)),
       m_source(m_scanJob),
+      m_redEyeWindow(RedEyeSettings().radius, job.outputHeight),
       m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
                  GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
@@ -194,7 +199,11 @@ std::string FinalImage::Start() {
     m_corrections.emplace(m_scanJob);
     m_outputColors = std::make_unique<OutputColors>(m_job);
     int error = m_source.Start();
-    if (error == kNoImageError && NeedsWholeImage(m_job)) error = RunPasses();
+    if (error == kNoImageError && NeedsWholeImage(m_job)) {
+        error = RunPasses();
+    } else if (HasRedEyes(m_job)) {
+        m_redEyes = MakeRedEyeFilter(m_job);
+    }
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
@@ -220,8 +229,20 @@ int FinalImage::RunPasses() {
         if (error != kNoImageError) return error;
         image = std::move(descreened);
     }
+    if (HasClonedPixels(m_job)) {
+        if (const int error = PaintClonedPixels(m_job, *image); error != kNoImageError)
+            return error;
+    }
     if (OptimisesContrast(m_job)) {
         ApplyContrastOptimisation(*image, GetContrastSettings(m_job.frame));
+    }
+    if (HasRedEyes(m_job)) {
+        const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top};
+        if (image->BytesPerSample() == 2) {
+            RemoveRedEyes(m_job, image->All<uint16_t>(), place);
+        } else {
+            RemoveRedEyes(m_job, image->All<uint8_t>(), place);
+        }
     }
     if (NeedsDustPass(m_job)) {
         if (const int error = RemoveDust(m_job, *image); error != kNoImageError) return error;
@@ -238,9 +259,33 @@ int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
     return kNoImageError;
 }
 
+int FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
+    while (m_redEyeWindow.ReadyRows() < count) {
+        if (const int error = ReadCorrected(count, rows); error != kNoImageError) return error;
+        if (rows.Count() == 0) break;
+        CorrectColors(m_rowsWithColors, rows);
+        m_rowsWithColors += rows.Count();
+        m_redEyeWindow.Add(rows);
+    }
+    const RowBlock& all = m_redEyeWindow.All();
+    const int32_t ready = std::min(count, m_redEyeWindow.ReadyRows());
+    rows.Reset(all.Width(), ready, all.Planes(), all.SampleBytes());
+    if (ready == 0) return kNoImageError;
+    const int32_t firstRow = m_rowsWithColors - all.Count() + m_redEyeWindow.NextRow();
+    const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top + firstRow};
+    if (all.SampleBytes() == 2) {
+        m_redEyes->Apply(all.As<uint16_t>(), m_redEyeWindow.NextRow(), rows.As<uint16_t>(), place);
+    } else {
+        m_redEyes->Apply(all.As<uint8_t>(), m_redEyeWindow.NextRow(), rows.As<uint8_t>(), place);
+    }
+    m_redEyeWindow.Advance(ready);
+    return kNoImageError;
+}
+
 std::string FinalImage::Read(int32_t count, RowBlock& rows) {
     const auto read = [&](RowBlock& block) {
-        return m_spooled ? ReadSpooled(count, block) : ReadCorrected(count, block);
+        if (m_spooled) return ReadSpooled(count, block);
+        return m_redEyes ? ReadWithoutRedEyes(count, block) : ReadCorrected(count, block);
     };
     // Lab images are sharpened when they are finished, all others before the selective corrections.
     const int error =
@@ -300,7 +345,7 @@ void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
 
 int FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
-    if (!m_spooled) CorrectColors(firstRow, rows);
+    if (!m_spooled && !m_redEyes) CorrectColors(firstRow, rows);
     m_pictures.AddRows(firstRow, rows);
     m_rowsFinished += rows.Count();
     if (!m_outputColors->Converts()) return kNoImageError;

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/base/parallel.h"
+#include "engine/base/rects.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/frames/frame_list.h"
@@ -16,6 +17,7 @@
 #include "engine/image/image_error.h"
 #include "engine/pipeline/strip_resampler.h"
 #include "engine/preview/frame_pixels.h"
+#include "engine/preview/outside_pictures.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
 #include "engine/preview/quiet_picture.h"
@@ -200,16 +202,22 @@ void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixe
                     filter == 0 ? 0 : static_cast<uint8_t>(1 << (filter - 1)));
 }
 
-void PutIntoDisplay(const FramePixels& place, const Rows<const uint8_t>& pixels) {
-    const RECT& area = place.Bounds();
+// `area` is what the pixels are for.
+void PutIntoDisplay(const FramePixels& place, const RECT& area, const Rows<const uint8_t>& pixels) {
     const Rows<uint8_t> display = GetDibRows(gDisplay);
     for (int32_t y = area.top; y < area.bottom; ++y) {
         const FramePixels::Span span = place.Row(y);
-        const int32_t count = span.last - span.first;
-        if (count == 0) continue;
-        PackPreviewRows(CutRow(pixels, y - area.top, span.first - area.left, count),
-                        CutRow(display, y, span.first, count));
+        const int32_t first = std::max(span.first, area.left);
+        const int32_t count = std::min(span.last, area.right) - first;
+        if (count <= 0) continue;
+        PackPreviewRows(CutRow(pixels, y - area.top, first - area.left, count),
+                        CutRow(display, y, first, count));
     }
+}
+
+void RenderArea(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
+    const PreviewFrame corrected(gQuietPicture->Find(gPicture, frame), frame);
+    if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
 }
 
 // Answers the part of the display that changed.
@@ -218,11 +226,10 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const RECT& area = place.Bounds();
     if (place.IsEmpty()) return {};
     if (look == FrameLook::kCorrected) {
-        const PreviewFrame corrected(gQuietPicture->Find(gPicture, frame), frame);
         RowBlock pixels;
-        if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
+        RenderArea(frame, area, pixels);
         ApplyPreviewColors(pixels.As<uint8_t>());
-        PutIntoDisplay(place, pixels.As<uint8_t>());
+        PutIntoDisplay(place, area, pixels.As<uint8_t>());
         return area;
     }
     CopyDibRect(gPlain, gDisplay, area);
@@ -264,6 +271,7 @@ void FreePreviewBuffers() {
     ++gPreviewNumber;
     gEvaluator.reset();
     gQuietPicture->Stop();
+    ForgetOutsidePictures();
     gPicture = {};
     gBase = {};
     gPlain = {};
@@ -399,6 +407,32 @@ void RefreshPreviewFromStore() {
         RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
     }
     TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+}
+
+bool RenderFramePixels(const FrameSettings& frame, RECT& area, RowBlock& pixels) {
+    const FramePixels place(frame, GetPreviewGeometry());
+    if (!HasPreview() || place.IsEmpty()) return false;
+    area = place.Bounds();
+    RenderArea(frame, area, pixels);
+    return true;
+}
+
+void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBlock& pixels,
+                     const RECT& changed) {
+    const FramePixels place(frame, GetPreviewGeometry());
+    RECT part = area;
+    ClipRect(part, changed);
+    ClipRect(part, GetDibRect(gDisplay));
+    if (part.left >= part.right || part.top >= part.bottom) return;
+    const Rows<const uint8_t> painted =
+        CutRows(pixels.As<uint8_t>(), {part.left - area.left, part.top - area.top,
+                                       part.right - area.left, part.bottom - area.top});
+    RowBlock shown;
+    shown.Reset(painted.width, painted.count, painted.planes, 1);
+    CopyChannels<uint8_t>(painted, shown.As<uint8_t>());
+    ApplyPreviewColors(shown.As<uint8_t>());
+    PutIntoDisplay(place, part, shown.As<uint8_t>());
+    TheSessionView().PreviewChanged(part);
 }
 
 bool FinishPreviewWork() {

@@ -24,6 +24,7 @@
 
 namespace qm {
 
+class RowBlock;
 struct PreviewPicture;
 
 bool HasPreview();
@@ -97,6 +98,13 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look = FrameLook::kCorr
                    OtherFrames others = OtherFrames::kNone);
 // Shades the whole picture and then computes all frames.
 void RefreshPreviewFromStore();
+
+// For a tool that paints on the preview: the corrected pixels of the part of a frame that is shown,
+// and where that lies on the bitmaps. False when there is nothing to paint on.
+bool RenderFramePixels(const FrameSettings& frame, RECT& area, RowBlock& pixels);
+// Shows painted pixels of that area again, as far as they lie in `changed`.
+void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBlock& pixels,
+                     const RECT& changed);
 
 // Noise of camera raw pictures is taken out in the background, after they are shown. Call this now
 // and then, as from a timer; true when the preview has been computed again with the result.

@@ -3,13 +3,19 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <list>
 #include <utility>
 
 #include "engine/base/parallel.h"
+#include "engine/base/rects.h"
 #include "engine/base/table_math.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/final_image.h"
+#include "engine/pipeline/retouch_pass.h"
+#include "engine/preview/outside_pictures.h"
+#include "engine/retouch/cloning/clone_painter.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_job.h"
 #include "engine/tone/channel_tables.h"
@@ -110,7 +116,10 @@ bool RenderTones(const PreviewPicture& picture, const InputTones& tones,
 }  // namespace
 
 PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& frame)
-    : m_picture(picture), m_job(MakeFrameJob(picture, frame)), m_sharpen(SharpenSettings{}) {
+    : m_picture(picture),
+      m_frame(frame),
+      m_job(MakeFrameJob(picture, frame)),
+      m_sharpen(SharpenSettings{}) {
     if (IsUnprocessed(m_job)) return;
     m_tones.emplace(m_job);
     m_corrections.emplace(m_job);
@@ -138,7 +147,65 @@ bool PreviewFrame::RemoveScreenFrom(RowBlock& rows) const {
     return true;
 }
 
+RECT PreviewFrame::AddCloneSources(const RECT& area) const {
+    if (!HasClonedPixels(m_job) || m_descreening) return area;
+    RECT frame =
+        PlaceCloning(m_frame.frameRect, m_picture.area, {m_picture.Width(), m_picture.Height()})
+            .frame;
+    ClipRect(frame, {0, 0, m_picture.Width(), m_picture.Height()});
+    if (frame.left >= frame.right || frame.top >= frame.bottom) return area;
+    return {std::min(area.left, frame.left), std::min(area.top, frame.top),
+            std::max(area.right, frame.right), std::max(area.bottom, frame.bottom)};
+}
+
+template <class Work>
+void PreviewFrame::PaintClonedPixels(const RECT& area, RowBlock& work) const {
+    const DoubleRect& all = m_picture.area;
+    const double inchesX = all.width / m_picture.Width();
+    const double inchesY = all.height / m_picture.Height();
+    const DoubleRect shown{all.x + area.left * inchesX, all.y + area.top * inchesY,
+                           GetRectWidth(area) * inchesX, GetRectHeight(area) * inchesY};
+    const SIZE size{work.Width(), work.Count()};
+    const ClonePlace place = PlaceCloning(m_frame.frameRect, shown, size);
+    const std::vector<CloneStroke>& strokes = m_job.cloning->strokes;
+
+    std::vector<ClonePiece<Work>> pieces{{work.As<Work>(), {0, 0}}};
+    std::list<RowBlock> outside;
+    FrameSettings plain = m_frame;
+    ForgetCloning(plain);
+    for (const RECT& source : FindOutsideSources(place, strokes, {0, 0, size.cx, size.cy})) {
+        const double scaleX = shown.width / size.cx;
+        const double scaleY = shown.height / size.cy;
+        const auto picture =
+            FindOutsidePicture({shown.x + source.left * scaleX, shown.y + source.top * scaleY,
+                                GetRectWidth(source) * scaleX, GetRectHeight(source) * scaleY},
+                               {GetRectWidth(source), GetRectHeight(source)});
+        if (!picture) continue;
+        const PreviewFrame frame(*picture, plain);
+        const RECT whole{0, 0, picture->Width(), picture->Height()};
+        RowBlock& rows = outside.emplace_back();
+        bool isDone = false;
+        if (picture->IsDeep()) {
+            isDone = frame.RenderTones<Work>(picture->rows.As<uint16_t>(), whole, true, rows);
+        } else if constexpr (sizeof(Work) == 1) {  // others aren't delivered with more
+            isDone = frame.RenderTones<Work>(picture->rows.As<uint8_t>(), whole, true, rows);
+        }
+        if (isDone) pieces.push_back({rows.As<Work>(), {source.left, source.top}});
+    }
+    PaintStrokes<Work>(pieces, place, strokes);
+}
+
 bool PreviewFrame::Render(const RECT& area, RowBlock& pixels) const {
+    if (const RECT more = AddCloneSources(area); more != area) {
+        RowBlock all;
+        if (!Render(more, all)) return false;
+        pixels.Reset(GetRectWidth(area), GetRectHeight(area), all.Planes(), 1);
+        const Rows<uint8_t> part =
+            CutRows(all.As<uint8_t>(), {area.left - more.left, area.top - more.top,
+                                        area.right - more.left, area.bottom - more.top});
+        ToBytes<uint8_t>(part, pixels.As<uint8_t>());
+        return true;
+    }
     const RowBlock& rows = m_picture.rows;
     if (!m_picture.IsDeep()) return RenderRows<uint8_t>(rows.As<uint8_t>(), area, pixels);
     return m_job.frame.bitsPerChannel == 16
@@ -147,12 +214,31 @@ bool PreviewFrame::Render(const RECT& area, RowBlock& pixels) const {
 }
 
 template <class Work, class Sample>
+bool PreviewFrame::RenderTones(const Rows<const Sample>& picture, const RECT& area, bool withColors,
+                               RowBlock& work) const {
+    const Rows<const Sample> in = CutRows(picture, area);
+    work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
+    return ForRows(in.count, [&](int32_t row, int32_t count) {
+        const Rows<Work> rows = work.As<Work>().Part(row, count);
+        if (!m_tones->ApplyAll(in.Part(row, count), rows) ||
+            !m_corrections->ApplyBeforeSharpening(rows)) {
+            return false;
+        }
+        if (withColors) {
+            m_corrections->ApplyAfterSharpening(
+                rows,
+                PixelPlace{m_job.frameArea.left + area.left, m_job.frameArea.top + area.top + row});
+        }
+        return true;
+    });
+}
+
+template <class Work, class Sample>
 bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& area,
                               RowBlock& pixels) const {
     if (!HasCorrections()) return false;
     const Rows<const Sample> in = CutRows(picture, area);
     RowBlock work;
-    work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
     const auto makeRoom = [&] { pixels.Reset(work.Width(), work.Count(), work.Planes(), 1); };
     const auto tone = [&](int32_t row, int32_t count) {
         return m_tones->ApplyAll(in.Part(row, count), work.As<Work>().Part(row, count));
@@ -172,25 +258,28 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
         return finished.planes == 3 || FinishGrey(finished);
     };
 
-    // The order of the final image: sharpening comes before the selective corrections, but contrast
-    // is optimised when all colours are corrected, and sharpened then.
+    // The order of the final image: sharpening comes before the selective corrections, but what
+    // needs the whole image comes when all colours are corrected, and sharpening then.
     const bool needsContrast =
         m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
-    const bool needsAll = needsContrast || m_descreening.has_value();
+    const bool needsAll =
+        needsContrast || m_descreening.has_value() || HasClonedPixels(m_job) || HasRedEyes(m_job);
     if (!needsAll && m_sharpen.IsNeutral()) {
+        work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
         makeRoom();
         return ForRows(in.count, [&](int32_t row, int32_t count) {
             return tone(row, count) && begin(row, count) && correct(row, count) &&
                    finish(row, count);
         });
     }
-    if (!ForRows(in.count, [&](int32_t row, int32_t count) {
-            return tone(row, count) && begin(row, count) && (!needsAll || correct(row, count));
-        })) {
-        return false;
-    }
+    if (!RenderTones<Work>(picture, area, needsAll, work)) return false;
     if (m_descreening && !RemoveScreenFrom(work)) return false;
+    if (HasClonedPixels(m_job)) PaintClonedPixels<Work>(area, work);
     if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
+    if (HasRedEyes(m_job)) {
+        RemoveRedEyes(m_job, work.As<Work>(),
+                      {m_job.frameArea.left + area.left, m_job.frameArea.top + area.top});
+    }
     if (!m_sharpen.IsNeutral()) {
         RowBlock sharp;
         sharp.Reset(work.Width(), work.Count(), work.Planes(), sizeof(Work));
@@ -234,6 +323,7 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
     if (place) at = {m_job.frameArea.left + place->x, m_job.frameArea.top + place->y};
     m_corrections->ApplyBeforeSharpening(result);
     m_corrections->ApplyAfterSharpening(result, at);
+    if (at && HasRedEyes(m_job)) RemoveRedEyes(m_job, result, *at);
     if (result.planes == 1) {
         FinishGrey(result);
         samples[1] = samples[2] = samples[0];

@@ -41,12 +41,22 @@ class PreviewFrame {
     // `Work` is what the frame is delivered with, so that the preview rounds no more than that.
     template <class Work, class Sample>
     bool RenderRows(const Rows<const Sample>& picture, const RECT& area, RowBlock& pixels) const;
+    // Up to the corrections that see the whole image. With `withColors` the selective ones come
+    // before sharpening, not after it.
+    template <class Work, class Sample>
+    bool RenderTones(const Rows<const Sample>& picture, const RECT& area, bool withColors,
+                     RowBlock& work) const;
+    // The area together with the rest of the frame, where cloned pixels may come from.
+    RECT AddCloneSources(const RECT& area) const;
+    template <class Work>
+    void PaintClonedPixels(const RECT& area, RowBlock& work) const;
     bool RemoveScreenFrom(RowBlock& rows) const;
     bool FinishGrey(const Rows<uint8_t>& rows) const;
     void BuildGradation();
 
     const PreviewPicture& m_picture;
-    ImageJob m_job;
+    const FrameSettings m_frame;
+    ImageJob m_job;  // for the whole picture
     std::optional<InputTones> m_tones;
     std::optional<PixelCorrections> m_corrections;
     SharpenStage m_sharpen;

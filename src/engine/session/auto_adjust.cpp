@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -208,7 +209,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
     while (full && RemoveCurrentFrame(gFrameList)) {
     }
     FrameSettings& frame = CurrentFrame();
-    frame.cloningRecordId = 0;
+    ForgetCloning(frame);
     FrameSettings defaults;
     InitFrameSettings(defaults, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
     gPreviousMasterTone = gMasterToneRecord;

@@ -13,6 +13,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_quads.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
@@ -243,10 +244,7 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     if (ReadPreviewPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
     const SearchedPicture picture = RenderSearchedPicture(whole);
     if (!picture.bitmap) return {};
-    constexpr int64_t kSteps = 1000;
-    const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, [](double done) {
-        return StepProgress(static_cast<int64_t>(done * kSteps), kSteps);
-    });
+    const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, StepProgressTo);
     if (quads.empty()) return {};
     // A slide at the edge may need a larger inset to lie inside the image.
     for (int inset = gGeneralSettings.internalFindFrameInset;; ++inset) {
@@ -274,8 +272,7 @@ void CopySettingsToAllFrames() {
         if (!CanBeTurned(frame)) PlaceFrame(frame, old.unrotatedRect);
         frame.hasOwnName = old.hasOwnName;
         frame.outputName = old.outputName;
-        frame.cloningRecordId = old.cloningRecordId;
-        frame.redEyeName = old.redEyeName;
+        KeepRetouching(old, frame);
     }
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/text_cut.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
@@ -20,10 +21,6 @@
 
 namespace qm {
 namespace {
-
-constexpr FourCharCode kCloningType = MakeFourCharCode("PCLF");
-constexpr int32_t kFirstCloningId = 128;  // smaller ones mean that there is no record
-constexpr int32_t kLastCloningId = 32767;
 
 template <class... Members>
 void CopyMembers(const FrameSettings& from, FrameSettings& to, Members... members) {
@@ -45,16 +42,11 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
 }
 
 void CopyCloning(const FrameSettings& from, FrameSettings& to) {
-    to.cloningRecordId = 0;
-    if (from.cloningRecordId < kFirstCloningId) return;
-    const auto stored = ViewResource(gSessionFile, kCloningType, from.cloningRecordId);
-    const auto id =
-        FindFreeResourceId(gSessionFile, kCloningType, kFirstCloningId, kLastCloningId + 1);
-    if (!stored || !id) return;
-    const std::vector<uint8_t> data(stored->begin(), stored->end());
-    if (AddResource(gSessionFile, kCloningType, *id, data, "PixelCloning_" + std::to_string(*id))) {
-        to.cloningRecordId = *id;
-    }
+    ForgetCloning(to);
+    std::optional<Cloning> cloning = LoadCloning(from);
+    if (!cloning) return;
+    cloning->frameRect = to.frameRect;
+    StoreCloning(to, *cloning);
 }
 
 }  // namespace
@@ -65,7 +57,7 @@ FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const 
     if (gGeneralSettings.internalDefaultSettingRsrcId == 0) {
         SetNewFrameDefaults(frame, gFrameSource);
     }
-    frame.cloningRecordId = 0;
+    ForgetCloning(frame);
     if (!frames.empty()) {
         CopyMembers(frames.front(), frame, &FrameSettings::filmProfileId,
                     &FrameSettings::filmProfilePosition, &FrameSettings::filmFamilyCode);
@@ -78,7 +70,7 @@ FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const 
 FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning) {
     FrameSettings copy = frame;
     copy.hasOwnName = 0;
-    copy.cloningRecordId = 0;
+    ForgetCloning(copy);
     if (copiesCloning) CopyCloning(frame, copy);
     return frames.emplace_front(copy);
 }

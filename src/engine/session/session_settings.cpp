@@ -8,6 +8,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/frame_upgrade.h"
 #include "engine/frames/master_tone_record.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/view_records.h"
@@ -58,9 +59,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         // These belong to the picture before, as do its red-eye regions and cloned areas.
         gDefaultFrameSettings.hasOwnName = 0;
         gDefaultFrameSettings.outputName = {};
-        gDefaultFrameSettings.redEyeName = {};
-        gDefaultFrameSettings.cloningOn = 0;
-        gDefaultFrameSettings.cloningRecordId = 0;
+        ForgetRetouching(gDefaultFrameSettings);
         ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
     } else {
         gDefaultFrameSettings = {};

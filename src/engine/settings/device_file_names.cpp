@@ -64,16 +64,8 @@ std::string GetCalibrationProfileTempName(const FileNameMode& mode) {
     return "QM_" + (reflective ? "R (" : ModePart(mode)) + "DCS)";
 }
 
-std::string GetCloneTempFileName(const std::string& deviceName) {
-    return Joined("QMclone (", deviceName, ").raw");
-}
-
 std::string GetDustTempFileName(const std::string& deviceName, bool infrared) {
     return Joined(infrared ? "QM_PLX_IR (" : "QM_PLX (", deviceName);
-}
-
-std::string GetDustUndoFileName(const std::string& deviceName) {
-    return Joined("QM_PLXUndo (", deviceName);
 }
 
 }  // namespace qm

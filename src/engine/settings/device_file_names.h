@@ -26,8 +26,6 @@ std::string GetZoomTempFileName(const std::string& deviceName, const FileNameMod
 std::string GetSharpenTempFileName(const std::string& deviceName, const FileNameMode& mode,
                                    bool descreen);
 std::string GetCalibrationProfileTempName(const FileNameMode& mode);
-std::string GetCloneTempFileName(const std::string& deviceName);
 std::string GetDustTempFileName(const std::string& deviceName, bool infrared);
-std::string GetDustUndoFileName(const std::string& deviceName);
 
 }  // namespace qm

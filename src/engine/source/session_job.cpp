@@ -5,6 +5,8 @@
 
 #include "engine/base/temp_files.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/frames/cloning_record.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_info.h"
 #include "engine/selective/grey_conversion.h"
@@ -165,6 +167,10 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.outputHeight = size.cy;
     PlaceOutput(job, scale);
     job.masks = LoadFrameMasks(frame, job.wholeSize);
+    job.redEyes = LoadRedEyes(frame, job.wholeSize);
+    if (std::optional<Cloning> cloning = LoadCloning(frame)) {
+        job.cloning = std::make_shared<const Cloning>(std::move(*cloning));
+    }
 
     job.source.area = FindSourceArea(frame.frameRect);
     if (job.frame.bitsPerChannel == 1 && !outputSize)

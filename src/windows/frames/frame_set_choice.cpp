@@ -1,9 +1,12 @@
 #include "windows/frames/frame_set_choice.h"
 
+#include <algorithm>
+
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -32,6 +35,14 @@ FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
 FrameList FramesForSet() {
     FrameList frames = gFrameList;
     ForgetPictureName(frames, gFrameSource);
+    std::ranges::for_each(frames, ForgetRetouching);
+    return frames;
+}
+
+std::optional<FrameList> ReadSet(const std::string& name) {
+    const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
+    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    if (frames) std::ranges::for_each(*frames, ForgetRetouching);
     return frames;
 }
 
@@ -67,8 +78,7 @@ void ImportSets(HWND page) {
 }
 
 void ApplyFrameSet(const std::string& name) {
-    const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
-    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    auto frames = ReadSet(name);
     if (!frames) return;
     for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
     ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
@@ -113,9 +123,7 @@ void HandleFrameSetChoice(HWND page) {
 void MatchFrameSet(HWND page) {
     const FrameList current = FramesForSet();
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
-        const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
-        const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
-        if (frames && *frames == current) {
+        if (ReadSet(name) == current) {
             ComboSelectByText(page, kFrameSetCombo, name);
             return;
         }

@@ -6,6 +6,7 @@
 #include <thread>
 #include <utility>
 
+#include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -223,10 +224,14 @@ void MaskChoice::Draw(bool beginsNew) {
 }
 
 void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
-    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, m_owner.name(), place);
+    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, NameToChange(), place);
     if (!name) return Show();
     m_owner.setName(*name);
     Changed();
+}
+
+std::string MaskChoice::NameToChange() const {
+    return m_owner.type == kRedEyeType ? CopyRedEyes(m_owner.name()) : m_owner.name();
 }
 
 bool MaskChoice::ChangesMask() const {
@@ -235,8 +240,10 @@ bool MaskChoice::ChangesMask() const {
 
 void MaskChoice::Move() {
     const MaskPlace* const place = WaitForStart([] { return kMoveCursor; });
-    if (place && RunMaskEditTool(m_owner.type, m_owner.name(), *place)) return Changed();
-    Show();
+    const std::string name = place ? NameToChange() : "";
+    if (!place || !RunMaskEditTool(m_owner.type, name, *place)) return Show();
+    m_owner.setName(name);
+    Changed();
 }
 
 }  // namespace qm

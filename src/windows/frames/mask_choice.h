@@ -53,6 +53,8 @@ class MaskChoice {
 
  private:
     MaskTool Tool() const;
+    // Marks around red eyes are changed in a copy, see frames/retouching.h.
+    std::string NameToChange() const;
     void ShowTool(bool isPressed);
     void ChooseEntry();
     void PressButton();

@@ -1,23 +1,28 @@
 #include "windows/main/main_commands.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/host/host_session.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/retouch/dust/dust_sets.h"
+#include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/preview_parameters.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
@@ -34,6 +39,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
@@ -42,7 +48,9 @@
 #include "windows/main/preview_clicks.h"
 #include "windows/main/preview_zoom.h"
 #include "windows/main/tool_column.h"
+#include "windows/retouch/cloning_dialog.h"
 #include "windows/retouch/dust_dialog.h"
+#include "windows/retouch/red_eye_dialog.h"
 #include "windows/tone/contrast_dialog.h"
 #include "windows/tone/pipette_window.h"
 
@@ -86,6 +94,13 @@ void StartAfresh() {
     SaveFrameSnapshot();
     TheSessionView().FrameListChanged();
     ReadPreview(true);
+}
+
+// But for what other units and a changed resolution round.
+bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
+    constexpr double kSlack = 1e-4;  // inches
+    return std::abs(a.x - b.x) < kSlack && std::abs(a.y - b.y) < kSlack &&
+           std::abs(a.width - b.width) < kSlack && std::abs(a.height - b.height) < kSlack;
 }
 
 }  // namespace
@@ -186,6 +201,51 @@ void OptimiseContrast() {
     } else {
         MessageBeep();
     }
+}
+
+void CorrectRedEyes() {
+    const FrameSettings& frame = CurrentFrame();
+    if (!HasPreview() || !CanBeRetouched(frame) || frame.imageKind != kColorImageKind)
+        return MessageBeep();
+    if (frame.redEyeName[0] == 0 && !gGeneralSettings.dontWarnNoRedEye) {
+        constexpr int kMarkEyes = 181;
+        bool isUnderstood = false;
+        RunWarningDialog(GetMainWindow(), {.messageId = kMarkEyes}, isUnderstood);
+        gGeneralSettings.dontWarnNoRedEye = isUnderstood;
+    }
+    RunRedEyeDialog(GetMainWindow());
+}
+
+void ClonePixels() {
+    if (HasPreview() && CanBeRetouched(CurrentFrame())) {
+        RunPixelCloningDialog(GetMainWindow());
+    } else {
+        MessageBeep();
+    }
+}
+
+void GuardClonedPixels() {
+    constexpr int kDeletesCloning = 43101;
+    static bool isAsking = false;
+    FrameSettings& frame = CurrentFrame();
+    if (isAsking || gToolDialogOpen || !HasCloning(frame) || IsKeyDown(VK_LBUTTON)) return;
+    const auto retouched = FindClonedFrame(frame);
+    if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
+    isAsking = true;
+    if (ShowAlert(kWarningCaption, kDeletesCloning, true) == kAlertYes) {
+        ForgetCloning(frame);
+    } else {
+        const FrameSettings& before = FrameSnapshot();
+        PlaceFrame(frame, *retouched);
+        if (IsSamePlace(before.frameRect, *retouched)) {
+            frame.frameRect = before.frameRect;
+            frame.unrotatedRect = before.unrotatedRect;
+            frame.rotationBaseRect = before.rotationBaseRect;
+            frame.fineRotation = before.fineRotation;
+        }
+    }
+    isAsking = false;
+    ShowChangedFrames();
 }
 
 void SwitchDustMode() {

@@ -24,9 +24,15 @@ void UseExtremePointsIcon();
 // The last frame gets its first settings again, after a question.
 void DeleteFrame();
 void OptimiseContrast();
+void CorrectRedEyes();
+void ClonePixels();
 // Goes on to the next way of removing dust that the picture allows.
 void SwitchDustMode();
 // The values for it.
 void CorrectDust();
+
+// Cloned pixels lie where the frame was when they were painted. Asks once whether they go when it
+// has been moved or resized; else it goes back. For a timer.
+void GuardClonedPixels();
 
 }  // namespace qm

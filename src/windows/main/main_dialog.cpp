@@ -9,6 +9,7 @@
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/stored_work.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/display_colors.h"
@@ -146,6 +147,7 @@ bool MainDialog::OnInitDialog() {
     AddOwnWindow(m_window);
     AddSessionWindow(this);
     SetActivePreviewTool(PreviewTool::kFrames);
+    ForgetMissingRetouching(gFrameList);
     ResetFrameOverlay();
     SetMainAccelerators(CreateMainAccelerators());
     SetHelpVariant(kMainDialog, FindHelpVariant);

@@ -9,6 +9,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
 #include "engine/lighttable/layout_records.h"
@@ -123,6 +124,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     }
     UpdateFrameSource();
     InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
+    ForgetMissingRetouching(gFrameList);
     if ((keepsSettings && !hasFrames) || request.turn) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
         SaveFrameSnapshot();

@@ -37,6 +37,7 @@
 #include "windows/kit/window_places.h"
 #include "windows/main/commands.h"
 #include "windows/main/frame_fields.h"
+#include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette_densitometer.h"
@@ -440,6 +441,7 @@ void ControlPalette::ShowButtonTexts() {
 
 bool ControlPalette::OnTimer(uintptr_t id) {
     if (id != kFollowTimer || MainBusyState() != MainBusy::kIdle) return false;
+    GuardClonedPixels();
     if (DensitometerPage* const page = Densitometer()) {
         page->Measure(std::exchange(m_hasNewColors, false));
     }

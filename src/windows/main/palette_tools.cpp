@@ -4,6 +4,7 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/frame_snapshots.h"
@@ -97,6 +98,7 @@ void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }
 void UndoFrameChange() {
     FlushPendingFieldCorrection();
     SwapFrameSnapshot();
+    ForgetMissingRetouching(gFrameList);
     ShowChangedFrames();
 }
 

@@ -15,6 +15,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/mask_backup.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/color_presets.h"
@@ -79,7 +80,7 @@ class SelectiveDialog : public ToolDialog {
     static constexpr int kTabs = 1337, kAddLayer = 1339, kDeleteLayer = 1340, kMoveLeft = 1341,
                          kMoveRight = 1342;
     static constexpr int kSixForm = 1345, kTwelveForm = 1346, kPresets = 1030, kMasks = 1031,
-                         kMaskTool = 1336;
+                         kMaskTool = 1336, kRedEyeLabel = 1356, kRedEyes = 1032, kRedEyeTool = 1357;
     static constexpr int kWheel = 1199, kLessZoom = 1406, kMoreZoom = 1407, kZoomName = 1202;
     static constexpr int kFirstField = 1300, kFirstPatch = 1188, kFirstCheck = 1400,
                          kFirstComponent = 1215;
@@ -164,6 +165,18 @@ class SelectiveDialog : public ToolDialog {
                      Changed();
                  },
              .masksInUse = [this] { return OtherMasks(); }});
+        m_redEyes.Attach(
+            m_window, kRedEyes, kRedEyeTool,
+            {.type = kRedEyeType,
+             .name = [] { return LoadText(CurrentFrame().redEyeName); },
+             .setName = [](const std::string& name) { StoreText(CurrentFrame().redEyeName, name); },
+             .tool = &gGeneralSettings.internalRedEyeMaskMode,
+             .beforeChange = [this] { TakeUndoPoint(); },
+             .changed =
+                 [this] {
+                     ForgetMissingRetouching(gFrameList);
+                     Changed();
+                 }});
         ShowWindow(GetDlgItem(m_window, kGuide),
                    HelpFileExists(kGuideTopic.kind, kGuideTopic.key) ? SW_SHOW : SW_HIDE);
         SetTrackbarPos(m_window, kStrength,
@@ -197,6 +210,7 @@ class SelectiveDialog : public ToolDialog {
         if (m_drag || m_pressedBar || m_setsStrength) return;  // more changes follow
         m_presets.ShowCurrent();
         m_masks.Show();
+        m_redEyes.Show();
     }
 
     // Another number of colours: other presets, columns that can be scrolled or not.
@@ -244,7 +258,12 @@ class SelectiveDialog : public ToolDialog {
                 m_layout.Collapse(kFirstComponent + component);
             }
         }
-        if (!isSix) m_layout.Collapse(kShowTable, kTableName);
+        if (!isSix) {
+            m_layout.Collapse(kShowTable, kTableName);
+            m_layout.MarkHidden(kRedEyeLabel);
+            m_layout.MarkHidden(kRedEyeTool);
+            m_layout.Collapse(kRedEyes);
+        }
         constexpr int kCollapsed = 436, kExpanded = 437;
         SetButtonImageIfChanged(m_window, kShowTable,
                                 LoadBitmap(showsTable ? kExpanded : kCollapsed));
@@ -254,6 +273,7 @@ class SelectiveDialog : public ToolDialog {
 
     bool OnToolCommand(int control, int notification) override {
         if (m_masks.HandleCommand(control, notification)) return true;
+        if (m_redEyes.HandleCommand(control, notification)) return true;
         if (control >= kFirstPatch && control < kFirstPatch + kColumns) {
             ChooseRowPreset(control);
             return true;
@@ -570,6 +590,7 @@ class SelectiveDialog : public ToolDialog {
     void SwapUndoPoint() override {
         m_layers->SaveLayers();
         SwapFrameSnapshotWithMask();
+        ForgetMissingRetouching(gFrameList);
         m_layers.emplace(CurrentFrame());
     }
 
@@ -596,7 +617,7 @@ class SelectiveDialog : public ToolDialog {
     // --- Wheel and bars ---------------------------------------------------------------------
 
     bool OnInput(const MSG& message) override {
-        if (m_masks.HandleInput(message)) return true;
+        if (m_masks.HandleInput(message) || m_redEyes.HandleInput(message)) return true;
         // In a field too: the numbers are short, and the colours are what is selected here.
         if (message.message == WM_KEYDOWN && message.wParam == 'A' && message.keys & MK_CONTROL) {
             return OnToolCommand(kSelectAllCommand, 0);
@@ -671,6 +692,7 @@ class SelectiveDialog : public ToolDialog {
 
     intptr_t OnToolMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
         if (m_masks.HandleMessage(message, lParam)) return true;
+        if (m_redEyes.HandleMessage(message, lParam)) return true;
         if (message == WM_DRAWITEM) return Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
         const HWND wheel = GetDlgItem(m_window, kWheel);
         if (message != WM_SETCURSOR || HWND::FromParam(static_cast<intptr_t>(wParam)) != wheel) {
@@ -730,6 +752,7 @@ class SelectiveDialog : public ToolDialog {
     std::optional<SelectiveColorLayerList> m_layers;
     LayoutTable m_layout;
     MaskChoice m_masks;
+    MaskChoice m_redEyes;
     PresetBox m_presets;
     int32_t m_shownForm = 0;
     std::optional<WheelDrag> m_drag;

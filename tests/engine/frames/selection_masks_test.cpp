@@ -148,23 +148,6 @@ TEST(MaskShade, DarkensOnlyOutside) {
     for (const int x : {2, 3}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 50) << x;
 }
 
-TEST(MaskUndoBitmap, IsExchangedOnlyWhenItFits) {
-    const test::DataHome home;
-    std::vector<uint8_t> pixels{1, 2, 3};
-    EXPECT_FALSE(SwapDustUndoBitmap(pixels));
-    ASSERT_TRUE(WriteDustUndoBitmap(pixels));
-    pixels = {7, 8, 9};
-    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
-    EXPECT_EQ(pixels, (std::vector<uint8_t>{1, 2, 3}));
-    for (const size_t size : {2u, 4u}) {
-        std::vector<uint8_t> other(size, 5);
-        EXPECT_FALSE(SwapDustUndoBitmap(other));
-        EXPECT_EQ(other, std::vector<uint8_t>(size, 5));
-    }
-    ASSERT_TRUE(SwapDustUndoBitmap(pixels));
-    EXPECT_EQ(pixels, (std::vector<uint8_t>{7, 8, 9}));
-}
-
 TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
     CurrentFrame().usmIntensity = 1;
     gMasterToneRecord.contrast = 1;

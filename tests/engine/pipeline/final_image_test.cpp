@@ -10,6 +10,7 @@
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
@@ -426,6 +427,52 @@ TEST_F(FinalImageTest, CorrectionsFollowEachOtherInOrder) {
     }
 }
 
+// Alone they are removed row by row, with other corrections from the whole image.
+TEST_F(FinalImageTest, RemovesRedEyesInsideTheirMarks) {
+    for (const int bits : {8, 16}) {
+        const int unit = bits == 16 ? 257 : 1;
+        TestPicture picture(80, 60, 3, bits);
+        for (int32_t y = 0; y < 60; ++y) {
+            for (int32_t x = 0; x < 80; ++x) {
+                const bool isRed = (x / 20 + y / 20) % 2 == 1;
+                picture.At(x, y, 0) = static_cast<uint16_t>(unit * (isRed ? 160 : 90));
+                picture.At(x, y, 1) = static_cast<uint16_t>(unit * (isRed ? 40 : 95 + x / 2));
+                picture.At(x, y, 2) = static_cast<uint16_t>(unit * 50);
+            }
+        }
+        ImageJob job = Job(picture);
+        const auto plain = Produce(job, 60);
+        const RECT marks{15, 10, 70, 41};
+        job.frame.redEyeName[0] = 'a';
+        job.frame.redEyeDetection = 25;
+        job.frame.redEyeDarkness = 30;
+        job.redEyes = std::make_shared<const Region>(marks);
+        job.frameArea = {0, 0, 80, 60};
+        const auto corrected = Produce(job, 7);
+        int darkened = 0;
+        for (size_t i = 0; i < plain.size(); i += 3) {
+            const auto x = static_cast<int32_t>(i / 3 % 80);
+            const auto y = static_cast<int32_t>(i / 3 / 80);
+            const bool isInside =
+                x >= marks.left && x < marks.right && y >= marks.top && y < marks.bottom;
+            if (!isInside) {
+                EXPECT_EQ(corrected[i], plain[i]) << x << " " << y;
+            }
+            darkened += corrected[i] < 40 * unit;
+        }
+        EXPECT_GT(darkened, 700);
+
+        job.frame.sharpenMode = 1;
+        job.frame.usmIntensity = 150;
+        const auto alone = Produce(job, 7);
+        Cloning elsewhere;
+        elsewhere.strokes.push_back({{.width = 5, .height = 5}, {{{-900, 0}, {0, 0}}}});
+        job.cloning = std::make_shared<const Cloning>(elsewhere);
+        job.frame.frameRect = {0, 0, 0.1, 0.1};
+        EXPECT_EQ(Produce(job, 60), alone) << bits;
+    }
+}
+
 TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     const TestPicture picture = MakePattern(8, 8, 3, 8);
     const ImageJob good = Job(picture);
@@ -438,7 +485,7 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     ImageJob redEyes = good;
     redEyes.frame.redEyeName[0] = 'a';
     ImageJob cloned = good;
-    cloned.frame.cloningOn = 1;
+    cloned.frame.cloningRecordId = 128;
     ImageJob printed = good;
     // At a wrong resolution the scan would become larger than any work image may be.
     ChooseSharpenMode(printed.frame, SharpenMode::AutoDescreen);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/text_cut.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/session/frame_drags.h"
@@ -15,7 +16,7 @@
 namespace qm {
 namespace {
 
-constexpr FourCharCode kCloning = MakeFourCharCode("PCLF");
+constexpr FourCharCode kCloning = kCloningType;
 
 class FrameEdits : public testing::Test {
  protected:
@@ -24,13 +25,12 @@ class FrameEdits : public testing::Test {
         EXPECT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
         gFrameSource.preview = preview;
         FrameSettings frame;
-        frame.cloningRecordId = 128;
         StoreText(frame.redEyeName, "Red_Eye.1");
         PlaceFrame(frame, {1, 1, 1, 1});
-        frames = {frame};
-        EXPECT_TRUE(AddResource(gSessionFile, kCloning, 128, std::vector<uint8_t>{1, 2, 3}, "c"));
+        EXPECT_TRUE(StoreCloning(frame, {.frameRect = {1, 1, 1, 1}}));
         EXPECT_TRUE(
             WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", {Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}}));
+        frames = {frame};
     }
     ~FrameEdits() override {
         gSessionFile.Close();
@@ -48,6 +48,7 @@ TEST_F(FrameEdits, CopiesHaveTheirOwnRecordsAndShareMasks) {
     const FrameSettings& copy = DuplicateFrame(frames, preview, {300, 200});
     EXPECT_EQ(frames.front().cloningRecordId, 128);  // the original stays in front
     EXPECT_EQ(copy.cloningRecordId, 129);
+    EXPECT_EQ(FindClonedFrame(copy), copy.frameRect);
     EXPECT_EQ(GetResourceName(gSessionFile, kCloning, 129), "PixelCloning_129");
 }
 

@@ -1,0 +1,84 @@
+// A person retouches the current frame on the preview: chooses where pixels come from and paints
+// with them. Each step of the brush changes only the pixels below it; the strokes become the
+// frame's when they are stored. All places are pixels of the preview as it is shown.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/frames/cloning_record.h"
+#include "engine/image/row_block.h"
+#include "engine/retouch/cloning/clone_painter.h"
+
+namespace qm {
+
+class CloneSession {
+ public:
+    // With what the frame has. Its brush is as it was left.
+    CloneSession();
+
+    // In inches, as they are shown.
+    struct BrushSize {
+        double width = 0;
+        double height = 0;
+    };
+    // The smallest and the largest width or height.
+    static double SmallestBrush();
+    static double LargestBrush();
+
+    // Its size in pixels follows from `size`.
+    CloneBrush brush;
+    BrushSize size;
+    SIZE ShownBrush() const;
+
+    // The middle of the patch that the next stroke begins with.
+    void SetSource(POINT middle);
+    bool HasSource() const { return m_source || m_way; }
+    // Of the patch that is copied to the brush when its middle is here. Nothing before there is
+    // one.
+    std::optional<POINT> SourceOf(POINT middle) const;
+
+    // False when there is nothing to copy from.
+    bool BeginStroke(POINT middle);
+    void ContinueStroke(POINT middle);
+    void EndStroke();
+    bool UndoStroke();
+    size_t CountStrokes() const { return m_cloning.strokes.size(); }
+
+    // Brings the preview up to date when its size has changed.
+    void FollowPreview();
+    // Gives the frame its strokes. False when they can't be stored.
+    bool Store();
+
+ private:
+    // Pixels that are painted on: the part of the frame on the preview, or one outside of it.
+    struct Piece {
+        RECT area;  // in pixels of the preview's picture
+        RowBlock plain;
+        RowBlock painted;
+    };
+
+    void ReadPreview();
+    void AddOutside(const RECT& area);
+    void Repaint();
+    std::vector<ClonePiece<uint8_t>> Pieces();
+    void Show(const RECT& changed) const;
+    RECT ToPicture(POINT middle) const;
+    void Stamp(POINT middle);
+
+    Cloning m_cloning;
+    ClonePlace m_place;
+    SIZE m_previewSize;
+    DoubleRect m_previewArea;
+    std::vector<Piece> m_pieces;  // the first one is shown
+
+    std::optional<POINT> m_source;  // until a stroke begins there
+    std::optional<POINT> m_way;     // from the brush to its source
+    bool m_isPainting = false;
+    POINT m_last;
+    CloneStroke m_stroke;
+    BrushMask m_mask;
+    RECT m_changed;
+};
+
+}  // namespace qm

@@ -1,0 +1,292 @@
+#include "windows/retouch/cloning_dialog.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/preview.h"
+#include "engine/session/clone_session.h"
+#include "engine/session/frame_edits.h"
+#include "platform/menu.h"
+#include "platform/services.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/tool_dialog.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kCloningDialog = 1606;
+constexpr int kPlaceSlot = 43;
+
+// The brush in the colour of texts, as on paper.
+HBITMAP DrawBrushPicture(const CloneBrush& brush) {
+    const BrushMask mask(brush);
+    const HBITMAP bitmap = CreateBitmap(mask.Width(), mask.Height());
+    const BitmapPixels pixels = GetBitmapPixels(bitmap);
+    const COLORREF ink = GetSysColor(COLOR_BTNTEXT);
+    const COLORREF paper = GetSysColor(COLOR_WINDOW);
+    for (int y = 0; y < mask.Height(); ++y) {
+        for (int x = 0; x < mask.Width(); ++x) {
+            const uint32_t strength = mask.At(x, y);
+            const auto mix = [strength](uint32_t inkLevel, uint32_t paperLevel) {
+                return (inkLevel * strength + paperLevel * (255 - strength)) / 255;
+            };
+            pixels.rows[y * pixels.rowStep + x] =
+                0xFF000000U | mix(GetRValue(ink), GetRValue(paper)) << 16 |
+                mix(GetGValue(ink), GetGValue(paper)) << 8 | mix(GetBValue(ink), GetBValue(paper));
+        }
+    }
+    return bitmap;
+}
+
+class CloningDialog : public ToolDialog {
+ public:
+    explicit CloningDialog(HWND owner) : ToolDialog(owner, kCloningDialog, kPlaceSlot) {}
+
+ private:
+    enum Control {
+        kBrushPicture = 1640,
+        kWidth = 1644,
+        kWidthSlider = 1643,
+        kHeight = 1645,
+        kHeightSlider = 1642,
+        kOpacity = 1653,
+        kOpacitySlider = 1656,
+        kLinked = 1355,
+        kAutoTexture = 1648,
+        kCounter = 1377,
+        kUndoStroke = 1646,
+        kGuide = 1446
+    };
+    static constexpr int kGuideName = 592;
+
+    void InitTool() override {
+        const double smallest = CloneSession::SmallestBrush();
+        const double largest = CloneSession::LargestBrush();
+        const auto side = [&](int edit, int slider, double CloneSession::BrushSize::*length) {
+            return NumberField{.edit = edit,
+                               .slider = slider,
+                               .smallest = smallest,
+                               .largest = largest,
+                               .decimals = 2,
+                               .value = [this, length] { return m_session.size.*length; },
+                               .setValue =
+                                   [this, length](double inches) {
+                                       m_session.size.*length = inches;
+                                       if (m_isLinked) m_session.size = {inches, inches};
+                                   },
+                               .sliderStep = (largest - smallest) / 100};
+        };
+        SetFields(
+            {side(kWidth, kWidthSlider, &CloneSession::BrushSize::width),
+             side(kHeight, kHeightSlider, &CloneSession::BrushSize::height),
+             {.edit = kOpacity,
+              .slider = kOpacitySlider,
+              .value = [this] { return m_session.brush.opacity; },
+              .setValue = [this](double value) { m_session.brush.opacity = uint8_t(value); }}});
+        ShowGuideButton(m_window, kGuide, kGuideTopic);
+        SetTimer(m_window, kFollowTimer, kFollowInterval);
+    }
+
+    void ShowValues() override {
+        SetItemCheck(m_window, kLinked, m_isLinked);
+        SetItemCheck(m_window, kAutoTexture, m_session.brush.matchesTexture);
+        const size_t strokes = m_session.CountStrokes();
+        SetItemTextIfChanged(m_window, kCounter, std::to_string(strokes));
+        EnableItem(m_window, kUndoStroke, strokes > 0);
+        InvalidateItem(m_window, kBrushPicture);
+    }
+
+    bool OnToolCommand(int control, int) override {
+        switch (control) {
+            case kBrushPicture:
+                ChooseShape();
+                return true;
+            case kLinked:
+                m_isLinked = IsItemChecked(m_window, kLinked);
+                return true;
+            case kAutoTexture:
+                m_session.brush.matchesTexture = IsItemChecked(m_window, kAutoTexture);
+                return true;
+            case kUndoStroke:
+                SwapUndoPoint();
+                ShowControls();
+                return true;
+            case kGuide:
+                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void ChooseShape() {
+        constexpr int kPictureSide = 24;
+        const HMENU menu = CreatePopupMenu();
+        std::vector<HBITMAP> pictures;
+        for (int shape = 1; shape <= kCloneShapes; ++shape) {
+            CloneBrush brush = m_session.brush;
+            brush.shape = static_cast<uint8_t>(shape);
+            brush.width = brush.height = UnitsToPixels(m_window, kPictureSide);
+            brush.opacity = 100;
+            pictures.push_back(DrawBrushPicture(brush));
+            AppendMenu(menu, MF_STRING, shape, std::to_string(shape - 1));
+            SetMenuItemBitmap(menu, shape, MF_BYCOMMAND, pictures.back());
+        }
+        CheckMenuRadioItem(menu, 1, kCloneShapes, m_session.brush.shape, MF_BYCOMMAND);
+        RECT place;
+        GetItemWindowRect(m_window, kBrushPicture, &place);
+        const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.right, place.top, m_window);
+        DestroyMenu(menu);
+        std::ranges::for_each(pictures, [](HBITMAP picture) { DeleteObject(picture); });
+        if (chosen != 0) m_session.brush.shape = static_cast<uint8_t>(chosen);
+        ShowControls();
+    }
+
+    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
+        if (message != WM_DRAWITEM) return 0;
+        const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+        if (item.CtlID != kBrushPicture) return 0;
+        DrawBrush(item.hDC, item.rcItem);
+        return 1;
+    }
+
+    // As large as it is beside the largest brush, but large enough to be seen.
+    void DrawBrush(HDC dc, const RECT& area) const {
+        constexpr double kLeastShare = 0.2;
+        FillRect(dc, area, GetSysColorBrush(COLOR_WINDOW));
+        FrameRect(dc, area, GetSysColorBrush(COLOR_BTNSHADOW));
+        const double room = std::min(GetRectWidth(area), GetRectHeight(area)) - 8;
+        const double longer = std::max(m_session.size.width, m_session.size.height);
+        const double share = std::clamp(longer / CloneSession::LargestBrush(), kLeastShare, 1.0);
+        CloneBrush brush = m_session.brush;
+        brush.width = std::max(1, static_cast<int>(room * share * m_session.size.width / longer));
+        brush.height = std::max(1, static_cast<int>(room * share * m_session.size.height / longer));
+        const HBITMAP picture = DrawBrushPicture(brush);
+        RECT place{0, 0, brush.width, brush.height};
+        CenterRectOn(place, area);
+        AlphaBlend(dc, place, picture);
+        DeleteObject(picture);
+    }
+
+    // --- The preview ------------------------------------------------------------------------
+
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        if (mouse.isRightButton) return false;
+        switch (mouse.kind) {
+            case PreviewMouse::Press:
+            case PreviewMouse::DoubleClick:
+                Press(mouse.point);
+                break;
+            case PreviewMouse::Move:
+                m_session.ContinueStroke(mouse.point);
+                break;
+            case PreviewMouse::Release:
+                m_session.EndStroke();
+                ShowControls();
+                break;
+        }
+        ShowBrush(mouse.point);
+        return true;
+    }
+
+    // Many window managers take Alt and a click for themselves, but not with a second key.
+    void Press(POINT point) {
+        if (IsKeyDown(VK_MENU)) {
+            m_session.SetSource(point);
+        } else if (!m_session.BeginStroke(point)) {
+            MessageBeep();
+        }
+    }
+
+    void ShowBrush(std::optional<POINT> middle) {
+        if (middle == m_shownBrush && !middle) return;
+        m_shownBrush = middle;
+        SetOverlayTool(
+            {[this](HDC dc) {
+                 if (!m_shownBrush) return;
+                 DrawEllipse(dc, PlaceAround(*m_shownBrush));
+                 const auto source = m_session.SourceOf(*m_shownBrush);
+                 if (!source) return;
+                 const RECT place = PlaceAround(*source);
+                 DrawEllipse(dc, place);
+                 const POINT across[] = {{place.left, source->y}, {place.right, source->y}};
+                 const POINT down[] = {{source->x, place.top}, {source->x, place.bottom}};
+                 DrawRubberLine(dc, across);
+                 DrawRubberLine(dc, down);
+             },
+             true});
+    }
+
+    RECT PlaceAround(POINT middle) const {
+        const SIZE brush = m_session.ShownBrush();
+        const int left = middle.x - brush.cx / 2;
+        const int top = middle.y - brush.cy / 2;
+        return {left, top, left + brush.cx, top + brush.cy};
+    }
+
+    // Black beside white, to be seen on every picture.
+    static void DrawEllipse(HDC dc, RECT place) {
+        for (const COLORREF color : {RGB(255, 255, 255), RGB(0, 0, 0)}) {
+            const SelectedPen pen(dc, PS_SOLID, 1, color);
+            const POINT end{place.right, (place.top + place.bottom) / 2};
+            Arc(dc, place, end, end);
+            ShrinkRect(place, 1, 1);
+        }
+    }
+
+    int PreviewCursor() override { return kNoCursor; }
+
+    bool OnToolTimer(uintptr_t id) override {
+        if (id != kFollowTimer) return false;
+        m_session.FollowPreview();
+        if (!IsCursorOverPreview()) ShowBrush(std::nullopt);
+        return true;
+    }
+
+    // --- The end ----------------------------------------------------------------------------
+
+    // Ctrl+Z takes back a stroke; the brush stays as it is.
+    void SwapUndoPoint() override {
+        if (!m_session.UndoStroke()) MessageBeep();
+    }
+    // The session shows its strokes by itself.
+    void UpdateToolPreview(bool) override {}
+
+    bool CanClose(bool keepsChanges) override {
+        if (!keepsChanges || m_session.Store()) return true;
+        constexpr int kError = 100, kNotSaved = 61850;
+        ShowAlert(kError, kNotSaved);
+        return false;
+    }
+
+    void OnToolClosed() override {
+        KillTimer(m_window, kFollowTimer);
+        SetOverlayTool();
+        UpdatePreview(CurrentFrame());
+        RemoveUnusedFrameRecords();
+    }
+
+    static constexpr uintptr_t kFollowTimer = 5030;
+    static constexpr unsigned kFollowInterval = 100;  // ms
+    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MoviePixelCloning", kGuideName};
+
+    CloneSession m_session;
+    bool m_isLinked = true;
+    std::optional<POINT> m_shownBrush;
+};
+
+}  // namespace
+
+void RunPixelCloningDialog(HWND owner) { CloningDialog(owner).RunTool(); }
+
+}  // namespace qm

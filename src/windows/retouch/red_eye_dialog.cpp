@@ -1,0 +1,94 @@
+#include "windows/retouch/red_eye_dialog.h"
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/retouching.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/session/frame_edits.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/frames/mask_tools.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+namespace {
+
+constexpr int kRedEyeDialog = 1588;
+constexpr int kPlaceSlot = 39;
+constexpr int kDetection = 1368, kDarkness = 1369, kOff = 1393;
+constexpr uint8_t kUsualDetection = 25, kUsualDarkness = 30;
+
+class RedEyeDialog : public ToolDialog {
+ public:
+    explicit RedEyeDialog(HWND owner) : ToolDialog(owner, kRedEyeDialog, kPlaceSlot) {}
+
+ private:
+    static std::string Marks() { return LoadText(CurrentFrame().redEyeName); }
+
+    static NumberField Slider(int slider, uint8_t FrameSettings::*setting) {
+        return {.slider = slider,
+                .value = [setting] { return CurrentFrame().*setting; },
+                .setValue = [setting](double value) { CurrentFrame().*setting = uint8_t(value); }};
+    }
+
+    void InitTool() override {
+        SetFields({Slider(kDetection, &FrameSettings::redEyeDetection),
+                   Slider(kDarkness, &FrameSettings::redEyeDarkness)});
+        SetTimer(m_window, kCursorTimer, kCursorInterval);
+    }
+
+    void ShowValues() override {
+        EnableItem(m_window, kOff, !Marks().empty());
+        SetOverlayTool({[](HDC dc) {
+            const auto marks = LoadMaskForItem(kRedEyeType, Marks());
+            if (marks) DrawMarchingOutline(dc, marks->InnerFrame(1), 0);
+        }});
+    }
+
+    bool OnToolCommand(int control, int) override {
+        if (control != kOff) return false;
+        TakeUndoPoint();
+        CurrentFrame().redEyeName = {};
+        Changed();
+        return true;
+    }
+
+    void ResetValues() override {
+        CurrentFrame().redEyeDetection = kUsualDetection;
+        CurrentFrame().redEyeDarkness = kUsualDarkness;
+    }
+
+    // Shift adds to the marks, Alt cuts out of them, and a click removes them.
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        if (mouse.kind != PreviewMouse::Press || mouse.isRightButton) return false;
+        TakeUndoPoint();
+        const auto name =
+            RunMaskSelectionTool(MaskTool::kRectangle, true, kRedEyeType, CopyRedEyes(Marks()));
+        if (name) StoreText(CurrentFrame().redEyeName, *name);
+        Changed();
+        return true;
+    }
+
+    int PreviewCursor() override { return GetMaskToolCursor(MaskTool::kRectangle, true); }
+
+    bool OnToolTimer(uintptr_t id) override {
+        if (id != kCursorTimer) return false;
+        UpdatePreviewCursor();
+        return true;
+    }
+
+    void OnToolClosed() override {
+        KillTimer(m_window, kCursorTimer);
+        SetOverlayTool();
+        RemoveUnusedFrameRecords();
+    }
+
+    static constexpr uintptr_t kCursorTimer = 5030;
+    static constexpr unsigned kCursorInterval = 100;  // ms
+};
+
+}  // namespace
+
+void RunRedEyeDialog(HWND owner) { RedEyeDialog(owner).RunTool(); }
+
+}  // namespace qm

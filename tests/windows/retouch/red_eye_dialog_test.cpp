@@ -1,0 +1,112 @@
+#include "windows/retouch/red_eye_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/selection_masks.h"
+#include "support/windows/preview_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kOff = 1393;
+constexpr POINT kLeftEye{80, 60}, kRightEye{200, 60};
+
+// Skin with two red pupils.
+test::TestPicture MakeFace() {
+    test::TestPicture picture(300, 120, 3, 8);
+    for (int32_t y = 0; y < 120; ++y) {
+        for (int32_t x = 0; x < 300; ++x) {
+            const auto isNear = [&](POINT eye) {
+                return std::abs(x - eye.x) < 8 && std::abs(y - eye.y) < 8;
+            };
+            const bool isRed = isNear(kLeftEye) || isNear(kRightEye);
+            picture.At(x, y, 0) = isRed ? 150 : 200;
+            picture.At(x, y, 1) = isRed ? 30 : 160;
+            picture.At(x, y, 2) = isRed ? 40 : 140;
+        }
+    }
+    return picture;
+}
+
+class RedEyeDialogTest : public testing::Test {
+ protected:
+    RedEyeDialogTest() : preview(MakeFace()) {
+        SetMainAccelerators(nullptr);
+        EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
+    }
+    ~RedEyeDialogTest() override { gSessionFile.Close(); }
+
+    void Run(const std::function<void(HWND)>& act) {
+        test::WhenModal([&](HWND dialog) {
+            MoveWindow(dialog, 400, 0, 400, 200);  // beside the preview
+            act(dialog);
+            if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+        });
+        RunRedEyeDialog(preview.Window());
+    }
+    static void Mark(POINT eye, std::vector<int> keys = {}, int reach = 15) {
+        std::vector<int> held = keys;
+        held.push_back(VK_LBUTTON);
+        std::vector<test::Input> script;
+        for (POINT point :
+             {POINT{eye.x - reach, eye.y - reach}, POINT{eye.x + reach, eye.y + reach}}) {
+            ClientToScreen(PreviewItem(), &point);
+            for (int i = 0; i < 8; ++i) script.push_back({point, held});
+        }
+        script.push_back({script.back().cursor});
+        test::Script(script);
+        test::Press(PreviewItem(), {eye.x - reach, eye.y - reach});
+        test::KeysDown({});
+    }
+    bool IsRed(POINT eye) const {
+        const COLORREF color = preview.ColorAt(eye);
+        return GetRValue(color) > 100;
+    }
+
+    const test::PreviewWindow preview;
+    test::TempFolder folder;
+};
+
+TEST_F(RedEyeDialogTest, DarkensWhatIsMarked) {
+    Run([&](HWND dialog) {
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kOff)));
+        Mark(kLeftEye);
+        EXPECT_FALSE(IsRed(kLeftEye));
+        EXPECT_TRUE(IsRed(kRightEye));
+        Mark(kRightEye, {VK_SHIFT});
+        EXPECT_FALSE(IsRed(kLeftEye));
+        EXPECT_FALSE(IsRed(kRightEye));
+        Mark(kLeftEye, {VK_MENU});
+        EXPECT_TRUE(IsRed(kLeftEye));
+        EXPECT_FALSE(IsRed(kRightEye));
+        SendMessage(dialog, WM_COMMAND, 40001);
+        EXPECT_FALSE(IsRed(kLeftEye)) << "after Undo";
+        test::Click(GetDlgItem(dialog, kOff));
+        EXPECT_TRUE(IsRed(kRightEye));
+        SendMessage(dialog, WM_COMMAND, 40001);
+        EXPECT_FALSE(IsRed(kRightEye)) << "after Undo of Off";
+    });
+    // One record stays, that of the frame, and perhaps the one that Undo brings back.
+    EXPECT_TRUE(ReadMask(kRedEyeType, LoadText(CurrentFrame().redEyeName)));
+    EXPECT_LE(CountResources(gSessionFile, kRedEyeType), 2);
+}
+
+TEST_F(RedEyeDialogTest, CancelBringsMarksBackThatOtherFramesShare) {
+    Run([&](HWND) { Mark(kLeftEye); });
+    const FrameSettings marked = CurrentFrame();
+    const auto mask = ReadMask(kRedEyeType, LoadText(marked.redEyeName));
+    ASSERT_TRUE(mask);
+    Run([&](HWND dialog) {
+        Mark(kRightEye, {VK_SHIFT});
+        Mark(kRightEye, {}, 1);  // a click removes all
+        EXPECT_TRUE(IsRed(kLeftEye));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(CurrentFrame(), marked);
+    EXPECT_EQ(ReadMask(kRedEyeType, LoadText(marked.redEyeName)), mask);
+    EXPECT_FALSE(IsRed(kLeftEye));
+}
+
+}  // namespace
+}  // namespace qm
