@@ -83,11 +83,16 @@ std::vector<std::string> CollectImageFiles(const std::string& folder) {
 }
 
 std::vector<MemoryCard> CardWatch::FindNewCards() {
-    std::vector<MemoryCard> cards = ListMemoryCards(), fresh;
-    std::map<std::string, std::string> present;
-    for (MemoryCard& card : cards) {
-        present[card.volume] = card.pictures;
-        if (m_isArmed && !m_known.contains(card.volume)) fresh.push_back(std::move(card));
+    std::vector<MemoryCard> fresh;
+    std::set<std::string> present;
+    for (const std::string& volume : ListRemovableVolumes()) {
+        // A full card takes its time, so each is looked through only once.
+        if (!m_known.contains(volume)) {
+            std::string pictures = FindCardPictureFolder(volume);
+            if (pictures.empty()) continue;
+            if (m_isArmed) fresh.push_back({volume, std::move(pictures)});
+        }
+        present.insert(volume);
     }
     m_known = std::move(present);
     m_isArmed = true;

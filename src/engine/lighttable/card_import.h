@@ -3,9 +3,9 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -27,13 +27,13 @@ std::vector<std::string> CollectImageFiles(const std::string& folder);
 // Notices cards that are put in. Those that are there at the start or after `Rearm` are known.
 class CardWatch {
  public:
-    void Rearm() { m_isArmed = false; }
+    void Rearm() { *this = {}; }
     // The cards that are new since the last call.
     std::vector<MemoryCard> FindNewCards();
 
  private:
     bool m_isArmed = false;
-    std::map<std::string, std::string> m_known;
+    std::set<std::string> m_known;  // volumes
 };
 
 // The choices of the import dialog, kept in the application's store.

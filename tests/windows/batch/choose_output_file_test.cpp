@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <filesystem>
+
 #include "engine/base/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
@@ -180,6 +184,33 @@ TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
     EXPECT_EQ(
         MakeOutputFileName(*ReadOutputLocation(), {.index = 3}, CurrentFrame(), gGeneralSettings),
         Path("Batch Pict0003.tif"));
+}
+
+TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
+    constexpr int kToAlbum = 1450, kAlbums = 1451;
+    ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string album = *GetAlbumFolder("Trip");
+
+    // What the person chose in the file dialog the last time.
+    std::vector<uint8_t> choice(321);
+    choice[0] = 1;
+    std::ranges::copy(std::string("Trip"), choice.begin() + 1);
+    AddResource(gPreferenceFile, MakeFourCharCode("SAtS"), 128, choice, "SaveToAlbumSettings");
+    test::AnswerFile({Path("scan")});
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(ReadOutputLocation(), album + "scan.tif");
+
+    gGeneralSettings.saveFileBatch = 1;
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_TRUE(IsItemChecked(dialog, kToAlbum)) << "the last place was an album";
+        EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kChooseFolder)));
+        test::Click(GetDlgItem(dialog, kToAlbum));
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_TRUE(ChooseOutputFile(nullptr));
+    EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);
 }
 
 TEST(FileDialogs, ShowSizesInKilobytesAndMegabytes) {
