@@ -61,7 +61,8 @@ TiffNote MakeNote(const ImageJob& job) {
     };
 }
 
-WriteRequest MakeRequest(FrameOutput& output, const std::string& path) {
+WriteRequest MakeRequest(FrameOutput& output, const std::string& path,
+                         const FormatOptions& options) {
     const ImageJob& job = output.Job();
     WriteRequest request;
     request.path = path;
@@ -73,7 +74,7 @@ WriteRequest MakeRequest(FrameOutput& output, const std::string& path) {
     request.resources = ReadSourceResources(job);
     request.infrared = output.Infrared();
     request.note = MakeNote(job);
-    request.jpeg = LoadJpegOptions(gPreferenceFile);
+    request.jpeg = options.jpeg;
     return request;
 }
 
@@ -96,7 +97,7 @@ std::string JoinProblems(const std::vector<std::string>& problems) {
 }  // namespace
 
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
-                       int index, int count) {
+                       int index, int count, const std::optional<FormatOptions>& options) {
     const auto fail = [&](const std::string& problem) {
         return WriteResult{WriteResult::kFailed, problem + "\n" + path};
     };
@@ -112,9 +113,10 @@ WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::s
         return {WriteResult::kFailed, LoadString(kStartFailed) + "\n" + problem + "\n" +
                                           (GetFileStatus(source) ? path : source)};
     }
-    WriteRequest request = MakeRequest(output, path);
+    const FormatOptions format = options ? *options : LoadFormatOptions(gPreferenceFile);
+    WriteRequest request = MakeRequest(output, path, format);
     request.isDcs = type == OutputType::Dcs;
-    if (HasPlateFiles(type)) request.platePaths = GetPlatePaths(path);
+    if (request.isDcs && format.dcs.isMultiFile) request.platePaths = GetPlatePaths(path);
     return file->Write(output.Image(), request);
 }
 

@@ -2,9 +2,11 @@
 // window, jobs, hot folders and printing to files come here.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "engine/formats/format_options.h"
 #include "engine/formats/image_writer.h"
 #include "engine/formats/output_types.h"
 #include "engine/frames/frame_settings.h"
@@ -12,9 +14,10 @@
 namespace qm {
 
 // Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
-// yet.
+// yet. Without `options` it takes those of the preferences.
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
-                       int index = 1, int count = 1);
+                       int index = 1, int count = 1,
+                       const std::optional<FormatOptions>& options = {});
 
 struct SaveSummary {
     std::vector<std::string> paths;  // of the files that were written

@@ -21,6 +21,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/raw/develop_presets.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/session/lent_session.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
@@ -252,6 +253,8 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
 }
 
 bool SaveGeneralPreferences(const PreferenceContext& context) {
+    // Some of them belong to another picture. The end of the program stores them all.
+    if (IsSessionLent()) return true;
     GeneralSettings& settings = gGeneralSettings;
     const SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
     if (!settings.saveFileToAlbum) {

@@ -68,10 +68,11 @@ struct LentSession::Kept {
     SnapshotsAside snapshots;
     PreviewAside preview;
     LentView view{TheSessionView()};
-    SessionView* windows = InstallSessionView(&view);
+    SessionView* const windows = &TheSessionView();
 };
 
-LentSession::LentSession() : m_kept(std::make_unique<Kept>()) {
+LentSession::LentSession(Visibility visibility) : m_kept(std::make_unique<Kept>()) {
+    if (visibility == kHidden) InstallSessionView(&m_kept->view);
     gFrameList = m_kept->frames;
     gSessionFile.OpenCopy(m_kept->store);
     ++gLoans;
@@ -128,6 +129,16 @@ int LentSession::Open(const std::string& path) {
     UpdateFrameSource();
     PutFrameOnPicture();
     return kReadDone;
+}
+
+bool LentSession::KeepRecord(FourCharCode type, std::string_view name) {
+    const auto id = FindResourceByName(gSessionFile, type, name);
+    const auto data = id ? ViewResource(gSessionFile, type, *id) : std::nullopt;
+    if (!data) return false;
+    const std::string path = gSessionFile.Path();
+    if (path == m_kept->store.Path()) return AddResource(m_kept->store, type, *id, *data, name);
+    ResourceFile store;
+    return !path.empty() && store.Open(path) && AddResource(store, type, *id, *data, name);
 }
 
 const std::string& LentSession::OwnPicture() const { return m_kept->image.path; }

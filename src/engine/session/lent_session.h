@@ -4,6 +4,9 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
+
+#include "engine/base/four_char_code.h"
 
 namespace qm {
 
@@ -16,7 +19,10 @@ namespace qm {
 // draws nor stores what isn't the person's.
 class LentSession {
  public:
-    LentSession();
+    // `kShown`: windows hear of everything, so that a person can work with the other picture. At
+    // the end the caller tells them.
+    enum Visibility { kHidden, kShown };
+    explicit LentSession(Visibility visibility = kHidden);
     ~LentSession();
     LentSession(const LentSession&) = delete;
     LentSession& operator=(const LentSession&) = delete;
@@ -27,6 +33,10 @@ class LentSession {
     // `ReadResult`, or another text that says why the file can't be used; then the session is as it
     // was before the call.
     int Open(const std::string& path);
+    // Stores a record that was made for the borrowed picture, such as corrected red eyes, in the
+    // picture's own store, so that it outlives the loan. False for pictures that have none, since
+    // they aren't among those used last, and when it can't be written.
+    bool KeepRecord(FourCharCode type, std::string_view name);
     // What the person has open; empty without a picture.
     const std::string& OwnPicture() const;
 

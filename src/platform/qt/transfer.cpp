@@ -1,6 +1,7 @@
 // Clipboard and drag and drop.
 #include "platform/transfer.h"
 
+#include "platform/drag_picture.h"
 #include "platform/qt/layer.h"
 
 namespace qm {
@@ -13,8 +14,39 @@ std::map<HWND, DropTarget>& Targets() {
 
 std::vector<uint8_t> ToBytes(const QByteArray& data) { return {data.begin(), data.end()}; }
 
-QMimeData* MakeMime(const TransferData& data) {
-    auto* mime = new QMimeData;
+QByteArray EncodePng(const QImage& image) {
+    QByteArray png;
+    QBuffer buffer(&png);
+    image.save(&buffer, "PNG");
+    return png;
+}
+
+// Data with a picture that is made when a receiver asks for it.
+class OfferedData : public QMimeData {
+ public:
+    std::function<HBITMAP()> makePicture;
+
+    QStringList formats() const override {
+        QStringList names = QMimeData::formats();
+        if (makePicture) names.append(ToQt(kPngFormat));
+        return names;
+    }
+    bool hasFormat(const QString& name) const override { return formats().contains(name); }
+
+ protected:
+    QVariant retrieveData(const QString& name, QMetaType type) const override {
+        if (!makePicture || name != ToQt(kPngFormat)) return QMimeData::retrieveData(name, type);
+        const Delivery delivery;
+        const HBITMAP picture = makePicture();
+        if (!picture) return {};
+        const QByteArray png = EncodePng(*ImageOf(picture));
+        DeleteObject(picture);
+        return png;
+    }
+};
+
+OfferedData* MakeMime(const TransferData& data) {
+    auto* mime = new OfferedData;
     for (const TransferFormat& format : data) {
         const QByteArray bytes(reinterpret_cast<const char*>(format.bytes.data()),
                                static_cast<qsizetype>(format.bytes.size()));
@@ -32,10 +64,7 @@ QMimeData* MakeMime(const TransferData& data) {
 std::vector<uint8_t> ReadMime(const QMimeData& mime, std::string_view format) {
     if (format == kTextFormat) return ToBytes(mime.text().toUtf8());
     if (format == kPngFormat && !mime.hasFormat(ToQt(format)) && mime.hasImage()) {
-        QByteArray png;
-        QBuffer buffer(&png);
-        qvariant_cast<QImage>(mime.imageData()).save(&buffer, "PNG");
-        return ToBytes(png);
+        return ToBytes(EncodePng(qvariant_cast<QImage>(mime.imageData())));
     }
     return ToBytes(mime.data(ToQt(format)));
 }
@@ -214,10 +243,9 @@ unsigned DragByScript(const TransferData& data, unsigned allowed) {
     return effect ? OfferDrop(drop, true) : DROPEFFECT_NONE;
 }
 
-}  // namespace
-
-unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBITMAP picture,
-                    POINT hotSpot) {
+// `cursor` hangs on the mouse at `hotSpot`.
+unsigned RunDrag(HWND source, const TransferData& data, unsigned allowed, HBITMAP cursor,
+                 POINT hotSpot, std::function<HBITMAP()> makePicture) {
     QWidget* const widget = WidgetOf(source);
     if (!widget) return DROPEFFECT_NONE;
     TestState& test = Test();
@@ -228,10 +256,12 @@ unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBI
     }
     const Delivery delivery;
     auto* drag = new QDrag(widget);  // Qt deletes it
-    drag->setMimeData(MakeMime(data));
-    if (picture) {
+    OfferedData* const offered = MakeMime(data);
+    offered->makePicture = std::move(makePicture);
+    drag->setMimeData(offered);
+    if (cursor) {
         const int scale = ScaleOf(widget);
-        drag->setPixmap(PixmapOf(picture, scale));
+        drag->setPixmap(PixmapOf(cursor, scale));
         drag->setHotSpot({hotSpot.x / scale, hotSpot.y / scale});
     }
     const Qt::DropActions actions = ActionsOf(allowed);
@@ -240,6 +270,18 @@ unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBI
     // The release went to the drag, so nobody else has seen it.
     ReleaseButtons();
     return EffectsOf(result);
+}
+
+}  // namespace
+
+unsigned DoDragDrop(HWND source, const TransferData& data, unsigned allowed, HBITMAP picture,
+                    POINT hotSpot) {
+    return RunDrag(source, data, allowed, picture, hotSpot, {});
+}
+
+unsigned DragWithPicture(HWND source, const TransferData& data, unsigned allowed,
+                         std::function<HBITMAP()> makePicture) {
+    return RunDrag(source, data, allowed, {}, {}, std::move(makePicture));
 }
 
 bool DragDetect(HWND, POINT screenPoint) {

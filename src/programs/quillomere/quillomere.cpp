@@ -25,6 +25,7 @@ using namespace qm;
 constexpr char kHelp[] =
     "quillomere [PICTURE]                  opens the program, and a picture in it\n"
     "quillomere --receive FOLDER [PICTURE] the same; processed frames become TIFF files there\n"
+    "quillomere --hot-folder               processes pictures that arrive in watched folders\n"
     "quillomere --deliver OUT.tif PICTURE  makes a finished picture without windows\n"
     "    --settings FILE                   with the settings of a stored frame\n"
     "    --preferences FILE                with a document of preferences\n"
@@ -60,6 +61,7 @@ struct CommandLine {
     DeliveryOrder order;
     std::string output;  // of --deliver
     std::string receiveFolder;
+    bool watchesFolders = false;
 };
 
 // Answers what is wrong with it; empty when it can be followed.
@@ -75,6 +77,8 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
             // An empty one comes from a script whose variable isn't set.
             if (++i == arguments.size() || !*arguments[i]) return argument + " needs a name";
             *value = arguments[i];
+        } else if (argument == "--hot-folder") {
+            line.watchesFolders = true;
         } else if (argument.starts_with("-")) {
             return argument + ": no such option";
         } else if (!line.order.picture.empty()) {
@@ -83,6 +87,7 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
             line.order.picture = argument;
         }
     }
+    if (line.watchesFolders && arguments.size() > 1) return "--hot-folder stands alone";
     if (line.output.empty()) {
         const bool isOrdered =
             !line.order.settingsFile.empty() || !line.order.preferencesFile.empty();
@@ -138,7 +143,8 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     if (line.output.empty()) {
-        const std::string problem = RunWindowSession({line.order.picture, line.receiveFolder});
+        const std::string problem =
+            RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders});
         if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
         return problem.empty() ? 0 : 1;
     }

@@ -86,7 +86,9 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
         return order.picture + ": wasn't opened";
     }
-    const uint32_t signature = receives ? MakeFourCharCode("QMDv") : MakeFourCharCode("QMAp");
+    const uint32_t signature = receives               ? MakeFourCharCode("QMDv")
+                               : order.watchesFolders ? MakeFourCharCode("VIVo")
+                                                      : MakeFourCharCode("QMAp");
     std::string problem;
     for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
         ReceivedImage image(SessionTempFolder().value_or(""), signature);

@@ -1,6 +1,7 @@
 #include "windows/batch/output_settings_dialog.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
@@ -38,16 +39,19 @@ constexpr int kWarningCaption = 500, kInvalidName = 247, kFolderTitle = 1606;  /
 class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
-                         BatchNamingOptions options)
+                         BatchNamingOptions options, FormatOptions* format)
         : DialogPanelBase(owner, 1621, true),
           m_types(types),
           m_folder(std::move(folder)),
           m_options(std::move(options)),
-          m_rows(SplitNameIntoRows(m_options.name)) {}
+          m_rows(SplitNameIntoRows(m_options.name)) {
+        if (format) m_format = *format;
+    }
 
-    bool Ask(BatchNamingOptions& options) {
+    bool Ask(BatchNamingOptions& options, FormatOptions* format) {
         if (!Run() || !m_accepted) return false;
         options = m_options;
+        if (format) *format = *m_format;
         return true;
     }
 
@@ -72,6 +76,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     std::vector<std::string> m_rows;
     LayoutTable m_layout;
     AlbumFields m_albums{kSaveToAlbum, kAlbums, kNewAlbum};
+    std::optional<FormatOptions> m_format;  // nothing: those of the preferences
     bool m_accepted = false;
     bool m_isWriting = false;  // the fields, by the dialog itself
 };
@@ -234,9 +239,9 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             return true;
         case kTypeOptions:
             if (Type() == OutputType::Dcs) {
-                ShowDcsOptionsDialog(m_window);
+                ShowDcsOptionsDialog(m_window, m_format ? &m_format->dcs : nullptr);
             } else {
-                ShowJpegOptionsDialog(m_window);
+                ShowJpegOptionsDialog(m_window, m_format ? &m_format->jpeg : nullptr);
             }
             return true;
         case kPadding:
@@ -280,8 +285,8 @@ void OutputSettingsDialog::Accept() {
 }  // namespace
 
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   BatchNamingOptions& options) {
-    return OutputSettingsDialog(owner, types, folder, options).Ask(options);
+                   BatchNamingOptions& options, FormatOptions* format) {
+    return OutputSettingsDialog(owner, types, folder, options, format).Ask(options, format);
 }
 
 }  // namespace qm

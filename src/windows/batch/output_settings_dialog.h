@@ -5,14 +5,16 @@
 #include <vector>
 
 #include "engine/batch/file_name_template.h"
+#include "engine/formats/format_options.h"
 #include "engine/formats/output_types.h"
 #include "platform/window.h"
 
 namespace qm {
 
-// The names of a batch. `options` gets the full path as its name. False, and nothing changed, when
-// the person cancelled.
+// The names of a batch. `options` gets the full path as its name. `format` is what the person
+// chooses for the type, without it the choice is stored in the preferences. False, and nothing
+// changed, when the person cancelled.
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   BatchNamingOptions& options);
+                   BatchNamingOptions& options, FormatOptions* format = nullptr);
 
 }  // namespace qm

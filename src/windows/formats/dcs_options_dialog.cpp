@@ -12,13 +12,15 @@ enum Item { kSingleFile = 1475, kMultiFile = 1476 };
 
 class DcsOptionsDialog : public DialogPanelBase {
  public:
-    explicit DcsOptionsDialog(HWND parent) : DialogPanelBase(parent, 433, true) {}
+    DcsOptionsDialog(HWND parent, DcsOptions* options)
+        : DialogPanelBase(parent, 433, true), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 
  protected:
     bool OnInitDialog() override {
-        const auto options = LoadOutputOptions<DcsOptions>(gPreferenceFile);
+        const auto options =
+            m_options ? *m_options : LoadOutputOptions<DcsOptions>(gPreferenceFile);
         CheckRadioButton(m_window, kSingleFile, kMultiFile,
                          options.isMultiFile ? kMultiFile : kSingleFile);
         return true;
@@ -28,20 +30,22 @@ class DcsOptionsDialog : public DialogPanelBase {
         if (control != IDOK && control != IDCANCEL) return false;
         m_done = true;
         if (control == IDOK) {
-            const uint8_t isMultiFile = IsItemChecked(m_window, kMultiFile);
-            m_isSaved = SaveOutputOptions(gPreferenceFile, DcsOptions{.isMultiFile = isMultiFile});
+            const DcsOptions options{.isMultiFile = IsItemChecked(m_window, kMultiFile)};
+            if (m_options) *m_options = options;
+            m_isSaved = m_options || SaveOutputOptions(gPreferenceFile, options);
         }
         return true;
     }
 
  private:
+    DcsOptions* const m_options;
     bool m_isSaved = false;
 };
 
 }  // namespace
 
-bool ShowDcsOptionsDialog(HWND parent) {
-    DcsOptionsDialog dialog(parent);
+bool ShowDcsOptionsDialog(HWND parent, DcsOptions* options) {
+    DcsOptionsDialog dialog(parent, options);
     return dialog.Run() && dialog.IsSaved();
 }
 

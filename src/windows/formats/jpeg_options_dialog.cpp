@@ -12,13 +12,14 @@ enum Item { kQuality = 1477, kBaseline = 1482, kOptimized = 1483, kProgressive =
 
 class JpegOptionsDialog : public DialogPanelBase {
  public:
-    explicit JpegOptionsDialog(HWND parent) : DialogPanelBase(parent, 434, true) {}
+    JpegOptionsDialog(HWND parent, JpegOptions* options)
+        : DialogPanelBase(parent, 434, true), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 
  protected:
     bool OnInitDialog() override {
-        const JpegOptions options = LoadJpegOptions(gPreferenceFile);
+        const JpegOptions options = m_options ? *m_options : LoadJpegOptions(gPreferenceFile);
         SetTrackbarRange(m_window, kQuality, 1, 10);
         SetTrackbarPos(m_window, kQuality, JpegSliderFromQuality(options.quality));
         CheckRadioButton(m_window, kBaseline, kProgressive,
@@ -36,22 +37,25 @@ class JpegOptionsDialog : public DialogPanelBase {
                 return IsItemChecked(m_window, item);
             };
             const int quality = JpegQualityFromSlider(GetTrackbarPos(m_window, kQuality));
-            m_isSaved = SaveJpegOptions(gPreferenceFile, {.quality = static_cast<int16_t>(quality),
-                                                          .isBaseline = chosen(kBaseline),
-                                                          .isOptimized = chosen(kOptimized),
-                                                          .isProgressive = chosen(kProgressive)});
+            const JpegOptions options{.quality = static_cast<int16_t>(quality),
+                                      .isBaseline = chosen(kBaseline),
+                                      .isOptimized = chosen(kOptimized),
+                                      .isProgressive = chosen(kProgressive)};
+            if (m_options) *m_options = options;
+            m_isSaved = m_options || SaveJpegOptions(gPreferenceFile, options);
         }
         return true;
     }
 
  private:
+    JpegOptions* const m_options;
     bool m_isSaved = false;
 };
 
 }  // namespace
 
-bool ShowJpegOptionsDialog(HWND parent) {
-    JpegOptionsDialog dialog(parent);
+bool ShowJpegOptionsDialog(HWND parent, JpegOptions* options) {
+    JpegOptionsDialog dialog(parent, options);
     return dialog.Run() && dialog.IsSaved();
 }
 

@@ -2,11 +2,13 @@
 // settings of jobs open it.
 #pragma once
 
+#include "engine/formats/jpeg_options.h"
 #include "platform/window.h"
 
 namespace qm {
 
-// Stores the choice in the preferences. False when the person cancels or it can't be stored.
-bool ShowJpegOptionsDialog(HWND parent);
+// Changes `options`, or without them those of the preferences. False when the person cancels or the
+// choice can't be stored.
+bool ShowJpegOptionsDialog(HWND parent, JpegOptions* options = nullptr);
 
 }  // namespace qm

@@ -12,14 +12,13 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
-#include "platform/transfer.h"
+#include "platform/drag_picture.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/frames/frame_picture.h"
 #include "windows/kit/preview_item.h"
 
 namespace qm {
 namespace {
-
-constexpr std::string_view kFrameFormat = "application/x-qm-scanparameters";
 
 // A frame that is dragged over the preview.
 struct FrameDrag {
@@ -181,7 +180,9 @@ void DragCurrentFrame(POINT pressed, bool allowCopy) {
     const auto bytes = RecordBytes(start);
     const unsigned allowed = DROPEFFECT_MOVE | (allowCopy ? unsigned{DROPEFFECT_COPY} : 0U);
     const size_t frames = gFrameList.size();
-    DoDragDrop(item, {{std::string(kFrameFormat), {bytes.begin(), bytes.end()}}}, allowed);
+    // Other programs get its finished image.
+    DragWithPicture(item, {{std::string(kFrameFormat), {bytes.begin(), bytes.end()}}}, allowed,
+                    [start] { return RenderFramePicture(start); });
     const bool isMoved = CurrentFrame().frameRect != start.frameRect;
     gDrag.reset();
     SetOverlayTool();

@@ -3,11 +3,16 @@
 // main window's mouse handling chooses which one runs.
 #pragma once
 
+#include <string_view>
+
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {
+
+// A dragged frame: its settings record.
+inline constexpr std::string_view kFrameFormat = "application/x-qm-scanparameters";
 
 // What lies under a point of the shown preview.
 FrameHit FindFrameAt(POINT shown);

@@ -16,9 +16,9 @@ struct DefaultPlace {
     size_t slot;
     POINT place;
 };
-constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},  {19, {520, 10}},  {22, {282, 200}},
-                                           {27, {10, 810}}, {28, {282, 215}}, {32, {10, 529}},
-                                           {47, {371, 10}}};
+constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {19, {520, 10}},
+                                           {22, {282, 200}}, {27, {10, 810}}, {28, {282, 215}},
+                                           {32, {10, 529}},  {47, {371, 10}}};
 
 void MoveOntoScreen(POINT& place) {
     MONITORINFO monitor;

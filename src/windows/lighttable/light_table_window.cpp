@@ -12,6 +12,7 @@
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
@@ -45,7 +46,9 @@ LightTableWindow::~LightTableWindow() { Close(); }
 bool LightTableWindow::ShowTable() {
     if (!Open()) return false;
     for (const HWND window : OwnWindows()) {
-        if (window == m_window || !IsWindowVisible(window)) continue;
+        // Pictures are dragged from here into jobs.
+        const bool stays = window == m_window || window == GetJobWindow();
+        if (stays || !IsWindowVisible(window)) continue;
         m_hiddenWindows.push_back(window);
         ShowWindow(window, SW_HIDE);
     }

@@ -5,6 +5,8 @@
 
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/lighttable/light_table.h"
@@ -26,6 +28,8 @@ struct Command {
     bool closes = false;
 };
 constexpr auto kLater = nullptr;  // the tool isn't written yet
+
+constexpr int kHotFoldersCommand = 1230;  // no button leads there
 
 constexpr Command kCommands[] = {
     // Both windows
@@ -59,7 +63,8 @@ constexpr Command kCommands[] = {
     {kRotateCommand, RotatePreview},
     {kMirrorCommand, MirrorPreviewByClick},
     {kAssistantCommand, kLater},
-    {kJobsCommand, kLater},
+    {kJobsCommand, OpenJobManager},
+    {kHotFoldersCommand, OpenHotFolders},
     {kCalibrationCommand, kLater},
     {kDustModeCommand, SwitchDustMode},
     {kDustValuesCommand, CorrectDust},
@@ -78,6 +83,12 @@ constexpr Command kCommands[] = {
     {kZoomMenuCommand, ChooseZoom},
 };
 
+// They are about pictures and frames of the person's own. While an entry of a job is edited, the
+// main window shows another one, which has this frame alone.
+constexpr int kNotForJobs[] = {kLightTableCommand, kHotFoldersCommand, kDeleteFrameCommand,
+                               kPrintCommand,      kCloningCommand,    kAssistantCommand,
+                               kCalibrationCommand};
+
 const Command* FindCommand(int id) {
     const auto found = std::ranges::find(kCommands, id, &Command::id);
     return found == std::end(kCommands) ? nullptr : found;
@@ -92,6 +103,8 @@ bool RunCommand(int id) {
         if (command->closes) StopReadingPreview();
         return false;
     }
+    if (IsEditingJobEntry() && std::ranges::find(kNotForJobs, id) != std::end(kNotForJobs))
+        return false;
     command->run();
     return true;
 }

@@ -11,6 +11,7 @@
 #include "engine/source/resolution_steps.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/draw_dib.h"
@@ -78,6 +79,8 @@ void HoldView(HeldView view) {
 // The mask also helps where single colours are corrected inside of it.
 bool WorksHere(uintptr_t key) {
     constexpr int kSelectiveDialog = 1581;
+    // There F5 belongs to the list.
+    if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
     return IsActiveWindowOwn() ||
            (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);
 }

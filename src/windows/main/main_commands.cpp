@@ -34,6 +34,9 @@
 #include "platform/dialog.h"
 #include "platform/services.h"
 #include "windows/batch/choose_output_file.h"
+#include "windows/batch/hot_folder_window.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/alert_dialogs.h"
@@ -41,6 +44,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/frame_fields.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
@@ -106,6 +110,10 @@ bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
 }  // namespace
 
 void OpenImage() {
+    if (IsEditingJobEntry()) {
+        DeletePreviewFiles();
+        return ReadPreview(true);
+    }
     // With Alt the button does what it doesn't do without.
     const bool isZoomed = IsPreviewZoomed();
     if (IsKeyDown(VK_MENU) == isZoomed) {
@@ -125,6 +133,10 @@ void ReadNewImage() {
 }
 
 void ProcessFrames() {
+    if (IsEditingJobEntry()) {
+        FlushPendingFieldCorrection();
+        return WriteBackEditedEntry();
+    }
     // Frames were placed on another picture than the file holds now.
     if (IsCurrentImageChanged()) {
         ReadPreview(false);
@@ -136,7 +148,7 @@ void ProcessFrames() {
     if (!CheckOutputBeforeBatch()) return;
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {
-        CloseMainDialog(true);
+        if (SaveJobBeforeExit()) CloseMainDialog(true);
         return;
     }
     const BusyTime busy(MainBusy::kOutput);
@@ -154,7 +166,16 @@ void ProcessFrames() {
     }
 }
 
-void QuitMainWindow() { CloseMainDialog(false); }
+void QuitMainWindow() {
+    if (IsJobRunning()) return;
+    if (IsEditingJobEntry()) {
+        FlushPendingFieldCorrection();
+        return AskAndEndEditing();
+    }
+    if (SaveJobBeforeExit()) CloseMainDialog(false);
+}
+
+void OpenHotFolders() { RunHotFolderWindow(GetMainWindow()); }
 
 void RotatePreview() {
     const OrientationChoice before = GetPreviewOrientation();

@@ -16,6 +16,8 @@
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
@@ -23,6 +25,9 @@
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/hot_folder_window.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
@@ -32,6 +37,7 @@
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/progress_window.h"
@@ -61,6 +67,7 @@ constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;
 
 MainBusy gBusy = MainBusy::kIdle;
+int gRests = 0;                       // see `MainWindowRest`
 std::function<void()> gPaintInstead;  // of the preview
 
 class MainDialog : public DialogPanelBase, private SessionView {
@@ -73,6 +80,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         // The windows are there before the picture.
         PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         RunMessageLoop(m_done);
+        ShutDownJobManager();
         DestroyLightTable();
         CloseControlPalette();
         Close();
@@ -355,7 +363,8 @@ void MainDialog::OnSizingEnded() {
         LayoutMainWindow();
     }
     SharpenStretchedPreview();
-    if (!m_wasMaximised && !IsIconic(m_window)) SaveMainWindowSize(CurrentPreviewView());
+    const bool isUsual = !m_wasMaximised && !IsIconic(m_window) && !IsEditingJobEntry();
+    if (isUsual) SaveMainWindowSize(CurrentPreviewView());
 }
 
 void MainDialog::SharpenStretchedPreview() {
@@ -403,6 +412,7 @@ void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
 
 // Only the first time: what a person has corrected before stays as it is.
 void PrepareNewPicture() {
+    if (IsSessionLent()) return;  // the frame of a job, whose settings are there
     if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
     if (gGeneralSettings.autoAdjustOnOpen) {
         SaveFrameSnapshot();
@@ -415,6 +425,10 @@ void PrepareNewPicture() {
 
 bool RunMainDialog() {
     if (gMainDialog) return false;
+    if (IsHostHotFolderLauncher()) {
+        RunHotFolderWindow({});
+        return false;
+    }
     MainDialog dialog;
     gMainDialog = &dialog;
     const bool delivers = dialog.RunUntilClosed();
@@ -433,6 +447,28 @@ bool CloseMainDialog(bool delivers) {
 MainBusy MainBusyState() { return gBusy; }
 BusyTime::BusyTime(MainBusy state) : m_previous(gBusy) { SetBusyState(state); }
 BusyTime::~BusyTime() { SetBusyState(m_previous); }
+
+MainWindowRest::MainWindowRest() {
+    if (gRests++ == 0) SetBusyState(MainBusy::kOutput);
+}
+MainWindowRest::~MainWindowRest() {
+    if (--gRests > 0) return;
+    SetBusyState(MainBusy::kIdle);
+    // It may have been sized meanwhile.
+    if (GetMainWindow()) LayoutMainWindow();
+}
+bool IsMainWindowResting() { return gRests > 0; }
+
+void ShowCurrentImage() {
+    if (!GetMainWindow()) return;
+    ResizePreviewArea();
+    if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+    RefreshToolIcons();
+}
+
 void StopReadingPreview() {
     if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
 }
@@ -456,6 +492,7 @@ void ReplacePreview(std::function<void()> paint) {
 }
 
 void DrawPreview(const std::optional<RECT>& changed) {
+    if (IsMainWindowResting()) return;
     if (gPaintInstead) return gPaintInstead();
     const HWND window = GetMainWindow();
     const PackedDib& picture = PreviewDisplay();

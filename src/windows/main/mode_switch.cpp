@@ -28,6 +28,7 @@
 #include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/main_dialog.h"
@@ -139,6 +140,8 @@ SwitchResult Switch(const ModeSwitch& request) {
 }  // namespace
 
 SwitchResult SwitchMode(const ModeSwitch& request) {
+    // The picture belongs to the edited entry of a job.
+    if (IsEditingJobEntry()) return SwitchResult::kFailed;
     const SwitchResult result = Switch(request);
     if (result == SwitchResult::kSwitched) DropOldestImages();
     return result;

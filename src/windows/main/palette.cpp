@@ -27,6 +27,7 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/help_texts.h"
@@ -412,7 +413,8 @@ void ControlPalette::ShowTools() {
 
 // What comes out: many frames, or an image in these colours.
 void ControlPalette::ShowProcessPicture() {
-    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kRgb = 327, kLab = 328, kInks = 329;
+    constexpr int kLineArt = 486, kBatch = 487, kGrey = 488, kSaveEntry = 489, kRgb = 327,
+                  kLab = 328, kInks = 329;
     const FrameSettings& frame = CurrentFrame();
     int picture = kRgb;
     if (!frame.hdrOutput) {
@@ -421,6 +423,7 @@ void ControlPalette::ShowProcessPicture() {
     }
     if (frame.imageKind != kColorImageKind) picture = frame.bitsPerChannel == 1 ? kLineArt : kGrey;
     if (gGeneralSettings.saveFileBatch) picture = kBatch;
+    if (IsEditingJobEntry()) picture = kSaveEntry;
     SetButtonImageIfChanged(m_window, kProcessCommand, LoadBitmap(picture));
 }
 
@@ -428,6 +431,7 @@ void ControlPalette::ShowProcessPicture() {
 void ControlPalette::ShowButtonTexts() {
     constexpr int kOptionsText = 600, kResetText = 601, kResetAllText = 401;
     constexpr int kOpenText = 26, kZoomText = 56, kPreviewText = 57;
+    constexpr int kSave = 609, kProcess = 82, kCancel = 32, kQuit = 31;  // an entry of a job
     const bool alt = IsKeyDown(VK_MENU);
     const bool resetsAll = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
     SetItemTextIfChanged(m_window, kOptionsCommand,
@@ -436,7 +440,11 @@ void ControlPalette::ShowButtonTexts() {
                                                 : kOptionsText));
     const int openText =
         IsPreviewZoomed() ? (alt ? kOpenText : kZoomText) : (alt ? kPreviewText : kOpenText);
-    SetItemTextIfChanged(m_window, kOpenImageCommand, LoadString(openText));
+    const bool isEditing = IsEditingJobEntry();
+    SetItemTextIfChanged(m_window, kOpenImageCommand,
+                         LoadString(isEditing ? kPreviewText : openText));
+    SetItemTextIfChanged(m_window, kProcessCommand, LoadString(isEditing ? kSave : kProcess));
+    SetItemTextIfChanged(m_window, kQuitCommand, LoadString(isEditing ? kCancel : kQuit));
 }
 
 bool ControlPalette::OnTimer(uintptr_t id) {
@@ -631,8 +639,9 @@ bool FlushPendingFieldCorrection() {
 }
 
 void ShowWindowTitles() {
-    constexpr int kProductName = 300;
-    SetWindowText(GetControlPalette(), ProductVersionText());
+    constexpr int kProductName = 300, kJobEditor = 1609;
+    const std::string editor = IsEditingJobEntry() ? " " + LoadString(kJobEditor) : "";
+    SetWindowText(GetControlPalette(), ProductVersionText() + editor);
     std::string title = LoadString(kProductName);
     if (!gCurrentImage.path.empty()) title += " " + CurrentDeviceName();
     if (const std::string channels = ShownChannelNames(); !channels.empty()) {

@@ -7,6 +7,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/number_text.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/jobs/job.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
@@ -32,6 +33,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/file_name_edit.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_set_choice.h"
 #include "windows/kit/combo_boxes.h"
@@ -492,7 +494,9 @@ void FramePage::TakeTypedName() {
     const bool isUsed = std::ranges::any_of(gFrameList, [&](const FrameSettings& other) {
         return &other != &frame && other.hasOwnName && LoadText(other.outputName) == name;
     });
-    const bool isAllowed = name.empty() || (!isUsed && IsPlainFileName(name));
+    const bool isUsedInJob =
+        IsEditingJobEntry() && name != LoadText(frame.outputName) && IsOutputNameUsed(name);
+    const bool isAllowed = name.empty() || (!isUsed && !isUsedInJob && IsPlainFileName(name));
     if (isAllowed) {
         TakeUndoPointOnce();
         frame.hasOwnName = !name.empty();

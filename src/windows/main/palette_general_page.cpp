@@ -14,8 +14,10 @@
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_set_choice.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
 #include "windows/main/main_dialog.h"
 
@@ -83,6 +85,9 @@ void GeneralPage::Refresh(bool withLists) {
     ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
     ComboSelectByItemData(m_window, kFilmList,
                           gGeneralSettings.internalNegative ? kNegative : kPositive);
+    // An entry of a job has its kind of original, and its files are none of this window's.
+    for (const int combo : {kOriginalList, kProcessList, kFrameSetCombo})
+        EnableItem(m_window, combo, !IsEditingJobEntry());
 }
 
 bool GeneralPage::OnCommand(int control, int notification) {

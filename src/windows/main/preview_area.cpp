@@ -15,6 +15,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
@@ -116,7 +117,7 @@ PreviewSurround LimitWindowSize(HWND window) {
 void LayoutMainWindow() {
     const HWND window = GetMainWindow();
     RECT client;
-    if (!PreviewItem() || !GetClientRect(window, &client)) return;
+    if (!PreviewItem() || !GetClientRect(window, &client) || IsMainWindowResting()) return;
     const PreviewSurround surround = SurroundOf(window);
     const auto pixels = [window](int units) { return UnitsToPixels(window, units); };
 

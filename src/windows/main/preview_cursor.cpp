@@ -5,6 +5,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
@@ -85,6 +86,12 @@ bool IsWholeImage(const FrameSettings& frame) {
            frame.frameRect.height >= image.imageHeight;
 }
 
+// An entry of a job is one frame.
+Announcement AnnounceNewFrame() {
+    if (IsEditingJobEntry()) return {};
+    return {PreviewHoverState::kNewFrame, kNewFrame};
+}
+
 Announcement AnnounceFrames(POINT shown) {
     const FrameHit hit = FindFrameAt(shown);
     switch (hit.place) {
@@ -95,7 +102,7 @@ Announcement AnnounceFrames(POINT shown) {
         case FramePlace::kInside:
             if (CoversZoomedPreview(gFrameList.front())) return {};
             // It can't be moved anywhere.
-            if (IsWholeImage(gFrameList.front())) return {PreviewHoverState::kNewFrame, kNewFrame};
+            if (IsWholeImage(gFrameList.front())) return AnnounceNewFrame();
             return {PreviewHoverState::kMoveFrame, kMoveFrame};
         case FramePlace::kOtherFrame:
         case FramePlace::kOtherOutline:
@@ -103,7 +110,7 @@ Announcement AnnounceFrames(POINT shown) {
         case FramePlace::kOutside:
             break;
     }
-    return {PreviewHoverState::kNewFrame, kNewFrame};
+    return AnnounceNewFrame();
 }
 
 Announcement AnnounceByKeys(POINT shown) {

@@ -7,10 +7,13 @@
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/hot_folder_window.h"
 #include "windows/color/assign_profile_dialog.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
 #include "windows/kit/progress_window.h"
+#include "windows/lighttable/light_table.h"
 #include "windows/main/main_dialog.h"
 
 namespace qm {
@@ -40,7 +43,10 @@ class ModuleView : public SessionView {
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
     bool RunMainWindow() override { return RunMainDialog(); }
-    bool CloseMainWindow() override { return PostMessage(GetMainWindow(), WM_CLOSE); }
+    bool CloseMainWindow() override {
+        const HWND main = GetMainWindow();
+        return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
+    }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
 
@@ -71,6 +77,8 @@ const bool gInstalledByLoading = (InstallWindows(), true);
 
 void AddSessionWindow(SessionView* window) { gSessionWindows.push_back(window); }
 void RemoveSessionWindow(SessionView* window) { std::erase(gSessionWindows, window); }
+
+void TellFileSaved(const std::string& path) { NotifyLightTableFileSaved(path); }
 
 void InstallWindows() {
     static ModuleView view;

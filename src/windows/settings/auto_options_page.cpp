@@ -1,6 +1,8 @@
 #include "engine/frames/frame_list.h"
 #include "engine/settings/auto_contrast.h"
 #include "engine/source/current_image.h"
+#include "platform/dialog.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/settings/middle_factor_dialog.h"
 #include "windows/settings/options_page.h"
 
@@ -13,6 +15,7 @@ class AutoOptionsPage : public OptionsPage {
 
  private:
     static constexpr int kMiddleFactors = 1134, kGuide = 1374, kGuideName = 586;
+    static constexpr int kAdjustsEntry = 1137, kSetsSaturation = 1139;
 
     template <class Field>
     static NumberField Number(int edit, Field GeneralSettings::*setting, double smallest,
@@ -56,10 +59,15 @@ class AutoOptionsPage : public OptionsPage {
             {1138, [] { return GetAutoContrastForOriginal() != 0; },
              [](bool isOn) { SetAutoContrastForOriginal(isOn); }},
             SwitchFor(1140, &Settings::autoAdjustOnOpen),
-            SwitchFor(1139, &Settings::autoUseACR),
+            SwitchFor(kSetsSaturation, &Settings::autoUseACR),
             SwitchFor(1279, &Settings::autoMidKepFixedUse),
             SwitchFor(1156, &Settings::autoIT8Calib),
         };
+        m_notForJobs = {1142, 1129, 1277, 1153, 1152, 1278, 1143, 1130, 1144, 1131, kMiddleFactors};
+        // An entry is adjusted when its job runs.
+        m_switches.push_back(SwitchFor(kAdjustsEntry, &Settings::autoWithADF));
+        ShowWindow(GetDlgItem(m_window, kAdjustsEntry), IsEditingJobEntry() ? SW_SHOW : SW_HIDE);
+        ShowWindow(GetDlgItem(m_window, kSetsSaturation), IsEditingJobEntry() ? SW_HIDE : SW_SHOW);
         SetGuide(kGuide, "MovieOptionAuto", kGuideName);
     }
 

@@ -136,6 +136,7 @@ class ColorOptionsPage : public OptionsPage {
         AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, {kGreySpace});
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
                        {kRgbSpace, kCmykSpace});
+        m_notForJobs = {kMonitorMode, kEmbed};
         SetGuide(kGuide, "MovieOptionCMS", kGuideName);
     }
 

@@ -9,6 +9,7 @@
 #include "engine/frames/options_block.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/icon_items.h"
@@ -50,6 +51,8 @@ void OptionsPage::ShowOptions() {
     }
     m_numbers.Show();
     ShowOtherOptions();
+    if (!IsEditingJobEntry()) return;
+    for (const int item : m_notForJobs) EnableItem(m_window, item, false);
 }
 
 bool OptionsPage::Choose(const OptionChoice& choice) {

@@ -71,6 +71,8 @@ class OptionsPage : public DialogPanelBase {
     // The guide behind the page's help button, which is only there together with the guide.
     void SetGuide(int button, const char* key, int nameId);
 
+    // What doesn't belong to an entry of a job, and can't be changed while one is edited.
+    std::vector<int> m_notForJobs;
     std::vector<OptionSwitch> m_switches;
     std::vector<OptionChoice> m_choices;
     void SetNumbers(std::vector<NumberField> numbers);

@@ -1,0 +1,198 @@
+#include "engine/batch/hot_folder_picture.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_moves.h"
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/save_frames.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/lent_session.h"
+#include "engine/session/option_sets.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr int kProcessingTiff = 16029, kProcessingJpeg = 16032;  // texts
+constexpr size_t kLongestName = 48;                              // bytes, with the extension
+
+enum SizeMode { kOriginalSizeAndResolution = 0, kOriginalSize = 1, kOriginalResolution = 2 };
+
+std::string InFolder(const std::string& folder, const std::string& name) {
+    return folder + (folder.ends_with('/') ? "" : "/") + name;
+}
+
+OutputType ChooseType(const HotFolderSettings& folder, const std::string& name) {
+    if (folder.preferOriginalAsOutputFormat) {
+        const auto type = ExtensionToOutputType(SplitPath(name).extension);
+        if (type == OutputType::Tiff || type == OutputType::Jpeg) return *type;
+    }
+    constexpr int kJpeg = 1, kJpeg2000 = 2;  // as the document has them
+    if (folder.outputFormat == kJpeg2000) return OutputType::Jpeg2000;
+    return folder.outputFormat == kJpeg ? OutputType::Jpeg : OutputType::Tiff;
+}
+
+// A free name with the extension that the result will have.
+std::string FindOutputPath(const HotFolderSettings& folder, const std::string& name,
+                           OutputType type) {
+    const std::string extension = type == OutputType::Jpeg ? ".jpg" : ".tif";
+    std::string base = SplitPath(name).name;
+    for (;;) {
+        const std::string path =
+            EnsureUniqueFileName(InFolder(folder.outputFolder, base + extension));
+        if (ExtractPathFileName(path).size() <= kLongestName || base.size() <= 1) return path;
+        base = CutText(base, base.size() - 1);
+    }
+}
+
+// The set's frame as far as it lies on the picture, else the whole of it.
+void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
+                    FrameSettings& frame) {
+    const double width = gCurrentImage.width, height = gCurrentImage.height;
+    ResetFrameRect(frame, width, height);
+    if (!folder.cropToScanFrame || folder.settingId == 0) return;
+    const DoubleRect& wanted = set.frameRect;
+    const double left = std::clamp(wanted.x, 0.0, width);
+    const double top = std::clamp(wanted.y, 0.0, height);
+    const DoubleRect area{left, top, std::clamp(wanted.x + wanted.width, left, width) - left,
+                          std::clamp(wanted.y + wanted.height, top, height) - top};
+    if (area.width > 0 && area.height > 0)
+        frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = area;
+}
+
+void ChooseSize(int mode, FrameSettings& frame) {
+    frame.lockPixelDimension = 0;
+    if (mode != kOriginalResolution) frame.scaleX = frame.scaleY = 100;
+    if (mode != kOriginalSize) frame.inputResolution = static_cast<int16_t>(GetSourceXResolution());
+    frame.outputResolution = frame.inputResolution;
+    frame.qFactor = 1;
+}
+
+// False when a set is gone.
+bool ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
+    if (folder.optionId != 0) {
+        const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
+                                           HostPreferenceContext());
+        if (!options) return false;
+        gGeneralSettings = *options;
+        SetCurrentImageProfiles(gGeneralSettings);
+    }
+    FrameSettings set = frame;
+    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false))
+        return false;
+    frame = set;
+    PlaceOnPicture(folder, set, frame);
+    return true;
+}
+
+FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
+    FormatOptions options;
+    const JpegOptions jpeg{.version = static_cast<int16_t>(folder.jpegVersion),
+                           .quality = static_cast<int16_t>(folder.jpegQuality),
+                           .isBaseline = folder.jpegBaseline,
+                           .isOptimized = folder.jpegOptimizeCoding,
+                           .isProgressive = folder.jpegProgressive};
+    const bool isSound =
+        jpeg.version == JpegOptions().version && jpeg.quality >= 1 && jpeg.quality <= 100;
+    if (isSound) options.jpeg = jpeg;
+    return options;
+}
+
+// Also tells why it failed.
+WriteResult WritePicture(const HotFolderSettings& folder, const std::string& name) {
+    const auto fail = [](const std::string& reason) {
+        return WriteResult{WriteResult::kFailed, reason};
+    };
+    LentSession loan;
+    const std::string path = InFolder(folder.inputFolder, name);
+    if (const int error = loan.Open(path); error != kReadDone)
+        return fail(GetImageErrorText(path, error));
+    // As the camera noted it, whatever a person has done with a picture of this name.
+    const OrientationChoice upright = ReadOrientationTag(path).value_or(OrientationChoice());
+    SetPreviewOrientation(upright);
+    UpdateFrameSource();
+
+    FrameSettings& frame = CurrentFrame();
+    if (!ApplySets(folder, frame)) return fail("a set of settings is gone");
+    SetFrameOrientation(frame, upright);
+    ChooseSize(folder.imageSizeMode, frame);
+    gGeneralSettings.saveFileBatch = 0;  // the adjustment below is the only one
+    if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
+        return fail("the automatic adjustment can't read the picture");
+
+    OutputType type = ChooseType(folder, name);
+    if (type == OutputType::Jpeg2000) return fail("JPEG2000 files can't be written");
+    if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
+    const ProgressScope progress(type == OutputType::Jpeg ? kProcessingJpeg : kProcessingTiff);
+    return WriteFrame(frame, type, FindOutputPath(folder, name, type), 1, 1,
+                      MakeFormatOptions(folder));
+}
+
+bool IsUnchanged(const FileStatus& before, const std::string& path) {
+    const std::optional<FileStatus> now = GetFileStatus(path);
+    return now && now->size == before.size && now->modified == before.modified &&
+           now->inode == before.inode;
+}
+
+// Names of cameras repeat, so a file that lies there keeps its own.
+bool MoveInto(const std::string& folder, const std::string& path) {
+    const std::string target = InFolder(folder, ExtractPathFileName(path));
+    MoveResult result = MoveResult::NameTaken;
+    while (result == MoveResult::NameTaken) result = MoveFile(path, EnsureUniqueFileName(target));
+    return result == MoveResult::Done;
+}
+
+void LogFailure(const char* step, const std::string& path, const std::string& reason) {
+    GetErrorLog().WriteErrorLog(std::string("HotFolder ") + step + " failed: " + path +
+                                (reason.empty() ? "" : ": " + reason));
+}
+
+}  // namespace
+
+HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name) {
+    const std::string path = InFolder(folder.inputFolder, name);
+    const std::optional<FileStatus> before = GetFileStatus(path);
+    if (!before) return HotFolderResult::kMoved;
+    SuppressAlerts(true);
+    const WriteResult result = WritePicture(folder, name);
+    SuppressAlerts(false);
+    if (result.outcome == WriteResult::kStopped) return HotFolderResult::kStopped;
+    const bool isWritten = result.outcome == WriteResult::kWritten;
+    if (!isWritten) LogFailure("WritePicture", path, result.problem);
+    // Somebody has written to it meanwhile: this is a new picture.
+    if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;
+
+    const std::string& target =
+        isWritten || folder.errorFolder.empty() ? folder.archiveFolder : folder.errorFolder;
+    bool isGone = false;
+    if (!target.empty()) {
+        isGone = MoveInto(target, path);
+    } else if (isWritten) {
+        isGone = unlink(path.c_str()) == 0;
+    } else {
+        return HotFolderResult::kStays;  // an original without a result is never deleted
+    }
+    if (!isGone) LogFailure("MoveOriginal", path, {});
+    return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;
+}
+
+}  // namespace qm

@@ -1,0 +1,18 @@
+// What a hot folder does with one picture: the finished image, and where the original goes.
+#pragma once
+
+#include <string>
+
+#include "engine/settings/hot_folder_document.h"
+
+namespace qm {
+
+enum class HotFolderResult {
+    kMoved,    // finished or failed, the original has left the folder
+    kStays,    // something kept the original there: it isn't to be tried again as it is
+    kStopped,  // by a person; it is as if nothing had happened
+};
+// Lends the session. Failures have a line in the error log.
+HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name);
+
+}  // namespace qm

@@ -1,0 +1,174 @@
+#include "engine/batch/hot_folder_server.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/folders.h"
+#include "engine/batch/hot_folder_picture.h"
+#include "engine/formats/file_kinds.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/option_sets.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/sharpen/sharpen_settings.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr HotFolderServer::Time kSettlingTime{5000};
+constexpr uint8_t kLastSharpenMode = 15;
+constexpr int kNoInput = 62400, kNoFolder = 62401, kNotWritable = 62402, kSameFolder = 62403,
+              kSetIsGone = 62404;  // texts
+
+template <class Describe>
+std::vector<StoredSetInfo> ListSets(FourCharCode type, const Describe& describe) {
+    std::vector<StoredSetInfo> sets;
+    for (int i = 1; i <= CountResources(gPreferenceFile, type); ++i) {
+        const auto id = GetResourceIdByIndex(gPreferenceFile, type, i);
+        const auto name = GetResourceNameByIndex(gPreferenceFile, type, i);
+        if (id && name) sets.push_back({*id, *name, describe(*id)});
+    }
+    return sets;
+}
+
+std::optional<std::string> DocumentPath() {
+    std::optional<std::string> folder = CreatePrefsFolder();
+    if (folder) *folder += "TintcourierPrefs.xml";
+    return folder;
+}
+
+std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& settings) {
+    const std::string& input = settings.inputFolder;
+    if (input.empty() || settings.outputFolder.empty()) return HotFolderProblem{.text = kNoInput};
+    for (const std::string* const folder :
+         {&input, &settings.outputFolder, &settings.archiveFolder, &settings.errorFolder}) {
+        if (folder->empty()) continue;
+        if (!IsFolder(*folder)) return HotFolderProblem{.text = kNoFolder, .name = *folder};
+        if (access(folder->c_str(), W_OK | X_OK) != 0)
+            return HotFolderProblem{.text = kNotWritable, .name = *folder};
+        // Results would be processed again and again.
+        if (folder != &input && AreSameFile(*folder, input))
+            return HotFolderProblem{.text = kSameFolder, .name = *folder};
+    }
+    const auto isGone = [](FourCharCode type, int32_t id) {
+        return id != 0 && !GetResourceSize(gPreferenceFile, type, id);
+    };
+    if (isGone(kSettingsSetType, settings.settingId) || isGone(kOptionSetType, settings.optionId))
+        return HotFolderProblem{.text = kSetIsGone};
+    return std::nullopt;
+}
+
+}  // namespace
+
+std::vector<StoredSetInfo> ListFrameSetInfos() {
+    return ListSets(kSettingsSetType, [](int32_t id) -> std::string {
+        FrameSettings frame;
+        LoadSettingsSet(gPreferenceFile, id, frame, false);
+        const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+        if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return {};
+        return IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";
+    });
+}
+
+std::vector<StoredSetInfo> ListOptionSetInfos() {
+    return ListSets(kOptionSetType, [](int32_t id) -> std::string {
+        const auto set =
+            LoadOptionSet(gPreferenceFile, id, gGeneralSettings, HostPreferenceContext());
+        return set && set->internalNegative ? "Colvane" : "";
+    });
+}
+
+std::vector<HotFolderSettings> LoadHotFolders() {
+    const std::optional<std::string> path = DocumentPath();
+    PrefDocument document;
+    if (!path || document.LoadFile(*path) != PrefResult::Done) return {};
+    std::vector<HotFolderSettings> folders = readHotFolderDocument(document);
+    if (folders.size() > kMostHotFolders) folders.resize(kMostHotFolders);
+    return folders;
+}
+
+bool SaveHotFolders(const std::vector<HotFolderSettings>& folders) {
+    const std::optional<std::string> path = DocumentPath();
+    PrefDocument document;
+    writeHotFolderDocument(document, folders);
+    return path && document.SaveAs(*path) == PrefResult::Done;
+}
+
+std::optional<HotFolderProblem> FindHotFolderProblem(
+    const std::vector<HotFolderSettings>& folders) {
+    for (size_t i = 0; i < folders.size(); ++i) {
+        if (!folders[i].isActive) continue;
+        if (auto problem = FindFolderProblem(folders[i])) {
+            problem->folder = i;
+            return problem;
+        }
+    }
+    return std::nullopt;
+}
+
+HotFolderServer::HotFolderServer(std::vector<HotFolderSettings> folders, Clock clock)
+    : m_clock(std::move(clock)) {
+    for (HotFolderSettings& settings : folders) {
+        if (settings.isActive) m_folders.push_back({std::move(settings), {}});
+    }
+}
+
+HotFolderServer::Time HotFolderServer::ReadClock() {
+    return std::chrono::duration_cast<Time>(std::chrono::steady_clock::now().time_since_epoch());
+}
+
+void HotFolderServer::Scan(Folder& folder) const {
+    for (auto& [name, arrival] : folder.arrivals) arrival.isSeen = false;
+    const Time now = m_clock();
+    for (const FolderEntry& entry : ListFolder(folder.settings.inputFolder)) {
+        const bool isPicture = entry.status.isRegularFile && !entry.name.starts_with('.') &&
+                               IsSupportedImageFile(entry.name);
+        if (!isPicture) continue;
+        Arrival& arrival = folder.arrivals[entry.name];
+        arrival.isSeen = true;
+        if (arrival.size != entry.status.size || arrival.modified != entry.status.modified) {
+            arrival = {entry.status.size, entry.status.modified, now, std::nullopt, false, true};
+        } else if (!arrival.ready && now - arrival.changed >= kSettlingTime) {
+            arrival.ready = now;
+        }
+    }
+    std::erase_if(folder.arrivals, [](const auto& item) { return !item.second.isSeen; });
+}
+
+bool HotFolderServer::Step(const std::function<void(const std::string& name)>& begins) {
+    Folder* chosen = nullptr;
+    std::map<std::string, Arrival>::iterator next;
+    for (Folder& folder : m_folders) {
+        Scan(folder);
+        for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
+            const Arrival& candidate = arrival->second;
+            if (!candidate.ready || candidate.isHandled) continue;
+            if (chosen && *next->second.ready <= *candidate.ready) continue;
+            chosen = &folder;
+            next = arrival;
+        }
+    }
+    if (!chosen) return false;
+    const std::string name = next->first;
+    if (begins) begins(name);
+    switch (ProcessHotFolderPicture(chosen->settings, name)) {
+        case HotFolderResult::kMoved:
+            chosen->arrivals.erase(name);
+            break;
+        case HotFolderResult::kStays:
+            chosen->arrivals[name].isHandled = true;
+            break;
+        case HotFolderResult::kStopped:
+            break;
+    }
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,74 @@
+// Watches folders and makes finished images of the pictures that arrive in them. The window of the
+// hot folders calls `Step` again and again; a test does the same with a clock of its own.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/settings/hot_folder_document.h"
+
+namespace qm {
+
+constexpr size_t kMostHotFolders = 100;
+
+// In the preferences folder.
+std::vector<HotFolderSettings> LoadHotFolders();
+bool SaveHotFolders(const std::vector<HotFolderSettings>& folders);
+
+// The sets that a hot folder can process with, in the order of the store. People know them by the
+// name and by a word about what they do.
+struct StoredSetInfo {
+    int32_t id = 0;
+    std::string name;
+    std::string description;  // may be empty
+};
+std::vector<StoredSetInfo> ListFrameSetInfos();
+std::vector<StoredSetInfo> ListOptionSetInfos();
+
+struct HotFolderProblem {
+    size_t folder = 0;  // place in the list
+    int text = 0;       // what is wrong
+    std::string name;   // of the folder or set that it is about; may be empty
+};
+// The first thing that keeps an active entry from working.
+std::optional<HotFolderProblem> FindHotFolderProblem(const std::vector<HotFolderSettings>& folders);
+
+class HotFolderServer {
+ public:
+    using Time = std::chrono::milliseconds;  // since any moment
+    using Clock = std::function<Time()>;
+
+    explicit HotFolderServer(std::vector<HotFolderSettings> folders, Clock clock = ReadClock);
+
+    // Looks into all active folders and processes the picture that has waited longest, if one is
+    // complete. `begins` hears its name before. False when there was none.
+    bool Step(const std::function<void(const std::string& name)>& begins = {});
+
+    static Time ReadClock();
+
+ private:
+    // A file is complete when neither its size nor its time has changed for a while.
+    struct Arrival {
+        int64_t size = -1;
+        int64_t modified = 0;
+        Time changed{};
+        std::optional<Time> ready;
+        bool isHandled = false;  // and stayed; nothing happens until it changes
+        bool isSeen = false;
+    };
+    struct Folder {
+        HotFolderSettings settings;
+        std::map<std::string, Arrival> arrivals;
+    };
+    void Scan(Folder& folder) const;
+
+    std::vector<Folder> m_folders;
+    Clock m_clock;
+};
+
+}  // namespace qm

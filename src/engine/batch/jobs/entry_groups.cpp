@@ -1,0 +1,205 @@
+#include "engine/batch/jobs/entry_groups.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/byte_fields.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/frames/frame_orientation.h"
+
+namespace qm {
+namespace {
+
+using F = FrameSettings;
+
+constexpr FourCharCode kChoiceType = MakeFourCharCode("cSPa");
+constexpr int32_t kChoiceId = 128;
+
+struct StoredChoice {
+    int16_t version = 5;
+    std::array<uint8_t, kEntryGroups> groups{};
+};
+static_assert(sizeof(StoredChoice) == 24);
+
+template <class... Members>
+void Copy(const FrameSettings& from, FrameSettings& to, Members... members) {
+    ((to.*members = from.*members), ...);
+}
+
+void CopyFilter(const FrameSettings& from, FrameSettings& to) {
+    Copy(from, to, &F::sharpenMode);
+    constexpr int kUsm = 1, kUsmDescreen = 3;
+    if (from.sharpenMode != kUsm && from.sharpenMode != kUsmDescreen) return;
+    Copy(from, to, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo, &F::usmShadowsSoft,
+         &F::usmMatrix, &F::usmLightContour, &F::usmDarkContour, &F::usmOversharpen);
+}
+
+// The scale that gives `to` as many pixels as `from` has on this side.
+float KeepPixels(float fromScale, double fromSide, float toScale, double toSide) {
+    return toSide > 0 ? static_cast<float>(fromScale * fromSide / toSide) : toScale;
+}
+
+void CopyOutputSize(const FrameSettings& from, FrameSettings& to, bool width, bool height) {
+    const float x = KeepPixels(from.scaleX, from.frameRect.width, to.scaleX, to.frameRect.width);
+    const float y = KeepPixels(from.scaleY, from.frameRect.height, to.scaleY, to.frameRect.height);
+    if (width && height) {
+        to.scaleX = x;
+        to.scaleY = y;
+    } else if (width && to.scaleX > 0) {
+        to.scaleY *= x / std::exchange(to.scaleX, x);
+    } else if (height && to.scaleY > 0) {
+        to.scaleX *= y / std::exchange(to.scaleY, y);
+    }
+    to.lockPixelDimension = 0;
+}
+
+void CopyOutputColors(const JobFrameExtras& from, JobFrameExtras& to) {
+    to.isRgbOutput = from.isRgbOutput;
+    to.outputColors = from.outputColors;
+    to.workingProfile = from.workingProfile;
+    to.outputProfile = from.outputProfile;
+    to.proofProfile = from.proofProfile;
+}
+
+void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
+    const Orientation before = GetFrameOrientation(entry.Frame());
+    JobEntrySettings& to = entry.settings;
+    Copy(from.frame, to.frame, &F::mirrorH, &F::mirrorV, &F::rotation);
+    to.mirrorH = from.mirrorH;
+    to.mirrorV = from.mirrorV;
+    to.rotation = from.rotation;
+    TurnThumbnail(before, entry);
+}
+
+void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
+    to.extras.isNegative = from.extras.isNegative;
+    Copy(from.frame, to.frame, &F::filmChannelFactors, &F::filmColorCastRemoval);
+}
+
+void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
+    const JobEntrySettings& from = fromEntry.settings;
+    JobEntrySettings& to = toEntry.settings;
+    const FrameSettings& frame = from.frame;
+    switch (group) {
+        case EntryGroup::kImageMode:
+            return Copy(frame, to.frame, &F::imageKind, &F::bitsPerChannel, &F::hdrOutput);
+        case EntryGroup::kFilter:
+            return CopyFilter(frame, to.frame);
+        case EntryGroup::kScale:
+            return Copy(frame, to.frame, &F::scaleX, &F::scaleY, &F::lockPixelDimension);
+        case EntryGroup::kResolution:
+            return Copy(frame, to.frame, &F::inputResolution, &F::outputResolution, &F::qFactor);
+        case EntryGroup::kOutputColors:
+            return CopyOutputColors(from.extras, to.extras);
+        case EntryGroup::kSelectiveColors:
+            return Copy(frame, to.frame, &F::sixColorTable, &F::selectiveKind, &F::twelveColorTable,
+                        &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
+        case EntryGroup::kGradation:
+            return Copy(frame, to.frame, &F::toneBlocks);
+        case EntryGroup::kAutoAdjust:
+            to.extras.adjusts = from.extras.adjusts;
+            return;
+        case EntryGroup::kFindFrames:
+            to.findsFrame = from.findsFrame;
+            return;
+        case EntryGroup::kImageType:
+            return Copy(frame, to.frame, &F::imageType);
+        case EntryGroup::kOrientation:
+            return CopyOrientation(from, toEntry);
+        case EntryGroup::kInputColors:
+            to.colors = from.colors;
+            to.extras.workingProfile = from.extras.workingProfile;
+            return;
+        case EntryGroup::kExposure:
+            return Copy(frame, to.frame, &F::autoExposure);
+        case EntryGroup::kFocus:
+            return Copy(frame, to.frame, &F::focusMode, &F::focusValue);
+        case EntryGroup::kDust:
+            return Copy(frame, to.frame, &F::dustMode, &F::dustSetCount, &F::dustSetCurrent,
+                        &F::dustSets);
+        case EntryGroup::kPictureSettings:
+            toEntry.develop = fromEntry.develop;
+            toEntry.usesCameraDefaults = fromEntry.usesCameraDefaults;
+            return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
+                        &F::pictureSaturation, &F::colorNoiseReduction, &F::luminanceSmoothing);
+        case EntryGroup::kSizesAndPlace:
+            return Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
+                        &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,
+                        &F::inputResolution, &F::outputResolution, &F::deviceResolutionX,
+                        &F::deviceResolutionY, &F::rotation, &F::outputWidth, &F::outputHeight);
+        case EntryGroup::kFilmType:
+            Copy(frame, to.frame, &F::filmFamilyCode, &F::filmProfileId, &F::filmProfilePosition);
+            return CopyFilm(from, to);
+        case EntryGroup::kFilmMask:
+            Copy(frame, to.frame, &F::filmMask, &F::filmMaskByHand);
+            return CopyFilm(from, to);
+        // Both sides of the output are copied together; no picture file is scanned several times.
+        case EntryGroup::kOutputWidth:
+        case EntryGroup::kOutputHeight:
+        case EntryGroup::kMultiScan:
+            return;
+    }
+}
+
+}  // namespace
+
+void EntryGroupChoice::Set(EntryGroup group, bool isChosen) {
+    Put(group, isChosen);
+    constexpr std::array kSizes{EntryGroup::kScale, EntryGroup::kOutputWidth,
+                                EntryGroup::kOutputHeight, EntryGroup::kResolution,
+                                EntryGroup::kOrientation};
+    switch (group) {
+        case EntryGroup::kSizesAndPlace:
+            for (const EntryGroup size : kSizes) Put(size, isChosen);
+            return;
+        case EntryGroup::kAutoAdjust:
+            Put(EntryGroup::kFindFrames, isChosen);
+            if (isChosen) Put(EntryGroup::kGradation, false);
+            return;
+        case EntryGroup::kGradation:
+            if (isChosen) Set(EntryGroup::kAutoAdjust, false);
+            return;
+        case EntryGroup::kScale:
+            if (isChosen) Put(EntryGroup::kOutputWidth, false);
+            if (isChosen) Put(EntryGroup::kOutputHeight, false);
+            break;
+        case EntryGroup::kOutputWidth:
+        case EntryGroup::kOutputHeight:
+            if (isChosen) Put(EntryGroup::kScale, false);
+            break;
+        default:
+            break;
+    }
+    if (!isChosen && std::ranges::find(kSizes, group) != kSizes.end())
+        Put(EntryGroup::kSizesAndPlace, false);
+}
+
+EntryGroupChoice EntryGroupChoice::Load(const ResourceFile& preferences) {
+    EntryGroupChoice choice;
+    StoredChoice stored;
+    if (ReadResourceRecord(preferences, kChoiceType, kChoiceId, stored) &&
+        stored.version == StoredChoice().version) {
+        choice.m_groups = stored.groups;
+    }
+    choice.Put(EntryGroup::kPictureSettings, false);
+    return choice;
+}
+
+bool EntryGroupChoice::Save(ResourceFile& preferences) const {
+    const StoredChoice stored{.groups = m_groups};
+    return AddResource(preferences, kChoiceType, kChoiceId, RecordBytes(stored),
+                       "CopyScanParameters_Preferences");
+}
+
+void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEntry& to) {
+    const bool width = groups.Has(EntryGroup::kOutputWidth);
+    const bool height = groups.Has(EntryGroup::kOutputHeight);
+    for (size_t i = 0; i < kEntryGroups; ++i) {
+        const auto group = static_cast<EntryGroup>(i);
+        if (group == EntryGroup::kResolution && (width || height))
+            CopyOutputSize(from.Frame(), to.Frame(), width, height);
+        if (groups.Has(group)) CopyGroup(group, from, to);
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,154 @@
+#include "engine/batch/jobs/entry_session.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/session_frames.h"
+#include "engine/session/frame_edits.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/preview_orientation.h"
+
+namespace qm {
+namespace {
+
+// Prints and film have input profiles of their own.
+char (&InputProfile(GeneralSettings& settings, bool transparent))[260] {
+    return transparent ? settings.cmsProfileScanT : settings.cmsProfileScanR;
+}
+
+void CopyName(std::span<const char> from, std::span<char> to) { StoreText(to, LoadText(from)); }
+
+// What a person chose for the open picture, said as preferences: its entry has no other place.
+void CaptureAssignedProfile(JobColorSettings& colors) {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    switch (profile.kind) {
+        case ImageProfileKind::kNone:
+            colors.inputColors = kPlainInput;
+            break;
+        case ImageProfileKind::kEmbedded:
+            colors.inputColors = kEmbeddedInput;
+            break;
+        case ImageProfileKind::kFile:
+            colors.inputColors = kProfileInput;
+            if (profile.transform)
+                StoreText(colors.inputProfile, profile.transform->GetSource().GetPath());
+            break;
+    }
+}
+
+}  // namespace
+
+JobColorSettings CaptureColorSettings() {
+    JobColorSettings colors;
+    colors.inputColors = static_cast<int16_t>(gGeneralSettings.cmsInputToInternal);
+    CopyName(InputProfile(gGeneralSettings, gOriginalKind.transparent), colors.inputProfile);
+    return colors;
+}
+
+void TakeSessionIntoEntry(JobEntry& entry) {
+    const GeneralSettings& general = gGeneralSettings;
+    JobEntrySettings& settings = entry.settings;
+    settings.frame = CurrentFrame();
+    JobFrameExtras& extras = settings.extras;
+    extras.isTransparent = gOriginalKind.transparent;
+    extras.furtherKindInUse = gOriginalKind.furtherKindInUse;
+    extras.furtherKindNumber = gOriginalKind.furtherKindNumber;
+    extras.isNegative = general.internalNegative;
+    extras.isRgbOutput = general.generalColourModelRGBModel;
+    extras.outputColors = static_cast<int16_t>(general.cmsInternalToOutput);
+    extras.adjusts = general.autoWithADF;
+    CopyName(general.cmsProfileInternal, extras.workingProfile);
+    CopyName(general.cmsProfilePrinter, extras.outputProfile);
+    CopyName(general.cmsPlugPlayCMYK, extras.proofProfile);
+    const auto calibration = settings.colors.calibration;
+    settings.colors = CaptureColorSettings();
+    settings.colors.calibration = calibration;
+    const bool isOpen =
+        entry.path == gCurrentImage.path || entry.kind == JobEntryKind::kOpenPicture;
+    if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput)
+        CaptureAssignedProfile(settings.colors);
+    const OrientationChoice& orientation = GetPreviewOrientation();
+    settings.mirrorH = orientation.mirrorH;
+    settings.mirrorV = orientation.mirrorV;
+    settings.rotation = static_cast<int16_t>(orientation.rotation);
+    settings.filmStripOffset =
+        std::bit_cast<std::array<uint8_t, 8>>(general.internalFilmStripOffset);
+    settings.frameDetection = ReadTdemSetting(gPreferenceFile);
+    settings.findsFrame = general.autoFrameWithADF;
+}
+
+JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
+    JobEntry entry;
+    entry.kind = kind;
+    if (kind == JobEntryKind::kFile) entry.path = gCurrentImage.path;
+    TakeSessionIntoEntry(entry);
+    entry.settings.frame = frame;
+    return entry;
+}
+
+void PutEntryIntoSession(const JobEntry& entry) {
+    const JobEntrySettings& settings = entry.settings;
+    const JobFrameExtras& extras = settings.extras;
+    GeneralSettings& general = gGeneralSettings;
+    const OriginalKind kind{extras.isTransparent != 0, extras.furtherKindInUse != 0,
+                            extras.furtherKindNumber};
+    general.internalNegative = extras.isNegative;
+    general.generalColourModelRGBModel = extras.isRgbOutput;
+    general.autoWithADF = extras.adjusts;
+    general.autoFrameWithADF = settings.findsFrame;
+    general.internalFilmStripOffset = std::bit_cast<double>(settings.filmStripOffset);
+    CopyName(extras.proofProfile, general.cmsPlugPlayCMYK);
+
+    general.cmsInternalToOutput = static_cast<uint16_t>(extras.outputColors);
+    general.cmsInputToInternal = static_cast<uint16_t>(settings.colors.inputColors);
+    CopyName(extras.workingProfile, general.cmsProfileInternal);
+    CopyName(extras.outputProfile, general.cmsProfilePrinter);
+    CopyName(settings.colors.inputProfile, InputProfile(general, kind.transparent));
+    gOriginalKind = kind;
+    SetCurrentImageProfiles(general);
+    SetupColorTransforms();
+
+    SetPreviewOrientation({settings.mirrorH != 0, settings.mirrorV != 0, settings.rotation});
+    UpdateFrameSource();
+    gFrameList = {settings.frame};
+    ValidateFrameList(gFrameList, gFrameSource, true);  // it may come from a damaged file
+    SelectTonesOfCurrentFrame();
+}
+
+GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSettings now) {
+    using G = GeneralSettings;
+    const auto restore = [&](auto... members) {
+        ((std::memcpy(&(now.*members), &(before.*members), sizeof(now.*members))), ...);
+    };
+    restore(&G::internalNegative, &G::generalColourModelRGBModel, &G::autoWithADF,
+            &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
+            &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
+            &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT, &G::saveFileBatch,
+            &G::currentImage);
+    return now;
+}
+
+bool HasSameSettings(const JobEntry& a, const JobEntry& b) {
+    const auto normalise = [](JobEntrySettings settings) {
+        FrameSettings& frame = settings.frame;
+        frame.selectiveColorChanged = frame.curvesChanged = frame.rangesChanged = 0;
+        frame.globalColorChanged = 0;
+        frame.reserved5528 = {};
+        settings.status = JobStatus::kWaiting;
+        return settings;
+    };
+    return normalise(a.settings) == normalise(b.settings) && a.develop == b.develop &&
+           a.usesCameraDefaults == b.usesCameraDefaults;
+}
+
+}  // namespace qm

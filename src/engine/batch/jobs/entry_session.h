@@ -1,0 +1,27 @@
+// Between the entries of a job and the person's session: a new entry takes over all that its image
+// depends on, and before it is written or edited all of that is put back.
+#pragma once
+
+#include "engine/batch/jobs/job_entry.h"
+#include "engine/settings/general_settings.h"
+
+namespace qm {
+
+// A frame of the current image with the settings in force.
+JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind);
+// The same for an entry that there is: its kind, picture and status stay.
+void TakeSessionIntoEntry(JobEntry& entry);
+JobColorSettings CaptureColorSettings();
+
+// Gives the session the entry's settings; its frame becomes the only one. The picture is opened
+// before. Only for a lent session (`session/lent_session.h`).
+void PutEntryIntoSession(const JobEntry& entry);
+
+// The preferences `now`, with those of `before` that entries have of their own. A person who edits
+// an entry may change others meanwhile, such as units.
+GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSettings now);
+
+// Whether a person has changed something, apart from what the program itself notes in a frame.
+bool HasSameSettings(const JobEntry& a, const JobEntry& b);
+
+}  // namespace qm

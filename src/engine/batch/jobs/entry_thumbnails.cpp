@@ -1,0 +1,100 @@
+#include "engine/batch/jobs/entry_thumbnails.h"
+
+#include <utility>
+
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/color/pixel_layout.h"
+#include "engine/formats/file_kinds.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/image/oriented_rows.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/preview/preview_picture.h"
+#include "engine/session/frame_numbers.h"
+#include "engine/session/frame_thumbnail.h"
+#include "engine/session/lent_session.h"
+
+namespace qm {
+namespace {
+
+constexpr SIZE kLargest{kJobThumbnailSide, kJobThumbnailSide};
+
+JobThumbnail Share(PackedDib dib) {
+    return dib ? std::make_shared<PackedDib>(std::move(dib)) : nullptr;
+}
+
+// A copy of 32 bits a pixel, mirrored and turned.
+PackedDib Turn(const PackedDib& picture, Orientation orientation) {
+    int32_t width = GetDibWidth(picture), height = GetDibHeight(picture);
+    if (orientation.swapAxes) std::swap(width, height);
+    PackedDib turned = CreateDib(height, width, 32, true);
+    if (turned) TransformImageRows<uint8_t>(GetDibRows(picture), GetDibRows(turned), orientation);
+    return turned;
+}
+
+// The preview's pixels before all corrections. Deep ones would be far too dark without tones.
+PackedDib CopyPlainPixels() {
+    const PreviewPicture& picture = CurrentPreviewPicture();
+    if (picture.IsDeep()) return DuplicateDib(PreviewBase());
+    PackedDib pixels = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (pixels) PackPreviewRows(picture.rows.As<uint8_t>(), GetDibRows(pixels));
+    return pixels;
+}
+
+PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
+    const Orientation orientation = GetFrameOrientation(frame);
+    const PackedDib lying = Turn(thumbnail, InverseOrientation(orientation));
+    if (!lying) return {};
+    PreviewPicture picture;
+    picture.area = frame.frameRect;
+    picture.rows.Reset(GetDibWidth(lying), GetDibHeight(lying), 3, 1);
+    CopyChannels<uint8_t>(GetDibRows(lying), picture.rows.As<uint8_t>());
+    return Turn(RenderPreviewPicture(picture, frame), orientation);
+}
+
+}  // namespace
+
+void TakeThumbnailFromPreview(JobEntry& entry) {
+    if (!HasPreview()) return;
+    const PreviewGeometry geometry = GetPreviewGeometry();
+    const FrameSettings& frame = entry.Frame();
+    entry.thumbnail = Share(MakeFrameThumbnail(CopyPlainPixels(), geometry, frame, kLargest));
+    entry.corrected = Share(MakeFrameThumbnail(PreviewDisplay(), geometry, frame, kLargest));
+}
+
+void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry) {
+    entry.thumbnail = Share(Turn(picture, GetFrameOrientation(entry.Frame())));
+    entry.corrected = nullptr;
+}
+
+void TurnThumbnail(Orientation before, JobEntry& entry) {
+    const Orientation orientation = GetFrameOrientation(entry.Frame());
+    for (JobThumbnail* const thumbnail : {&entry.thumbnail, &entry.corrected}) {
+        if (!*thumbnail) continue;
+        const PackedDib lying = Turn(**thumbnail, InverseOrientation(before));
+        *thumbnail = Share(Turn(lying, orientation));
+    }
+}
+
+void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time) {
+    if (entries.empty()) return;
+    const auto end = std::chrono::steady_clock::now() + time;
+    LentSession loan;
+    for (JobEntry* const entry : entries) {
+        if (std::chrono::steady_clock::now() > end) return;
+        entry->corrected = entry->thumbnail;
+        // Camera raw files would have to be developed first.
+        const bool isQuick =
+            entry->HasFile() && ImageFileKindByName(entry->path) != FileKind::kCameraRaw;
+        if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
+        PutEntryIntoSession(*entry);
+        ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
+        if (!entry->thumbnail || entry->Frame().bitsPerChannel == 16) continue;
+        if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)
+            entry->corrected = Share(std::move(dib));
+    }
+}
+
+}  // namespace qm

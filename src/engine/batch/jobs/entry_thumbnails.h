@@ -1,0 +1,24 @@
+// The small pictures of job entries: one as the picture is, which is stored, and one with the
+// corrections of its frame, which the list shows.
+#pragma once
+
+#include <chrono>
+#include <vector>
+
+#include "engine/batch/jobs/job_entry.h"
+
+namespace qm {
+
+// Both, for the current frame as the preview shows it. Nothing happens without a preview.
+void TakeThumbnailFromPreview(JobEntry& entry);
+// The uncorrected one, of a whole picture as it lies in its file. It stands as the frame says.
+void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
+// After its frame was turned or mirrored in another way than `before`.
+void TurnThumbnail(Orientation before, JobEntry& entry);
+// Brings resolution and scales to what the entries' pictures allow, and their thumbnails to their
+// corrections. Looks into each file; lends the session. Ends after `time`, and leaves the others as
+// they are.
+void RefreshEntries(const std::vector<JobEntry*>& entries,
+                    std::chrono::milliseconds time = std::chrono::hours(1));
+
+}  // namespace qm

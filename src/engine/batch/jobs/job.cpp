@@ -1,0 +1,122 @@
+#include "engine/batch/jobs/job.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/system_folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/file_name_template.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/output_names.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/source_list.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kUntitled = 1601, kCopyOf = 1626, kCopyNumberOf = 1627;  // texts
+constexpr int kMostCopies = 99;
+
+constexpr FourCharCode kOutputType = MakeFourCharCode("JMOS");
+constexpr FourCharCode kPathType = MakeFourCharCode("JMSF");
+constexpr int32_t kRecordId = 128;
+
+struct StoredOutput {
+    int32_t type = 0;
+    JobOutputOptions options;
+};
+static_assert(sizeof(StoredOutput) == 32);
+
+std::string LoadLastJobPath() {
+    const auto stored = ViewResource(gPreferenceFile, kPathType, kRecordId);
+    if (stored) {
+        const std::string path(stored->begin(), std::ranges::find(*stored, uint8_t{0}));
+        if (path.starts_with('/')) return CompleteJobPath(path);
+    }
+    if (const auto path = ReadOutputLocation()) return *path;
+    return CompleteJobPath(GetPicturesFolder().value_or("/"));
+}
+
+bool IsNameUsed(const Job& job, const std::string& name) {
+    return std::ranges::any_of(job.entries, [&](const JobEntry& entry) {
+        return entry.Frame().hasOwnName && EqualsIgnoringCase(entry.OwnName(), name);
+    });
+}
+
+}  // namespace
+
+std::optional<Job> gJob;
+
+std::string GetJobSource() {
+    const SourceListEntry* const source = gSourceList.Current();
+    return source ? source->vendor.Text() : std::string();
+}
+
+std::string CompleteJobPath(const std::string& path) {
+    if (!IsFolder(path)) return path;
+    return path + (path.ends_with('/') ? "" : "/") + ReadBatchBaseName();
+}
+
+JobOutput LoadLastJobOutput() {
+    JobOutput output;
+    output.path = LoadLastJobPath();
+    StoredOutput stored;
+    if (ReadResourceRecord(gPreferenceFile, kOutputType, kRecordId, stored) && stored.type >= 0 &&
+        stored.type <= static_cast<int32_t>(OutputType::Pdf)) {
+        output.type = static_cast<OutputType>(stored.type);
+        output.options = stored.options;
+        return output;
+    }
+    output.type = static_cast<OutputType>(std::clamp<int32_t>(
+        gGeneralSettings.saveFileFileFormat, 0, static_cast<int32_t>(OutputType::Pdf)));
+    SetJobNaming(GetBatchNamingOptions(gGeneralSettings), output.options);
+    SetJobFormat(LoadFormatOptions(gPreferenceFile), output);
+    return output;
+}
+
+bool SaveLastJobOutput(const JobOutput& output) {
+    const StoredOutput stored{static_cast<int32_t>(output.type), output.options};
+    return AddResource(gPreferenceFile, kOutputType, kRecordId, RecordBytes(stored), "");
+}
+
+bool SaveLastJobPath(const std::string& path) {
+    const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
+    return AddResource(gPreferenceFile, kPathType, kRecordId, bytes, "");
+}
+
+Job MakeNewJob() {
+    static int number = 0;
+    Job job;
+    do {
+        job.name = LoadString(kUntitled) + std::to_string(++number);
+    } while (JobExists(job.name));
+    job.source = GetJobSource();
+    job.output = LoadLastJobOutput();
+    return job;
+}
+
+bool IsOutputNameUsed(const std::string& name) { return gJob && IsNameUsed(*gJob, name); }
+
+void MakeOutputNameUnique(const Job& job, FrameSettings& frame) {
+    const std::string name = LoadText(frame.outputName);
+    if (!frame.hasOwnName || !IsNameUsed(job, name)) return;
+    std::string candidate = LoadString(kCopyOf) + " " + name;
+    for (int number = 2; number <= kMostCopies; ++number) {
+        StoreText(frame.outputName, candidate);
+        if (!IsNameUsed(job, LoadText(frame.outputName))) return;
+        char beginning[64];
+        std::snprintf(beginning, sizeof beginning, LoadString(kCopyNumberOf).c_str(), number);
+        candidate = std::string(beginning) + " " + name;
+    }
+}
+
+JobEntry& AddEntry(Job& job, JobEntry entry) {
+    MakeOutputNameUnique(job, entry.Frame());
+    job.isModified = true;
+    return job.entries.emplace_back(std::move(entry));
+}
+
+}  // namespace qm

@@ -1,0 +1,46 @@
+// The job that is open: entries, where their files go, and its name. There is one at most; the job
+// window shows it, and other windows ask here which names it uses.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/batch/jobs/job_file.h"
+
+namespace qm {
+
+constexpr size_t kLongestJobName = 32;  // bytes
+
+struct Job {
+    std::string name;
+    std::string source;  // the kind of image source that it belongs to
+    JobOutput output;
+    std::vector<JobEntry> entries;
+    bool isSaved = false;  // there is a file of this name
+    bool isModified = false;
+};
+extern std::optional<Job> gJob;
+
+// With the output that was used last, and a name that no saved job has.
+Job MakeNewJob();
+// Of the source in use.
+std::string GetJobSource();
+// For jobs that don't say where their files go: the choice of the last job, else of the session.
+JobOutput LoadLastJobOutput();
+bool SaveLastJobOutput(const JobOutput& output);
+// The place was chosen by a person.
+bool SaveLastJobPath(const std::string& path);
+// A folder gets the usual name for a batch behind it.
+std::string CompleteJobPath(const std::string& path);
+
+// Whether an entry gives its file this name. False without a job.
+bool IsOutputNameUsed(const std::string& name);
+// "Copy of ", as long as the job uses the name.
+void MakeOutputNameUnique(const Job& job, FrameSettings& frame);
+
+// Appends a copy of the entry, under a name of its own.
+JobEntry& AddEntry(Job& job, JobEntry entry);
+
+}  // namespace qm

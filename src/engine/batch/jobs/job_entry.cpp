@@ -1,0 +1,11 @@
+#include "engine/batch/jobs/job_entry.h"
+
+#include "engine/base/text_cut.h"
+
+namespace qm {
+
+std::string JobEntry::OwnName() const {
+    return Frame().hasOwnName ? LoadText(Frame().outputName) : std::string();
+}
+
+}  // namespace qm

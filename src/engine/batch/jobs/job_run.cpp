@@ -1,0 +1,224 @@
+#include "engine/batch/jobs/job_run.h"
+
+#include <algorithm>
+#include <memory>
+#include <numeric>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/file_name_template.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/output_names.h"
+#include "engine/batch/save_frames.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/lent_session.h"
+#include "engine/settings/album_folders.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr int kBatchText = 16057;
+
+// What decides about names and types of an entry's file.
+GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
+    GeneralSettings settings = gGeneralSettings;
+    settings.saveFileBatch = 1;
+    BatchNamingOptions naming = GetJobNaming(job.output.options);
+    SetBatchNamingOptions(naming, settings);
+    if (entry) {
+        settings.generalColourModelRGBModel = entry->settings.extras.isRgbOutput;
+        settings.cmsInternalToOutput = static_cast<uint16_t>(entry->settings.extras.outputColors);
+    }
+    return settings;
+}
+
+// Names that are too long for a frame are completed from the picture's.
+class PictureName {
+ public:
+    explicit PictureName(const JobEntry& entry)
+        : m_before(std::exchange(gFrameSource.displayName, ExtractPathFileName(entry.path))) {}
+    ~PictureName() { gFrameSource.displayName = std::move(m_before); }
+    PictureName(const PictureName&) = delete;
+    PictureName& operator=(const PictureName&) = delete;
+
+ private:
+    std::string m_before;
+};
+
+bool IsSourceOf(const Job& job, const std::string& path) {
+    return std::ranges::any_of(job.entries, [&](const JobEntry& entry) {
+        return entry.HasFile() && (entry.path == path || AreSameFile(entry.path, path));
+    });
+}
+
+bool SharesPath(const std::vector<std::string>& a, const std::vector<std::string>& b) {
+    return std::ranges::any_of(a, [&](const std::string& path) {
+        return std::ranges::any_of(
+            b, [&](const std::string& other) { return EqualsIgnoringCase(path, other); });
+    });
+}
+
+std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
+                           const std::vector<PlannedFile>& earlier) {
+    const GeneralSettings settings = MakeNamingSettings(job, &entry);
+    const PictureName name(entry);
+    const std::string path = MakeOutputFileName(
+        job.output.path, {.writer = GetWriterKind(file.type), .index = file.number}, entry.Frame(),
+        settings);
+    const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
+    // Many disks and servers don't tell capitals from small letters.
+    const auto isTaken = [&](const std::string& wanted) {
+        PlannedFile candidate = file;
+        candidate.path = wanted;
+        const std::vector<std::string> paths = GetPathsOf(candidate);
+        return std::ranges::any_of(earlier,
+                                   [&](const PlannedFile& other) {
+                                       return SharesPath(GetPathsOf(other), paths);
+                                   }) ||
+               (isAlbum && entry.Frame().hasOwnName && GetFileStatus(wanted));
+    };
+    return isTaken(path) ? MakeUniqueFileName(path, isTaken) : path;
+}
+
+// Everything that the frame names must be there, else its image would lack a correction.
+bool HasAllRecords(const FrameSettings& frame) {
+    const auto hasMask = [](FourCharCode type, std::span<const char> field) {
+        const std::string name = LoadText(field);
+        return name.empty() || FindMaskIdByName(type, name).has_value();
+    };
+    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
+    return hasMask(kMaskType, frame.maskName) && hasMask(kRedEyeType, frame.redEyeName) &&
+           std::ranges::all_of(std::span(frame.colorLayers).first(static_cast<size_t>(layers)),
+                               [&](const SelectiveColorLayer& layer) {
+                                   return hasMask(kMaskType, layer.maskName);
+                               }) &&
+           (!frame.cloningOn || HasCloningRecord(frame));
+}
+
+// Why the entry can't be written; empty when it was. `isStopped`: by a person.
+std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file, int index,
+                       int count, LentSession& loan, bool& isStopped) {
+    if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
+        return "its source has no numbered images";
+    if (file.type == OutputType::Jpeg2000) return "this type can't be written";
+    const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
+    if (const int error = loan.Open(path); error != kReadDone)
+        return GetImageErrorText(path, error);
+    PutEntryIntoSession(entry);
+    const JobFrameExtras& extras = entry.settings.extras;
+    if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
+        return "a frame of the open picture isn't adjusted by a job";
+    if (!HasAllRecords(CurrentFrame())) return "a mask or what was retouched is missing";
+    gGeneralSettings.saveFileBatch = 1;  // frames are adjusted as in a batch
+    const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
+    const WriteResult result =
+        WriteFrame(CurrentFrame(), file.type, file.path, index, count, format);
+    isStopped = result.outcome == WriteResult::kStopped;
+    return result.problem;
+}
+
+class NoAlerts {
+ public:
+    NoAlerts() { SuppressAlerts(true); }
+    ~NoAlerts() { SuppressAlerts(false); }
+    NoAlerts(const NoAlerts&) = delete;
+    NoAlerts& operator=(const NoAlerts&) = delete;
+};
+
+}  // namespace
+
+std::vector<std::string> GetPathsOf(const PlannedFile& file) {
+    std::vector<std::string> paths;
+    if (file.hasPlates) paths = GetPlatePaths(file.path);
+    paths.push_back(file.path);
+    return paths;
+}
+
+EntryChoice ChooseAllEntries(const Job& job) {
+    EntryChoice all(job.entries.size());
+    std::iota(all.begin(), all.end(), size_t{0});
+    return all;
+}
+
+std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again) {
+    std::vector<PlannedFile> plan;
+    for (const size_t place : chosen) {
+        const JobEntry& entry = job.entries[place];
+        if (entry.Status() != JobStatus::kWaiting && !again) continue;
+        PlannedFile file{.entry = place, .number = static_cast<int>(plan.size()) + 1};
+        file.type = job.output.type;
+        file.obstacle =
+            CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
+        if (file.obstacle != 0) file.type = OutputType::Tiff;
+        file.hasPlates =
+            file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
+        file.path = FindOutputPath(job, entry, file, plan);
+        plan.push_back(std::move(file));
+    }
+    return plan;
+}
+
+std::string PreviewJobFileName(const Job& job) {
+    return ExtractPathFileName(
+        MakeOutputFileName(job.output.path, {.writer = GetWriterKind(job.output.type), .index = 1},
+                           FrameSettings(), MakeNamingSettings(job, nullptr)));
+}
+
+JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
+    JobProblems problems;
+    for (const PlannedFile& file : plan) {
+        if (file.obstacle != 0) problems.obstacle = file.obstacle;
+        for (const std::string& path : GetPathsOf(file)) {
+            if (!GetFileStatus(path)) continue;
+            problems.replacesFiles = true;
+            problems.replacesSource |= IsSourceOf(job, path);
+        }
+    }
+    return problems;
+}
+
+bool RunJob(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {
+    if (plan.empty()) return true;
+    const NoAlerts quiet;
+    const ProgressScope progress(kBatchText);
+    LentSession loan;
+    const int count = static_cast<int>(plan.size());
+    int index = 0;
+    for (const PlannedFile& file : plan) {
+        if (IsProgressAborted() || (watch.isStopped && watch.isStopped())) return false;
+        JobEntry& entry = job.entries[file.entry];
+        const auto setStatus = [&](JobStatus status) {
+            entry.settings.status = status;
+            if (watch.changed) watch.changed(file.entry);
+        };
+        setStatus(JobStatus::kRunning);
+        bool isStopped = false;
+        const std::string problem = WriteEntry(job, entry, file, ++index, count, loan, isStopped);
+        if (isStopped) {
+            setStatus(JobStatus::kWaiting);
+            return false;
+        }
+        if (!problem.empty()) {
+            GetErrorLog().WriteErrorLog("JobRun WriteEntry failed: " + file.path + ": " + problem);
+        }
+        // The next run goes on with the next number.
+        ++job.output.options.counterOffset;
+        job.isModified = true;
+        setStatus(problem.empty() ? JobStatus::kDone : JobStatus::kFailed);
+    }
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,48 @@
+// Writes the frames of a job to files. What is checked before a run and what the run writes come
+// from one plan, so that nothing is replaced that nobody was asked about.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/batch/jobs/job.h"
+
+namespace qm {
+
+struct PlannedFile {
+    size_t entry = 0;  // its place in the job
+    int number = 0;    // from 1; names are made with it
+    OutputType type = OutputType::Tiff;
+    std::string path;
+    bool hasPlates = false;  // in files of their own beside it
+    int obstacle = 0;        // text: why it can't have the type of the job and becomes a TIFF file
+};
+// Everything that is written.
+std::vector<std::string> GetPathsOf(const PlannedFile& file);
+// The places of entries in the job, ascending.
+using EntryChoice = std::vector<size_t>;
+EntryChoice ChooseAllEntries(const Job& job);
+
+// The files of the chosen entries that are still waiting, or with `again` of all the chosen ones.
+std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again = false);
+// What a file without a frame's own name is called, for people who choose an output.
+std::string PreviewJobFileName(const Job& job);
+
+struct JobProblems {
+    int obstacle = 0;             // one of those of the plan
+    bool replacesSource = false;  // a picture that this or another entry is made from
+    bool replacesFiles = false;
+};
+JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);
+
+struct JobWatch {
+    std::function<void(size_t entry)> changed = {};  // its status did
+    std::function<bool()> isStopped = {};            // asked between two entries
+};
+// Writes what the plan says and leaves the session as it was. Entries that fail are marked and have
+// a line in the error log. False when a person stopped it.
+bool RunJob(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch = {});
+
+}  // namespace qm

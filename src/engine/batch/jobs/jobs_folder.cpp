@@ -1,0 +1,153 @@
+#include "engine/batch/jobs/jobs_folder.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_moves.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "platform/base/files.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int kJobsFolderName = 1600;  // text
+
+std::string FindJobFile(const std::string& name) {
+    const std::optional<std::string> folder = GetJobsFolder();
+    return folder && IsJobName(name) ? *folder + name + "/" + name + ".qmj" : std::string();
+}
+
+std::optional<std::string> ReadSourceOf(const std::string& name) {
+    const FileHandle file = OpenFile(FindJobFile(name), FileAccess::Read);
+    const std::optional<FileStatus> status = GetFileStatus(file);
+    if (!status) return std::nullopt;
+    std::vector<uint8_t> bytes(
+        static_cast<size_t>(std::min<int64_t>(status->size, kJobBeginningSize)));
+    if (!ReadFileBytes(file, bytes.data(), bytes.size())) return std::nullopt;
+    return ReadJobSource(bytes);
+}
+
+// What older programs keep for the entries goes along.
+bool CopyPreviews(const Job& job, const std::string& from, const std::string& to) {
+    std::set<std::string> names;
+    for (const JobEntry& entry : job.entries) {
+        names.insert(LoadText(entry.settings.previewCopy));
+        names.insert(LoadText(entry.settings.zoomCopy));
+    }
+    return std::ranges::all_of(names, [&](const std::string& name) {
+        return !IsPlainFileName(name) || !GetFileStatus(from + name) ||
+               CopyFile(from + name, to + name) != MoveResult::Failed;
+    });
+}
+
+// Finds pictures that were moved, and asks for those that it can't find.
+class PictureFinder {
+ public:
+    explicit PictureFinder(const AskForPicture& ask) : m_ask(ask) {}
+
+    // False: the entry has to go.
+    bool Find(JobEntry& entry, bool& isModified) {
+        if (!entry.HasFile() || GetFileStatus(entry.path)) return true;
+        isModified = true;
+        if (m_dropsAll) return false;
+        const PathPieces pieces = SplitPath(entry.path);
+        const std::string name = pieces.name + pieces.extension;
+        if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
+            if (GetFileStatus(moved->second + name)) {
+                entry.path = moved->second + name;
+                return true;
+            }
+        }
+        const MissingPicture found = m_ask ? m_ask(entry.path) : MissingPicture{};
+        m_isStopped = found.answer == MissingPicture::kStop;
+        m_dropsAll = found.answer == MissingPicture::kDropAll;
+        if (found.answer < MissingPicture::kChange) return false;
+        if (found.answer == MissingPicture::kChangeAll)
+            m_moved[pieces.folder] = SplitPath(found.path).folder;
+        entry.path = found.path;
+        return true;
+    }
+    bool IsStopped() const { return m_isStopped; }
+
+ private:
+    const AskForPicture& m_ask;
+    std::map<std::string, std::string> m_moved;  // folders
+    bool m_dropsAll = false;
+    bool m_isStopped = false;
+};
+
+}  // namespace
+
+std::optional<std::string> GetJobsFolder() {
+    return CreateFolderBelow(GetProductDataFolder(), LoadString(kJobsFolderName));
+}
+
+bool IsJobName(const std::string& name) {
+    return name.size() <= kLongestJobName && IsPlainFileName(name);
+}
+
+std::vector<std::string> ListJobs() {
+    std::vector<std::string> names;
+    const std::string source = GetJobSource();
+    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
+        if (entry.status.isFolder && ReadSourceOf(entry.name) == source)
+            names.push_back(entry.name);
+    }
+    std::ranges::sort(names, {}, ToLowerAscii);
+    return names;
+}
+
+bool JobExists(const std::string& name) {
+    const std::optional<std::string> folder = GetJobsFolder();
+    return folder && GetFileStatus(*folder + name);
+}
+
+bool SaveJob(Job& job, const std::string& name) {
+    const std::optional<std::string> folder = GetJobsFolder();
+    if (!folder || !IsJobName(name)) return false;
+    const std::string target = *folder + name + "/";
+    if (!CreateFolderPath(target)) return false;
+    const bool hasOtherName = job.isSaved && name != job.name;
+    if (hasOtherName && !CopyPreviews(job, *folder + job.name + "/", target)) return false;
+    const StoredJob stored{job.source, job.output, job.entries};
+    if (!SaveFileAtomically(FindJobFile(name), EncodeJob(stored))) {
+        GetErrorLog().WriteErrorLog("JobsFolder SaveJob failed: " + name);
+        return false;
+    }
+    job.name = name;
+    job.isSaved = true;
+    job.isModified = false;
+    return true;
+}
+
+bool DeleteJob(const std::string& name) {
+    const std::optional<std::string> folder = GetJobsFolder();
+    return folder && IsJobName(name) && DeleteFolder(*folder + name);
+}
+
+std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
+    const auto bytes = ReadWholeFile(FindJobFile(name));
+    std::optional<StoredJob> stored;
+    if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadLastJobOutput()});
+    if (!stored || stored->source != GetJobSource()) {
+        GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
+        return std::nullopt;
+    }
+    Job job{name, stored->source, stored->output, {}, true, false};
+    PictureFinder finder(ask);
+    for (JobEntry& entry : stored->entries) {
+        if (finder.Find(entry, job.isModified)) job.entries.push_back(std::move(entry));
+        if (finder.IsStopped()) return std::nullopt;
+    }
+    return job;
+}
+
+}  // namespace qm

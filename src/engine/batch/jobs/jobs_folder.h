@@ -1,0 +1,46 @@
+// The saved jobs: each has a folder of its own below "Jobs", which holds the job's file and what
+// older programs have put beside it.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/batch/jobs/job.h"
+
+namespace qm {
+
+// With its closing "/"; made when it is missing. Nothing when that fails.
+std::optional<std::string> GetJobsFolder();
+
+// Those for the source in use, sorted as people read them.
+std::vector<std::string> ListJobs();
+// Whether anything has this name, also a job for another source.
+bool JobExists(const std::string& name);
+// Not every name can be that of a folder.
+bool IsJobName(const std::string& name);
+
+// Writes the job under this name, which becomes its own, in place of one that has it. False, and
+// the job unchanged, when it can't be written.
+bool SaveJob(Job& job, const std::string& name);
+// Deletes the folder. False when something of it remains.
+bool DeleteJob(const std::string& name);
+
+// What becomes of an entry whose picture isn't where it was.
+struct MissingPicture {
+    enum Answer {
+        kStop,       // the job isn't opened
+        kDrop,       // the entry leaves the job
+        kDropAll,    // and so do all others without a picture
+        kChange,     // the picture is at `path` now
+        kChangeAll,  // and so are others from the same folder
+    } answer = kStop;
+    std::string path;
+};
+using AskForPicture = std::function<MissingPicture(const std::string& path)>;
+
+// Nothing when there is no sound job of this name for the source in use, or `ask` stopped it.
+std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask);
+
+}  // namespace qm

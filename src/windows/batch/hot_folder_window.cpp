@@ -1,0 +1,481 @@
+#include "windows/batch/hot_folder_window.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/batch/hot_folder_server.h"
+#include "engine/formats/jpeg_options.h"
+#include "engine/image/progress.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/formats/jpeg_options_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kServerTimer = 5026;
+constexpr unsigned kServerInterval = 500;  // ms
+
+enum Item {
+    kFolders = 1700,
+    kNew = 1701,
+    kDelete = 1702,
+    kName = 1711,
+    kActive = 1712,
+    kArchiveWarning = 1732,
+    kSettings = 1741,
+    kOptions = 1743,
+    kSize = 1745,
+    kAdjusts = 1746,
+    kCrops = 1747,
+    kType = 1749,
+    kTypeOptions = 1750,
+    kKeepsType = 1751,
+    kPicture = 1545,
+    kState = 1760,
+    kFile = 1761,
+    kStep = 1762,
+    kBar = 1763,
+    kStart = 1319,
+    kStop = 1325,
+    kClose = 1394,
+};
+enum Text {
+    kWarning = 500,
+    kOfFolder = 62405,
+    kWaiting = 62406,
+    kProcessing = 62407,
+    kStopped = 62408,
+    kNoneActive = 62409,
+    kNone = 62480,
+    kFirstSize = 62481,
+    kNewFolder = 62484,
+    kNotSaved = 62485,
+};
+
+struct FolderField {
+    int text;
+    int button;
+    std::string HotFolderSettings::*path;
+};
+constexpr FolderField kFolderFields[] = {
+    {1721, 1722, &HotFolderSettings::inputFolder},
+    {1724, 1725, &HotFolderSettings::outputFolder},
+    {1727, 1728, &HotFolderSettings::archiveFolder},
+    {1730, 1731, &HotFolderSettings::errorFolder},
+};
+
+struct SwitchField {
+    int item;
+    uint8_t HotFolderSettings::*value;
+};
+constexpr SwitchField kSwitches[] = {
+    {kActive, &HotFolderSettings::isActive},
+    {kAdjusts, &HotFolderSettings::applyImageAuto},
+    {kCrops, &HotFolderSettings::cropToScanFrame},
+    {kKeepsType, &HotFolderSettings::preferOriginalAsOutputFormat},
+};
+
+constexpr int kMostTypes = 2;  // TIFF and JPEG, as the document numbers them
+
+JpegOptions GetJpegOptions(const HotFolderSettings& folder) {
+    return {.version = static_cast<int16_t>(folder.jpegVersion),
+            .quality = static_cast<int16_t>(folder.jpegQuality),
+            .isBaseline = folder.jpegBaseline,
+            .isOptimized = folder.jpegOptimizeCoding,
+            .isProgressive = folder.jpegProgressive};
+}
+
+void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
+    folder.jpegVersion = static_cast<uint16_t>(options.version);
+    folder.jpegQuality = static_cast<uint16_t>(options.quality);
+    folder.jpegBaseline = options.isBaseline;
+    folder.jpegOptimizeCoding = options.isOptimized;
+    folder.jpegProgressive = options.isProgressive;
+}
+
+class HotFolderWindow : public DialogPanelBase, private ProgressSink {
+ public:
+    explicit HotFolderWindow(HWND owner) : DialogPanelBase(owner, 1592, true) {}
+
+ private:
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnInput(const MSG& message) override {
+        return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    }
+
+    // Null without an entry.
+    HotFolderSettings* Selected();
+    void FillList();
+    void ShowFolder();
+    void ReadChoice(int control, HotFolderSettings& folder);
+    void ShowState(int text, const std::string& file = {});
+    void EnableControls();
+
+    void AddFolder();
+    void DeleteFolder();
+    void ChooseFolder(const FolderField& field);
+    bool Save();
+    void Start();
+    void Stop();
+    void End();
+
+    // The progress of the picture in work.
+    void ShowLevel(const ProgressLevel* level, const std::string& text, uintptr_t) override {
+        SetItemTextIfChanged(m_window, kStep, level ? text : std::string());
+    }
+    void ShowFraction(double fraction, const std::string&) override {
+        const double percent = std::clamp(fraction, 0.0, 1.0) * 100;
+        SendDlgItemMessage(m_window, kBar, PBM_SETPOS,
+                           static_cast<uintptr_t>(std::lround(percent)));
+    }
+    bool PollCancel() override;
+    void ShowStatus(const std::string& text) override {
+        SetItemTextIfChanged(m_window, kStep, text);
+    }
+    void ShowImage(const uint32_t* pixels, int width, int height) override;
+
+    std::vector<HotFolderSettings> m_folders;
+    std::vector<StoredSetInfo> m_settings;
+    std::vector<StoredSetInfo> m_options;
+    std::optional<HotFolderServer> m_server;  // while it runs
+    bool m_isWorking = false;                 // at a picture
+    bool m_isStopped = false;                 // by the person, while it works
+    bool m_endsAfterWork = false;
+    bool m_isWriting = false;  // the fields, by the window itself
+};
+
+HotFolderWindow* gHotFolderWindow = nullptr;
+
+// --- The list and its fields ------------------------------------------------------------------
+
+void FillSets(HWND window, int combo, const std::vector<StoredSetInfo>& sets) {
+    ComboAddString(window, combo, LoadString(kNone));
+    for (const StoredSetInfo& set : sets) {
+        ComboAddString(
+            window, combo,
+            set.description.empty() ? set.name : set.name + " (" + set.description + ")");
+    }
+}
+
+// 1 for none and for a set that is gone.
+int FindSet(const std::vector<StoredSetInfo>& sets, int32_t id) {
+    const auto found = std::ranges::find(sets, id, &StoredSetInfo::id);
+    return found == sets.end() ? 1 : static_cast<int>(found - sets.begin()) + 2;
+}
+
+int32_t GetSet(const std::vector<StoredSetInfo>& sets, int position) {
+    return position < 2 ? 0 : sets[static_cast<size_t>(position) - 2].id;
+}
+
+bool HotFolderWindow::OnInitDialog() {
+    m_folders = LoadHotFolders();
+    m_settings = ListFrameSetInfos();
+    m_options = ListOptionSetInfos();
+    FillSets(m_window, kSettings, m_settings);
+    FillSets(m_window, kOptions, m_options);
+    for (int size = 0; size < 3; ++size)
+        ComboAddString(m_window, kSize, LoadString(kFirstSize + size));
+    ComboAddString(m_window, kType, "TIFF");
+    ComboAddString(m_window, kType, "JPEG");
+    SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
+    FillList();
+    if (!m_folders.empty()) SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL);
+    ShowFolder();
+    ShowState(kStopped);
+    return true;
+}
+
+HotFolderSettings* HotFolderWindow::Selected() {
+    const intptr_t line = SendDlgItemMessage(m_window, kFolders, LB_GETCURSEL);
+    return line < 0 || static_cast<size_t>(line) >= m_folders.size()
+               ? nullptr
+               : &m_folders[static_cast<size_t>(line)];
+}
+
+void HotFolderWindow::FillList() {
+    SendDlgItemMessage(m_window, kFolders, LB_RESETCONTENT);
+    for (const HotFolderSettings& folder : m_folders)
+        SendDlgItemMessage(m_window, kFolders, LB_ADDSTRING, 0, folder.name.c_str());
+}
+
+void HotFolderWindow::ShowFolder() {
+    m_isWriting = true;
+    const HotFolderSettings* const selected = Selected();
+    const HotFolderSettings folder = selected ? *selected : HotFolderSettings();
+    SetItemTextIfChanged(m_window, kName, folder.name);
+    for (const FolderField& field : kFolderFields)
+        SetItemTextIfChanged(m_window, field.text, folder.*field.path);
+    for (const SwitchField& field : kSwitches)
+        SetItemCheck(m_window, field.item, folder.*field.value);
+    ComboSelect(m_window, kSettings, FindSet(m_settings, folder.settingId));
+    ComboSelect(m_window, kOptions, FindSet(m_options, folder.optionId));
+    ComboSelect(m_window, kSize, std::clamp(folder.imageSizeMode, 0, 2) + 1);
+    // JPEG2000, which other programs choose, is none of the types that can be written.
+    ComboSelect(m_window, kType, std::clamp(folder.outputFormat, 0, kMostTypes - 1) + 1);
+    m_isWriting = false;
+    EnableControls();
+}
+
+void HotFolderWindow::EnableControls() {
+    const HotFolderSettings* const folder = Selected();
+    const bool canEdit = folder && !m_server;
+    for (const int item : {kName, kSettings, kOptions, kSize, kType})
+        EnableItem(m_window, item, canEdit);
+    for (const FolderField& field : kFolderFields) {
+        EnableItem(m_window, field.text, canEdit);
+        EnableItem(m_window, field.button, canEdit);
+    }
+    for (const SwitchField& field : kSwitches) EnableItem(m_window, field.item, canEdit);
+    EnableItem(m_window, kCrops, canEdit && folder->settingId != 0);
+    const bool writesJpeg =
+        folder && (folder->outputFormat == 1 || folder->preferOriginalAsOutputFormat);
+    EnableItem(m_window, kTypeOptions, canEdit && writesJpeg);
+    EnableItem(m_window, kFolders, !m_server);
+    EnableItem(m_window, kNew, !m_server && m_folders.size() < kMostHotFolders);
+    EnableItem(m_window, kDelete, canEdit);
+    EnableItem(m_window, kStart, !m_server && !m_folders.empty());
+    EnableItem(m_window, kStop, m_server.has_value());
+    ShowWindow(GetDlgItem(m_window, kArchiveWarning),
+               folder && folder->archiveFolder.empty() ? SW_SHOWNOACTIVATE : SW_HIDE);
+}
+
+// Only this one: what other programs have stored in the others stays until a person chooses.
+void HotFolderWindow::ReadChoice(int control, HotFolderSettings& folder) {
+    for (const FolderField& field : kFolderFields) {
+        if (control == field.text) folder.*field.path = GetItemText(m_window, control);
+    }
+    for (const SwitchField& field : kSwitches) {
+        if (control == field.item) folder.*field.value = IsItemChecked(m_window, control);
+    }
+    const auto chosen = [&] { return ComboGetSelection(m_window, control); };
+    if (control == kSettings) folder.settingId = GetSet(m_settings, chosen());
+    if (control == kOptions) folder.optionId = GetSet(m_options, chosen());
+    if (control == kSize) folder.imageSizeMode = chosen() - 1;
+    if (control == kType) folder.outputFormat = chosen() - 1;
+}
+
+void HotFolderWindow::AddFolder() {
+    HotFolderSettings folder;
+    folder.name = LoadString(kNewFolder);
+    folder.isActive = 1;
+    SetJpegOptions(JpegOptions(), folder);
+    m_folders.push_back(folder);
+    FillList();
+    SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, m_folders.size() - 1);
+    ShowFolder();
+    FocusItemAndSelect(m_window, kName);
+}
+
+void HotFolderWindow::DeleteFolder() {
+    const HotFolderSettings* const selected = Selected();
+    if (!selected) return;
+    const ptrdiff_t line = selected - m_folders.data();
+    m_folders.erase(m_folders.begin() + line);
+    FillList();
+    const auto last = static_cast<ptrdiff_t>(m_folders.size()) - 1;
+    if (last >= 0)
+        SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL,
+                           static_cast<uintptr_t>(std::min(line, last)));
+    ShowFolder();
+}
+
+void HotFolderWindow::ChooseFolder(const FolderField& field) {
+    HotFolderSettings* const folder = Selected();
+    if (!folder) return;
+    const std::string chosen =
+        BrowseForFolder(m_window, GetItemText(m_window, field.text - 1), folder->*field.path);
+    if (!chosen.empty()) folder->*field.path = chosen;
+    ShowFolder();
+}
+
+// --- The server ---------------------------------------------------------------------------------
+
+void HotFolderWindow::ShowState(int text, const std::string& file) {
+    SetItemTextIfChanged(m_window, kState, LoadString(text));
+    SetItemTextIfChanged(m_window, kFile, file);
+}
+
+bool HotFolderWindow::Save() {
+    if (SaveHotFolders(m_folders)) return true;
+    ShowAlert(kWarning, kNotSaved);
+    return false;
+}
+
+void HotFolderWindow::Start() {
+    if (m_server || !Save()) return;
+    if (std::ranges::none_of(m_folders, [](const auto& folder) { return folder.isActive; })) {
+        ShowAlert(kWarning, kNoneActive);
+        return;
+    }
+    if (const auto problem = FindHotFolderProblem(m_folders)) {
+        SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, problem->folder);
+        ShowFolder();
+        std::string text = LoadString(kOfFolder);
+        if (const size_t place = text.find("%s"); place != std::string::npos)
+            text.replace(place, 2, m_folders[problem->folder].name);
+        text += "\n" + LoadString(problem->text);
+        if (!problem->name.empty()) text += "\n" + problem->name;
+        ShowAlertWithText(kWarning, text);
+        return;
+    }
+    m_server.emplace(m_folders);
+    m_isStopped = false;
+    EnableControls();
+    ShowState(kWaiting);
+    SetTimer(m_window, kServerTimer, kServerInterval);
+}
+
+void HotFolderWindow::Stop() {
+    KillTimer(m_window, kServerTimer);
+    m_isStopped = true;
+    if (m_isWorking) return;  // the picture in work ends first
+    m_server.reset();
+    EnableControls();
+    ShowState(kStopped);
+}
+
+bool HotFolderWindow::OnTimer(uintptr_t id) {
+    if (id != kServerTimer || !m_server || m_isWorking) return false;
+    KillTimer(m_window, kServerTimer);
+    m_isWorking = true;
+    ProgressSink* const windows = InstallProgressSink(this);
+    {
+        const MainWindowRest rest;
+        m_server->Step([this](const std::string& name) { ShowState(kProcessing, name); });
+    }
+    InstallProgressSink(windows);
+    m_isWorking = false;
+    ShowFraction(0, {});
+    ShowImage(nullptr, 0, 0);
+    SetItemTextIfChanged(m_window, kStep, "");
+    if (m_isStopped) {
+        Stop();
+    } else {
+        ShowState(kWaiting);
+        SetTimer(m_window, kServerTimer, kServerInterval);
+    }
+    if (m_endsAfterWork) End();
+    return true;
+}
+
+bool HotFolderWindow::PollCancel() {
+    TakeMessages([this](const MSG& message) {
+        return GetTopWindow(message.hwnd) == m_window && message.message != WM_TIMER
+                   ? Take::Dispatch
+                   : Take::Keep;
+    });
+    return m_isStopped;
+}
+
+void HotFolderWindow::ShowImage(const uint32_t* pixels, int width, int height) {
+    RECT area;
+    if (!GetItemClientRect(m_window, kPicture, &area)) return;
+    const DrawingContext dc(GetDlgItem(m_window, kPicture));
+    FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+    if (!pixels || width < 1 || height < 1) return;
+    const PackedDib picture = CreateDib(height, width, 32, true);
+    if (!picture) return;
+    std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
+    DrawOrientedDib(dc, picture, GetDibRect(picture), area, {});
+}
+
+// The picture in work is given up first; its original stays.
+void HotFolderWindow::End() {
+    if (m_isWorking) {
+        Stop();
+        m_endsAfterWork = true;
+        return;
+    }
+    if (m_server) Stop();
+    Save();
+    m_done = true;
+}
+
+bool HotFolderWindow::OnCommand(int control, int notification) {
+    if (m_isWriting) return true;
+    for (const FolderField& field : kFolderFields) {
+        if (control != field.button) continue;
+        ChooseFolder(field);
+        return true;
+    }
+    switch (control) {
+        case kStart:
+            Start();
+            return true;
+        case kStop:
+            Stop();
+            return true;
+        case kClose:
+        case IDCANCEL:
+        case kCloseCommand:
+        case kQuitProgramCommand:
+            End();
+            return true;
+        case kNew:
+            AddFolder();
+            return true;
+        case kDelete:
+            DeleteFolder();
+            return true;
+        default:
+            break;
+    }
+    HotFolderSettings* const folder = Selected();
+    if (!folder || m_server) return true;
+    switch (control) {
+        case kFolders:
+            if (notification == LBN_SELCHANGE) ShowFolder();
+            return true;
+        case kName:
+            if (notification == EN_CHANGE) folder->name = GetItemText(m_window, kName);
+            if (notification == EN_KILLFOCUS) {
+                const auto line = static_cast<uintptr_t>(folder - m_folders.data());
+                FillList();
+                SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, line);
+            }
+            return true;
+        case kTypeOptions: {
+            JpegOptions options = GetJpegOptions(*folder);
+            if (ShowJpegOptionsDialog(m_window, &options)) SetJpegOptions(options, *folder);
+            return true;
+        }
+        default:
+            if (notification != CBN_SETFOCUS && notification != EN_SETFOCUS &&
+                notification != EN_KILLFOCUS) {
+                ReadChoice(control, *folder);
+                EnableControls();
+            }
+            return true;
+    }
+}
+
+}  // namespace
+
+void RunHotFolderWindow(HWND owner) {
+    HotFolderWindow window(owner);
+    gHotFolderWindow = &window;
+    window.Run();
+    gHotFolderWindow = nullptr;
+}
+
+HWND GetHotFolderWindow() { return gHotFolderWindow ? gHotFolderWindow->Window() : HWND(); }
+
+}  // namespace qm

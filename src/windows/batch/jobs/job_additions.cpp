@@ -1,0 +1,255 @@
+#include "windows/batch/jobs/job_additions.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+
+#include "engine/base/byte_fields.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/formats/file_kinds.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/formats/picture_folder.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
+#include "engine/lighttable/picture_list.h"
+#include "engine/lighttable/thumbnail_worker.h"
+#include "engine/preview/preview.h"
+#include "engine/source/current_image.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/processing_options_dialog.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/main_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarningCaption = 500, kPathTooLong = 60330;  // texts
+
+void TakeOptions(const ProcessingOptions& options, JobEntry& entry) {
+    entry.Frame().imageType = options.motif;
+    entry.settings.extras.adjusts = options.adjusts;
+    entry.settings.extras.isNegative = options.isNegative;
+    entry.settings.findsFrame = options.findsFrame;
+}
+
+// The set's settings at the frame's place and under its name.
+FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
+    FrameSettings result = set;
+    result.frameRect = frame.frameRect;
+    result.unrotatedRect = frame.unrotatedRect;
+    result.rotationBaseRect = frame.rotationBaseRect;
+    result.fineRotation = frame.fineRotation;
+    result.hasOwnName = frame.hasOwnName;
+    result.outputName = frame.outputName;
+    return result;
+}
+
+void AddFrame(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
+    JobEntry entry =
+        MakeEntry(options.hasSet ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
+    TakeOptions(options, entry);
+    TakeThumbnailFromPreview(entry);
+    AddEntry(job, std::move(entry));
+}
+
+// The stored record has room for no more.
+bool HasStorablePath(const std::string& path) {
+    if (path.size() <= kLongestJobPath) return true;
+    ShowAlert(kWarningCaption, kPathTooLong);
+    return false;
+}
+
+// The frame that covers a picture which nobody has opened.
+FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& options) {
+    FrameSettings frame = options.frame;
+    frame.hasOwnName = 1;
+    StoreText(frame.outputName, ExtractPathFileName(image.path));
+    const ImageInfo& info = image.info.info;
+    frame.frameRect = frame.unrotatedRect =
+        frame.rotationBaseRect = {0, 0, image.width, image.height};
+    frame.fineRotation = 0;
+    if (options.keepsResolution) {
+        frame.inputResolution = static_cast<int16_t>(info.xResolution);
+        const double qFactor = frame.qFactor > 0 ? frame.qFactor : 1;
+        frame.outputResolution = static_cast<int16_t>(
+            std::clamp(std::lround(frame.inputResolution / qFactor), 1L, 32767L));
+    }
+    FrameSource source;
+    source.xResolution = static_cast<int>(info.xResolution);
+    KeepSourcePixels(frame, source);
+    const int bits = image.isDeep ? 16 : info.bitsPerSample < 8 ? 1 : 8;
+    frame.bitsPerChannel = static_cast<uint8_t>(std::min<int>(frame.bitsPerChannel, bits));
+    if (info.channels == 1) frame.imageKind = 0;
+    return frame;
+}
+
+// Files that can't be read are passed over.
+void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
+             const ProcessingOptions& options) {
+    CurrentImage image;
+    if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
+        DescribeImageFile(path, image) != kReadDone) {
+        return;
+    }
+    JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);
+    entry.path = image.path;
+    const OrientationChoice orientation =
+        shown ? *shown : ReadOrientationTag(path).value_or(OrientationChoice());
+    SetFrameOrientation(entry.Frame(), orientation);
+    entry.settings.mirrorH = orientation.mirrorH;
+    entry.settings.mirrorV = orientation.mirrorV;
+    entry.settings.rotation = static_cast<int16_t>(orientation.rotation);
+    TakeOptions(options, entry);
+    AddEntry(job, std::move(entry));
+}
+
+void AddFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
+    const std::string path = folder + (folder.ends_with('/') ? "" : "/");
+    for (const FolderEntry& entry : ListFolder(path)) {
+        if (IsPicture(path, entry)) AddFile(job, path + entry.name, nullptr, options);
+    }
+}
+
+bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
+    FrameSettings frame;
+    if (!CanAddFrames() || !RecordFromBytes(bytes, frame) ||
+        frame.version != kFrameSettingsVersion) {
+        return false;
+    }
+    RepairStoredFrame(frame, gFrameSource);
+    const auto options = AskProcessingOptions(owner, false);
+    if (!options) return false;
+    // The dragged settings count, whatever set was chosen.
+    ProcessingOptions own = *options;
+    own.hasSet = false;
+    AddFrame(job, frame, own);
+    return true;
+}
+
+// --- Small pictures ---------------------------------------------------------------------------
+
+struct Arrived {
+    std::mutex mutex;
+    std::map<std::string, LoadedThumbnail> thumbnails;
+};
+// Threads may still report when the program ends.
+std::shared_ptr<Arrived> gArrived = std::make_shared<Arrived>();
+std::unique_ptr<ThumbnailWorker> gWorker;
+
+constexpr auto kMomentForCorrections = std::chrono::milliseconds(40);
+
+}  // namespace
+
+bool CanAddFrames() {
+    return IsWindowVisible(GetMainWindow()) && HasPreview() && !IsPreviewZoomed() &&
+           !gCurrentImage.path.empty();
+}
+
+bool AddFramesToJob(HWND owner, Job& job, bool all) {
+    if (!HasStorablePath(gCurrentImage.path)) return false;
+    const auto options = AskProcessingOptions(owner, true);
+    if (!options) return false;
+    for (const FrameSettings& frame : gFrameList) {
+        AddFrame(job, frame, *options);
+        if (!all) break;
+    }
+    return true;
+}
+
+bool CanAddDrop(const Drop& drop) {
+    return drop.Has(kFrameFormat) || drop.Has(kPictureListFormat) || drop.Has(kFilesFormat);
+}
+
+DroppedContent TakeDropped(const Drop& drop) {
+    DroppedContent dropped;
+    if (drop.Has(kFrameFormat)) {
+        dropped.frame = drop.data(kFrameFormat);
+    } else if (drop.Has(kPictureListFormat)) {
+        dropped.pictures = drop.data(kPictureListFormat);
+    } else {
+        dropped.files = drop.Files();
+    }
+    return dropped;
+}
+
+bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
+    if (!dropped.frame.empty()) return AddDroppedFrame(owner, dropped.frame, job);
+    std::vector<ListedPicture> pictures;
+    if (!dropped.pictures.empty()) {
+        pictures = ReadPictureList(dropped.pictures).value_or(pictures);
+    }
+    for (const std::string& path : dropped.files) pictures.push_back({.path = path});
+    if (pictures.empty()) return false;
+    const auto options = AskProcessingOptions(owner, false);
+    if (!options) return false;
+    const size_t before = job.entries.size();
+    if (pictures.size() == 1 && IsFolder(pictures.front().path)) {
+        AddFolder(job, pictures.front().path, *options);
+    } else {
+        for (const ListedPicture& picture : pictures) {
+            const bool isTurned = picture.orientation != OrientationChoice();
+            if (!IsFolder(picture.path))
+                AddFile(job, picture.path, isTurned ? &picture.orientation : nullptr, *options);
+        }
+    }
+    WantJobThumbnails(job);
+    return job.entries.size() > before;
+}
+
+void WantJobThumbnails(const Job& job) {
+    std::vector<ThumbnailRequest> requests;
+    for (const JobEntry& entry : job.entries) {
+        if (!entry.thumbnail && entry.HasFile())
+            requests.push_back({.path = entry.path, .side = kJobThumbnailSide});
+    }
+    if (requests.empty()) return;
+    if (!gWorker) {
+        const auto report = [arrived = gArrived](const ThumbnailRequest& request,
+                                                 LoadedThumbnail thumbnail) {
+            const std::lock_guard lock(arrived->mutex);
+            arrived->thumbnails[request.path] = std::move(thumbnail);
+        };
+        gWorker = std::make_unique<ThumbnailWorker>(LoadThumbnailOfFile, report);
+    }
+    gWorker->Want(std::move(requests));
+}
+
+bool TakeJobThumbnails(Job& job) {
+    std::map<std::string, LoadedThumbnail> arrived;
+    {
+        const std::lock_guard lock(gArrived->mutex);
+        std::swap(arrived, gArrived->thumbnails);
+    }
+    bool isChanged = false;
+    for (JobEntry& entry : job.entries) {
+        const auto found = arrived.find(entry.path);
+        if (entry.thumbnail || found == arrived.end() || !found->second.hasImage) continue;
+        TakeFileThumbnail(*found->second.picture, entry);
+        isChanged = true;
+    }
+    std::vector<JobEntry*> uncorrected;
+    for (JobEntry& entry : job.entries) {
+        if (entry.thumbnail && !entry.corrected) uncorrected.push_back(&entry);
+    }
+    RefreshEntries(uncorrected, kMomentForCorrections);
+    return isChanged || !uncorrected.empty();
+}
+
+void StopJobThumbnails() {
+    if (gWorker) gWorker->Stop();
+    const std::lock_guard lock(gArrived->mutex);
+    gArrived->thumbnails.clear();
+}
+
+}  // namespace qm

@@ -1,0 +1,133 @@
+#include "windows/batch/jobs/job_editing.h"
+
+#include <memory>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/lent_session.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
+
+namespace qm {
+namespace {
+
+constexpr int kCaption = 1607, kSaveChanges = 1608, kRedEyesNotKept = 62416;  // texts
+
+struct Editing {
+    size_t entry = 0;
+    JobEntry start;  // as the session has it without a change
+    std::unique_ptr<LentSession> loan;
+};
+std::optional<Editing> gEditing;
+
+void TellWindows() {
+    SessionView& view = TheSessionView();
+    view.ImageChanged();
+    view.SettingsChanged();
+    view.FrameListChanged();
+}
+
+void AskToWriteBack() {
+    if (HasSameSettings(GetEditedState(), gEditing->start)) return;
+    const int answer = MessageBox(GetJobWindow(), LoadString(kSaveChanges), LoadString(kCaption),
+                                  MB_YESNO | MB_ICONQUESTION);
+    if (answer == IDYES) WriteBackEditedEntry();
+}
+
+// What a dropped picture is still to get is done where the person sees it.
+void StartAutomaticWork(const JobEntry& entry) {
+    const bool finds = entry.settings.findsFrame, adjusts = entry.settings.extras.adjusts;
+    if (entry.kind != JobEntryKind::kDroppedFile || !HasPreview() || (!finds && !adjusts)) return;
+    PostMessage(GetMainWindow(), WM_COMMAND,
+                !finds    ? kAutoAdjustCommand
+                : adjusts ? kFindAndAdjustFramesOfJobCommand
+                          : kFindFramesOfJobCommand);
+    if (finds) gGeneralSettings.autoFrameWithADF = 0;
+    if (adjusts) gGeneralSettings.autoWithADF = 0;
+}
+
+// The session must be lent already.
+int LoadEntry(const JobEntry& entry, LentSession& loan) {
+    const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
+    if (const int result = loan.Open(path); result != kReadDone) return result;
+    PutEntryIntoSession(entry);
+    gGeneralSettings.saveFileBatch = 0;
+    SaveFrameSnapshot();
+    return kReadDone;
+}
+
+}  // namespace
+
+bool IsEditingJobEntry() { return gEditing.has_value(); }
+
+std::optional<size_t> GetEditedEntry() {
+    return gEditing ? std::optional(gEditing->entry) : std::nullopt;
+}
+
+JobEntry GetEditedState() {
+    JobEntry state = gJob->entries[gEditing->entry];
+    TakeSessionIntoEntry(state);
+    return state;
+}
+
+void WriteBackEditedEntry() {
+    JobEntry& entry = gJob->entries[gEditing->entry];
+    entry = GetEditedState();
+    const std::string redEyes = LoadText(entry.Frame().redEyeName);
+    if (!redEyes.empty() && !gEditing->loan->KeepRecord(kRedEyeType, redEyes))
+        ShowAlert(kCaption, kRedEyesNotKept);
+    TakeThumbnailFromPreview(entry);
+    gEditing->start = entry;
+    gJob->isModified = true;
+    RefreshJobWindow();
+}
+
+bool EditJobEntry(size_t index) {
+    const JobEntry& entry = gJob->entries[index];
+    const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
+    if (isNumbered) return false;
+    if (gEditing) AskToWriteBack();
+    auto loan =
+        gEditing ? std::move(gEditing->loan) : std::make_unique<LentSession>(LentSession::kShown);
+    if (const int result = LoadEntry(entry, *loan); result != kReadDone) {
+        if (gEditing) gEditing->loan = std::move(loan);  // the other entry is still there
+        ShowImageError(entry.path, result);
+        return false;
+    }
+    gEditing = Editing{index, {}, std::move(loan)};
+    TellWindows();
+    ShowCurrentImage();
+    gEditing->start = GetEditedState();
+    StartAutomaticWork(entry);
+    RefreshJobWindow();
+    return true;
+}
+
+void AskAndEndEditing() {
+    if (!gEditing) return;
+    AskToWriteBack();
+    const GeneralSettings now = gGeneralSettings;
+    gEditing.reset();
+    gGeneralSettings = RestoreEntryPreferences(gGeneralSettings, now);
+    SetupColorTransforms();
+    TellWindows();
+    ShowCurrentImage();
+    RefreshJobWindow();
+}
+
+}  // namespace qm

@@ -1,0 +1,26 @@
+// An entry of the open job can be worked on with all tools of the main window, which then shows its
+// picture with its frame. Afterwards the main window has again what it had.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+
+#include "engine/batch/jobs/job_entry.h"
+
+namespace qm {
+
+bool IsEditingJobEntry();
+// Its place in the job; nothing while none is edited.
+std::optional<size_t> GetEditedEntry();
+
+// False, and nothing changed but a message, when its picture can't be opened. Changes of an entry
+// that is being edited are asked about first.
+bool EditJobEntry(size_t entry);
+// The edited entry as the main window has it now.
+JobEntry GetEditedState();
+// What the button "Save" does.
+void WriteBackEditedEntry();
+// Asks about changes and gives the main window back.
+void AskAndEndEditing();
+
+}  // namespace qm

@@ -1,0 +1,187 @@
+#include "windows/batch/jobs/job_lines.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "engine/base/number_text.h"
+#include "engine/session/image_types.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/units.h"
+#include "platform/resources.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+
+namespace qm {
+namespace {
+
+constexpr int kNoName = 711, kNoFilter = 1613;  // texts
+constexpr std::array kLengthUnits{650, 651, 656, 657, 658};
+constexpr std::array kResolutionUnits{654, 655};
+constexpr int kMargin = 6, kLineHeight = 62, kIcon = 16, kColumn = 18;  // units
+
+enum Sign {
+    kFindsFrame = 7232,
+    kAdjusts = 358,
+    kHasGradation = 362,
+    kHasSelectiveColors = 366,
+    kLab = 363,
+    kRgb = 365,
+    kInks = 360,
+    kRunning = 359,
+    kDone = 364,
+    kFailed = 361,
+};
+
+std::vector<int> FindSigns(const JobEntry& entry) {
+    const JobEntrySettings& settings = entry.settings;
+    std::vector<int> signs;
+    if (settings.findsFrame) {
+        signs.push_back(kFindsFrame);
+    } else if (settings.extras.adjusts) {
+        signs.push_back(kAdjusts);
+    } else if (entry.Frame().curvesChanged) {
+        signs.push_back(kHasGradation);
+    }
+    if (entry.Frame().selectiveColorChanged) signs.push_back(kHasSelectiveColors);
+    if (entry.Frame().imageKind == kColorImageKind) {
+        const bool isLab = settings.extras.outputColors == kLabOutput;
+        signs.push_back(isLab ? kLab : settings.extras.isRgbOutput ? kRgb : kInks);
+    }
+    return signs;
+}
+
+std::string DescribeFilter(const FrameSettings& frame) {
+    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    if (mode == SharpenMode::NoFilter) return LoadString(kNoFilter);
+    std::string text = GetSharpenModeName(mode);
+    if (mode != SharpenMode::Usm) return text;
+    constexpr std::array kMatrices{"3x3", "5x5", "7x7"};
+    const size_t matrix = std::min<size_t>(frame.usmMatrix, kMatrices.size() - 1);
+    return text + ", " + std::to_string(frame.usmIntensity) + "%, " + kMatrices[matrix];
+}
+
+int LengthUnit() { return std::min<int>(gGeneralSettings.generalMeasureUnits, kPixelUnit); }
+
+std::string FormatLength(double inches, const FrameSettings& frame) {
+    const int unit = LengthUnit();
+    if (unit == kPixelUnit) return FormatDecimal(inches * frame.inputResolution, 0);
+    return FormatDecimal(inches * kUnitsPerInch[unit], 1);
+}
+
+std::string DescribeSize(const FrameSettings& frame) {
+    const DoubleRect& rect = frame.unrotatedRect;
+    return FormatLength(frame.scaleX * rect.width / 100, frame) + " x " +
+           FormatLength(frame.scaleY * rect.height / 100, frame) + " " +
+           LoadString(kLengthUnits[static_cast<size_t>(LengthUnit())]) + " - " +
+           FormatDecimal(frame.scaleX, 1) + "%," + FormatDecimal(frame.scaleY, 1) + "%";
+}
+
+double CountMegabytes(const JobEntry& entry) {
+    const FrameSettings& frame = entry.Frame();
+    const double resolution = frame.inputResolution / 100.0 / 1024;
+    const double kibiPixels = frame.scaleX * frame.frameRect.width * resolution * frame.scaleY *
+                              frame.frameRect.height * resolution;
+    const int16_t colors = entry.settings.extras.outputColors;
+    const bool isInk =
+        !entry.settings.extras.isRgbOutput && (colors == kProfileOutput || colors == kProofOutput);
+    const double samples = frame.imageKind != kColorImageKind ? 1 : isInk ? 4 : 3;
+    return kibiPixels * samples * frame.bitsPerChannel / 8;
+}
+
+std::string DescribeResolution(const JobEntry& entry) {
+    const int unit = std::min<int>(gGeneralSettings.generalMeasureUnitsI, 1);
+    return FormatDecimal(entry.Frame().inputResolution / kUnitsPerInch[unit], 0) + " " +
+           LoadString(kResolutionUnits[static_cast<size_t>(unit)]) + " - " +
+           FormatDecimal(CountMegabytes(entry), 2) + " MB";
+}
+
+// A little smaller than the texts of the window.
+HFONT CreateLineFont(HWND list) {
+    LOGFONT font;
+    GetLogFont(HFONT::FromParam(SendMessage(list, WM_GETFONT)), &font);
+    font.lfHeight = static_cast<int>(std::lround(font.lfHeight * 0.88));
+    return CreateFontIndirect(font);
+}
+
+int GetTextHeight(HDC dc) {
+    TEXTMETRIC metrics;
+    GetTextMetrics(dc, &metrics);
+    return metrics.tmHeight;
+}
+
+void DrawSign(HDC dc, int picture, POINT place, int side) {
+    AlphaBlend(dc, {place.x, place.y, place.x + side, place.y + side}, LoadBitmap(picture));
+}
+
+}  // namespace
+
+int GetJobLineHeight(HWND list) {
+    const DrawingContext dc(list);
+    const HFONT font = CreateLineFont(list);
+    const HFONT before = SelectObject(dc, font);
+    const int texts = 4 * GetTextHeight(dc) + 2 * UnitsToPixels(list, kMargin);
+    SelectObject(dc, before);
+    DeleteObject(font);
+    return std::max(UnitsToPixels(list, kLineHeight), texts);
+}
+
+void DrawJobLine(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited) {
+    const HDC dc = draw.hDC;
+    const HWND list = draw.hwndItem;
+    const auto pixels = [list](int units) { return UnitsToPixels(list, units); };
+    const bool isSelected = draw.itemState & ODS_SELECTED;
+    const RECT& line = draw.rcItem;
+    FillRect(dc, line, GetSysColorBrush(isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+    RECT edge = line;
+    DrawEdge(dc, &edge, EDGE_ETCHED, BF_BOTTOM | BF_FLAT);
+    if (isEdited) {
+        const HBRUSH mark =
+            CreateSolidBrush(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
+        for (int i = 1; i <= pixels(2); ++i)
+            FrameRect(dc, {line.left + i, line.top + i, line.right - i, line.bottom - i}, mark);
+        DeleteObject(mark);
+    }
+
+    const int margin = pixels(kMargin), picture = pixels(kJobThumbnailSide);
+    const int top = line.top + (line.bottom - line.top - picture) / 2;
+    const JobThumbnail& thumbnail = entry.corrected ? entry.corrected : entry.thumbnail;
+    if (thumbnail) {
+        DrawOrientedDib(dc, *thumbnail, GetDibRect(*thumbnail),
+                        {line.left + margin, top, line.left + margin + picture, top + picture}, {});
+    }
+    int x = line.left + 2 * margin + picture;
+    int y = top;
+    for (const int sign : FindSigns(entry)) {
+        DrawSign(dc, sign, {x, y}, pixels(kIcon));
+        y += pixels(kColumn);
+    }
+    x += pixels(kColumn) + margin / 2;
+
+    const HFONT font = CreateLineFont(list);
+    const HFONT before = SelectObject(dc, font);
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+    const std::string name = entry.OwnName();
+    const int height = GetTextHeight(dc);
+    RECT text{x, line.top + (line.bottom - line.top - 4 * height) / 2, line.right - margin, 0};
+    for (const std::string& shown :
+         {name.empty() ? LoadString(kNoName) : name, DescribeFilter(entry.Frame()),
+          DescribeSize(entry.Frame()), DescribeResolution(entry)}) {
+        text.bottom = text.top + height;
+        DrawText(dc, shown, &text, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
+        text.top = text.bottom;
+    }
+    SelectObject(dc, before);
+    DeleteObject(font);
+
+    constexpr std::array kStatusSigns{0, int{kRunning}, int{kDone}, int{kFailed}};
+    if (const int sign = kStatusSigns[static_cast<size_t>(entry.Status())]) {
+        const int side = pixels(kIcon);
+        DrawSign(dc, sign, {line.right - margin - side, line.bottom - margin - side}, side);
+    }
+}
+
+}  // namespace qm

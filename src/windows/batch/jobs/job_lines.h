@@ -1,0 +1,14 @@
+// How the entries of a job look in its list: picture, signs and four lines of text.
+#pragma once
+
+#include "engine/batch/jobs/job_entry.h"
+#include "platform/controls.h"
+#include "platform/gdi.h"
+
+namespace qm {
+
+// In device pixels.
+int GetJobLineHeight(HWND list);
+void DrawJobLine(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited);
+
+}  // namespace qm

@@ -1,0 +1,84 @@
+#include "windows/batch/jobs/job_output_choice.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/batch/file_name_template.h"
+#include "engine/batch/jobs/job_run.h"
+#include "engine/settings/album_folders.h"
+#include "engine/settings/session_stores.h"
+#include "platform/resources.h"
+#include "windows/batch/output_settings_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarningCaption = 500, kPathTooLong = 60330, kNamePreview = 1636, kBaseline = 1637,
+              kOptimized = 1638, kProgressive = 1639, kQuality = 1640, kAlbum = 7036,
+              kSeveralFiles = 62414, kSingleFile = 62415;  // texts
+
+std::string DescribeType(const JobOutput& output) {
+    switch (output.type) {
+        case OutputType::Jpeg: {
+            const JpegOptions jpeg = GetJobFormat(output, {}).jpeg;
+            const int form = jpeg.isBaseline    ? kBaseline
+                             : jpeg.isOptimized ? kOptimized
+                                                : kProgressive;
+            return "JPEG, " + LoadString(form) + ", " + LoadString(kQuality) + ":" +
+                   std::to_string(jpeg.quality);
+        }
+        case OutputType::Dcs:
+            return "DCS, " + LoadString(GetJobFormat(output, {}).dcs.isMultiFile ? kSeveralFiles
+                                                                                 : kSingleFile);
+        case OutputType::Epsf:
+            return "EPSF";
+        case OutputType::Jpeg2000:
+            return "JPEG2000";
+        case OutputType::Pdf:
+            return "PDF";
+        case OutputType::Tiff:
+            break;
+    }
+    return "TIFF";
+}
+
+}  // namespace
+
+JobOutputTexts DescribeJobOutput(const Job& job) {
+    const std::string folder =
+        IsFolder(job.output.path) ? job.output.path : RemovePathFileName(job.output.path);
+    const auto album = GetAlbumNameOfFolder(folder);
+    return {album ? LoadString(kAlbum) + ": " + *album : folder,
+            LoadString(kNamePreview) + " " + PreviewJobFileName(job), DescribeType(job.output)};
+}
+
+bool ChooseJobOutput(HWND owner, Job& job) {
+    const std::vector<OutputTypeEntry> types =
+        BuildOutputTypeFilter(true, {}, FrameSettings(), {}, gGeneralSettings);
+    const auto present = std::ranges::find(types, job.output.type, &OutputTypeEntry::type);
+    BatchNamingOptions naming = GetJobNaming(job.output.options);
+    const std::string path = CompleteJobPath(job.output.path);
+    naming.name = SplitPath(path).name;
+    naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
+    FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
+    if (!RunSaveDialog(owner, types, SplitPath(path).folder, naming, &format)) return false;
+    if (naming.name.size() > kLongestJobPath) {
+        ShowAlert(kWarningCaption, kPathTooLong);
+        return false;
+    }
+    JobOutput output{.path = naming.name,
+                     .type = types[static_cast<size_t>(naming.filterIndex) - 1].type,
+                     .options = job.output.options};
+    SetJobNaming(naming, output.options);
+    SetJobFormat(format, output);
+    SaveLastJobPath(output.path);
+    SaveLastJobOutput(output);
+    job.isModified |= output != job.output;
+    job.output = output;
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,32 @@
+#include "windows/batch/jobs/job_run_check.h"
+
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/kit/alert_dialogs.h"
+
+namespace qm {
+namespace {
+
+constexpr int kWarningCaption = 500, kReplaceDocuments = 502, kNote = 550, kReplacesSource = 148,
+              kOtherType = 1629, kSaveAsTiff = 1630;  // texts
+
+bool AskForTiff(HWND owner, int obstacle) {
+    const std::string text = LoadString(kOtherType) + "\n" + LoadString(kNote) + ":\n" +
+                             LoadString(obstacle) + "\n\n" + LoadString(kSaveAsTiff);
+    return MessageBox(owner, text, LoadString(kWarningCaption), MB_OKCANCEL | MB_ICONINFORMATION) ==
+           IDOK;
+}
+
+}  // namespace
+
+bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
+    if (problems.obstacle != 0 && !AskForTiff(owner, problems.obstacle)) return false;
+    if (problems.replacesSource) {
+        ShowAlert(kWarningCaption, kReplacesSource);
+        return false;
+    }
+    return !problems.replacesFiles ||
+           ShowAlert(kWarningCaption, kReplaceDocuments, true) == kAlertYes;
+}
+
+}  // namespace qm

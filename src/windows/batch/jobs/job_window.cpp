@@ -1,0 +1,724 @@
+#include "windows/batch/jobs/job_window.h"
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/job_run.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/image/progress.h"
+#include "engine/settings/album_folders.h"
+#include "engine/settings/session_stores.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "platform/transfer.h"
+#include "windows/batch/jobs/copy_groups_dialog.h"
+#include "windows/batch/jobs/job_additions.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_lines.h"
+#include "windows/batch/jobs/job_output_choice.h"
+#include "windows/batch/jobs/job_run_check.h"
+#include "windows/batch/jobs/missing_picture_dialog.h"
+#include "windows/batch/jobs/multi_job_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/progress_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kJobDialog = 1541;
+constexpr int kPlaceSlot = 17;
+constexpr int kStateTimer = 5011;
+constexpr unsigned kStateInterval = 250;  // ms
+constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
+
+enum Item {
+    kMenuButton = 1006,
+    kJobName = 1009,
+    kAddFrame = 1007,
+    kAddAllFrames = 1004,
+    kLightTable = 1253,
+    kDeleteEntries = 1249,
+    kEditEntry = 1252,
+    kCopySettings = 1281,
+    kSelectAll = 1402,
+    kEntries = 1250,
+    kOutputSettings = 1259,
+    kOutputFolder = 1260,
+    kNamePreview = 11001,
+    kFileType = 11002,
+    kStart = 1248,
+    kStop = 1011,
+};
+enum MenuEntry {
+    kResetStatus = 3,
+    kCloseJob = 40010,
+    kCut = 40020,
+    kNewJob = 40022,
+    kSaveJob = 40023,
+    kSaveJobAs = 40024,
+    kMultiJob = 40025,
+    kCopy = 40026,
+    kPaste = 40027,
+    kFirstOpen = 10000,  // the job's place in the list, from 1, is added
+    kFirstDelete = 11000,
+    kLastDelete = 11999,
+};
+enum Text {
+    kWarning = 500,
+    kCaption = 1607,
+    kDeleteEntry = 1614,
+    kEdit = 1615,
+    kCopyParameters = 1616,
+    kReset = 1617,
+    kSaveAsPrompt = 1618,
+    kReplaceJob = 1619,
+    kNoJob = 1620,
+    kHasChanged = 1621,
+    kAllJobs = 1622,
+    kDeleteAllJobs = 1623,
+    kDeleteThisJob = 1624,
+    kDeleteOtherJob = 1625,
+    kCannotSave = 62411,
+    kCannotOpen = 62412,
+    kNameTooLong = 62413,
+    kFirstMenuText = 62420,  // New, Open, Close, Save, Save as, Delete, Multi Job, Cut, Copy, Paste
+};
+
+bool gIsRunning = false;
+
+std::string FillIn(std::string text, const std::string& value) {
+    if (const size_t place = text.find("%s"); place != std::string::npos)
+        text.replace(place, 2, value);
+    return text;
+}
+
+class JobWindow : public DialogPanelBase, private SessionView {
+ public:
+    JobWindow() : DialogPanelBase(GetMainWindow(), kJobDialog, false) {}
+
+    // All of it: entries, buttons, output.
+    void Refresh();
+    bool ConfirmSaving();
+    void Run(const std::vector<PlannedFile>& plan);
+    void Show(std::optional<Job> job);
+    bool Save(bool asksForName);
+
+ private:
+    bool OnInitDialog() override;
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        return true;
+    }
+    bool OnCommand(int control, int notification) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnInput(const MSG& message) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnDestroy() override;
+
+    void SettingsChanged() override { Refresh(); }  // units
+    void FrameListChanged() override { ShowButtons(); }
+    void ImageChanged() override { ShowButtons(); }
+
+    bool HasJob() const { return gJob.has_value() && !gIsRunning; }
+    bool IsIdle() const { return HasJob() && !IsEditingJobEntry(); }
+    EntryChoice Selection() const;
+    void Select(const EntryChoice& entries);
+    void FillList();
+    void ShowButtons();
+    void ShowName();
+    void ShowOutput();
+    void RedrawLines();
+
+    void RunMenu();
+    void RunListMenu();
+    void RunMenuCommand(int command);
+    void OpenSavedJob(const std::string& name);
+    void CloseOpenJob();
+    void DeleteSavedJobs(int command);
+
+    void Add(bool all);
+    void DeleteSelected();
+    void CopySelected();
+    void Paste();
+    void ResetSelected();
+    void CopySettings();
+    void EditSelected();
+    void FollowSelection();
+    void Start();
+    unsigned Drop(const qm::Drop& drop);
+    void AddDropped();
+
+    static constexpr unsigned kAddDropped = WM_APP + 1;
+
+    std::vector<std::string> m_jobs;  // while a menu is open
+    DroppedContent m_dropped;
+};
+std::unique_ptr<JobWindow> gWindow;
+
+// --- What is shown ----------------------------------------------------------------------------
+
+bool JobWindow::OnInitDialog() {
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    LetMouseThroughProgress(m_window);
+    if (!gJob) gJob = MakeNewJob();
+    RegisterDragDrop(GetDlgItem(m_window, kEntries),
+                     {.over = [this](const qm::Drop& drop) -> unsigned {
+                          return !gIsRunning && !IsEditingJobEntry() && CanAddDrop(drop)
+                                     ? DROPEFFECT_COPY
+                                     : DROPEFFECT_NONE;
+                      },
+                      .drop = [this](const qm::Drop& drop) { return Drop(drop); }});
+    FillList();
+    Refresh();
+    SetTimer(m_window, kStateTimer, kStateInterval);
+    return false;
+}
+
+bool JobWindow::OnDestroy() {
+    StopJobThumbnails();
+    RemoveSessionWindow(this);
+    return true;
+}
+
+void JobWindow::FillList() {
+    const HWND list = GetDlgItem(m_window, kEntries);
+    const auto wanted = static_cast<intptr_t>(gJob ? gJob->entries.size() : 0);
+    while (SendMessage(list, LB_GETCOUNT) > wanted)
+        SendMessage(list, LB_DELETESTRING, static_cast<uintptr_t>(wanted));
+    while (SendMessage(list, LB_GETCOUNT) < wanted) SendMessage(list, LB_ADDSTRING, 0, "");
+}
+
+void JobWindow::Refresh() {
+    FillList();
+    ShowName();
+    ShowOutput();
+    ShowButtons();
+    RedrawLines();
+}
+
+void JobWindow::RedrawLines() { InvalidateRect(GetDlgItem(m_window, kEntries)); }
+
+void JobWindow::ShowName() {
+    const std::string name = gJob ? gJob->name + (gJob->isModified ? " *" : "") : std::string();
+    SetItemTextIfChanged(m_window, kJobName, name);
+}
+
+void JobWindow::ShowButtons() {
+    const size_t selected = Selection().size();
+    const bool canAdd = IsIdle() && CanAddFrames();
+    const bool isEditing = IsEditingJobEntry();
+    EnableItem(m_window, kAddFrame, canAdd);
+    EnableItem(m_window, kAddAllFrames, canAdd);
+    EnableItem(m_window, kLightTable, IsIdle());
+    EnableItem(m_window, kDeleteEntries, IsIdle() && selected > 0);
+    EnableItem(m_window, kEditEntry, HasJob() && (isEditing || selected == 1));
+    SetItemCheck(m_window, kEditEntry, isEditing);
+    EnableItem(m_window, kCopySettings, HasJob() && isEditing && selected > 1);
+    EnableItem(m_window, kSelectAll, HasJob() && !gJob->entries.empty());
+    EnableItem(m_window, kEntries, HasJob());
+    EnableItem(m_window, kOutputSettings, IsIdle());
+    EnableItem(m_window, kMenuButton, !gIsRunning);
+    EnableItem(m_window, kStart, IsIdle() && !gJob->entries.empty());
+    EnableItem(m_window, kStop, gIsRunning);
+}
+
+void JobWindow::ShowOutput() {
+    const JobOutputTexts texts = gJob ? DescribeJobOutput(*gJob) : JobOutputTexts();
+    SetItemTextIfChanged(m_window, kOutputFolder, texts.folder);
+    SetItemTextIfChanged(m_window, kNamePreview, texts.name);
+    SetItemTextIfChanged(m_window, kFileType, texts.type);
+}
+
+bool JobWindow::OnTimer(uintptr_t id) {
+    if (id != kStateTimer) return false;
+    ShowName();
+    if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeJobThumbnails(*gJob)) RedrawLines();
+    return true;
+}
+
+intptr_t JobWindow::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    if (message == kAddDropped) {
+        AddDropped();
+        return true;
+    }
+    if (message == WM_MEASUREITEM && wParam == kEntries) {
+        reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight =
+            GetJobLineHeight(GetDlgItem(m_window, kEntries));
+        return true;
+    }
+    if (message == WM_DRAWITEM && wParam == kEntries) {
+        const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+        const auto place = static_cast<size_t>(draw.itemID);
+        if (gJob && place < gJob->entries.size())
+            DrawJobLine(draw, gJob->entries[place], GetEditedEntry() == place);
+        return true;
+    }
+    if (message == WM_CONTEXTMENU &&
+        HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kEntries)) {
+        RunListMenu();
+        return true;
+    }
+    return 0;
+}
+
+// --- Selection and entries ----------------------------------------------------------------------
+
+EntryChoice JobWindow::Selection() const {
+    std::vector<int> lines;
+    SendDlgItemMessage(m_window, kEntries, LB_GETSELITEMS, 0, &lines);
+    return {lines.begin(), lines.end()};
+}
+
+void JobWindow::Select(const EntryChoice& entries) {
+    SendDlgItemMessage(m_window, kEntries, LB_SETSEL, false, intptr_t{-1});
+    for (const size_t entry : entries)
+        SendDlgItemMessage(m_window, kEntries, LB_SETSEL, true, static_cast<intptr_t>(entry));
+}
+
+void JobWindow::Add(bool all) {
+    if (!IsIdle() || !CanAddFrames() || !AddFramesToJob(m_window, *gJob, all)) return;
+    Refresh();
+    SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, gJob->entries.size() - 1);
+}
+
+unsigned JobWindow::Drop(const qm::Drop& drop) {
+    if (gIsRunning || IsEditingJobEntry()) return DROPEFFECT_NONE;
+    if (!gJob) gJob = MakeNewJob();
+    m_dropped = TakeDropped(drop);
+    PostMessage(m_window, kAddDropped);
+    return DROPEFFECT_COPY;
+}
+
+void JobWindow::AddDropped() {
+    if (!IsIdle() || !AddDroppedToJob(m_window, std::exchange(m_dropped, {}), *gJob)) return;
+    Refresh();
+    SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, gJob->entries.size() - 1);
+}
+
+void JobWindow::DeleteSelected() {
+    const EntryChoice chosen = Selection();
+    if (!IsIdle() || chosen.empty()) return;
+    for (auto entry = chosen.rbegin(); entry != chosen.rend(); ++entry)
+        gJob->entries.erase(gJob->entries.begin() + static_cast<ptrdiff_t>(*entry));
+    gJob->isModified = true;
+    Select({});
+    Refresh();
+}
+
+void JobWindow::CopySelected() {
+    StoredJob copy{gJob->source, gJob->output, {}};
+    for (const size_t entry : Selection()) copy.entries.push_back(gJob->entries[entry]);
+    if (!copy.entries.empty()) SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
+}
+
+void JobWindow::Paste() {
+    const auto block = IsIdle() ? GetClipboard(kEntriesFormat) : std::nullopt;
+    std::optional<StoredJob> pasted;
+    if (block) pasted = DecodeEntries(*block);
+    if (!pasted || pasted->source != gJob->source || pasted->entries.empty()) return;
+    const EntryChoice selected = Selection();
+    size_t place = selected.empty() ? gJob->entries.size() : selected.back() + 1;
+    for (JobEntry& entry : pasted->entries) {
+        MakeOutputNameUnique(*gJob, entry.Frame());
+        gJob->entries.insert(gJob->entries.begin() + static_cast<ptrdiff_t>(place++),
+                             std::move(entry));
+    }
+    gJob->isModified = true;
+    WantJobThumbnails(*gJob);
+    Refresh();
+}
+
+void JobWindow::ResetSelected() {
+    if (!HasJob()) return;
+    for (const size_t place : Selection()) {
+        JobStatus& status = gJob->entries[place].settings.status;
+        if (std::exchange(status, JobStatus::kWaiting) != JobStatus::kWaiting)
+            gJob->isModified = true;
+    }
+    Refresh();
+}
+
+void JobWindow::CopySettings() {
+    const std::optional<size_t> edited = GetEditedEntry();
+    if (!edited || Selection().size() < 2) return;
+    const auto groups = AskEntryGroups(m_window);
+    if (!groups) return;
+    const JobEntry from = GetEditedState();
+    std::vector<JobEntry*> changed;
+    for (const size_t place : Selection()) {
+        if (place == *edited) continue;
+        JobEntry& entry = gJob->entries[place];
+        CopyEntryGroups(*groups, from, entry);
+        changed.push_back(&entry);
+    }
+    {
+        const MainWindowRest rest;
+        RefreshEntries(changed);
+    }
+    gJob->isModified = true;
+    Refresh();
+}
+
+void JobWindow::EditSelected() {
+    if (!HasJob()) return;
+    if (IsEditingJobEntry()) return AskAndEndEditing();
+    const EntryChoice chosen = Selection();
+    if (chosen.size() == 1) EditJobEntry(chosen.front());
+    ShowButtons();
+}
+
+// While an entry is edited, a click on another one goes on with that.
+void JobWindow::FollowSelection() {
+    const std::optional<size_t> edited = GetEditedEntry();
+    const EntryChoice chosen = Selection();
+    if (edited && std::ranges::find(chosen, *edited) == chosen.end()) {
+        if (chosen.size() != 1 || !EditJobEntry(chosen.front())) Select({*edited});
+    }
+    ShowButtons();
+}
+
+// --- Running ------------------------------------------------------------------------------------
+
+void JobWindow::Start() {
+    if (!IsIdle()) return;
+    EntryChoice chosen = Selection();
+    if (chosen.empty()) chosen = ChooseAllEntries(*gJob);
+    const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
+    if (ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) Run(plan);
+}
+
+void JobWindow::Run(const std::vector<PlannedFile>& plan) {
+    StopJobThumbnails();
+    gIsRunning = true;
+    ShowButtons();
+    {
+        const MainWindowRest rest;
+        const auto show = [&](size_t entry) {
+            SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, entry);
+            RedrawLines();
+            UpdateWindow(m_window);
+            if (gJob->entries[entry].Status() == JobStatus::kDone)
+                TellFileSaved(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
+        };
+        RunJob(*gJob, plan, {.changed = show});
+    }
+    gIsRunning = false;
+    WantJobThumbnails(*gJob);
+    Refresh();
+}
+
+// --- Saved jobs ---------------------------------------------------------------------------------
+
+bool JobWindow::Save(bool asksForName) {
+    std::string name = gJob->name;
+    while (asksForName || !gJob->isSaved) {
+        const auto typed = PromptForName(m_window, name, kSaveAsPrompt);
+        if (!typed) return false;
+        name = *typed;
+        if (!IsJobName(name)) {
+            ShowAlert(kWarning, kNameTooLong);
+            continue;
+        }
+        const bool isOwn = gJob->isSaved && name == gJob->name;
+        if (isOwn || !JobExists(name) ||
+            MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarning),
+                       MB_OKCANCEL | MB_ICONWARNING) == IDOK) {
+            break;
+        }
+    }
+    if (!qm::SaveJob(*gJob, name)) {
+        ShowAlert(kWarning, kCannotSave);
+        return false;
+    }
+    ShowName();
+    return true;
+}
+
+bool JobWindow::ConfirmSaving() {
+    if (!gJob || !gJob->isModified) return true;
+    const int answer = MessageBox(m_window, FillIn(LoadString(kHasChanged), gJob->name),
+                                  LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
+    return answer == IDNO || (answer == IDYES && Save(false));
+}
+
+void JobWindow::Show(std::optional<Job> job) {
+    StopJobThumbnails();
+    if (gJob) SaveLastJobOutput(gJob->output);
+    gJob = std::move(job);
+    if (gJob) WantJobThumbnails(*gJob);
+    Select({});
+    Refresh();
+}
+
+void JobWindow::OpenSavedJob(const std::string& name) {
+    if (!ConfirmSaving()) return;
+    bool isStopped = false;
+    auto job = OpenJob(name, [&](const std::string& path) {
+        MissingPicture found = AskForMissingPicture(m_window, path);
+        isStopped = found.answer == MissingPicture::kStop;
+        return found;
+    });
+    if (job) {
+        Show(std::move(job));
+    } else if (!isStopped) {
+        ShowAlert(kWarning, kCannotOpen);
+    }
+}
+
+void JobWindow::CloseOpenJob() {
+    if (ConfirmSaving()) Show(std::nullopt);
+}
+
+void JobWindow::DeleteSavedJobs(int command) {
+    const bool deletesAll = command == kFirstDelete;
+    const std::vector<std::string> names =
+        deletesAll ? m_jobs : std::vector{m_jobs[static_cast<size_t>(command - kFirstDelete - 1)]};
+    const bool isOpen =
+        gJob && gJob->isSaved && std::ranges::find(names, gJob->name) != names.end();
+    const std::string question = deletesAll ? LoadString(kDeleteAllJobs)
+                                 : isOpen
+                                     ? LoadString(kDeleteThisJob)
+                                     : LoadString(kDeleteOtherJob) + "\"" + names.front() + "\" ?";
+    if (MessageBox(m_window, question, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) != IDYES)
+        return;
+    for (const std::string& name : names) DeleteJob(name);
+    if (isOpen) Show(std::nullopt);
+}
+
+// --- Commands -----------------------------------------------------------------------------------
+
+void JobWindow::RunMenu() {
+    const auto text = [](int which) { return LoadString(kFirstMenuText + which); };
+    const auto state = [](bool isAvailable) -> unsigned {
+        return isAvailable ? MF_ENABLED : MF_GRAYED;
+    };
+    m_jobs = ListJobs();
+    const auto listJobs = [&](int first) {
+        const HMENU menu = CreatePopupMenu();
+        if (m_jobs.empty()) AppendMenu(menu, MF_GRAYED, first, LoadString(kNoJob));
+        if (!m_jobs.empty() && first == kFirstDelete) {
+            AppendMenu(menu, MF_STRING, first, LoadString(kAllJobs));
+            AppendMenu(menu, MF_SEPARATOR);
+        }
+        for (size_t i = 0; i < m_jobs.size(); ++i) {
+            const bool isOpen = gJob && gJob->isSaved && gJob->name == m_jobs[i];
+            AppendMenu(menu, first == kFirstOpen && isOpen ? MF_CHECKED : MF_STRING,
+                       first + 1 + static_cast<int>(i), m_jobs[i]);
+        }
+        return menu;
+    };
+    const bool isFree = !IsEditingJobEntry();
+    const HMENU menu = CreatePopupMenu();
+    const HMENU open = listJobs(kFirstOpen), remove = listJobs(kFirstDelete);
+    AppendMenu(menu, state(isFree), kNewJob, text(0) + "\tCtrl+N");
+    AppendMenu(menu, open, text(1), state(isFree));
+    AppendMenu(menu, MF_SEPARATOR);
+    AppendMenu(menu, state(isFree && gJob), kCloseJob, text(2));
+    AppendMenu(menu, state(isFree && gJob), kSaveJob, text(3) + "\tCtrl+S");
+    AppendMenu(menu, state(isFree && gJob), kSaveJobAs, text(4));
+    AppendMenu(menu, MF_SEPARATOR);
+    AppendMenu(menu, remove, text(5), state(isFree));
+    AppendMenu(menu, MF_SEPARATOR);
+    AppendMenu(menu, state(isFree), kMultiJob, text(6));
+    RECT button;
+    GetWindowRect(GetDlgItem(m_window, kMenuButton), &button);
+    const int command = TrackPopupMenu(menu, TPM_RETURNCMD, button.left, button.bottom, m_window);
+    DestroyMenu(menu);
+    if (command) RunMenuCommand(command);
+}
+
+void JobWindow::RunListMenu() {
+    if (!HasJob()) return;
+    const size_t selected = Selection().size();
+    const bool isEditing = IsEditingJobEntry();
+    const HMENU menu = CreatePopupMenu();
+    const auto add = [&](int command, const std::string& text, bool isAvailable,
+                         bool isChecked = false) {
+        AppendMenu(menu, (isAvailable ? MF_ENABLED : MF_GRAYED) | (isChecked ? MF_CHECKED : 0),
+                   command, text);
+    };
+    add(kDeleteEntries, LoadString(kDeleteEntry), !isEditing && selected > 0);
+    AppendMenu(menu, MF_SEPARATOR);
+    add(kCut, LoadString(kFirstMenuText + 7) + "\tCtrl+X", !isEditing && selected > 0);
+    add(kCopy, LoadString(kFirstMenuText + 8) + "\tCtrl+C", selected > 0);
+    add(kPaste, LoadString(kFirstMenuText + 9) + "\tCtrl+V",
+        !isEditing && IsClipboardFormatAvailable(kEntriesFormat));
+    AppendMenu(menu, MF_SEPARATOR);
+    add(kEditEntry, LoadString(kEdit), isEditing || selected == 1, isEditing);
+    add(kCopySettings, LoadString(kCopyParameters), isEditing && selected > 1);
+    AppendMenu(menu, MF_SEPARATOR);
+    add(kResetStatus, LoadString(kReset), selected > 0);
+    const POINT cursor = GetCursorPos();
+    const int command = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, m_window);
+    DestroyMenu(menu);
+    if (command) OnCommand(command, BN_CLICKED);
+}
+
+void JobWindow::RunMenuCommand(int command) {
+    if (gIsRunning || IsEditingJobEntry()) return;
+    if (command > kFirstOpen && command < kFirstDelete)
+        return OpenSavedJob(m_jobs[static_cast<size_t>(command - kFirstOpen - 1)]);
+    if (command >= kFirstDelete && command <= kLastDelete) return DeleteSavedJobs(command);
+    switch (command) {
+        case kNewJob:
+            if (ConfirmSaving()) Show(MakeNewJob());
+            return;
+        case kCloseJob:
+            return CloseOpenJob();
+        case kSaveJob:
+        case kSaveJobAs:
+            if (gJob) Save(command == kSaveJobAs);
+            return;
+        case kMultiJob:
+            return RunMultiJobDialog(m_window);
+        default:
+            return;
+    }
+}
+
+bool JobWindow::OnCommand(int control, int notification) {
+    if (control == kEntries) {
+        if (notification == LBN_SELCHANGE) FollowSelection();
+        if (notification == LBN_DBLCLK && !IsEditingJobEntry()) EditSelected();
+        return true;
+    }
+    switch (control) {
+        case kMenuButton:
+            RunMenu();
+            return true;
+        case kAddFrame:
+        case kAddAllFrames:
+            Add(control == kAddAllFrames);
+            return true;
+        case kLightTable:
+            PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
+            return true;
+        case kDeleteEntries:
+            DeleteSelected();
+            return true;
+        case kEditEntry:
+            EditSelected();
+            return true;
+        case kCopySettings:
+            CopySettings();
+            return true;
+        case kSelectAll:
+        case kSelectAllCommand:
+            if (HasJob()) SendDlgItemMessage(m_window, kEntries, LB_SETSEL, true, intptr_t{-1});
+            ShowButtons();
+            return true;
+        case kOutputSettings:
+            if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
+            return true;
+        case kStart:
+            Start();
+            return true;
+        case kStop:
+            SetProgressAborted(true);
+            return true;
+        case kResetStatus:
+            ResetSelected();
+            return true;
+        case kCopy:
+        case kCut:
+            if (HasJob()) CopySelected();
+            if (control == kCut) DeleteSelected();
+            return true;
+        case kPaste:
+            Paste();
+            return true;
+        case IDCANCEL:
+        case kCloseCommand:
+            if (gIsRunning || IsEditingJobEntry()) return true;
+            if (ConfirmSaving()) {
+                Show(std::nullopt);
+                m_done = true;
+            }
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool JobWindow::OnInput(const MSG& message) {
+    if (message.message != WM_KEYDOWN || !(message.keys & MK_CONTROL)) {
+        const bool deletes = message.message == WM_KEYDOWN && message.wParam == VK_DELETE;
+        if (deletes) DeleteSelected();
+        // Escape mustn't close a window that stays open beside the others.
+        return deletes || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+    }
+    switch (message.wParam) {
+        case 'N':
+            RunMenuCommand(kNewJob);
+            return true;
+        case 'S':
+            RunMenuCommand(kSaveJob);
+            return true;
+        case 'C':
+            return OnCommand(kCopy, 1);
+        case 'X':
+            return OnCommand(kCut, 1);
+        case 'V':
+            return OnCommand(kPaste, 1);
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+void OpenJobManager() {
+    if (gWindow && !gWindow->Window()) gWindow.reset();
+    if (!gWindow) gWindow = std::make_unique<JobWindow>();
+    gWindow->Open();
+}
+
+HWND GetJobWindow() { return gWindow ? gWindow->Window() : HWND(); }
+bool IsJobManagerOpen() { return static_cast<bool>(GetJobWindow()); }
+bool IsJobRunning() { return gIsRunning; }
+
+void CloseJobManager() {
+    if (gIsRunning) SetProgressAborted(true);
+    if (gWindow) gWindow->Close();
+}
+
+void ShutDownJobManager() {
+    CloseJobManager();
+    gWindow.reset();
+    if (gJob) SaveLastJobOutput(gJob->output);
+    gJob.reset();
+}
+
+bool SaveJobBeforeExit() {
+    if (!gJob || !gJob->isModified) return true;
+    OpenJobManager();
+    return gWindow->ConfirmSaving();
+}
+
+void RefreshJobWindow() {
+    if (IsJobManagerOpen()) gWindow->Refresh();
+}
+
+void RunPlannedFiles(const std::vector<PlannedFile>& plan) { gWindow->Run(plan); }
+void ShowJob(std::optional<Job> job) { gWindow->Show(std::move(job)); }
+bool ConfirmJobSaving() { return gWindow->ConfirmSaving(); }
+
+}  // namespace qm

@@ -1,0 +1,36 @@
+// The window in which people gather frames and picture files in a job, choose where its files go,
+// and run it. It stays open beside the main window.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/batch/jobs/job_run.h"
+#include "platform/window.h"
+
+namespace qm {
+
+void OpenJobManager();
+bool IsJobManagerOpen();
+// Null while it isn't open.
+HWND GetJobWindow();
+// Stops a run. An unsaved job stays open without the window.
+void CloseJobManager();
+// At the end of the program: closes the window and forgets the job.
+void ShutDownJobManager();
+
+// Asks about an unsaved job. False when the person wants to go on working.
+bool SaveJobBeforeExit();
+bool IsJobRunning();
+
+// For the dialog that runs several jobs: each of them is shown, run as it was planned, and followed
+// by the next one.
+void ShowJob(std::optional<Job> job);
+void RunPlannedFiles(const std::vector<PlannedFile>& plan);
+// Asks about changes of the open job.
+bool ConfirmJobSaving();
+
+// After something changed that the window shows: entries, units, what is edited.
+void RefreshJobWindow();
+
+}  // namespace qm

@@ -1,0 +1,94 @@
+#include "windows/batch/jobs/missing_picture_dialog.h"
+
+#include "engine/base/file_names.h"
+#include "platform/resources.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+
+namespace qm {
+namespace {
+
+class MissingPictureDialog : public DialogPanelBase {
+ public:
+    MissingPictureDialog(HWND owner, std::string path)
+        : DialogPanelBase(owner, 431, true), m_path(std::move(path)) {}
+
+    MissingPicture Ask() {
+        Run();
+        return m_result;
+    }
+
+ private:
+    enum Item {
+        kMessage = 1448,
+        kOldFolder = 1445,
+        kNewFolder = 1446,
+        kExplanation = 1447,
+        kChange = 1009,
+        kChangeAll = 1443,
+        kSearch = 1444,
+        kDrop = 1441,
+        kDropAll = 1442,
+    };
+    static constexpr int kNotFound = 62410, kLocateFile = 1628;  // texts
+
+    bool OnInitDialog() override {
+        std::string message = LoadString(kNotFound);
+        if (const size_t place = message.find("%s"); place != std::string::npos)
+            message.replace(place, 2, ExtractPathFileName(m_path));
+        SetItemText(m_window, kMessage, message);
+        SetItemText(m_window, kOldFolder, SplitPath(m_path).folder);
+        EnableItem(m_window, kChange, false);
+        EnableItem(m_window, kChangeAll, false);
+        MessageBeep();
+        return true;
+    }
+
+    void Search() {
+        const std::string name = ExtractPathFileName(m_path);
+        FileDialog dialog{.owner = m_window,
+                          .title = LoadString(kLocateFile),
+                          .folder = SplitPath(m_path).folder,
+                          .filters = {{name, name}}};
+        const std::string found = ChooseFileToOpen(std::move(dialog));
+        if (found.empty()) return;
+        m_result.path = found;
+        SetItemText(m_window, kNewFolder, SplitPath(found).folder);
+        EnableItem(m_window, kChange, true);
+        EnableItem(m_window, kChangeAll, true);
+    }
+
+    bool OnCommand(int control, int) override {
+        const auto answer = [this](MissingPicture::Answer chosen) {
+            m_result.answer = chosen;
+            return m_done = true;
+        };
+        switch (control) {
+            case kSearch:
+                Search();
+                return true;
+            case kChange:
+                return answer(MissingPicture::kChange);
+            case kChangeAll:
+                return answer(MissingPicture::kChangeAll);
+            case kDrop:
+                return answer(MissingPicture::kDrop);
+            case kDropAll:
+                return answer(MissingPicture::kDropAll);
+            default:
+                return false;
+        }
+    }
+
+    const std::string m_path;
+    MissingPicture m_result;
+};
+
+}  // namespace
+
+MissingPicture AskForMissingPicture(HWND owner, const std::string& path) {
+    return MissingPictureDialog(owner, path).Ask();
+}
+
+}  // namespace qm

@@ -1,0 +1,172 @@
+#include "windows/batch/jobs/multi_job_dialog.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/base/file_names.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/job_run.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/image/progress.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_run_check.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/batch/jobs/missing_picture_dialog.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/progress_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPlaceSlot = 29;
+constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotOpen = 62412;  // texts
+
+class MultiJobDialog : public DialogPanelBase {
+ public:
+    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, 1558, true) {}
+
+ private:
+    enum Item { kJobs = 1466, kStart = 1467, kReset = 1468, kStop = 1469 };
+
+    bool OnInitDialog() override {
+        LetMouseThroughProgress(m_window);
+        for (const std::string& name : ListJobs())
+            SendDlgItemMessage(m_window, kJobs, LB_ADDSTRING, 0, name.c_str());
+        ShowButtons();
+        return true;
+    }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        return true;
+    }
+
+    std::vector<int> Selection() const {
+        std::vector<int> lines;
+        SendDlgItemMessage(m_window, kJobs, LB_GETSELITEMS, 0, &lines);
+        return lines;
+    }
+    std::string NameOf(int line) const {
+        std::string name;
+        SendDlgItemMessage(m_window, kJobs, LB_GETTEXT, static_cast<uintptr_t>(line), &name);
+        return name;
+    }
+    void ShowButtons() {
+        EnableItem(m_window, kStart, !m_isRunning && !Selection().empty());
+        EnableItem(m_window, kStop, m_isRunning);
+        EnableItem(m_window, kReset, !m_isRunning);
+        EnableItem(m_window, IDCANCEL, !m_isRunning);
+    }
+
+    bool OpenForRun(const std::string& name) {
+        auto job = OpenJob(
+            name, [this](const std::string& path) { return AskForMissingPicture(m_window, path); });
+        if (!job) {
+            ShowAlertWithText(kWarningCaption, LoadString(kCannotOpen) + "\n" + name);
+            return false;
+        }
+        ShowJob(std::move(job));
+        return true;
+    }
+    std::vector<PlannedFile> Plan() const {
+        return PlanJob(*gJob, ChooseAllEntries(*gJob), IsItemChecked(m_window, kReset));
+    }
+
+    // Everything that a person must decide is asked before the first file is written, each question
+    // once.
+    bool CheckJobs(const std::vector<std::string>& names) {
+        JobProblems all;
+        std::set<std::string> paths;
+        bool hasSameFiles = false;
+        for (const std::string& name : names) {
+            if (!OpenForRun(name)) return false;
+            const std::vector<PlannedFile> plan = Plan();
+            const JobProblems problems = FindJobProblems(*gJob, plan);
+            if (problems.obstacle != 0) all.obstacle = problems.obstacle;
+            all.replacesSource |= problems.replacesSource;
+            all.replacesFiles |= problems.replacesFiles;
+            std::set<std::string> own;
+            for (const PlannedFile& file : plan) {
+                for (const std::string& path : GetPathsOf(file)) own.insert(ToLowerAscii(path));
+            }
+            for (const std::string& path : own) hasSameFiles |= !paths.insert(path).second;
+        }
+        return ConfirmJobRun(m_window, all) &&
+               (!hasSameFiles || ShowAlert(kWarningCaption, kSameFiles, true) == kAlertYes);
+    }
+
+    bool RunOne(const std::string& name) {
+        if (!OpenForRun(name)) return false;
+        const std::vector<PlannedFile> plan = Plan();
+        for (const PlannedFile& file : plan)
+            gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
+        RunPlannedFiles(plan);
+        return SaveJob(*gJob, name) && !IsProgressAborted();
+    }
+
+    void Start() {
+        const std::vector<int> lines = Selection();
+        if (m_isRunning || lines.empty() || !ConfirmJobSaving()) return;
+        const std::string former = gJob && gJob->isSaved ? gJob->name : std::string();
+        std::vector<std::string> names;
+        for (const int line : lines) names.push_back(NameOf(line));
+        m_isRunning = true;
+        ShowButtons();
+        SetProgressAborted(false);
+        if (CheckJobs(names)) {
+            for (size_t i = 0; i < names.size() && m_isRunning && RunOne(names[i]); ++i) {
+                SendDlgItemMessage(m_window, kJobs, LB_SETSEL, false, intptr_t{lines[i]});
+                UpdateWindow(m_window);
+                // Stop may have been pressed between two jobs.
+                TakeMessages([this](const MSG& message) {
+                    return GetTopWindow(message.hwnd) == m_window ? Take::Dispatch : Take::Keep;
+                });
+            }
+        }
+        m_isRunning = false;
+        std::optional<Job> job;
+        if (!former.empty()) job = OpenJob(former, {});
+        ShowJob(std::move(job));
+        ShowButtons();
+    }
+
+    bool OnCommand(int control, int) override {
+        switch (control) {
+            case kJobs:
+                ShowButtons();
+                return true;
+            case kSelectAllCommand:
+                SendDlgItemMessage(m_window, kJobs, LB_SETSEL, true, intptr_t{-1});
+                ShowButtons();
+                return true;
+            case kStart:
+                Start();
+                return true;
+            case kStop:
+                m_isRunning = false;
+                SetProgressAborted(true);
+                return true;
+            case IDCANCEL:
+            case kCloseCommand:
+                return m_isRunning;  // not while it runs
+            default:
+                return false;
+        }
+    }
+
+    bool m_isRunning = false;
+};
+
+}  // namespace
+
+void RunMultiJobDialog(HWND owner) { MultiJobDialog(owner).Run(); }
+
+}  // namespace qm

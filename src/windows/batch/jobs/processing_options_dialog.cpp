@@ -1,0 +1,92 @@
+#include "windows/batch/jobs/processing_options_dialog.h"
+
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/tone/motive_dialog.h"
+
+namespace qm {
+namespace {
+
+class ProcessingOptionsDialog : public DialogPanelBase {
+ public:
+    ProcessingOptionsDialog(HWND owner, bool hasFrames)
+        : DialogPanelBase(owner, 357, true), m_hasFrames(hasFrames) {}
+
+    std::optional<ProcessingOptions> Ask() {
+        if (!Run() || !m_accepted) return std::nullopt;
+        return m_options;
+    }
+
+ private:
+    enum Item {
+        kSettings = 1285,
+        kAdjusts = 1291,
+        kMotif = 1045,
+        kKeepsResolution = 1352,
+        kFindsFrame = 1356,
+        kIsNegative = 1357,
+    };
+    static constexpr int kCurrentFrame = 741, kDefaults = 555;  // texts
+
+    bool OnInitDialog() override {
+        ComboAddString(m_window, kSettings, LoadString(m_hasFrames ? kCurrentFrame : kDefaults));
+        FillComboWithStoredNames(m_window, kSettings, {.leading = 1},
+                                 {.store = gPreferenceFile, .type = kSettingsSetType});
+        ComboSelect(m_window, kSettings, 1);
+        FillMotifList(m_window, kMotif, false);
+        ComboSelect(m_window, kMotif, 1);
+        m_options.isNegative = gGeneralSettings.internalNegative;
+        SetItemCheck(m_window, kAdjusts, m_options.adjusts);
+        SetItemCheck(m_window, kFindsFrame, m_options.findsFrame);
+        SetItemCheck(m_window, kIsNegative, m_options.isNegative);
+        ChooseSettings();
+        return true;
+    }
+
+    void ChooseSettings() {
+        const auto id = static_cast<int32_t>(
+            ComboGetItemData(m_window, kSettings, ComboGetSelection(m_window, kSettings)));
+        m_options.frame = {};
+        InitFrameSettings(m_options.frame, FrameDefaults::kPreferences, gGeneralSettings,
+                          gFrameSource);
+        m_options.hasSet = id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame, false);
+        // The defaults have no resolution of their own.
+        if (!m_options.hasSet) SetItemCheck(m_window, kKeepsResolution, true);
+        EnableItem(m_window, kKeepsResolution, m_options.hasSet);
+    }
+
+    bool OnCommand(int control, int notification) override {
+        if (control == kSettings && notification == CBN_SELCHANGE) {
+            ChooseSettings();
+            return true;
+        }
+        if (control != IDOK) return false;
+        m_options.adjusts = IsItemChecked(m_window, kAdjusts);
+        m_options.findsFrame = IsItemChecked(m_window, kFindsFrame);
+        m_options.isNegative = IsItemChecked(m_window, kIsNegative);
+        m_options.keepsResolution = IsItemChecked(m_window, kKeepsResolution);
+        m_options.motif = static_cast<uint8_t>(ComboGetSelection(m_window, kMotif) - 1);
+        m_accepted = m_done = true;
+        return true;
+    }
+
+    const bool m_hasFrames;
+    ProcessingOptions m_options;
+    bool m_accepted = false;
+};
+
+}  // namespace
+
+std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, bool hasFrames) {
+    return ProcessingOptionsDialog(owner, hasFrames).Ask();
+}
+
+}  // namespace qm

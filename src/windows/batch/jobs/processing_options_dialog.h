@@ -1,0 +1,26 @@
+// Asks how frames and files that come into a job are to be processed: with which settings, and what
+// is measured in each picture when the job runs.
+#pragma once
+
+#include <optional>
+
+#include "engine/frames/frame_settings.h"
+#include "platform/window.h"
+
+namespace qm {
+
+struct ProcessingOptions {
+    // Of the chosen settings set, else the defaults.
+    FrameSettings frame;
+    bool hasSet = false;
+    bool adjusts = true;
+    bool findsFrame = false;
+    bool isNegative = false;
+    // Of each file, in place of the set's.
+    bool keepsResolution = true;
+    uint8_t motif = 0;
+};
+// `hasFrames`: without a set, each frame keeps its own settings. Nothing when the person cancelled.
+std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, bool hasFrames);
+
+}  // namespace qm

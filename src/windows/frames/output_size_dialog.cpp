@@ -1,0 +1,85 @@
+#include "windows/frames/output_size_dialog.h"
+
+#include <array>
+
+#include "engine/frames/frame_list.h"
+#include "engine/session/frame_numbers.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+namespace {
+
+class OutputSizeDialog : public ToolDialog {
+ public:
+    explicit OutputSizeDialog(HWND owner) : ToolDialog(owner, 1546, 20) {}
+
+ private:
+    enum Item {
+        kRuling = 1256,
+        kWidth = 1257,
+        kHeight = 1258,
+        kRulingUnit = 1259,
+        kLengthUnit = 1260,
+    };
+    static constexpr std::array kLengthUnits{650, 651, 656, 657, 658};  // texts
+    static constexpr std::array kRulingUnits{652, 653};
+
+    void InitTool() override { ShowUnits(); }
+
+    // The number of decimals goes by the unit.
+    void ShowUnits() {
+        const auto field = [](int edit, FrameNumber number) {
+            return NumberField{
+                .edit = edit,
+                .largest = 1e6,
+                .decimals = GetFrameNumberDecimals(number, CurrentFrameNumbers()),
+                .value =
+                    [number] {
+                        return GetFrameNumber(CurrentFrame(), number, CurrentFrameNumbers());
+                    },
+                .setValue =
+                    [number](double value) {
+                        SetFrameNumber(CurrentFrame(), number, value, CurrentFrameNumbers());
+                    }};
+        };
+        // As the picture stands on the preview.
+        const bool swaps = OrientationSwapsAxes();
+        SetFields({field(kRuling, FrameNumber::kScreenRuling),
+                   field(swaps ? kHeight : kWidth, FrameNumber::kOutputWidth),
+                   field(swaps ? kWidth : kHeight, FrameNumber::kOutputHeight)});
+        const GeneralSettings& settings = gGeneralSettings;
+        SetItemString(m_window, kLengthUnit,
+                      kLengthUnits[settings.generalMeasureUnits % kLengthUnits.size()]);
+        SetItemString(m_window, kRulingUnit,
+                      kRulingUnits[settings.generalMeasureUnitsA % kRulingUnits.size()]);
+    }
+
+    bool OnToolCommand(int control, int) override {
+        GeneralSettings& settings = gGeneralSettings;
+        if (control == kRulingUnit) {
+            settings.generalMeasureUnitsA = !settings.generalMeasureUnitsA;
+        } else if (control == kLengthUnit) {
+            settings.generalMeasureUnits = (settings.generalMeasureUnits + 1) % kLengthUnits.size();
+            // Inches and centimetres go together with lines for each of them.
+            if (settings.generalMeasureUnits < kRulingUnits.size())
+                settings.generalMeasureUnitsA = settings.generalMeasureUnits;
+        } else {
+            return false;
+        }
+        ShowUnits();
+        ShowControls();
+        TheSessionView().SettingsChanged();
+        return true;
+    }
+};
+
+}  // namespace
+
+bool RunOutputSizeDialog(HWND owner) { return OutputSizeDialog(owner).RunTool(); }
+
+}  // namespace qm

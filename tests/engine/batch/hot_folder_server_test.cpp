@@ -1,0 +1,163 @@
+#include "engine/batch/hot_folder_server.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/base/atomic_file.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "platform/base/files.h"
+#include "support/canceller.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+class HotFolderServerTest : public testing::Test {
+ protected:
+    HotFolderServerTest() {
+        for (const char* const name : {"in", "out", "archive", "errors"})
+            std::filesystem::create_directory(File(name));
+        OpenPreferenceFile();
+        m_folder.name = "Scans";
+        m_folder.isActive = 1;
+        m_folder.inputFolder = File("in");
+        m_folder.outputFolder = File("out");
+        m_folder.archiveFolder = File("archive");
+        m_folder.errorFolder = File("errors");
+    }
+    ~HotFolderServerTest() override {
+        gPreferenceFile.Close();
+        gFrameList.clear();
+        gFrameSource = {};
+        gGeneralSettings = {};
+    }
+
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+    void Arrive(const std::string& name, int width = 80, int height = 40) {
+        test::TestPicture picture(width, height, 3, 8);
+        std::ranges::fill(picture.samples, 120);
+        test::WriteTiff(File("in/" + name), picture);
+    }
+    std::vector<std::string> Names(const std::string& folder) const {
+        std::vector<std::string> names;
+        for (const FolderEntry& entry : ListFolder(File(folder))) names.push_back(entry.name);
+        return names;
+    }
+    HotFolderServer MakeServer() {
+        return HotFolderServer({m_folder}, [this] { return m_now; });
+    }
+    // Lets everything settle and works until there is nothing left.
+    int RunAll(HotFolderServer& server) {
+        server.Step();
+        m_now += HotFolderServer::Time(5000);
+        int count = 0;
+        while (server.Step()) ++count;
+        return count;
+    }
+
+    using NameList = std::vector<std::string>;
+    test::DataHome m_home;
+    HotFolderServer::Time m_now{100'000};
+    HotFolderSettings m_folder;
+};
+
+TEST_F(HotFolderServerTest, WaitsUntilAFileIsComplete) {
+    HotFolderServer server = MakeServer();
+    Arrive("a.tif");
+    EXPECT_FALSE(server.Step());
+    m_now += HotFolderServer::Time(4000);
+    Arrive("a.tif", 100, 50);  // it is still being written
+    EXPECT_FALSE(server.Step());
+    m_now += HotFolderServer::Time(4999);
+    EXPECT_FALSE(server.Step());
+    m_now += HotFolderServer::Time(1);
+    EXPECT_TRUE(server.Step());
+    CurrentImage result;
+    ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), 0);
+    EXPECT_EQ(result.info.info.width, 100);
+    EXPECT_EQ(Names("archive"), NameList{"a.tif"});
+    EXPECT_TRUE(Names("in").empty());
+}
+
+TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
+    m_folder.outputFormat = 1;
+    m_folder.jpegVersion = 1;
+    m_folder.jpegQuality = 80;
+    m_folder.jpegBaseline = 1;
+    HotFolderServer server = MakeServer();
+    SaveFileAtomically(File("out/a.jpg"), std::string("an older result"));
+    SaveFileAtomically(File("archive/a.tif"), std::string("an older original"));
+    SaveFileAtomically(File("in/damaged.jpg"), std::string("not a picture"));
+    SaveFileAtomically(File("in/notes.txt"), std::string("not for us"));
+    Arrive("a.tif");
+    Arrive("b.tif");
+    EXPECT_EQ(RunAll(server), 3);
+    EXPECT_EQ(Names("out"), (NameList{"a.jpg", "a_1.jpg", "b.jpg"}));
+    EXPECT_EQ(Names("archive"), (NameList{"a.tif", "a_1.tif", "b.tif"}));
+    EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});
+    EXPECT_EQ(Names("in"), NameList{"notes.txt"});
+    EXPECT_EQ(ReadWholeFile(File("out/a.jpg"))->size(), 15);
+}
+
+// Nobody can take a picture again.
+TEST_F(HotFolderServerTest, NeverDeletesAnOriginalWithoutResult) {
+    m_folder.archiveFolder.clear();
+    m_folder.errorFolder.clear();
+    HotFolderServer server = MakeServer();
+    SaveFileAtomically(File("in/damaged.jpg"), std::string("not a picture"));
+    Arrive("good.tif");
+    EXPECT_EQ(RunAll(server), 2);
+    EXPECT_EQ(Names("in"), NameList{"damaged.jpg"});
+    EXPECT_FALSE(server.Step());  // not again and again
+    // The full picture comes under the same name.
+    Arrive("damaged.jpg");
+    std::filesystem::rename(File("in/damaged.jpg"), File("in/repaired.tif"));
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(Names("out"), (NameList{"good.tif", "repaired.tif"}));
+
+    m_folder.outputFormat = 2;  // a type that can't be written
+    HotFolderServer other = MakeServer();
+    Arrive("c.tif");
+    EXPECT_EQ(RunAll(other), 1);
+    EXPECT_EQ(Names("in"), NameList{"c.tif"});
+    m_folder.outputFormat = 0;
+    Arrive("c.tif", 2000, 1500);
+    HotFolderServer third = MakeServer();
+    third.Step();
+    m_now += HotFolderServer::Time(5000);
+    {
+        test::Canceller canceller(2);
+        third.Step();
+    }
+    EXPECT_EQ(Names("in"), NameList{"c.tif"});
+}
+
+TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
+    EXPECT_FALSE(FindHotFolderProblem({m_folder}));
+    const auto problemWith = [&](auto member, const auto& value) {
+        HotFolderSettings folder = m_folder;
+        folder.*member = value;
+        return FindHotFolderProblem({m_folder, folder}).has_value();
+    };
+    using H = HotFolderSettings;
+    std::filesystem::create_directory_symlink(File("in"), File("link"));
+    EXPECT_TRUE(problemWith(&H::inputFolder, ""));
+    EXPECT_TRUE(problemWith(&H::outputFolder, File("missing")));
+    EXPECT_TRUE(problemWith(&H::outputFolder, File("link")));  // results would come back
+    EXPECT_TRUE(problemWith(&H::archiveFolder, File("in")));
+    EXPECT_TRUE(problemWith(&H::settingId, 130));
+    EXPECT_TRUE(problemWith(&H::optionId, 130));
+    EXPECT_FALSE(problemWith(&H::archiveFolder, ""));
+
+    ASSERT_TRUE(SaveHotFolders({m_folder}));
+    EXPECT_EQ(LoadHotFolders(), std::vector{m_folder});
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,239 @@
+#include "engine/batch/jobs/job_run.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <regex>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
+#include "engine/batch/jobs/entry_groups.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/output_names.h"
+#include "engine/batch/save_frames.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/source_list.h"
+#include "support/canceller.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+// Files say when they were written.
+std::string ReadUndated(const std::string& path) {
+    const auto bytes = ReadWholeFile(path);
+    const std::string file = bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+    return std::regex_replace(file, std::regex(R"(\d{4}:\d\d:\d\d \d\d:\d\d:\d\d)"), "");
+}
+
+class JobRunTest : public testing::Test {
+ protected:
+    JobRunTest() {
+        std::filesystem::create_directory(File("out"));
+        Write("first.tif", 200, 100, 60);
+        Write("second.tif", 90, 120, 180);
+        Write("third.tif", 50, 50, 100);
+        SetProgressAborted(false);
+        OpenPreferenceFile();
+        gGeneralSettings.saveFileToFile = 1;
+    }
+    ~JobRunTest() override {
+        gJob.reset();
+        CloseCurrentImage();
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+        gFrameList.clear();
+        gFrameSource = {};
+        gSourceList = {};
+        gGeneralSettings = {};
+    }
+
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+    // A ramp, so that tones and places can be told apart.
+    void Write(const std::string& name, int width, int height, uint16_t level) {
+        test::TestPicture picture(width, height, 3, 8);
+        for (size_t i = 0; i < picture.samples.size(); ++i)
+            picture.samples[i] = static_cast<uint16_t>((level + i / 3) % 256);
+        test::WriteTiff(File(name), picture);
+    }
+    void Open(const std::string& name) {
+        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        InitSessionSettings(nullptr, {});
+        gGeneralSettings.saveFileToFile = 1;
+        CurrentFrame().hasOwnName = 0;
+    }
+    // The job has the frame with a gradation of its own; the answer is what "Process" writes.
+    std::string QueueAndProcess(Job& job, const std::string& name) {
+        Open(name);
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 100;
+        CurrentFrame().scaleX = CurrentFrame().scaleY = 60;
+        CurrentFrame().lockPixelDimension = 0;
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+        const std::string path = File("processed.tif");
+        EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, path).outcome,
+                  WriteResult::kWritten);
+        return ReadUndated(path);
+    }
+    Job MakeJob() const {
+        Job job = MakeNewJob();
+        job.output = {File("out/Pict"), OutputType::Tiff, {}};
+        job.output.options.zeroPadding = 1;
+        return job;
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
+    Open("third.tif");
+    Job job = MakeJob();
+    const std::string first = QueueAndProcess(job, "first.tif");
+    const std::string second = QueueAndProcess(job, "second.tif");
+    ASSERT_TRUE(SaveJob(job, "Both"));
+    Open("third.tif");
+    const FrameList frames = gFrameList;
+    const auto store = ReadWholeFile(gSessionFile.Path());
+    const auto preferences = ReadWholeFile(gPreferenceFile.Path());
+
+    auto saved = OpenJob("Both", {});
+    ASSERT_TRUE(saved);
+    const auto plan = PlanJob(*saved, ChooseAllEntries(*saved));
+    ASSERT_EQ(plan.size(), 2);
+    EXPECT_TRUE(RunJob(*saved, plan));
+    EXPECT_TRUE(ReadUndated(plan[0].path) == first);
+    EXPECT_TRUE(ReadUndated(plan[1].path) == second);
+    EXPECT_FALSE(first.empty() || first == second);
+    for (const JobEntry& entry : saved->entries) EXPECT_EQ(entry.Status(), JobStatus::kDone);
+    EXPECT_EQ(saved->output.options.counterOffset, 2);
+
+    EXPECT_EQ(gCurrentImage.path, File("third.tif"));
+    EXPECT_EQ(gFrameList, frames);
+    EXPECT_EQ(ReadWholeFile(gSessionFile.Path()), store);
+    EXPECT_EQ(ReadWholeFile(gPreferenceFile.Path()), preferences);
+    // What is done isn't done again.
+    EXPECT_TRUE(PlanJob(*saved, ChooseAllEntries(*saved)).empty());
+    EXPECT_EQ(PlanJob(*saved, ChooseAllEntries(*saved), true).size(), 2);
+}
+
+TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
+    Open("first.tif");
+    Job job = MakeJob();
+    const auto add = [&](const std::string& picture, const std::string& name) {
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        entry.path = File(picture);
+        entry.Frame().hasOwnName = 1;
+        StoreText(entry.Frame().outputName, name);
+        AddEntry(job, entry);
+    };
+    add("first.tif", "a.jpg");
+    add("second.tif", "a.tif");
+    add("third.tif", "A.tif");  // "Copy of" it, since the job has the name
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    EXPECT_EQ(plan[0].path, File("out/a.tif"));
+    EXPECT_EQ(plan[1].path, File("out/a_1.tif"));
+    EXPECT_NE(plan[2].path, plan[1].path);
+    EXPECT_FALSE(FindJobProblems(job, plan).replacesFiles);
+
+    // The result of one entry would replace the picture of another one.
+    job.output.path = File("Pict");
+    StoreText(job.entries[0].Frame().outputName, "second.jpg");
+    const JobProblems problems = FindJobProblems(job, PlanJob(job, ChooseAllEntries(job)));
+    EXPECT_TRUE(problems.replacesSource);
+}
+
+TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
+    Open("first.tif");
+    Job job = MakeJob();
+    for (const char* const picture : {"first.tif", "second.tif", "third.tif"}) {
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        entry.path = File(picture);
+        AddEntry(job, entry);
+    }
+    std::filesystem::remove(File("second.tif"));
+    auto plan = PlanJob(job, ChooseAllEntries(job));
+    EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
+    EXPECT_EQ(job.entries[1].Status(), JobStatus::kFailed);
+    EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);
+    EXPECT_EQ(job.output.options.counterOffset, 3);
+
+    // Large enough that the person is asked while it is written.
+    Write("first.tif", 2000, 1500, 60);
+    FrameSettings& frame = job.entries[0].Frame();
+    frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = {0, 0, 2000 / 300.0, 5};
+    plan = PlanJob(job, {0, 2}, true);
+    for (const PlannedFile& file : plan) std::filesystem::remove(file.path);
+    test::Canceller canceller(2);
+    EXPECT_FALSE(RunJob(job, plan));
+    EXPECT_EQ(job.entries[0].Status(), JobStatus::kWaiting);
+    EXPECT_FALSE(GetFileStatus(plan[0].path));
+    EXPECT_EQ(gCurrentImage.path, File("first.tif"));
+}
+
+TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile)).path = File("second.tif");
+    for (const char* const name :
+         {"", ".", "..", "../Both", "a/b", "a name of more than 32 bytes here"})
+        EXPECT_FALSE(SaveJob(job, name)) << name;
+    ASSERT_TRUE(SaveJob(job, "Moved"));
+    EXPECT_EQ(ListJobs(), std::vector<std::string>{"Moved"});
+
+    std::filesystem::create_directory(File("new"));
+    for (const char* const name : {"first.tif", "second.tif"})
+        std::filesystem::rename(File(name), File(std::string("new/") + name));
+    EXPECT_FALSE(OpenJob("Moved", {}));
+    int questions = 0;
+    const auto found = OpenJob("Moved", [&](const std::string& path) {
+        ++questions;
+        EXPECT_EQ(path, File("first.tif"));
+        return MissingPicture{MissingPicture::kChangeAll, File("new/first.tif")};
+    });
+    ASSERT_TRUE(found);
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(found->entries[1].path, File("new/second.tif"));
+    EXPECT_TRUE(found->isModified);
+    EXPECT_TRUE(DeleteJob("Moved"));
+    EXPECT_TRUE(ListJobs().empty());
+}
+
+TEST_F(JobRunTest, CopiesGroupsOfSettings) {
+    Open("first.tif");
+    JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    from.Frame().toneBlocks[kBlueTone].maximumOutput = 90;
+    from.Frame().frameRect = {0, 0, 2, 1};
+    from.Frame().scaleX = 50;
+    from.settings.extras.adjusts = 1;
+    JobEntry to = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    to.Frame().frameRect = {0, 0, 1, 1};
+    to.Frame().scaleX = to.Frame().scaleY = 80;
+
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kScale, true);
+    choice.Set(EntryGroup::kAutoAdjust, true);
+    choice.Set(EntryGroup::kGradation, true);    // these exclude each other
+    choice.Set(EntryGroup::kOutputWidth, true);  // likewise with the scale
+    EXPECT_FALSE(choice.Has(EntryGroup::kScale));
+    EXPECT_FALSE(choice.Has(EntryGroup::kAutoAdjust));
+    CopyEntryGroups(choice, from, to);
+    EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
+    EXPECT_EQ(to.settings.extras.adjusts, 0);
+    // As many pixels from half the width; the proportions stay.
+    EXPECT_FLOAT_EQ(to.Frame().scaleX, 100);
+    EXPECT_FLOAT_EQ(to.Frame().scaleY, 100);
+    ASSERT_TRUE(choice.Save(gPreferenceFile));
+    EXPECT_TRUE(EntryGroupChoice::Load(gPreferenceFile).Has(EntryGroup::kGradation));
+}
+
+}  // namespace
+}  // namespace qm

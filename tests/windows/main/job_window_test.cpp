@@ -1,0 +1,128 @@
+#include "windows/batch/jobs/job_window.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "engine/batch/jobs/job.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "main_session.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/main/commands.h"
+#include "windows/main/palette.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kAddFrame = 1007,
+    kAddAllFrames = 1004,
+    kEditEntry = 1252,
+    kEntries = 1250,
+    kStart = 1248,
+    kSettings = 1281,
+};
+
+class JobWindowTest : public MainWindowTest {
+ protected:
+    ~JobWindowTest() override { gJob.reset(); }
+
+    static void Press(int item) {
+        test::Click(GetDlgItem(GetJobWindow(), item));
+        test::Pump();
+    }
+    static void Select(std::vector<int> lines) {
+        SendDlgItemMessage(GetJobWindow(), kEntries, LB_SETSEL, false, intptr_t{-1});
+        for (const int line : lines)
+            SendDlgItemMessage(GetJobWindow(), kEntries, LB_SETSEL, true, intptr_t{line});
+        SendMessage(GetJobWindow(), WM_COMMAND, kEntries | LBN_SELCHANGE << 16);
+    }
+    static void OpenWithEntries() {
+        RunCommand(kJobsCommand);
+        gFrameList.push_back(CurrentFrame());
+        test::WhenModal([](HWND dialog) {
+            EXPECT_EQ(GetDialogId(dialog), 357);
+            CheckDlgButton(dialog, 1291, BST_UNCHECKED);
+            test::Click(GetDlgItem(dialog, IDOK));
+        });
+        Press(kAddAllFrames);
+        ASSERT_TRUE(gJob);
+        ASSERT_EQ(gJob->entries.size(), 2);
+        gFrameList.pop_back();
+    }
+};
+
+TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        const FrameSettings before = CurrentFrame();
+        const uint8_t* const display = PreviewDisplay().Block();
+        Select({1});
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        EXPECT_TRUE(HasPreview());
+        EXPECT_EQ(GetEditedEntry(), 1);
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 70;
+        RunCommand(kProcessCommand);  // "Save"
+        EXPECT_EQ(gJob->entries[1].Frame().toneBlocks[kRedTone].maximumOutput, 70);
+        EXPECT_NE(gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput, 70);
+
+        // Copied to the other entry.
+        Select({0, 1});
+        test::WhenModal([](HWND dialog) {
+            EXPECT_EQ(GetDialogId(dialog), 356);
+            test::Click(GetDlgItem(dialog, 1293));
+            test::Click(GetDlgItem(dialog, IDOK));
+        });
+        Press(kSettings);
+        EXPECT_EQ(gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput, 70);
+
+        // Nothing is lost without a question.
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 60;
+        test::AnswerAlert(IDNO);
+        RunCommand(kQuitCommand);
+        EXPECT_FALSE(IsEditingJobEntry());
+        EXPECT_EQ(gJob->entries[1].Frame().toneBlocks[kRedTone].maximumOutput, 70);
+        EXPECT_EQ(CurrentFrame(), before);
+        EXPECT_EQ(PreviewDisplay().Block(), display);
+        EXPECT_TRUE(GetMainWindow());
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobWindowTest, EndsAnEditWithoutChangesWithoutAQuestion) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        Select({0});
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        Press(kEditEntry);
+        EXPECT_FALSE(IsEditingJobEntry());
+        EXPECT_FALSE(gJob->isModified);
+        EXPECT_EQ(test::LastAlert(), "");
+    });
+}
+
+TEST_F(JobWindowTest, AsksForAnUnsavedJobBeforeTheProgramEnds) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        test::AnswerAlert(IDCANCEL);
+        RunCommand(kQuitCommand);
+        EXPECT_TRUE(GetMainWindow());
+        EXPECT_TRUE(gJob);
+        test::AnswerAlert(IDNO);
+        RunCommand(kQuitCommand);
+    });
+    EXPECT_FALSE(gJob);
+}
+
+}  // namespace
+}  // namespace qm
