@@ -21,6 +21,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/window_places.h"
@@ -54,6 +55,7 @@ enum Item {
     kStart = 1319,
     kStop = 1325,
     kClose = 1394,
+    kGuide = 1372,
 };
 enum Text {
     kWarning = 500,
@@ -67,6 +69,8 @@ enum Text {
     kNewFolder = 62484,
     kNotSaved = 62485,
 };
+
+const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieHotFolder", 62417};
 
 struct FolderField {
     int text;
@@ -196,6 +200,7 @@ bool HotFolderWindow::OnInitDialog() {
     ComboAddString(m_window, kType, "TIFF");
     ComboAddString(m_window, kType, "JPEG");
     SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
+    ShowGuideButton(m_window, kGuide, kGuideTopic);
     FillList();
     if (!m_folders.empty()) SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL);
     ShowFolder();
@@ -428,6 +433,9 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
         case kCloseCommand:
         case kQuitProgramCommand:
             End();
+            return true;
+        case kGuide:
+            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
             return true;
         case kNew:
             AddFolder();

@@ -79,7 +79,7 @@ void HoldView(HeldView view) {
 // The mask also helps where single colours are corrected inside of it.
 bool WorksHere(uintptr_t key) {
     constexpr int kSelectiveDialog = 1581;
-    // There F5 belongs to the list.
+    // The job window is no place from which to look at the picture.
     if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
     return IsActiveWindowOwn() ||
            (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);

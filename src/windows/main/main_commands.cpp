@@ -175,7 +175,15 @@ void QuitMainWindow() {
     if (SaveJobBeforeExit()) CloseMainDialog(false);
 }
 
-void OpenHotFolders() { RunHotFolderWindow(GetMainWindow()); }
+void OpenHotFolders() {
+    std::vector<HWND> hidden;
+    for (const HWND window : OwnWindows()) {
+        if (IsWindowVisible(window)) hidden.push_back(window);
+    }
+    for (const HWND window : hidden) ShowWindow(window, SW_HIDE);
+    RunHotFolderWindow({});
+    for (const HWND window : hidden) ShowWindow(window, SW_SHOW);
+}
 
 void RotatePreview() {
     const OrientationChoice before = GetPreviewOrientation();

@@ -64,6 +64,7 @@ enum Item {
     kFileType = 11002,
     kStart = 1248,
     kStop = 1011,
+    kGuide = 1372,
 };
 enum MenuEntry {
     kResetStatus = 3,
@@ -99,6 +100,8 @@ enum Text {
     kNameTooLong = 62413,
     kFirstMenuText = 62420,  // New, Open, Close, Save, Save as, Delete, Multi Job, Cut, Copy, Paste
 };
+
+const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieJobManager", 583};
 
 bool gIsRunning = false;
 
@@ -186,7 +189,7 @@ bool JobWindow::OnInitDialog() {
                                      : DROPEFFECT_NONE;
                       },
                       .drop = [this](const qm::Drop& drop) { return Drop(drop); }});
-    FillList();
+    ShowGuideButton(m_window, kGuide, kGuideTopic);
     Refresh();
     SetTimer(m_window, kStateTimer, kStateInterval);
     return false;
@@ -627,6 +630,9 @@ bool JobWindow::OnCommand(int control, int notification) {
             return true;
         case kOutputSettings:
             if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
+            return true;
+        case kGuide:
+            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
             return true;
         case kStart:
             Start();
