@@ -108,11 +108,6 @@ void RemoveUnusedFrameRecords() {
     }
 }
 
-bool HasCloningRecord(const FrameSettings& frame) {
-    return frame.cloningRecordId < kFirstCloningId ||
-           ViewResource(gSessionFile, kCloningType, frame.cloningRecordId);
-}
-
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all) {
     using F = FrameSettings;
     CopyMembers(from, to, &F::saturation, &F::saturationCompanion, &F::sixColorTable,

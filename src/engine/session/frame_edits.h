@@ -25,9 +25,6 @@ bool RemoveCurrentFrame(FrameList& frames);
 // Undo brings back.
 void RemoveUnusedFrameRecords();
 
-// Whether the session's store holds the cloned areas that the frame names.
-bool HasCloningRecord(const FrameSettings& frame);
-
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all);

@@ -14,6 +14,7 @@
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
 #include "engine/formats/read_result.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
@@ -104,7 +105,7 @@ bool HasAllRecords(const FrameSettings& frame) {
                                [&](const SelectiveColorLayer& layer) {
                                    return hasMask(kMaskType, layer.maskName);
                                }) &&
-           (!frame.cloningOn || HasCloningRecord(frame));
+           (!HasCloning(frame) || LoadCloning(frame));
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
