@@ -14,13 +14,11 @@
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
 #include "engine/formats/read_result.h"
-#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
-#include "engine/session/frame_edits.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
@@ -93,19 +91,19 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
     return isTaken(path) ? MakeUniqueFileName(path, isTaken) : path;
 }
 
-// Everything that the frame names must be there, else its image would lack a correction.
-bool HasAllRecords(const FrameSettings& frame) {
-    const auto hasMask = [](FourCharCode type, std::span<const char> field) {
+// Without a mask a correction would be left out. Retouching that is missing is noticed later.
+bool HasAllMasks(const FrameSettings& frame) {
+    const auto exists = [](std::span<const char> field) {
         const std::string name = LoadText(field);
-        return name.empty() || FindMaskIdByName(type, name).has_value();
+        return name.empty() || FindMaskIdByName(kMaskType, name).has_value();
     };
-    const auto layers = std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers);
-    return hasMask(kMaskType, frame.maskName) && hasMask(kRedEyeType, frame.redEyeName) &&
-           std::ranges::all_of(std::span(frame.colorLayers).first(static_cast<size_t>(layers)),
-                               [&](const SelectiveColorLayer& layer) {
-                                   return hasMask(kMaskType, layer.maskName);
-                               }) &&
-           (!HasCloning(frame) || LoadCloning(frame));
+    const auto allExist = [&](const auto& parts, int count) {
+        const int used = std::clamp(count, 0, static_cast<int>(parts.size()));
+        return std::all_of(parts.begin(), parts.begin() + used,
+                           [&](const auto& part) { return exists(part.maskName); });
+    };
+    return exists(frame.maskName) && allExist(frame.colorLayers, frame.colorLayerCount) &&
+           (frame.dustMode == 0 || allExist(frame.dustSets, frame.dustSetCount));
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
@@ -121,7 +119,7 @@ std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile&
     const JobFrameExtras& extras = entry.settings.extras;
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return "a frame of the open picture isn't adjusted by a job";
-    if (!HasAllRecords(CurrentFrame())) return "a mask or what was retouched is missing";
+    if (!HasAllMasks(CurrentFrame())) return "a mask is missing";
     gGeneralSettings.saveFileBatch = 1;  // frames are adjusted as in a batch
     const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const WriteResult result =

@@ -21,6 +21,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "engine/preview/preview.h"
@@ -52,6 +53,7 @@ FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
     result.fineRotation = frame.fineRotation;
     result.hasOwnName = frame.hasOwnName;
     result.outputName = frame.outputName;
+    KeepRetouching(frame, result);
     return result;
 }
 
@@ -128,12 +130,14 @@ bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
         return false;
     }
     RepairStoredFrame(frame, gFrameSource);
+    FrameList dropped{frame};
+    ForgetMissingRetouching(dropped);  // it may come from another picture
     const auto options = AskProcessingOptions(owner, false);
     if (!options) return false;
     // The dragged settings count, whatever set was chosen.
     ProcessingOptions own = *options;
     own.hasSet = false;
-    AddFrame(job, frame, own);
+    AddFrame(job, dropped.front(), own);
     return true;
 }
 
