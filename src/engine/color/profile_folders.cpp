@@ -85,7 +85,10 @@ std::vector<InstalledProfile> ListProfilesInColorDirectory(const ProfileFilter& 
 }
 
 std::string FindDisplayProfilePath(std::string_view fileName) {
-    const ProfileFilter filter{kDisplayClass, kRgbSpace};
+    return FindProfilePath(fileName, {kDisplayClass, kRgbSpace});
+}
+
+std::string FindProfilePath(std::string_view fileName, const ProfileFilter& filter) {
     std::string found;
     for (const std::string& folder : GetProfileFolders()) {
         WalkProfiles(folder, [&](const std::string& path) {

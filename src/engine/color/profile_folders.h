@@ -33,8 +33,9 @@ std::vector<InstalledProfile> ScanProfileDirectory(const std::string& folder,
 // The same for all folders where this machine keeps profiles.
 std::vector<InstalledProfile> ListProfilesInColorDirectory(const ProfileFilter& filter);
 
-// The path of an installed RGB display profile with that file name, without regard to case; empty
-// when there is none.
+// The path of an installed profile with that file name, without regard to case; empty when there is
+// none. The second looks for RGB display profiles.
+std::string FindProfilePath(std::string_view fileName, const ProfileFilter& filter);
 std::string FindDisplayProfilePath(std::string_view fileName);
 
 // The profile of the monitor: what the windows have found out, else sRGB.

@@ -25,6 +25,20 @@ void RecodeProfileLab(const Rows<uint16_t>& rows) {
     }
 }
 
+// And back.
+void RecodeFinishedLab(const Rows<uint16_t>& rows) {
+    for (int32_t y = 0; y < rows.count; ++y) {
+        for (int32_t x = 0; x < rows.width; ++x) {
+            uint16_t& lightness = rows.At(x, y, 0);
+            lightness = static_cast<uint16_t>(lightness * 256 / 257);
+            for (int32_t plane = 1; plane < 3; ++plane) {
+                uint16_t& sample = rows.At(x, y, plane);
+                sample = static_cast<uint16_t>((sample / kDeepLabStep + 1) * 256 + 0.5);
+            }
+        }
+    }
+}
+
 }  // namespace
 
 WorkingLab::WorkingLab(const GeneralSettings& settings) {
@@ -49,6 +63,19 @@ bool WorkingLab::Convert(const Rows<const uint16_t>& in, const Rows<uint16_t>& o
         return true;
     }
     m_converter->ConvertRgb16ToLab16(in, out, false);
+    return true;
+}
+
+bool WorkingLab::ConvertForTables(const Rows<const uint8_t>& in, const Rows<uint16_t>& out) const {
+    if (m_profile) return m_profile->TranslateIcmBits(in, out);
+    m_converter->ConvertRgb8ToLab16(in, out);
+    return true;
+}
+
+bool WorkingLab::ConvertForTables(const Rows<const uint16_t>& in, const Rows<uint16_t>& out) const {
+    if (m_profile) return m_profile->TranslateIcmBits(in, out);
+    m_converter->ConvertRgb16ToLab16(in, out, false);
+    RecodeFinishedLab(out);
     return true;
 }
 

@@ -21,6 +21,9 @@ class WorkingLab {
     // profile can't convert them.
     bool Convert(const Rows<const uint8_t>& in, const Rows<uint8_t>& out) const;
     bool Convert(const Rows<const uint16_t>& in, const Rows<uint16_t>& out) const;
+    // In the coding of `IcmTransform`, which tables of colours have.
+    bool ConvertForTables(const Rows<const uint8_t>& in, const Rows<uint16_t>& out) const;
+    bool ConvertForTables(const Rows<const uint16_t>& in, const Rows<uint16_t>& out) const;
 
  private:
     std::shared_ptr<const IcmTransform> m_profile;  // where its curves aren't those of a gamma

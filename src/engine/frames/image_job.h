@@ -19,8 +19,10 @@ namespace qm {
 
 class GreyConversion;
 class IcmTransform;
+class ProofTables;
 class Region;
 struct Cloning;
+class SeparationTable;
 struct ColorTransformSet;
 
 enum class ImagePurpose {
@@ -75,6 +77,9 @@ struct ImageJob {
     std::shared_ptr<const Cloning> cloning;
     // Null while colour management is off.
     std::shared_ptr<const ColorTransformSet> transforms;
+    // For images that are separated by tables; else null.
+    std::shared_ptr<const ProofTables> proofTables;
+    std::shared_ptr<const SeparationTable> separationTable;
     // From the colours of the file, by the profile that it holds or that the person assigned to it,
     // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
     // to be used.

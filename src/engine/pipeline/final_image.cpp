@@ -9,6 +9,8 @@
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/proof_tables.h"
+#include "engine/color/separation_table.h"
 #include "engine/color/working_lab.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_orientation.h"
@@ -115,9 +117,10 @@ std::string FindOutputObstacle(const ImageJob& job) {
     }
     if (!job.IsColor()) return {};
     const int colors = job.settings.cmsInternalToOutput;
-    if (colors == kSeparationOutput || colors == kProofOutput) {
+    const bool hasTables = job.proofTables && job.proofTables->CanSeparate();
+    if ((colors == kSeparationOutput && !job.separationTable) ||
+        (colors == kProofOutput && !hasTables))
         return LoadString(kSeparationNotAvailable);
-    }
     return HasOutputColors(job) ? std::string() : LoadString(kColorProfileMissing);
 }
 
@@ -126,16 +129,33 @@ class FinalImage::OutputColors {
  public:
     explicit OutputColors(const ImageJob& job) {
         if (!job.IsColor() || IsUnprocessed(job)) return;
+        const int colors = job.settings.cmsInternalToOutput;
         if (FindPixelKind(job) == PixelKind::Lab) {
             m_lab.emplace(job.settings);
+        } else if (colors == kProofOutput) {
+            m_lab.emplace(job.settings);
+            m_proofTables = job.proofTables;
+        } else if (colors == kSeparationOutput) {
+            m_separationTable = job.separationTable;
         } else if (job.settings.cmsInternalToOutput == kProfileOutput && job.transforms) {
             m_transform = job.transforms->workingToOutput;
         }
     }
 
-    bool Converts() const { return m_lab || m_transform; }
+    bool Converts() const { return m_lab || m_transform || m_separationTable; }
     template <class Sample>
     bool Convert(const Rows<const Sample>& in, const Rows<Sample>& out) const {
+        if (m_separationTable) {
+            m_separationTable->Separate(in, out);
+            return true;
+        }
+        if (m_proofTables) {
+            RowBlock lab;
+            lab.Reset(in.width, in.count, 3, 2);
+            if (!m_lab->ConvertForTables(in, lab.As<uint16_t>())) return false;
+            m_proofTables->Separate<Sample>(lab.As<uint16_t>(), out);
+            return true;
+        }
         return m_lab ? m_lab->Convert(in, out)
                      : m_transform->TranslateIcmBits<Sample, Sample>(in, out);
     }
@@ -143,6 +163,8 @@ class FinalImage::OutputColors {
  private:
     std::optional<WorkingLab> m_lab;
     std::shared_ptr<const IcmTransform> m_transform;
+    std::shared_ptr<const ProofTables> m_proofTables;  // of the Lab image
+    std::shared_ptr<const SeparationTable> m_separationTable;
 };
 
 namespace {

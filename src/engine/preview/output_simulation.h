@@ -1,8 +1,9 @@
-// Shows on the screen what the output profile will make of an image: colours go through the profile
+// Shows on the screen what the output or a soft proof will make of an image: colours go through it
 // and back. Single plates of the result can be looked at alone. The preview uses it.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "engine/color/color_grid.h"
@@ -11,6 +12,7 @@ namespace qm {
 
 struct ColorTransformSet;
 struct GeneralSettings;
+class SoftProofSettings;
 
 // A set bit shows a plate: red, green, blue for RGB profiles, else cyan, magenta, yellow, black.
 struct OutputPlates {
@@ -19,11 +21,17 @@ struct OutputPlates {
     bool operator==(const OutputPlates&) const = default;
 };
 
-// From colours of the working space to what is seen. A single plate is grey. Nothing when images
-// keep the working colours or there is no usable output profile.
+// From colours of the working space to what is seen. A single plate is grey. A soft proof that is
+// on comes first. Nothing when images keep the working colours or their output can't be shown.
 std::optional<ColorGrid8> BuildOutputSimulationGrid(const GeneralSettings& settings,
                                                     const ColorTransformSet& transforms,
-                                                    OutputPlates plates);
+                                                    OutputPlates plates,
+                                                    const SoftProofSettings* proof = nullptr);
+
+// The grid above as a stage, for the session's settings as they are now. It is made anew only when
+// they have changed.
+std::shared_ptr<const ColorGridStage<uint8_t>> GetOutputSimulation(bool simulatesOutput,
+                                                                   OutputPlates plates);
 
 // The same for RGB rows that stay in the working space: hidden channels are dark, a single one is
 // grey. All or none show the grey value of the pixels.

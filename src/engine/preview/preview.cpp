@@ -172,13 +172,8 @@ class GrowingPreview {
 
 void ApplyPreviewColors(const Rows<uint8_t>& rows) {
     constexpr uint8_t kAllChannels = 7;
-    if (rows.planes != 3 || gColors == PreviewColors()) return;
-    const auto transforms = CurrentColorTransforms();
-    std::optional<ColorGridStage<uint8_t>> grid;
-    if (gColors.simulatesOutput && transforms) {
-        auto nodes = BuildOutputSimulationGrid(gGeneralSettings, *transforms, gColors.plates);
-        if (nodes) grid.emplace(std::move(*nodes));
-    }
+    if (rows.planes != 3) return;
+    const auto grid = GetOutputSimulation(gColors.simulatesOutput, gColors.plates);
     if (!grid && gColors.plates.rgb == kAllChannels) return;
     ParallelRows(rows.count, [&](int64_t first, int64_t last) {
         const Rows<uint8_t> part =

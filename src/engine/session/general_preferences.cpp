@@ -16,9 +16,11 @@
 #include "engine/color/icm_transform.h"
 #include "engine/color/itp_file.h"
 #include "engine/color/proof_tables.h"
+#include "engine/color/separation_table.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/master_tone_record.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/raw/develop_presets.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/lent_session.h"
@@ -153,16 +155,12 @@ void PrepareSeparation(GeneralSettings& settings) {
     if (settings.cmsInternalToOutput == kSeparationOutput) {
         settings.cmsInternalToOutput = kRgbOutput;
         ResetSeparation(settings);
-    } else if (settings.cmsHueshade) {
-        const std::string table = LoadText(settings.cmsCMYKTab);
-        if (!IsPlainFileName(table) ||
-            !loadSeparationTables(ResourceFolder() + "/HS Profile/" + table)) {
-            ResetSeparation(settings);
-        }
+    } else if (settings.cmsHueshade && !GetSeparationTable(settings)) {
+        ResetSeparation(settings);
     }
-    if (BuildProofTables(settings) && !LoadText(settings.cmsPlugPlayCMYK).empty()) return;
+    if (GetProofTables(settings)) return;
     StoreText(settings.cmsPlugPlayCMYK, kStandardSeparation);
-    if (!BuildProofTables(settings)) StoreText(settings.cmsPlugPlayCMYK, "");
+    if (!GetProofTables(settings)) StoreText(settings.cmsPlugPlayCMYK, "");
 }
 
 void LoadGreyConversion() {
@@ -250,6 +248,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     gGeneralSettings = settings;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
+    TheSoftProof().LoadSoftProofRecord(gPreferenceFile);
 }
 
 bool SaveGeneralPreferences(const PreferenceContext& context) {
@@ -273,7 +272,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
                              RecordBytes(settings.autoAdjustOnOpen), "AutoOnOpening") &&
                  AddResource(gPreferenceFile, kGreyType, kGreyId,
                              RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
-                 batch.Commit();
+                 TheSoftProof().SaveSoftProofRecord(gPreferenceFile) && batch.Commit();
 
     PrefDocument document;
     saved = writePreferences(document, settings) == PrefResult::Done &&

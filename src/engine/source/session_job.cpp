@@ -7,6 +7,8 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
+#include "engine/color/proof_tables.h"
+#include "engine/color/separation_table.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_info.h"
 #include "engine/selective/grey_conversion.h"
@@ -107,6 +109,10 @@ void PlaceOutput(ImageJob& job, const OutputScale& scale) {
 void AssignColors(ImageJob& job) {
     SetupColorTransforms();
     job.transforms = CurrentColorTransforms();
+    if (job.settings.cmsInternalToOutput == kProofOutput)
+        job.proofTables = GetProofTables(job.settings);
+    if (job.settings.cmsInternalToOutput == kSeparationOutput)
+        job.separationTable = GetSeparationTable(job.settings);
     job.greyConversion = CurrentGreyConversion();
     const bool mixesGrey = !job.IsColor() && job.source.info.info.channels > 1 &&
                            (job.settings.specialColourFilter != 0 ||

@@ -12,6 +12,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/profile_folders.h"
+#include "engine/color/proof_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/session/densitometer.h"
@@ -201,7 +202,8 @@ void WriteColors(Section& section, const GeneralSettings& s) {
     section.Line(2742, YesNo(s.cmsEmbedProfile));
     section.Line(2743, NameOr(AssignEmbedProfile(s, context, true).GetDescription()));
     section.Line(2744, Text(LoadText(s.cmsIndividualProfile)));
-    section.Line(2745, Text("???"));
+    const auto proof = GetProfileDisplayName(LoadText(s.cmsPlugPlayCMYK));
+    section.Line(2745, Text(proof ? proof->name : "???"));
     section.EmptyLine();
 }
 

@@ -32,7 +32,6 @@ enum MainCommand {
     kAutoAdjustCommand = 1065,
     kPipettesCommand = 1066,
     kOptionsCommand = 1019,
-    kSoftProofCommand = 1446,
 
     // Tools of the main window
     kAboutCommand = 1200,
@@ -56,6 +55,7 @@ enum MainCommand {
     // Jobs post these. The second one then adjusts the frame automatically.
     kFindFramesOfJobCommand = 0xFFFE,
     kFindAndAdjustFramesOfJobCommand = 0xFFFD,
+    kSoftProofCommand = 1446,
     kZoomMenuCommand = 1447,
     kJobsCommand = 40019,
 };

@@ -13,6 +13,7 @@
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/palette_general_page.h"
 #include "windows/main/palette_tools.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/zoom_menu.h"
@@ -55,7 +56,7 @@ constexpr Command kCommands[] = {
     {kPipettesCommand, TogglePipettes},
     {kExpertSettingsCommand, OpenExpertSettings},
     {kOptionsCommand, OpenOptions},
-    {kSoftProofCommand, kLater},
+    {kSoftProofCommand, OpenSoftProof},
 
     // Main window, from top to bottom
     {kAboutCommand, kLater},

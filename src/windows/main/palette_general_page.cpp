@@ -17,14 +17,19 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_set_choice.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/main_window.h"
+#include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
+#include "windows/proof/soft_proof_dialog.h"
 
 namespace qm {
 namespace {
 
 constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032, kGuide = 1364;
+constexpr int kSoftProofPicture = 1447;
 constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
 constexpr int kPositive = 1, kNegative = 2;       // data of the film entries
 
@@ -51,6 +56,11 @@ void ForgetHdrOutput() {
 
 }  // namespace
 
+void OpenSoftProof() {
+    RunSoftProofDialog(GetMainWindow(), false);
+    TheSessionView().SettingsChanged();  // the picture beside the button
+}
+
 void GeneralPage::OnInitDone() {
     PalettePanel::OnInitDone();
     for (int text : {4, 5}) ComboAddString(m_window, kOriginalList, LoadString(text));
@@ -75,10 +85,12 @@ void GeneralPage::OnInitDone() {
     }
     const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
     ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);
+    m_softProof.emplace(m_window, kSoftProofPicture, false);
     Refresh(true);
 }
 
 void GeneralPage::Refresh(bool withLists) {
+    if (m_softProof) m_softProof->UpdateImage();
     if (withLists) FillFrameSetCombo(m_window);
     MatchFrameSet(m_window);
     ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
@@ -100,6 +112,7 @@ bool GeneralPage::OnCommand(int control, int notification) {
         ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
         return true;
     }
+    if (control == kSoftProofPicture) return RunCommand(kSoftProofCommand);
     if (notification != CBN_SELCHANGE) return false;
     switch (control) {
         case kOriginalList:

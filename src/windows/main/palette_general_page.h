@@ -3,7 +3,10 @@
 // the stored frame sets.
 #pragma once
 
+#include <optional>
+
 #include "windows/main/palette_page.h"
+#include "windows/proof/soft_proof_button.h"
 
 namespace qm {
 
@@ -19,6 +22,11 @@ class GeneralPage : public PalettePanel {
     void ChooseOriginal();
     void ChooseProcessMode();
     void ChooseFilm();
+
+    std::optional<ProoftorchButton> m_softProof;
 };
+
+// Opens the settings of the soft proof.
+void OpenSoftProof();
 
 }  // namespace qm

@@ -1,0 +1,257 @@
+#include "windows/proof/soft_proof_dialog.h"
+
+#include <optional>
+
+#include "engine/base/alerts.h"
+#include "engine/base/folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/preview/preview.h"
+#include "engine/proof/soft_proof.h"
+#include "engine/settings/general_settings.h"
+#include "platform/base/string_table.h"
+#include "platform/services.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/help_menu.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100;  // texts
+constexpr int kNone = 2150;
+constexpr int kPerceptualText = 2151;
+constexpr int kRelativeText = 2152;
+constexpr int kAbsoluteText = 2153;
+constexpr int kPerceptualExplained = 2160;
+constexpr int kRelativeExplained = 2161;
+constexpr int kFolderTooLong = 61407;
+
+constexpr uintptr_t kWatchTimer = 5011;
+constexpr unsigned kWatchInterval = 250;  // ms
+
+const HelpTopic kGuideTopic{HelpKind::kDocument, "GuideProoftorch", 546};
+
+// Where the dialog stood last, while the program runs.
+std::optional<POINT> gPlace;
+
+class ProoftorchSettingsDialog : public DialogPanelBase {
+ public:
+    ProoftorchSettingsDialog(HWND owner, bool withPrinter)
+        : DialogPanelBase(owner, 544, true),
+          m_withPrinter(withPrinter),
+          m_before(TheSoftProof().Choices()) {}
+
+ private:
+    enum Item {
+        kActive = 1460,
+        kChooseFolder = 1461,
+        kWedge = 1462,
+        kReference = 1463,
+        kPaper = 1464,
+        kPaperText = 1465,
+        kGuide = 1466,
+        kSavesInks = 1467,
+        kFolder = 1468,
+        kColorMatch = 1469,
+        kColorMatchText = 1470,
+    };
+
+    void PlaceWindow() override {
+        if (gPlace) {
+            SetWindowPos(m_window, nullptr, gPlace->x, gPlace->y, 0, 0, SWP_NOSIZE);
+        } else {
+            CenterWindowOnWindow(m_window, nullptr);
+        }
+    }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        gPlace = POINT{place.x, place.y};
+        return false;
+    }
+
+    bool OnInitDialog() override {
+        for (const int combo : {kWedge, kReference}) {
+            ComboAddString(m_window, combo, LoadString(kNone));
+            FillComboWithNameList(m_window, combo, {.leading = 1},
+                                  combo == kWedge ? ListMediaWedges() : ListReferenceProfiles(),
+                                  true);
+        }
+        for (const int text : {kPerceptualText, kRelativeText})
+            ComboAddString(m_window, kColorMatch, LoadString(text));
+        ShowGuideButton(m_window, kGuide, kGuideTopic);
+        Update();
+        SetTimer(m_window, kWatchTimer, kWatchInterval);
+        return true;
+    }
+
+    // The conversions follow the choices, and the controls both.
+    void Update() {
+        SoftProofSettings& proof = TheSoftProof();
+        proof.FollowWorkingSpace(gGeneralSettings);
+        if (m_withPrinter) proof.UpdateProofTransforms(true);
+        proof.DeactivateIfNotReady();
+        const SoftProofRecord& choices = proof.Choices();
+        const bool isActive = proof.IsSoftProofActive();
+        SelectName(kWedge, LoadText(choices.mediaWedge));
+        SelectName(kReference, LoadText(choices.referenceProfile));
+        const bool isRelative = choices.referenceIntent != kPerceptual;
+        ComboSelect(m_window, kColorMatch, isRelative ? 2 : 1);
+        SetItemTextIfChanged(m_window, kColorMatchText,
+                             LoadString(isRelative ? kRelativeExplained : kPerceptualExplained));
+        EnableItem(m_window, kActive, proof.IsSoftProofReady());
+        SetItemCheck(m_window, kActive, isActive);
+        const bool showsPaper = choices.paperIntent == kAbsoluteColorimetric;
+        SetItemCheck(m_window, kPaper, showsPaper);
+        SetItemTextIfChanged(m_window, kPaperText,
+                             LoadString(showsPaper ? kAbsoluteText : kRelativeText));
+        EnableItem(m_window, kSavesInks, isActive);
+        SetItemCheck(m_window, kSavesInks, choices.savesCmykImages != 0);
+        for (const int item : {kFolder, kChooseFolder})
+            EnableItem(m_window, item, isActive && choices.savesCmykImages != 0);
+        SetItemTextIfChanged(m_window, kFolder, LoadText(choices.cmykFolder));
+    }
+
+    void SelectName(int combo, const std::string& name) {
+        if (name.empty() || !ComboSelectByText(m_window, combo, name))
+            ComboSelect(m_window, combo, 1);
+    }
+    std::string SelectedName(int combo) const {
+        const int entry = ComboGetSelection(m_window, combo);
+        return entry <= 1 ? std::string() : ComboGetItemText(m_window, combo, entry);
+    }
+
+    template <class Change>
+    void Choose(const Change& change) {
+        SoftProofSettings& proof = TheSoftProof();
+        const bool wasActive = proof.IsSoftProofActive();
+        SoftProofRecord choices = proof.Choices();
+        change(choices);
+        proof.SetChoices(choices);
+        Update();
+        if (wasActive || proof.IsSoftProofActive()) RefreshPreviewFromStore();
+    }
+
+    bool OnCommand(int control, int notification) override {
+        const bool isChosen = notification == CBN_SELCHANGE;
+        const auto checked = [&] { return static_cast<uint8_t>(IsItemChecked(m_window, control)); };
+        switch (control) {
+            case IDOK:
+                return m_done = true;
+            case IDCANCEL:
+                Choose([&](SoftProofRecord& choices) { choices = m_before; });
+                return m_done = true;
+            case kActive:
+                Choose([&](SoftProofRecord& choices) { choices.isActive = checked(); });
+                return true;
+            case kPaper:
+                Choose([&](SoftProofRecord& choices) {
+                    choices.paperIntent = checked() ? kAbsoluteColorimetric : kRelativeColorimetric;
+                });
+                return true;
+            case kSavesInks:
+                Choose([&](SoftProofRecord& choices) { choices.savesCmykImages = checked(); });
+                return true;
+            case kWedge:
+                if (isChosen)
+                    Choose([&](SoftProofRecord& choices) {
+                        StoreText(choices.mediaWedge, SelectedName(kWedge));
+                    });
+                return true;
+            case kReference:
+                if (isChosen)
+                    Choose([&](SoftProofRecord& choices) {
+                        StoreText(choices.referenceProfile, SelectedName(kReference));
+                    });
+                return true;
+            case kColorMatch:
+                if (isChosen)
+                    Choose([&](SoftProofRecord& choices) {
+                        choices.referenceIntent = ComboGetSelection(m_window, kColorMatch) == 1
+                                                      ? kPerceptual
+                                                      : kRelativeColorimetric;
+                    });
+                return true;
+            case kChooseFolder:
+                ChooseCmykFolder();
+                return true;
+            case kGuide:
+                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void ChooseCmykFolder() {
+        const std::string current = LoadText(TheSoftProof().Choices().cmykFolder);
+        std::string folder = ChooseFolder(m_window, "", current);
+        if (folder.empty()) return;
+        if (!folder.ends_with('/')) folder += '/';
+        if (folder.size() >= sizeof(SoftProofRecord::cmykFolder)) {
+            ShowAlert(kErrorCaption, kFolderTooLong);
+            return;
+        }
+        Choose([&](SoftProofRecord& choices) { StoreText(choices.cmykFolder, folder); });
+    }
+
+    // Profiles and wedges are files that may go at any time.
+    bool OnTimer(uintptr_t id) override {
+        if (id != kWatchTimer) return false;
+        if (TheSoftProof().DeactivateIfNotReady()) {
+            Update();
+            RefreshPreviewFromStore();
+        }
+        return true;
+    }
+
+    const bool m_withPrinter;
+    const SoftProofRecord m_before;
+};
+
+class ConfirmPrintingDialog : public DialogPanelBase {
+ public:
+    ConfirmPrintingDialog(HWND owner, bool* dontAskAgain)
+        : DialogPanelBase(owner, 1617, true), m_dontAskAgain(dontAskAgain) {}
+
+    bool WasConfirmed() const { return m_isConfirmed; }
+
+ private:
+    enum Item { kNo = 1477, kYes = 1478, kDontAsk = 1479 };
+
+    bool OnInitDialog() override {
+        if (!m_dontAskAgain) {
+            ShowWindow(GetDlgItem(m_window, kDontAsk), SW_HIDE);
+        } else {
+            SetItemCheck(m_window, kDontAsk, *m_dontAskAgain);
+        }
+        return true;
+    }
+
+    bool OnCommand(int control, int) override {
+        if (control == kDontAsk && m_dontAskAgain)
+            *m_dontAskAgain = IsItemChecked(m_window, kDontAsk);
+        m_isConfirmed = control == kYes;
+        if (control == kYes || control == kNo || control == IDCANCEL) m_done = true;
+        return true;
+    }
+
+    bool* const m_dontAskAgain;
+    bool m_isConfirmed = false;
+};
+
+}  // namespace
+
+void RunSoftProofDialog(HWND owner, bool withPrinter) {
+    ProoftorchSettingsDialog(owner, withPrinter).Run();
+}
+
+bool ConfirmPrinting(HWND owner, bool* dontAskAgain) {
+    ConfirmPrintingDialog dialog(owner, dontAskAgain);
+    dialog.Run();
+    return dialog.WasConfirmed();
+}
+
+}  // namespace qm

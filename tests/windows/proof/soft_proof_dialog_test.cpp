@@ -1,0 +1,102 @@
+#include "windows/proof/soft_proof_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/simple_tiff.h"
+#include "engine/proof/soft_proof.h"
+#include "engine/settings/general_settings.h"
+#include "platform/controls.h"
+#include "platform/test.h"
+#include "support/data_home.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+constexpr int kActive = 1460, kWedge = 1462, kReference = 1463, kPaper = 1464, kSavesInks = 1467,
+              kColorMatch = 1469;
+
+void Press(HWND dialog, int item) { SendMessage(GetDlgItem(dialog, item), BM_CLICK); }
+void Choose(HWND dialog, int combo, int entry) {
+    ComboSelect(dialog, combo, entry);
+    SendMessage(dialog, WM_COMMAND, MAKELONG(combo, CBN_SELCHANGE));
+}
+
+class SoftProofDialogTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        const std::string inks = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+        if (!std::filesystem::exists(inks)) GTEST_SKIP() << "no CMYK profile is installed";
+        const std::string folder = *CreateProoftorchFolder();
+        std::filesystem::copy_file(inks, folder + "ISO test.icc");
+        const std::vector<uint8_t> wedge(size_t{4} * 20 * 10, 40);
+        WriteSimpleTiffFile(folder + "MK1.tif",
+                            InterleavedRows<const uint8_t>(wedge.data(), 20, 10, 4), 300, 300, {});
+        StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+        SoftProofRecord choices;
+        StoreText(choices.mediaWedge, "MK1.tif");
+        StoreText(choices.referenceProfile, "ISO test.icc");
+        TheSoftProof().SetChoices(choices);
+    }
+    ~SoftProofDialogTest() override {
+        TheSoftProof().SetChoices({});
+        gGeneralSettings = {};
+    }
+    const test::DataHome m_home;
+};
+
+TEST_F(SoftProofDialogTest, CancelBringsEverythingBack) {
+    const SoftProofRecord before = TheSoftProof().Choices();
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSavesInks)));
+        Press(dialog, kActive);
+        EXPECT_TRUE(TheSoftProof().IsSoftProofActive());
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kSavesInks)));
+        Press(dialog, kPaper);
+        Press(dialog, kSavesInks);
+        Choose(dialog, kColorMatch, 2);
+        EXPECT_EQ(TheSoftProof().Choices().referenceIntent, kRelativeColorimetric);
+        Press(dialog, IDCANCEL);
+    });
+    RunSoftProofDialog(nullptr, false);
+    EXPECT_EQ(std::memcmp(&TheSoftProof().Choices(), &before, sizeof(before)), 0);
+}
+
+TEST_F(SoftProofDialogTest, WithoutAWedgeTheProofGoesOff) {
+    test::WhenModal([&](HWND dialog) {
+        Press(dialog, kActive);
+        Choose(dialog, kWedge, 1);
+        EXPECT_FALSE(TheSoftProof().IsSoftProofActive());
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
+        Choose(dialog, kWedge, 2);
+        Choose(dialog, kReference, 1);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
+        Press(dialog, IDOK);
+    });
+    RunSoftProofDialog(nullptr, false);
+    EXPECT_EQ(LoadText(TheSoftProof().Choices().referenceProfile), "");
+}
+
+TEST(ConfirmPrinting, OnlyYesConfirms) {
+    constexpr int kNo = 1477, kYes = 1478, kDontAsk = 1479;
+    for (const int item : {kNo, kYes, int{IDCANCEL}}) {
+        bool dontAsk = false;
+        test::WhenModal([&](HWND dialog) {
+            Press(dialog, kDontAsk);
+            SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(item));
+        });
+        EXPECT_EQ(ConfirmPrinting(nullptr, &dontAsk), item == kYes);
+        EXPECT_TRUE(dontAsk);
+    }
+}
+
+}  // namespace
+}  // namespace qm
