@@ -184,6 +184,8 @@ HostResult HandleStart(AcquireRecord& record) {
     MovePreferenceFileToPrefs();
     const StoreAccess stores;
     if (!SelectImageSource()) return kHostStopped;
+    gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
+                                 (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
     MoveSessionFileToPrefs(CurrentDeviceName());
     if (const SourceListEntry* const source = gSourceList.Current()) {
         MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());

@@ -10,6 +10,7 @@ namespace {
 
 AcquireRecord* gRecord = nullptr;
 bool gAsksForAnother = false;
+bool gShowsPicture = false;
 
 bool HasSignature(const char (&signature)[5]) {
     return gRecord && gRecord->hostSignature == MakeFourCharCode(signature);
@@ -18,6 +19,9 @@ bool HasSignature(const char (&signature)[5]) {
 }  // namespace
 
 HostFlags gHostFlags;
+
+void ShowPictureAtStart() { gShowsPicture = true; }
+bool TakePictureAtStart() { return std::exchange(gShowsPicture, false); }
 
 AcquireRecord* CurrentHostRecord() { return gRecord; }
 void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }

@@ -20,6 +20,11 @@ struct HostFlags {
 };
 extern HostFlags gHostFlags;
 
+// For launchers whose user has named a picture: the next session shows it, whatever the preferences
+// say about the light table.
+void ShowPictureAtStart();
+bool TakePictureAtStart();
+
 // The record of the step that runs now; null between steps.
 AcquireRecord* CurrentHostRecord();
 void SetCurrentHostRecord(AcquireRecord* record);

@@ -26,6 +26,7 @@ constexpr char kHelp[] =
     "quillomere [PICTURE]                  opens the program, and a picture in it\n"
     "quillomere --receive FOLDER [PICTURE] the same; processed frames become TIFF files there\n"
     "quillomere --hot-folder               processes pictures that arrive in watched folders\n"
+    "quillomere --light-table              opens the light table alone\n"
     "quillomere --deliver OUT.tif PICTURE  makes a finished picture without windows\n"
     "    --settings FILE                   with the settings of a stored frame\n"
     "    --preferences FILE                with a document of preferences\n"
@@ -62,6 +63,7 @@ struct CommandLine {
     std::string output;  // of --deliver
     std::string receiveFolder;
     bool watchesFolders = false;
+    bool onlyLightTable = false;
 };
 
 // Answers what is wrong with it; empty when it can be followed.
@@ -79,6 +81,8 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
             *value = arguments[i];
         } else if (argument == "--hot-folder") {
             line.watchesFolders = true;
+        } else if (argument == "--light-table") {
+            line.onlyLightTable = true;
         } else if (argument.starts_with("-")) {
             return argument + ": no such option";
         } else if (!line.order.picture.empty()) {
@@ -88,6 +92,7 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
         }
     }
     if (line.watchesFolders && arguments.size() > 1) return "--hot-folder stands alone";
+    if (line.onlyLightTable && arguments.size() > 1) return "--light-table stands alone";
     if (line.output.empty()) {
         const bool isOrdered =
             !line.order.settingsFile.empty() || !line.order.preferencesFile.empty();
@@ -144,7 +149,8 @@ int main(int argumentCount, char** arguments) {
     }
     if (line.output.empty()) {
         const std::string problem =
-            RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders});
+            RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders,
+                              line.onlyLightTable});
         if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
         return problem.empty() ? 0 : 1;
     }

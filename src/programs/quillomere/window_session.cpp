@@ -14,6 +14,7 @@
 #include "engine/base/temp_files.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
@@ -86,8 +87,10 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
         return order.picture + ": wasn't opened";
     }
+    if (!order.picture.empty()) ShowPictureAtStart();
     const uint32_t signature = receives               ? MakeFourCharCode("QMDv")
                                : order.watchesFolders ? MakeFourCharCode("VIVo")
+                               : order.onlyLightTable ? MakeFourCharCode("RKAp")
                                                       : MakeFourCharCode("QMAp");
     std::string problem;
     for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {

@@ -12,6 +12,7 @@ struct WindowOrder {
     std::string picture;          // empty: the one used last
     std::string receiveFolder;    // empty: the module writes files
     bool watchesFolders = false;  // opens the window of the hot folders in place of the others
+    bool onlyLightTable = false;
 };
 // Returns when the person has closed the windows. Answers why it failed; empty: all went well.
 std::string RunWindowSession(const WindowOrder& order);

@@ -42,6 +42,10 @@ enum class SwitchResult {
 // turned it before, or with an orientation as that says.
 SwitchResult OpenPicture(const std::string& path, Orientation orientation = {});
 
+// After the file of the current picture was turned: begins with it anew, since its frames lie
+// elsewhere now.
+void ReopenTurnedPicture();
+
 // What the mouse on the preview is for.
 enum class PreviewTool {
     kFrames = 0,  // none: frames are edited

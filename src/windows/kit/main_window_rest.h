@@ -2,8 +2,6 @@
 // folders (`engine/session/lent_session.h`).
 #pragma once
 
-#include <string>
-
 namespace qm {
 
 // While it lives, the main window takes no commands, draws nothing and stores nothing, since the
@@ -19,8 +17,5 @@ bool IsMainWindowResting();
 
 // After another image has become the current one, or the former one again: shows it.
 void ShowCurrentImage();
-
-// A picture file is complete: windows that show its folder show it too.
-void TellFileSaved(const std::string& path);
 
 }  // namespace qm

@@ -206,7 +206,9 @@ bool PaneControl::TurnWheel(uintptr_t wParam) {
     if (!ScrollBar(vertical)) return false;
     const ScrollAxis& axis = Axis(vertical);
     const int turn = static_cast<int16_t>(HIWORD(wParam));
-    SetScrollPos(vertical, axis.position - turn * kLinesOfNotch * axis.line / kNotch);
+    // Panes with large lines keep something in view that was there.
+    const int step = std::min(kLinesOfNotch * axis.line, std::max(axis.page - axis.line, axis.line));
+    SetScrollPos(vertical, axis.position - turn * step / kNotch);
     return true;
 }
 

@@ -11,6 +11,8 @@ std::unique_ptr<LightTableWindow> gLightTable;
 
 }  // namespace
 
+LightTableWindow* GetLightTableWindow() { return gLightTable.get(); }
+
 bool IsLightTableVisible() { return gLightTable && IsWindowVisible(gLightTable->Window()); }
 
 void ShowLightTable() {
@@ -22,16 +24,12 @@ bool CloseLightTable() { return !IsLightTableVisible() || gLightTable->HideTable
 
 void ToggleLightTable() {
     if (IsLightTableVisible()) {
-        CloseLightTable();
+        gLightTable->BackToMain();
     } else {
         ShowLightTable();
     }
 }
 
 void DestroyLightTable() { gLightTable = nullptr; }
-
-void NotifyLightTableFileSaved(const std::string& path) {
-    if (gLightTable) gLightTable->FileSaved(path);
-}
 
 }  // namespace qm

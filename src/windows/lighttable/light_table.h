@@ -4,8 +4,6 @@
 // while it was never opened.
 #pragma once
 
-#include <string>
-
 #include "platform/window.h"
 
 namespace qm {
@@ -18,8 +16,5 @@ bool CloseLightTable();
 void ToggleLightTable();
 // At the end of the main window: stores how it was left, and ends all its work.
 void DestroyLightTable();
-
-// A picture file is complete: views that show its folder show it too.
-void NotifyLightTableFileSaved(const std::string& path);
 
 }  // namespace qm

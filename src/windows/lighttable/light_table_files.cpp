@@ -6,7 +6,9 @@
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/image/progress.h"
+#include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
 #include "engine/source/file_cache.h"
@@ -57,6 +59,19 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
         return !picture.isLoadBlocked && !GetFileStatus(picture.path);
     });
     SaveAlbum();
+}
+
+// Comments and thumbnails come along.
+void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
+    SaveAlbum();
+    FollowRenamedPictures(files);
+    std::vector<std::string> gone, arrived;
+    for (const RenamedFile& file : files) {
+        arrived.push_back(file.to);
+        if (!GetFileStatus(file.from)) gone.push_back(file.from);
+    }
+    FilesChanged(gone);
+    PicturesSaved(arrived);
 }
 
 void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
@@ -140,11 +155,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     SaveAlbum();
     const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
     if (result.done.empty()) return;
-    std::vector<std::string> changed;
-    for (const RenamedFile& file : result.done) {
-        changed.insert(changed.end(), {file.from, file.to});
-    }
-    FilesChanged(changed);
+    FilesDropped(result.done);
     const std::string target = SplitPath(result.done.front().to).folder;
     for (const std::string& album : ListAlbums()) {
         if (GetAlbumFolder(album) == target) ShowAlbum(album, true);
@@ -199,6 +210,17 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
 void LightTableWindow::ExportCurrentAlbum() {
     if (!m_album) return;
     SaveAlbum();
+    // In an ordinary folder they would replace each other.
+    std::vector<std::string> names;
+    for (const PictureItem& picture : m_grid->Pictures()) {
+        names.push_back(ExtractPathFileName(picture.path));
+    }
+    const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
+    for (int n = 0; n < m_grid->Count(); ++n) {
+        const bool isMarked = isDuplicate[static_cast<size_t>(n)];
+        if ((*m_grid)[n].hasDuplicateName == isMarked) continue;
+        m_grid->Change(n, [&](PictureItem& picture) { picture.hasDuplicateName = isMarked; });
+    }
     std::vector<AlbumEntry> entries = m_grid->GetEntries();
     std::erase_if(entries, [](const AlbumEntry& entry) { return entry.waitsForCopy; });
     const std::optional<std::string> folder = ExportAlbum(m_window, entries, m_pictureChoice);

@@ -37,7 +37,9 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     m_importer = nullptr;
     m_importProgress = {};
     ShowWindow(GetDlgItem(m_window, kCancelImport), SW_HIDE);
-    if (!result.done.empty()) FileSaved(result.done.front().to);
+    std::vector<std::string> arrived;
+    for (const RenamedFile& file : result.done) arrived.push_back(file.to);
+    PicturesSaved(arrived);
     if (!result.failed.empty()) {
         ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, result.failed));
     }

@@ -30,6 +30,7 @@ enum LightTableItem {
     kAlbum = 1356,
     kAlbumBar = 1379,
     kAlbumSideBar = 1381,
+    kPreviewPane = 1419,  // in the place of one of them
 
     // Tools, from left to right
     kCardTool = 1360,

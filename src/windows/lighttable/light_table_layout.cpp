@@ -121,6 +121,11 @@ class Placer {
         const int upperBottom = isSplit ? middle : room.bottom;
         const int lowerTop = isSplit ? middle + splitter : room.top;
         const int bar = room.right - Pixels(kBarWidth);
+        if (places.preview == PicturePlaces::Preview::kAbove) {
+            Place(kPreviewPane, {room.left, room.top, room.right, upperBottom});
+        } else if (places.preview == PicturePlaces::Preview::kBelow) {
+            Place(kPreviewPane, {room.left, lowerTop, room.right, room.bottom});
+        }
         if (places.hasUpper) {
             Place(kOverview, {room.left, room.top, bar, upperBottom});
             Place(kOverviewBar, {bar, room.top, room.right, upperBottom});

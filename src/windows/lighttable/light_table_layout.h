@@ -11,6 +11,8 @@ struct PicturePlaces {
     bool hasUpper = true;
     bool hasLower = true;
     double split = 0.5;  // the upper one's share of the height
+    // The large preview stands in one of them.
+    enum class Preview { kNowhere, kAbove, kBelow } preview = Preview::kNowhere;
 };
 void LayoutLightTable(HWND window, const PicturePlaces& places);
 // In which everything has room.

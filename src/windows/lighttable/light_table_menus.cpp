@@ -8,7 +8,9 @@
 #include "windows/kit/popup_menu.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"
+#include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
+#include "windows/lighttable/picture_sources.h"
 
 namespace qm {
 namespace {
@@ -73,6 +75,35 @@ void LightTableWindow::ChooseSorting() {
     } else if (chosen) {
         m_overview->SetOrder(static_cast<FileOrder>(chosen - kOverviewOrders));
     }
+}
+
+void LightTableWindow::ChoosePrinting() {
+    enum Command { kSheetOfOverview = 10541, kSheetOfAlbum = 10542, kPageLayout = 10544 };
+    constexpr int kSheetOfOverviewText = 7117, kSheetOfAlbumText = 7118, kPageLayoutText = 62328;
+    const LightTablePrinting& printing = GetLightTablePrinting();
+    const bool canPrint = printing.printContactSheet != nullptr;
+    PopupMenu menu;
+    menu.Add(kSheetOfOverview, kSheetOfOverviewText,
+             {.isEnabled = canPrint && IsOverviewShown() && m_overview->Count() > 0});
+    menu.Add(kSheetOfAlbum, kSheetOfAlbumText,
+             {.isEnabled = canPrint && IsAlbumShown() && m_grid->Count() > 0});
+    menu.AddLine();
+    menu.Add(kPageLayout, kPageLayoutText, {.isEnabled = printing.runPageLayout != nullptr});
+    const int chosen = menu.ChooseBelow(m_window, kPrintTool);
+    if (!chosen) return;
+    m_thumbnails->Stop();
+    if (chosen == kPageLayout) {
+        // The other windows stay hidden.
+        SaveAlbum();
+        ShowWindow(m_window, SW_HIDE);
+        printing.runPageLayout();
+        ShowWindow(m_window, SW_SHOW);
+    } else {
+        constexpr size_t kAllOfAlbum = 0, kAllOfOverview = 2;
+        printing.printContactSheet(
+            GetPictureSources()[chosen == kSheetOfAlbum ? kAllOfAlbum : kAllOfOverview].pictures);
+    }
+    AskForThumbnails();
 }
 
 void LightTableWindow::ChooseCardAction() {

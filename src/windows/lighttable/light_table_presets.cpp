@@ -36,6 +36,10 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.gridShown = m_places.hasLower;
     layout.pictureChoice = m_pictureChoice;
     layout.sidePage = m_sidePage;
+    layout.viewMode = m_viewMode;
+    layout.previewBackground = m_previewBackground;
+    layout.previewBackgroundColor = m_ownBackground;
+    layout.fullScreenSize = m_fullScreenSize;
     layout.overviewScrollV = m_overview->GetScrollPos(true) / unit;
     layout.gridScrollV = m_grid->GetScrollPos(true) / unit;
     layout.gridScrollH = m_grid->GetScrollPos(false) / unit;
@@ -64,10 +68,42 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
 void LightTableWindow::ArrangeAs(const LightTableLayout& layout) {
     m_places = {layout.overviewShown, layout.gridShown, layout.splitRatio};
     if (!m_places.hasUpper && !m_places.hasLower) m_places.hasUpper = true;
-    ShowPictureViews();
+    m_previewBackground = layout.previewBackground;
+    m_ownBackground = layout.previewBackgroundColor;
+    m_fullScreenSize = layout.fullScreenSize;
+    SetViewMode(layout.viewMode);
     m_overview->SetSizeClass(layout.overviewSizeClass);
     m_grid->SetSizeClass(layout.gridSizeClass);
     m_magnifier->SetMode(static_cast<MagnifierMode>(std::clamp(layout.infoPaneMode, 5, 8)));
+}
+
+// Nothing writes such steps yet, but stores may hold one.
+void LightTableWindow::TakeBackStep() {
+    enum Action { kNothing = 1, kPlaces = 6, kPictures = 7, kViewMode = 15, kBackground = 16 };
+    const LightTableUndo undo = ReadLightTableUndo();
+    switch (undo.action) {
+        case kNothing:
+            return;
+        case kPlaces:
+        case kPictures:
+            if (!m_album) return;
+            m_grid->ShowEntries(m_album->Name(), undo.entries);
+            ShowAlbum(m_album->Name(), true);
+            break;
+        case kViewMode:
+            SetViewMode(undo.viewMode);
+            break;
+        case kBackground:
+            m_previewBackground = undo.previewBackground;
+            m_ownBackground = undo.previewBackgroundColor;
+            m_preview->SetBackground(PreviewColor());
+            break;
+        default:
+            if (!undo.layout) return;
+            SetCurrentAlbumName(undo.layout->albumName);
+            ApplyLayout(*undo.layout);
+    }
+    TurnLightTableUndo();
 }
 
 // --- Presets --------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "windows/lighttable/light_table_window.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -8,6 +9,7 @@
 #include "engine/base/rects.h"
 #include "engine/base/system_folders.h"
 #include "engine/lighttable/albums.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
@@ -15,7 +17,6 @@
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_texts.h"
-#include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
@@ -26,6 +27,7 @@ namespace {
 
 constexpr uintptr_t kDragTimer = 5028;
 constexpr int kTicksBetweenCards = 4;  // a second
+constexpr int kTicksUntilMounted = 6;
 
 // Files that can't be turned without loss have another text.
 int FindHelpVariant(int control, const PictureView& overview) {
@@ -64,15 +66,31 @@ bool LightTableWindow::HideTable() {
         return false;
     }
     SaveAlbum();
+    m_search = nullptr;
+    m_preview->StopReading();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
     ShowWindow(m_window, SW_HIDE);
     m_thumbnails->Stop();
     return true;
 }
 
+// In a session that began here the preview of its picture isn't read yet.
+void LightTableWindow::BackToMain() {
+    if (IsHostLightTableLauncher()) {
+        PostMessage(GetMainWindow(), WM_COMMAND, kQuitProgramCommand);
+    } else if (HideTable()) {
+        if (std::exchange(m_reopensCurrent, false)) {
+            ReopenTurnedPicture();
+        } else {
+            PostMessage(GetMainWindow(), WM_COMMAND, kReadPreviewCommand);
+        }
+    }
+}
+
 bool LightTableWindow::OnInitDialog() {
     constexpr int kPageTexts[] = {7032, 7033, 7059};
     AddOwnWindow(m_window);
+    AddSessionWindow(this);
     m_tasks = std::make_shared<WindowTasks>(m_window);
     for (uintptr_t page = 0; page < std::size(kPageTexts); ++page) {
         SendDlgItemMessage(m_window, kSideTabs, TCM_INSERTITEM, page,
@@ -81,6 +99,7 @@ bool LightTableWindow::OnInitDialog() {
     CreatePictureViews();
     CreateTrees();
     AcceptDrops();
+    if (IsHostLightTableLauncher()) DestroyWindow(GetDlgItem(m_window, kBackToMainTool));
     SetHelpVariant(kLightTableDialog,
                    [this](int control) { return FindHelpVariant(control, *m_overview); });
     return false;
@@ -114,16 +133,24 @@ void LightTableWindow::PlaceWindow() {
         m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
         m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
     }
+    ShowSelectedLarge();
 }
 
 void LightTableWindow::CreatePictureViews() {
     m_magnifier = std::make_unique<MagnifierPane>(
         m_window, kMagnifier, m_tasks,
         [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
+    m_preview = std::make_unique<PreviewPane>(m_window, kPreviewPane, m_tasks, *m_magnifier);
+    m_preview->Hide();
     PictureViewCallbacks callbacks{
         .changed = [this] { RefreshTools(); },
         .hovered = [this](const PictureItem* picture,
                           POINT point) { m_magnifier->ShowPicture(picture, point); },
+        .clicked =
+            [this](const PictureItem& picture) {
+                if (m_viewMode != LightTableViewMode::kNormal) m_preview->ShowPicture(&picture);
+                if (IsKeyDown(VK_SPACE)) FillScreen(static_cast<FullScreenSize>(m_fullScreenSize));
+            },
         .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
         .thumbnailsWanted = [this] { AskForThumbnails(); },
     };
@@ -184,9 +211,10 @@ void LightTableWindow::CreateTrees() {
                 }
             },
         .fileArrived =
-            [this](const DroppedFiles::Arrived& file, bool wasMoved) {
-                FileSaved(file.to);
-                if (wasMoved) FilesChanged({file.from});
+            [this](const DroppedFiles::Arrived& file, bool) {
+                m_dropped.push_back({file.from, file.to});
+                if (m_dropped.size() > 1) return;
+                m_tasks->Post([this] { FilesDropped(std::exchange(m_dropped, {})); });
             },
         .drag =
             [this](const FolderDrag& drag) {
@@ -218,6 +246,7 @@ void LightTableWindow::CreateTrees() {
 }
 
 bool LightTableWindow::OnDestroy() {
+    RemoveSessionWindow(this);
     m_importer = nullptr;
     m_copiers.clear();
     m_tasks->Run();  // what was copied last
@@ -235,6 +264,8 @@ bool LightTableWindow::OnDestroy() {
     m_folders = nullptr;
     m_albums = nullptr;
     m_splitter = nullptr;
+    m_search = nullptr;
+    m_preview = nullptr;
     m_magnifier = nullptr;
     m_grid = nullptr;
     m_overview = nullptr;
@@ -263,11 +294,21 @@ void LightTableWindow::ShowSidePage(SidePage page) {
     if (isPresets) SelectMatchingPreset();
 }
 
-void LightTableWindow::FileSaved(const std::string& path) {
-    const std::string folder = RemovePathFileName(path);
-    if (folder == m_overview->GetFolder()) m_overview->LoadFolder(false);
-    if (m_album && folder + "/" == m_album->Folder()) ShowAlbum(m_album->Name(), true);
-    m_folders->RefreshFolderOf(path);
+void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
+    std::set<std::string> folders;
+    for (const std::string& path : paths) {
+        if (folders.insert(RemovePathFileName(path)).second) m_folders->RefreshFolderOf(path);
+    }
+    if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder(false);
+    if (m_album && folders.contains(RemovePathFileName(m_album->Folder()))) {
+        ShowAlbum(m_album->Name(), true);
+    }
+}
+
+// The albums may be kept elsewhere now.
+void LightTableWindow::SettingsChanged() {
+    const std::optional<std::string> folder = CreateAlbumsFolder();
+    if (folder && NormalizePath(*folder) != NormalizePath(m_albums->GetRootPath())) ReloadAlbums();
 }
 
 void LightTableWindow::ReloadAlbums() {
@@ -289,7 +330,7 @@ void LightTableWindow::SelectAllPictures() {
 }
 
 PictureView& LightTableWindow::ActiveView() const {
-    if (m_overview->FirstSelected() >= 0) return *m_overview;
+    if (IsOverviewShown() && m_overview->FirstSelected() >= 0) return *m_overview;
     return *m_grid;
 }
 
@@ -303,7 +344,10 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             return true;
         case kCloseCommand:
         case kBackToMainTool:
-            HideTable();
+            BackToMain();
+            return true;
+        case kUndoCommand:
+            TakeBackStep();
             return true;
         case kSelectAllCommand:
             SelectAllPictures();
@@ -323,6 +367,15 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             ShowPictureViews();
             return true;
         }
+        case kPrintTool:
+            ChoosePrinting();
+            return true;
+        case kPreviewModeTool:
+            ChoosePreviewMode();
+            return true;
+        case kSearchTool:
+            OpenSearch();
+            return true;
         case kThumbnailSizeTool:
             ChooseThumbnailSize();
             return true;
@@ -397,6 +450,7 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
         m_ticksToCards = kTicksBetweenCards;
         OfferNewCards();
     }
+    if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folders->Reload();
     SaveCopiedElsewhere();
     if (m_isAlbumEdited && !IsKeyDown(VK_LBUTTON)) SaveAlbum();
     if (m_sidePage == SidePage::kPresets) SelectMatchingPreset();
@@ -408,6 +462,9 @@ intptr_t LightTableWindow::OnMessage(unsigned message, uintptr_t, intptr_t lPara
         case WindowTasks::kMessage:
             m_tasks->Run();
             return true;
+        case WM_DEVICECHANGE:
+            m_ticksToDrives = kTicksUntilMounted;
+            return false;
         case WM_SIZE:
             if (m_treePane && !IsIconic(m_window)) LayOut();
             return true;
@@ -425,8 +482,10 @@ bool LightTableWindow::OnInput(const MSG& message) {
 }
 
 bool LightTableWindow::MoveSelection(Direction direction) {
-    if (m_places.hasUpper && m_overview->MoveSelection(direction)) return true;
-    return m_places.hasLower && m_grid->MoveSelection(direction);
+    const bool isMoved = (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
+                         (IsAlbumShown() && m_grid->MoveSelection(direction));
+    if (isMoved) ShowSelectedLarge();
+    return isMoved;
 }
 
 bool LightTableWindow::HandleKey(const MSG& message) {
@@ -436,7 +495,14 @@ bool LightTableWindow::HandleKey(const MSG& message) {
                                 message.hwnd == m_grid->Item() || message.hwnd == m_window;
     switch (message.wParam) {
         case VK_ESCAPE:
+            m_preview->StopReading();
             StopCopying();
+            return true;
+        case VK_SPACE:  // with a click it fills the screen
+            return isOverPictures;
+        case 'F':
+            if (!isControl || !(message.keys & MK_SHIFT)) return false;
+            FillScreen(static_cast<FullScreenSize>(m_fullScreenSize));
             return true;
         case VK_BACK:
         case VK_DELETE:
@@ -465,16 +531,29 @@ void LightTableWindow::RefreshTools() {
     const bool canTurn = hasAlbumSelection || m_overview->AreSelectedJpeg();
     EnableItem(m_window, kRotateTool, canTurn);
     EnableItem(m_window, kFlipTool, canTurn);
-    EnableItem(m_window, kMarkTool, m_grid->Count() > 0);
+    EnableItem(m_window, kMarkTool, m_grid->Count() > 0 && IsAlbumShown());
     EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
     SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
     SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
     SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
 }
 
+bool LightTableWindow::IsOverviewShown() const {
+    return m_places.hasUpper && m_viewMode != LightTableViewMode::kPreviewInOverview;
+}
+
+bool LightTableWindow::IsAlbumShown() const {
+    return m_places.hasLower && m_viewMode != LightTableViewMode::kPreviewInAlbum;
+}
+
 void LightTableWindow::ShowPictureViews() {
-    m_places.hasUpper ? m_overview->Show() : m_overview->Hide();
-    m_places.hasLower ? m_grid->Show() : m_grid->Hide();
+    using Preview = PicturePlaces::Preview;
+    m_places.preview = m_places.hasUpper && !IsOverviewShown() ? Preview::kAbove
+                       : m_places.hasLower && !IsAlbumShown()  ? Preview::kBelow
+                                                               : Preview::kNowhere;
+    IsOverviewShown() ? m_overview->Show() : m_overview->Hide();
+    IsAlbumShown() ? m_grid->Show() : m_grid->Hide();
+    m_places.preview != Preview::kNowhere ? m_preview->Show() : m_preview->Hide();
     ShowWindow(m_splitter->Item(),
                m_places.hasUpper && m_places.hasLower ? SW_SHOWNOACTIVATE : SW_HIDE);
     LayOut();
@@ -527,12 +606,26 @@ void LightTableWindow::ShowProgress() {
                        static_cast<uintptr_t>(done * kSteps / total));
 }
 
-// --- Opening --------------------------------------------------------------------------------
+// --- Other windows --------------------------------------------------------------------------
+
+void LightTableWindow::OpenSearch() {
+    SaveAlbum();  // comments are found in its file
+    if (!m_search) {
+        m_search = std::make_unique<SearchDialog>(
+            m_window, [this](const std::vector<ListedPicture>& pictures, HBITMAP image) {
+                RunDrag(DragSource::kFolders, pictures, image, {});
+            });
+    }
+    m_search->Open();
+    const bool isNavigator = m_sidePage == SidePage::kNavigator || !m_album;
+    m_search->SetFolder(isNavigator ? m_overview->GetFolder() : m_album->Folder());
+}
 
 void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
-    if (picture.isLoadBlocked) return;
+    if (picture.isLoadBlocked || IsHostLightTableLauncher()) return;
     const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
-    if (!HideTable() || path == gCurrentImage.path) return;
+    if (path == gCurrentImage.path) return BackToMain();
+    if (!HideTable()) return;
     if (OpenPicture(path, picture.GetOrientation()) == SwitchResult::kFailed) ShowTable();
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/batch/move_and_rename.h"
 #include "engine/lighttable/card_import.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/lighttable/picture_copier.h"
@@ -16,16 +17,20 @@
 #include "platform/transfer.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/folder_tree_pane.h"
+#include "windows/kit/main_window.h"
 #include "windows/kit/window_tasks.h"
 #include "windows/lighttable/album_grid.h"
+#include "windows/lighttable/full_screen_view.h"
 #include "windows/lighttable/light_table_layout.h"
 #include "windows/lighttable/magnifier_pane.h"
 #include "windows/lighttable/overview_pane.h"
+#include "windows/lighttable/preview_pane.h"
+#include "windows/lighttable/search_dialog.h"
 #include "windows/lighttable/splitter_bar.h"
 
 namespace qm {
 
-class LightTableWindow : public DialogPanelBase {
+class LightTableWindow : public DialogPanelBase, private SessionView {
  public:
     LightTableWindow();
     ~LightTableWindow() override;
@@ -34,8 +39,13 @@ class LightTableWindow : public DialogPanelBase {
     bool ShowTable();
     // False when pictures are still being copied, which the person is told.
     bool HideTable();
-    void FileSaved(const std::string& path);
-    void ReloadAlbums();
+    // The same, and shows the current picture there.
+    void BackToMain();
+    // Views that show the folders of these files show them too.
+    void PicturesSaved(const std::vector<std::string>& paths) override;
+    const OverviewPane& Overview() const { return *m_overview; }
+    const AlbumGrid& Grid() const { return *m_grid; }
+    const std::string& NavigatorRoot() const { return m_folders->GetRootPath(); }
 
  private:
     // --- The window ---
@@ -49,11 +59,14 @@ class LightTableWindow : public DialogPanelBase {
     bool OnInput(const MSG& message) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
+    void SettingsChanged() override;
     void CreatePictureViews();
     void CreateTrees();
     void ShowSidePage(SidePage page);
     void ShowPictureViews();
     void LayOut();
+    bool IsOverviewShown() const;
+    bool IsAlbumShown() const;
     void RefreshTools();
     bool HandleKey(const MSG& message);
     bool MoveSelection(Direction direction);
@@ -61,11 +74,13 @@ class LightTableWindow : public DialogPanelBase {
     PictureView& ActiveView() const;
 
     void SelectAllPictures();
+    void TakeBackStep();
 
     void ShowFolder(const std::string& folder);
     void AskForThumbnails();
     void ShowProgress();
     void OpenOnMainWindow(const PictureItem& picture);
+    void OpenSearch();
 
     // --- Layouts (light_table_presets.cpp) ---
     LightTableLayout GetLayout() const;
@@ -80,14 +95,23 @@ class LightTableWindow : public DialogPanelBase {
     // --- Menus (light_table_menus.cpp) ---
     void ChooseThumbnailSize();
     void ChooseSorting();
+    void ChoosePrinting();
     void ChooseCardAction();
     void ChooseDeletion();
     void ShowOverviewMenu(POINT screenPoint);
     void ShowAlbumMenu(POINT screenPoint);
     void RefreshThumbnails(PictureView& view, const std::string& folder);
 
+    // --- Looking closely (light_table_preview.cpp) ---
+    void ChoosePreviewMode();
+    void SetViewMode(LightTableViewMode mode);
+    COLORREF PreviewColor() const;
+    void ShowSelectedLarge();
+    void FillScreen(FullScreenSize size);
+
     // --- The album (light_table_album.cpp) ---
     void ShowAlbum(const std::string& name, bool again = false);
+    void ReloadAlbums();
     void AlbumEdited() { m_isAlbumEdited = true; }
     void SaveAlbum();
     void MakeNewAlbum();
@@ -108,6 +132,7 @@ class LightTableWindow : public DialogPanelBase {
     void DeleteOverviewPictures(const std::function<bool(const PictureItem&)>& isChosen);
     void DeleteAlbumPictures(const std::function<bool(const PictureItem&)>& isChosen);
     void FilesChanged(const std::vector<std::string>& paths);
+    void FilesDropped(const std::vector<RenamedFile>& files);
     void RenamePicture(const std::string& path, const std::string& name);
     void MoveAndRenameSelected(const PictureView& view);
     void TurnSelected(int quarterTurns, bool flipH, bool flipV);
@@ -144,6 +169,8 @@ class LightTableWindow : public DialogPanelBase {
     std::unique_ptr<AlbumGrid> m_grid;
     std::unique_ptr<SplitterBar> m_splitter;
     std::unique_ptr<MagnifierPane> m_magnifier;
+    std::unique_ptr<PreviewPane> m_preview;
+    std::unique_ptr<SearchDialog> m_search;
     std::unique_ptr<FolderTreePane> m_treePane;
     std::unique_ptr<FolderTreeView> m_folders;
     std::unique_ptr<FolderTreeView> m_albums;
@@ -151,6 +178,10 @@ class LightTableWindow : public DialogPanelBase {
     std::optional<ThumbnailCacheSession> m_folderCache;  // of the overview's folder
     PicturePlaces m_places;
     SidePage m_sidePage = SidePage::kNavigator;
+    LightTableViewMode m_viewMode = LightTableViewMode::kNormal;
+    int32_t m_previewBackground = 1;  // as stored
+    COLORREF m_ownBackground = 0;
+    int32_t m_fullScreenSize = 2;
     PictureChoice m_pictureChoice = PictureChoice::kAll;
     std::vector<LayoutPreset> m_presets;
     std::vector<IconListEntry> m_presetLooks;
@@ -161,16 +192,21 @@ class LightTableWindow : public DialogPanelBase {
     std::vector<CopiedPicture> m_copiedElsewhere;                     // in albums that aren't shown
     CopyProgressReport m_copyProgress;                                // of the shown album
 
-    bool m_willAsk = false;  // for thumbnails, once for all changes of the moment
+    std::vector<RenamedFile> m_dropped;  // on a folder, a moment ago
+    bool m_willAsk = false;              // for thumbnails, once for all changes of the moment
     int m_missing = 0;       // thumbnails, at most since there was none missing
     DragSource m_dragSource = DragSource::kOutside;
     int m_ticksAtEdge = 0;
     bool m_reopensCurrent = false;  // its file was turned
     CardWatch m_cards;
     int m_ticksToCards = 0;
+    int m_ticksToDrives = 0;  // until the folders are listed anew
     std::unique_ptr<CardImporter> m_importer;
     ImportProgress m_importProgress;
     std::vector<HWND> m_hiddenWindows;
 };
+
+// Null while the light table was never opened.
+LightTableWindow* GetLightTableWindow();
 
 }  // namespace qm

@@ -50,7 +50,24 @@ void MagnifierPane::SetMode(MagnifierMode mode) {
     Redraw();
 }
 
+void MagnifierPane::ShowPart(const ZoomImage& image, Orientation orientation, double x, double y) {
+    const RECT content = GetContentRect();
+    const SIZE size = image.Size();
+    const SIZE turned = orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
+    const int width = std::min(GetRectWidth(content), turned.cx);
+    const int height = std::min(GetRectHeight(content), turned.cy);
+    const int left = static_cast<int>(x * turned.cx) - width / 2;
+    const int top = static_cast<int>(y * turned.cy) - height / 2;
+    RECT part{left, top, left + width, top + height};
+    MoveRectInside(part, {0, 0, turned.cx, turned.cy});
+    UnmirrorRectInBounds(part, {0, 0, size.cx, size.cy}, orientation);
+    m_part = image.CopyPart(part);
+    m_orientation = orientation;
+    Redraw();
+}
+
 void MagnifierPane::ShowPicture(const PictureItem* picture, POINT point) {
+    m_part = {};
     if (!picture) {
         m_path.clear();
         m_thumbnail = nullptr;
@@ -122,6 +139,13 @@ RECT MagnifierPane::PlaceOf(SIZE picture, const RECT& content) const {
 }
 
 void MagnifierPane::DrawContent(HDC dc) {
+    if (m_part) {
+        const SIZE size = UprightSize(m_part, m_orientation);
+        RECT place{0, 0, size.cx, size.cy};
+        CenterRectOn(place, GetContentRect());
+        DrawOrientedDib(dc, m_part, GetDibRect(m_part), place, m_orientation);
+        return;
+    }
     if (m_path.empty()) return;
     const Details* const details = FindDetails(m_path);
     if (m_mode == MagnifierMode::kExif) {

@@ -11,6 +11,7 @@
 #include "engine/formats/file_thumbnail.h"
 #include "engine/lighttable/exif_rows.h"
 #include "engine/lighttable/thumbnail_worker.h"
+#include "engine/lighttable/zoom_image.h"
 #include "windows/kit/pane_control.h"
 #include "windows/kit/window_tasks.h"
 
@@ -29,6 +30,8 @@ class MagnifierPane : public PaneControl {
     void SetMode(MagnifierMode mode);
     // `point` counts from the corner of the picture's place. Null: nothing is shown.
     void ShowPicture(const PictureItem* picture, POINT point);
+    // The pixels around a place of a large picture, which is given as parts of the turned picture.
+    void ShowPart(const ZoomImage& image, Orientation orientation, double x, double y);
     // The file has changed.
     void Forget(const std::string& path);
 
@@ -53,6 +56,7 @@ class MagnifierPane : public PaneControl {
     std::string m_path;  // empty: none
     std::shared_ptr<const PackedDib> m_thumbnail;
     Orientation m_orientation;
+    PackedDib m_part;  // shown in place of all else
     double m_x = 0.5, m_y = 0.5;  // what is looked at, as parts of the upright picture
 
     std::list<Details> m_details;  // of the last pictures, the newest first

@@ -79,7 +79,7 @@ constexpr Command kCommands[] = {
     {kCloningCommand, ClonePixels},
     {kContrastCommand, OptimiseContrast},
     {kIntroductionCommand, kLater},
-    {kFullScreenCommand, kLater},
+    {kFullScreenCommand, ShowFrameOnFullScreen},
     {kLightTableCommand, ToggleLightTable},
     {kZoomMenuCommand, ChooseZoom},
 };

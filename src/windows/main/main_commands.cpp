@@ -1,10 +1,13 @@
 #include "windows/main/main_commands.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/temp_files.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
 #include "engine/frames/cloning_record.h"
@@ -44,6 +47,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
+#include "windows/lighttable/full_screen_view.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
@@ -61,7 +65,7 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
+constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
 
 // The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
 // case; others have been turned by themselves.
@@ -275,6 +279,22 @@ void GuardClonedPixels() {
     }
     isAsking = false;
     ShowChangedFrames();
+}
+
+void ShowFrameOnFullScreen() {
+    const std::optional<std::string> folder = SessionTempFolder();
+    if (!HasPreview() || !folder) return MessageBeep();
+    const std::string path = *folder + "/full-screen.tif";
+    {
+        const BusyTime busy(MainBusy::kOutput);
+        const WriteResult written = WriteFrame(CurrentFrame(), OutputType::Tiff, path);
+        if (written.outcome == WriteResult::kFailed) ShowAlertWithText(kErrorCaption, written.problem);
+        if (written.outcome != WriteResult::kWritten) return;
+    }
+    ShowFullScreen(GetMainWindow(), {path, {}},
+                   {.size = static_cast<FullScreenSize>(
+                        std::clamp(gGeneralSettings.specialFSPreviewType, 1, 3))});
+    unlink(path.c_str());
 }
 
 void SwitchDustMode() {

@@ -29,6 +29,8 @@ void DeleteFrame();
 void OptimiseContrast();
 void CorrectRedEyes();
 void ClonePixels();
+// Makes the finished image of the current frame and shows it alone on the screen.
+void ShowFrameOnFullScreen();
 // Goes on to the next way of removing dust that the picture allows.
 void SwitchDustMode();
 // The values for it.

@@ -77,8 +77,13 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool RunUntilClosed() {
         if (!Open()) return false;
         OpenPalette();
-        // The windows are there before the picture.
-        PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
+        if (std::exchange(gHostFlags.opensLightTable, false)) {
+            gHostFlags.lightTableWasOpened = true;
+            ShowLightTable();  // the preview is read when the person comes back from it
+        } else {
+            // The windows are there before the picture.
+            PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
+        }
         RunMessageLoop(m_done);
         ShutDownJobManager();
         DestroyLightTable();

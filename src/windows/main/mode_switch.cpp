@@ -155,6 +155,10 @@ SwitchResult OpenPicture(const std::string& path, Orientation orientation) {
     return SwitchMode(request);
 }
 
+void ReopenTurnedPicture() {
+    SwitchMode({.path = gCurrentImage.path, .forgetsSettings = true});
+}
+
 void LeaveUnreadablePicture() {
     const std::string unreadable = gCurrentImage.path;
     const bool isNew = CountResources(gSessionFile, GetFrameListType(gOriginalKind)) == 0;

@@ -11,9 +11,7 @@
 #include "windows/color/assign_profile_dialog.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
-#include "windows/kit/main_window_rest.h"
 #include "windows/kit/progress_window.h"
-#include "windows/lighttable/light_table.h"
 #include "windows/main/main_dialog.h"
 
 namespace qm {
@@ -77,8 +75,6 @@ const bool gInstalledByLoading = (InstallWindows(), true);
 
 void AddSessionWindow(SessionView* window) { gSessionWindows.push_back(window); }
 void RemoveSessionWindow(SessionView* window) { std::erase(gSessionWindows, window); }
-
-void TellFileSaved(const std::string& path) { NotifyLightTableFileSaved(path); }
 
 void InstallWindows() {
     static ModuleView view;

@@ -9,6 +9,7 @@
 
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/picture_list.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
@@ -20,6 +21,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/lighttable/light_table_items.h"
+#include "windows/lighttable/light_table_window.h"
 
 namespace qm {
 namespace {
@@ -95,7 +97,7 @@ TEST_F(LightTableTest, ShowsNewPicturesOfTheFolder) {
     test::TestPicture white(60, 40, 3, 8);
     white.samples.assign(white.samples.size(), 255);
     test::WriteTiff(Folder() + "/3.tif", white);
-    NotifyLightTableFileSaved(Folder() + "/3.tif");
+    TheSessionView().PicturesSaved({Folder() + "/3.tif"});
     EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(3), RGB(255, 255, 255)));
 }
 
@@ -204,6 +206,59 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
     EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
+}
+
+// --- Looking closer -------------------------------------------------------------------------
+
+POINT MiddleOf(HWND window) {
+    RECT client;
+    GetClientRect(window, &client);
+    return {client.right / 2, client.bottom / 2};
+}
+
+TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
+    constexpr int kPreviewInAlbum = 10563;
+    test::AnswerMenu(kPreviewInAlbum);
+    test::Click(Item(kPreviewModeTool));
+    Click(kOverview, Cell(2));
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 0, 255)));
+
+    test::WhenModal([](HWND view) {
+        EXPECT_TRUE(ComesToShow(view, MiddleOf(view), RGB(0, 0, 255)));
+        test::Key(view, VK_LEFT);
+        EXPECT_TRUE(ComesToShow(view, MiddleOf(view), RGB(0, 255, 0)));
+        test::Key(view, VK_ESCAPE);
+    });
+    test::Key(Item(kOverview), 'F', MK_CONTROL | MK_SHIFT);
+    // The picture that was seen last is the selected one.
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
+              std::vector{Folder() + "/1.tif"});
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 255, 0)));
+}
+
+TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
+    constexpr int kSearchDialog = 1585, kName = 1389, kSearch = 1394, kFound = 1399;
+    test::Click(Item(kSearchTool));
+    const auto windows = TopLevelWindows();
+    const auto dialog = std::ranges::find(windows, kSearchDialog, GetDialogId);
+    ASSERT_NE(dialog, windows.end());
+    const HWND list = GetDlgItem(*dialog, kFound);
+    const auto count = [&] { return SendMessage(list, LB_GETCOUNT); };
+    SetDlgItemText(*dialog, kName, "other");
+    test::Click(GetDlgItem(*dialog, kSearch));
+    for (int i = 0; i < 200 && count() == 0; ++i) test::Pump(20);
+    ASSERT_EQ(count(), 1);
+    // Found pictures can be dragged to the album.
+    POINT from{5, 5};
+    ClientToScreen(list, &from);
+    const test::Input pressed{from, {VK_LBUTTON}};
+    test::Script({pressed, pressed, pressed, pressed, {{from.x + 50, from.y}, {VK_LBUTTON}}});
+    test::AnswerDrag(DROPEFFECT_NONE);
+    test::Press(list, {5, 5});
+    ASSERT_FALSE(test::LastDrag().empty());
+    const auto dragged = ReadPictureList(test::LastDrag()[0].bytes);
+    ASSERT_TRUE(dragged && dragged->size() == 1);
+    EXPECT_EQ(dragged->front().path, Folder() + "/more/other.tif");
 }
 
 // --- Windows --------------------------------------------------------------------------------

@@ -12,6 +12,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/source/preview_orientation.h"
@@ -43,6 +44,7 @@ class MainWindowTest : public testing::Test {
         });
         AcquireRecord record;
         record.hostSignature = MakeFourCharCode("QMAp");
+        ShowPictureAtStart();
         int16_t result = kHostDone;
         ENTRYPOINT(kStartStep, &record, &m_data, &result);
         ENTRYPOINT(kFinishStep, &record, &m_data, &m_finishResult);

@@ -9,6 +9,7 @@
 #include "engine/formats/output_types.h"
 #include "engine/frames/frame_list.h"
 #include "engine/host/entry_point.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "platform/controls.h"
@@ -52,6 +53,7 @@ class WholeRoadTest : public testing::Test {
                 act();
             });
         }
+        ShowPictureAtStart();
         int16_t result = kHostDone;
         ENTRYPOINT(kStartStep, &record, &m_data, &result);
         return result;

@@ -419,7 +419,8 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
             RedrawLines();
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
-                TellFileSaved(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
+                TheSessionView().PicturesSaved(
+                    {std::ranges::find(plan, entry, &PlannedFile::entry)->path});
         };
         RunJob(*gJob, plan, {.changed = show});
     }

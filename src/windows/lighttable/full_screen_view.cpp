@@ -1,0 +1,246 @@
+#include "windows/lighttable/full_screen_view.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/rects.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "platform/gdi.h"
+#include "platform/resources.h"
+#include "platform/transfer.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+#include "windows/lighttable/zoom_loader.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view kViewProperty = "qmFullScreen";
+
+class FullScreenView {
+ public:
+    FullScreenView(HWND owner, FullScreenPicture picture, const FullScreenOptions& options)
+        : m_options(options),
+          m_background(options.background),
+          m_heldBack(owner),
+          m_window(CreateWindow({.type = WindowType::Pane,
+                                 .parent = owner,
+                                 .place = {0, 0, 640, 480},
+                                 .style = 0,
+                                 .proc = Proc})),
+          m_tasks(std::make_shared<WindowTasks>(m_window)),
+          m_loader(m_tasks, [this] { LoadedMore(); }) {
+        SetProp(m_window, kViewProperty, reinterpret_cast<intptr_t>(this));
+        ShowPicture(std::move(picture));
+    }
+    ~FullScreenView() {
+        m_tasks->Close();
+        RemoveProp(m_window, kViewProperty);
+        DestroyWindow(m_window);
+    }
+    FullScreenView(const FullScreenView&) = delete;
+    FullScreenView& operator=(const FullScreenView&) = delete;
+
+    std::string Run() {
+        ShowWindow(m_window, SW_SHOW);
+        SetFullScreen(m_window, true);
+        SetForegroundWindow(m_window);
+        SetFocus(m_window);
+        RunMessageLoop(m_isDone);
+        return m_picture.path;
+    }
+
+ private:
+    static intptr_t Proc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+        auto* const view = reinterpret_cast<FullScreenView*>(GetProp(window, kViewProperty));
+        if (view && view->HandleMessage(message, wParam, lParam)) return 1;
+        return DefWindowProc(window, message, wParam, lParam);
+    }
+
+    bool HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+        switch (message) {
+            case WindowTasks::kMessage:
+                m_tasks->Run();
+                return true;
+            case WM_PAINT:
+                Paint();
+                return true;
+            case WM_SIZE:
+                m_fitted = {};
+                InvalidateRect(m_window);
+                return false;
+            case WM_GETDLGCODE:
+                return true;
+            case WM_KEYDOWN:
+                return HandleKey(static_cast<int>(wParam));
+            case WM_CLOSE:
+                m_isDone = true;
+                return true;
+            case WM_LBUTTONDOWN:
+                if (!Pan(PointOf(lParam))) m_isDone = true;
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    bool HandleKey(int key) {
+        switch (key) {
+            case VK_ESCAPE:
+                m_isDone = true;
+                return true;
+            case VK_LEFT:
+            case VK_UP:
+                Step(false);
+                return true;
+            case VK_RIGHT:
+            case VK_DOWN:
+                Step(true);
+                return true;
+            default:
+                break;
+        }
+        const COLORREF colors[] = {RGB(255, 255, 255), 0, RGB(128, 128, 128), m_options.custom};
+        if (key < '5' || key > '8' || !IsKeyDown(VK_CONTROL)) return false;
+        m_background = colors[key - '5'];
+        InvalidateRect(m_window);
+        return true;
+    }
+
+    void Step(bool forward) {
+        if (!m_options.step) return;
+        std::optional<FullScreenPicture> next = m_options.step(m_picture.path, forward);
+        if (next) ShowPicture(std::move(*next));
+    }
+
+    void ShowPicture(FullScreenPicture picture) {
+        constexpr int kThumbnailSide = 512;
+        m_picture = std::move(picture);
+        m_fitted = {};
+        m_centre = {-1, -1};
+        m_thumbnail = LoadCachedThumbnail(m_picture.path, kThumbnailSide * GetWindowScale(m_window),
+                                          ThumbnailPass::kFull)
+                          .picture;
+        if (m_options.size != FullScreenSize::kThumbnail) m_loader.Load(m_picture.path);
+        InvalidateRect(m_window);
+    }
+
+    void LoadedMore() { InvalidateRect(m_window); }
+
+    // --- Drawing ---
+    RECT Screen() const {
+        RECT screen;
+        GetClientRect(m_window, &screen);
+        return screen;
+    }
+    SIZE Shown(SIZE size) const {
+        return m_picture.orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
+    }
+
+    void Paint() {
+        PAINTSTRUCT paint;
+        const HDC dc = BeginPaint(m_window, &paint);
+        const HBRUSH brush = CreateSolidBrush(m_background);
+        FillRect(dc, Screen(), brush);
+        DeleteObject(brush);
+        const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_picture.path);
+        if (image && m_options.size == FullScreenSize::kFullSize) {
+            DrawFullSize(dc, *image);
+        } else if (image) {
+            const RECT screen = Screen();
+            if (!m_fitted) m_fitted = image->CopyReduced(Shown({screen.right, screen.bottom}));
+            DrawCentred(dc, m_fitted);
+        } else if (m_thumbnail) {
+            DrawCentred(dc, *m_thumbnail);
+            if (m_loader.GetPercent() >= 0) DrawPercent(dc);
+        }
+        EndPaint(m_window, paint);
+    }
+
+    void DrawCentred(HDC dc, const PackedDib& picture) const {
+        if (!picture) return;
+        const SIZE size = Shown({GetDibWidth(picture), GetDibHeight(picture)});
+        RECT place{0, 0, size.cx, size.cy};
+        CenterRectOn(place, Screen());
+        DrawOrientedDib(dc, picture, GetDibRect(picture), place, m_picture.orientation);
+    }
+
+    // What lies around `m_centre`, which counts in the turned picture.
+    RECT VisiblePart(const ZoomImage& image) {
+        const SIZE size = Shown(image.Size());
+        const RECT screen = Screen();
+        if (m_centre.x < 0) m_centre = {size.cx / 2, size.cy / 2};
+        const int width = std::min(screen.right, size.cx), height = std::min(screen.bottom, size.cy);
+        RECT part{m_centre.x - width / 2, m_centre.y - height / 2, 0, 0};
+        part.right = part.left + width;
+        part.bottom = part.top + height;
+        MoveRectInside(part, {0, 0, size.cx, size.cy});
+        m_centre = GetRectCenter(part);
+        return part;
+    }
+    void DrawFullSize(HDC dc, const ZoomImage& image) {
+        RECT part = VisiblePart(image);
+        RECT place{0, 0, GetRectWidth(part), GetRectHeight(part)};
+        CenterRectOn(place, Screen());
+        const SIZE size = image.Size();
+        UnmirrorRectInBounds(part, {0, 0, size.cx, size.cy}, m_picture.orientation);
+        const PackedDib pixels = image.CopyPart(part);
+        if (pixels) {
+            DrawOrientedDib(dc, pixels, GetDibRect(pixels), place, m_picture.orientation);
+        }
+    }
+
+    void DrawPercent(HDC dc) const {
+        constexpr int kWidth = 170, kHeight = 8;
+        constexpr COLORREF kDone = RGB(0x2F, 0x7F, 0xD1);
+        const int unit = GetWindowScale(m_window);
+        RECT bar{0, 0, kWidth * unit, kHeight * unit};
+        CenterRectOn(bar, Screen());
+        FillRect(dc, bar, GetStockBrush(WHITE_BRUSH));
+        FrameRect(dc, bar, GetStockBrush(BLACK_BRUSH));
+        ShrinkRect(bar, unit, unit);
+        bar.right = bar.left + GetRectWidth(bar) * m_loader.GetPercent() / 100;
+        const HBRUSH brush = CreateSolidBrush(kDone);
+        FillRect(dc, bar, brush);
+        DeleteObject(brush);
+    }
+
+    // Drags the picture under the screen. False for a click.
+    bool Pan(POINT pressed) {
+        const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_picture.path);
+        const bool canPan = image && m_options.size == FullScreenSize::kFullSize;
+        if (!canPan || !DragDetect(m_window, GetCursorPos())) return false;
+        const POINT start = m_centre;
+        SetCursor(LoadCursor(IDC_SIZEALL));
+        FollowDrag(m_window, pressed, [&](POINT now) {
+            m_centre = {start.x + pressed.x - now.x, start.y + pressed.y - now.y};
+            VisiblePart(*image);
+            InvalidateRect(m_window);
+            UpdateWindow(m_window);
+        });
+        SetCursor(LoadCursor(IDC_ARROW));
+        return true;
+    }
+
+    const FullScreenOptions& m_options;
+    COLORREF m_background;
+    const HeldBackWindows m_heldBack;
+    HWND m_window;
+    std::shared_ptr<WindowTasks> m_tasks;
+    ZoomLoader m_loader;
+    FullScreenPicture m_picture;
+    std::shared_ptr<const PackedDib> m_thumbnail;
+    PackedDib m_fitted;  // to the screen, as it lies in the file
+    POINT m_centre{-1, -1};
+    bool m_isDone = false;
+};
+
+}  // namespace
+
+std::string ShowFullScreen(HWND owner, FullScreenPicture picture,
+                           const FullScreenOptions& options) {
+    return FullScreenView(owner, std::move(picture), options).Run();
+}
+
+}  // namespace qm

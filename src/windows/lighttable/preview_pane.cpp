@@ -1,0 +1,101 @@
+#include "windows/lighttable/preview_pane.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/rects.h"
+#include "engine/lighttable/thumbnail_cache.h"
+#include "windows/kit/draw_dib.h"
+
+namespace qm {
+
+PreviewPane::PreviewPane(HWND parent, int item, const std::shared_ptr<WindowTasks>& tasks,
+                         MagnifierPane& magnifier)
+    : PaneControl(parent, item, PaneKind::kPreview, PaneBorder::kRaised),
+      m_magnifier(magnifier),
+      m_loader(tasks,
+               [this] {
+                   if (m_loader.Get(m_path)) Redraw();
+               }),
+      m_worker(LoadCachedThumbnail,
+               [this, tasks](const ThumbnailRequest& request, const LoadedThumbnail& loaded) {
+                   tasks->Post([this, path = request.path, picture = loaded.picture] {
+                       if (path != m_path || !picture) return;
+                       m_thumbnail = picture;
+                       Redraw();
+                   });
+               }) {}
+
+void PreviewPane::ShowPicture(const PictureItem* picture) {
+    constexpr int kSide = 512;
+    const std::string path = picture ? picture->path : "";
+    const Orientation orientation = picture ? picture->GetOrientation() : Orientation();
+    if (path == m_path && orientation == m_orientation) return;
+    const bool isNew = path != m_path;
+    m_path = path;
+    m_orientation = orientation;
+    m_fitted = {};
+    if (isNew) {
+        m_thumbnail = picture ? picture->GetThumbnail() : nullptr;
+        if (picture) {
+            m_worker.Want({{.path = path, .firstPath = {}, .side = kSide * Scale()}});
+            m_loader.Load(path);
+        } else {
+            m_loader.Stop();
+        }
+    }
+    Redraw();
+}
+
+void PreviewPane::SetBackground(COLORREF color) {
+    m_background = color;
+    Redraw();
+}
+
+RECT PreviewPane::PictureRect() const {
+    const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_path);
+    SIZE size = image         ? image->Size()
+                : m_thumbnail ? SIZE{GetDibWidth(*m_thumbnail), GetDibHeight(*m_thumbnail)}
+                              : SIZE{1, 1};
+    if (m_orientation.swapAxes) std::swap(size.cx, size.cy);
+    constexpr int kMargin = 6;
+    RECT room = GetContentRect();
+    ShrinkRect(room, kMargin * Scale(), kMargin * Scale());
+    room.right = std::max(room.right, room.left + 1);
+    room.bottom = std::max(room.bottom, room.top + 1);
+    return FitPictureInRect(size, room);
+}
+
+void PreviewPane::DrawContent(HDC dc) {
+    if (m_path.empty()) return;
+    const RECT place = PictureRect();
+    SIZE size{GetRectWidth(place), GetRectHeight(place)};
+    if (m_orientation.swapAxes) std::swap(size.cx, size.cy);
+    if (const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_path)) {
+        if (!m_fitted || GetDibWidth(m_fitted) != size.cx) m_fitted = image->CopyReduced(size);
+    }
+    const PackedDib* const picture = m_fitted ? &m_fitted : m_thumbnail.get();
+    if (picture) DrawOrientedDib(dc, *picture, GetDibRect(*picture), place, m_orientation);
+}
+
+void PreviewPane::ShowLoupe(POINT onItem) const {
+    const RECT place = PictureRect();
+    const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_path);
+    if (!image || onItem.x < place.left || onItem.x >= place.right || onItem.y < place.top ||
+        onItem.y >= place.bottom) {
+        m_magnifier.ShowPicture(nullptr, {});
+        return;
+    }
+    m_magnifier.ShowPart(*image, m_orientation,
+                         double(onItem.x - place.left) / GetRectWidth(place),
+                         double(onItem.y - place.top) / GetRectHeight(place));
+}
+
+bool PreviewPane::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&) {
+    if (message == WM_MOUSEMOVE) ShowLoupe(PointOf(lParam));
+    if (message == WM_MOUSELEAVE) m_magnifier.ShowPicture(nullptr, {});
+    if (message == WM_SIZE) m_fitted = {};
+    return false;
+}
+
+}  // namespace qm

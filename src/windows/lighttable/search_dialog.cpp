@@ -1,0 +1,207 @@
+#include "windows/lighttable/search_dialog.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/base/file_names.h"
+#include "engine/lighttable/folder_rows.h"
+#include "platform/resources.h"
+#include "platform/transfer.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/window_places.h"
+#include "windows/lighttable/album_dialogs.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kNameTest = 1388,
+    kName = 1389,
+    kCommentTest = 1391,
+    kComment = 1392,
+    kChooseFolder = 1393,
+    kSearch = 1394,
+    kFolder = 1396,
+    kFound = 1399,
+    kLocation = 1401,
+    kPicture = 1360,
+    kBusy = 1368,
+};
+constexpr int kSearchText = 7114, kAbortText = 7115;
+
+std::string OneLine(std::string text) {
+    std::ranges::replace_if(text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
+}  // namespace
+
+SearchDialog::SearchDialog(HWND owner, Drag drag)
+    : DialogPanelBase(owner, 1585, false), m_drag(std::move(drag)) {}
+
+void SearchDialog::SetFolder(const std::string& folder) {
+    if (m_isSearching) return;
+    m_folder = NormalizePath(folder);
+    ShowState();
+}
+
+bool SearchDialog::OnInitDialog() {
+    constexpr int kFirstTest = 7100, kLastTest = 7105;
+    m_tasks = std::make_shared<WindowTasks>(m_window);
+    m_picture =
+        std::make_unique<MagnifierPane>(m_window, kPicture, m_tasks, [](const std::string&) {});
+    for (const int combo : {kNameTest, kCommentTest}) {
+        AddStringResourcesToCombo(m_window, combo, kFirstTest, kLastTest);
+        ComboSelect(m_window, combo, 1);
+    }
+    ShowState();
+    FocusItemAndSelect(m_window, kName);
+    return false;
+}
+
+void SearchDialog::PlaceWindow() { CenterWindowOnWindow(m_window, m_owner); }
+
+bool SearchDialog::OnDestroy() {
+    Stop();
+    m_tasks->Close();
+    m_picture = nullptr;
+    return true;
+}
+
+bool SearchDialog::OnCommand(int control, int notification) {
+    switch (control) {
+        case kSearch:
+            m_isSearching ? Stop() : Start();
+            return true;
+        case kChooseFolder:
+            if (const auto folder = ChooseSearchFolder(m_window, m_folder, true)) {
+                SetFolder(*folder);
+            }
+            return true;
+        case kFound:
+            if (notification == LBN_SELCHANGE) ShowFound();
+            return true;
+        case IDOK:
+            m_done = true;
+            return true;
+        default:
+            return false;
+    }
+}
+
+intptr_t SearchDialog::OnMessage(unsigned message, uintptr_t, intptr_t) {
+    if (message != WindowTasks::kMessage) return 0;
+    m_tasks->Run();
+    return true;
+}
+
+// --- Searching ------------------------------------------------------------------------------
+
+void SearchDialog::ShowState() {
+    if (!m_window) return;
+    SetItemTextIfChanged(m_window, kFolder, CompactPathForItem(m_window, kFolder, m_folder));
+    SetItemString(m_window, kSearch, m_isSearching ? kAbortText : kSearchText);
+    ShowWindow(GetDlgItem(m_window, kBusy), m_isSearching ? SW_SHOWNOACTIVATE : SW_HIDE);
+    SendDlgItemMessage(m_window, kBusy, PBM_SETRANGE32, 0, intptr_t{0});
+    EnableItem(m_window, kChooseFolder, !m_isSearching);
+}
+
+void SearchDialog::Start() {
+    const auto testOf = [this](int combo) {
+        return static_cast<TextTest>(std::max(ComboGetSelection(m_window, combo) - 1, 0));
+    };
+    const PictureQuery query{.nameTest = testOf(kNameTest),
+                             .name = GetItemText(m_window, kName),
+                             .commentTest = testOf(kCommentTest),
+                             .comment = GetItemText(m_window, kComment)};
+    m_found.clear();
+    SendDlgItemMessage(m_window, kFound, LB_RESETCONTENT);
+    ShowFound();
+    m_isSearching = true;
+    ShowState();
+    m_thread = std::jthread([this, query, folder = m_folder,
+                             tasks = m_tasks](const std::stop_token& stop) {
+        SearchPictures(folder, query,
+                       {.found =
+                            [&](FoundPicture found) {
+                                tasks->Post([this, found = std::move(found)] {
+                                    const std::string text = ExtractPathFileName(found.path) +
+                                                             (found.comment.empty() ? "" : "    ") +
+                                                             OneLine(found.comment);
+                                    SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0,
+                                                       text.c_str());
+                                    m_found.push_back(found);
+                                });
+                            },
+                        .goesOn = [&](const std::string&) { return !stop.stop_requested(); }});
+        tasks->Post([this] {
+            m_isSearching = false;
+            ShowState();
+        });
+    });
+}
+
+void SearchDialog::Stop() { m_thread = {}; }
+
+// The folders that lead to the selected picture, and the picture itself.
+void SearchDialog::ShowFound() {
+    const std::optional<int> selected = FindNextSelectedListItem(m_window, kFound, 0);
+    SendDlgItemMessage(m_window, kLocation, LB_RESETCONTENT);
+    if (!selected || *selected >= static_cast<int>(m_found.size())) {
+        m_picture->ShowPicture(nullptr, {});
+        return;
+    }
+    const std::string& path = m_found[static_cast<size_t>(*selected)].path;
+    std::vector<std::string> names{ExtractPathFileName(path)};
+    std::string folder = GetParentFolder(path);
+    for (; folder != "/"; folder = GetParentFolder(folder)) {
+        names.push_back(ExtractPathFileName(folder));
+    }
+    names.push_back("/");
+    std::string indent;
+    for (auto name = names.rbegin(); name != names.rend(); ++name, indent += "  ") {
+        SendDlgItemMessage(m_window, kLocation, LB_ADDSTRING, 0, (indent + *name).c_str());
+    }
+    PictureItem picture;
+    picture.path = path;
+    m_picture->ShowPicture(&picture, {});
+}
+
+// --- Dragging -------------------------------------------------------------------------------
+
+bool SearchDialog::OnInput(const MSG& message) {
+    const bool isPress = message.message == WM_LBUTTONDOWN;
+    return isPress && message.hwnd == GetDlgItem(m_window, kFound) && !IsKeyDown(VK_SHIFT) &&
+           !IsKeyDown(VK_CONTROL) && DragFound(PointOf(message.lParam));
+}
+
+bool SearchDialog::DragFound(POINT point) {
+    constexpr int kFanned = 10;  // units between pictures
+    const HWND list = GetDlgItem(m_window, kFound);
+    int hit = -1;
+    for (int n = 0; n < static_cast<int>(m_found.size()) && hit < 0; ++n) {
+        RECT rect;
+        SendMessage(list, LB_GETITEMRECT, static_cast<uintptr_t>(n), &rect);
+        if (point.y >= rect.top && point.y < rect.bottom) hit = n;
+    }
+    if (hit < 0) return false;
+    if (!SendMessage(list, LB_GETSEL, static_cast<uintptr_t>(hit))) {
+        SendMessage(list, LB_SETSEL, false, intptr_t{-1});
+        SendMessage(list, LB_SETSEL, true, intptr_t{hit});
+        ShowFound();
+    }
+    if (!DragDetect(list, GetCursorPos())) return false;
+    std::vector<ListedPicture> pictures;
+    for (auto n = FindNextSelectedListItem(m_window, kFound, 0); n;
+         n = FindNextSelectedListItem(m_window, kFound, *n + 1)) {
+        const int offset = -static_cast<int>(pictures.size()) * UnitsToPixels(m_window, kFanned);
+        pictures.push_back(
+            {.path = m_found[static_cast<size_t>(*n)].path, .offset = {offset, offset}});
+    }
+    m_drag(pictures, LoadBitmap(61902));
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,50 @@
+// Finds pictures by their names and comments, below a folder or in an album, and lets them be
+// dragged from the list of what was found. It stands beside the light table.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "engine/lighttable/picture_list.h"
+#include "engine/lighttable/picture_search.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/window_tasks.h"
+#include "windows/lighttable/magnifier_pane.h"
+
+namespace qm {
+
+class SearchDialog : public DialogPanelBase {
+ public:
+    using Drag = std::function<void(const std::vector<ListedPicture>& pictures, HBITMAP image)>;
+    SearchDialog(HWND owner, Drag drag);
+    ~SearchDialog() override { Close(); }
+
+    void SetFolder(const std::string& folder);
+
+ private:
+    bool OnInitDialog() override;
+    void PlaceWindow() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnInput(const MSG& message) override;
+    bool OnDestroy() override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    void Start();
+    void Stop();
+    void ShowState();
+    void ShowFound();
+    bool DragFound(POINT point);
+
+    Drag m_drag;
+    std::string m_folder;
+    std::shared_ptr<WindowTasks> m_tasks;
+    std::unique_ptr<MagnifierPane> m_picture;
+    std::vector<FoundPicture> m_found;  // in the order of the list
+    bool m_isSearching = false;
+    std::jthread m_thread;
+};
+
+}  // namespace qm

@@ -1,0 +1,88 @@
+#include "engine/lighttable/zoom_image.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/color/bitmap_color_converter.h"
+#include "engine/color/standard_profiles.h"
+#include "support/temp_folder.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+COLORREF PixelAt(const PackedDib& picture, int32_t x, int32_t y) {
+    const Rows<uint8_t> rows = GetDibRows(picture);
+    const auto at = [&](int plane) { return rows.Row(y, plane)[x * rows.pixelStep]; };
+    return RGB(at(0), at(1), at(2));
+}
+
+bool GoOn(double) { return true; }
+
+test::TestPicture Gradient(int bits) {
+    test::TestPicture picture(50, 30, 3, bits);
+    for (int32_t y = 0; y < 30; ++y) {
+        for (int32_t x = 0; x < 50; ++x) {
+            const int factor = bits == 16 ? 257 : 1;
+            picture.At(x, y, 0) = static_cast<uint16_t>(5 * x * factor);
+            picture.At(x, y, 1) = static_cast<uint16_t>(8 * y * factor);
+            picture.At(x, y, 2) = static_cast<uint16_t>(77 * factor);
+        }
+    }
+    return picture;
+}
+
+class ZoomImageTest : public testing::Test {
+ protected:
+    std::shared_ptr<const ZoomImage> Read(const test::TestPicture& picture) const {
+        const std::string path = m_folder.File("picture.tif");
+        test::WriteTiff(path, picture);
+        return ZoomImage::Read(path, m_monitor, GoOn);
+    }
+    test::TempFolder m_folder;
+    const ColorProfile m_monitor = GetStandardProfile(StandardSpace::kSrgb);
+};
+
+TEST_F(ZoomImageTest, CopiesPartsPixelForPixel) {
+    for (const int bits : {8, 16}) {
+        const auto image = Read(Gradient(bits));
+        ASSERT_TRUE(image);
+        EXPECT_EQ(image->Size().cx, 50);
+        const PackedDib part = image->CopyPart({10, 20, 14, 27});
+        EXPECT_EQ(GetDibWidth(part), 4);
+        EXPECT_EQ(GetDibHeight(part), 7);
+        EXPECT_EQ(PixelAt(part, 3, 6), RGB(5 * 13, 8 * 26, 77)) << bits;
+    }
+}
+
+TEST_F(ZoomImageTest, FitsAndIsNeverEnlarged) {
+    const auto image = Read(Gradient(8));
+    ASSERT_TRUE(image);
+    const PackedDib small = image->CopyReduced({20, 20});
+    EXPECT_EQ(GetDibWidth(small), 20);
+    EXPECT_EQ(GetDibHeight(small), 12);
+    EXPECT_EQ(GetDibWidth(image->CopyReduced({500, 500})), 50);
+}
+
+TEST_F(ZoomImageTest, HasTheColoursOfTheMonitor) {
+    test::TestPicture picture = Gradient(8);
+    const ColorProfile wide = GetStandardProfile(StandardSpace::kWideRgb);
+    const auto plain = Read(picture);
+    picture.profile = wide.GetProfileBytes();
+    const auto converted = Read(picture);
+    ASSERT_TRUE(plain && converted);
+    PackedDib expected = plain->CopyPart({0, 0, 50, 30});
+    ASSERT_TRUE(ConvertDibToMonitor(expected, wide, kPerceptual));
+    const PackedDib shown = converted->CopyPart({0, 0, 50, 30});
+    EXPECT_EQ(PixelAt(shown, 20, 20), PixelAt(expected, 20, 20));
+    EXPECT_NE(PixelAt(shown, 20, 20), RGB(100, 160, 77));
+}
+
+TEST_F(ZoomImageTest, GivesUpWhenToldTo) {
+    test::WriteTiff(m_folder.File("picture.tif"), Gradient(8));
+    EXPECT_FALSE(ZoomImage::Read(m_folder.File("picture.tif"), m_monitor,
+                                 [](double done) { return done < 0.5; }));
+    EXPECT_FALSE(ZoomImage::Read(m_folder.File("none.tif"), m_monitor, GoOn));
+}
+
+}  // namespace
+}  // namespace qm
