@@ -1,7 +1,7 @@
 # Sourced by run, test and .ci/run: installs Debian or Ubuntu packages that are missing.
 
 build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
-    liblcms2-dev libjpeg-dev libtbb-dev libsqlite3-dev zlib1g-dev
+    libcups2-dev liblcms2-dev libjpeg-dev libtbb-dev libsqlite3-dev zlib1g-dev
     qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
 test_packages="libgtest-dev"
 # Other programs that tests compare with. A test whose program is missing is skipped.

@@ -1,12 +1,10 @@
-// What the desktop does for the program: file dialogs, choice of colours and fonts, printing,
-// sounds, opening documents, monitors.
+// What the desktop does for the program: file dialogs, choice of colours and fonts, sounds, opening
+// documents, monitors.
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <optional>
 
-#include "platform/base/rich_text.h"
 #include "platform/gdi.h"
 #include "platform/window.h"
 
@@ -55,58 +53,6 @@ bool MoveToTrash(const std::string& path);
 
 std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title = {});
 std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial);
-
-// --- Printing -------------------------------------------------------------------------------
-
-// One printer with its settings, and the job printed on it. Sizes are in printer dots.
-class Printer {
- public:
-    explicit Printer(std::string_view name = {});  // empty: the default printer
-    ~Printer();
-    Printer(Printer&&) noexcept;
-    Printer& operator=(Printer&&) noexcept;
-
-    static std::vector<std::string> Names();
-    static std::string DefaultName();
-
-    bool IsValid() const;
-    std::string Name() const;
-    void PrintToPdf(std::string_view path);  // no printer needed
-    bool ShowPrintDialog(HWND owner);        // false: cancelled
-    bool ShowPageSetup(HWND owner);
-    int Copies() const;
-    void SetCopies(int copies);
-    int Resolution() const;  // dots per inch
-    void SetResolution(int dotsPerInch);
-    bool IsLandscape() const;
-    void SetLandscape(bool landscape);
-    SIZE PaperSize() const;  // tenths of a millimetre, as it lies
-    void SetPaperSize(SIZE tenthsOfMillimetre);
-    RECT PaperRect() const;      // dots; its origin is the printable area's
-    SIZE PrintableSize() const;  // dots
-    // Settings as bytes for a preference record, and back. False: not for this printer.
-    std::vector<uint8_t> SaveSettings() const;
-    bool LoadSettings(std::span<const uint8_t> settings);
-
-    bool StartDoc(std::string_view title);
-    bool StartPage();
-    // Draws packed pixels into a rectangle of the page, in bands as large as the caller likes.
-    bool DrawRows(const RECT& target, const BITMAPINFOHEADER& header, const void* rows);
-    bool DrawText(const RECT& target, std::string_view text, const LOGFONT& font, COLORREF color,
-                  unsigned format);
-    // As DrawRichText does it on the screen.
-    bool DrawRichText(const RECT& target, const RichText& text, double degrees = 0,
-                      POINT centre = {});
-    bool DrawLine(POINT from, POINT to, int width, COLORREF color);
-    bool FillRect(const RECT& rect, COLORREF color);
-    bool EndPage();
-    bool EndDoc();
-    void AbortDoc();
-
- private:
-    struct State;
-    std::unique_ptr<State> m_state;
-};
 
 // --- Sounds and documents -------------------------------------------------------------------
 

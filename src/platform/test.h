@@ -2,6 +2,7 @@
 // to look at the result. tests/support/windows/window_main.cpp starts such a test program.
 #pragma once
 
+#include "platform/printing.h"
 #include "platform/transfer.h"
 #include "platform/window.h"
 
@@ -52,6 +53,15 @@ void AnswerMenu(int command);  // the next TrackPopupMenu; WM_INITMENUPOPUP is s
 void AnswerAlert(int button);  // the next MessageBox: IDYES...
 void AnswerFile(std::vector<std::string> paths);  // the next file or folder dialog; empty: cancel
 void AnswerColor(COLORREF color);
+// Accepts the next print dialog or page setup.
+struct PrintAnswer {
+    std::string pdf = {};  // prints into this file
+    int first = 0;         // page; 0: all pages
+    int last = 0;
+    bool onlySelection = false;
+    PagePoint paper = {};  // mm; unchanged when empty
+};
+void AnswerPrint(PrintAnswer answer);
 // Stands for the trash of the desktop until the end of the test. Without one there is no trash.
 void UseTrash(const std::string& folder);
 std::string LastAlert();                        // text of the last MessageBox

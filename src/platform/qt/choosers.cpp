@@ -5,14 +5,6 @@
 namespace qm {
 namespace {
 
-template <class Answer>
-bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
-    if (prepared.empty()) return false;
-    *answer = prepared.front();
-    prepared.erase(prepared.begin());
-    return true;
-}
-
 // Puts the picture of the marked file beside the list.
 void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
     constexpr int kSide = 200;

@@ -293,6 +293,7 @@ struct TestState {
     std::vector<int> menus, alerts;
     std::vector<std::vector<std::string>> files;
     std::vector<COLORREF> colors;
+    std::vector<test::PrintAnswer> prints;
     std::string lastAlert;
     std::string trash;
     std::vector<std::string> opened;
@@ -302,6 +303,13 @@ struct TestState {
     bool active = false;  // documents, sounds and boxes are not passed to the desktop
 };
 TestState& Test();
+template <class Answer>
+bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
+    if (prepared.empty()) return false;
+    *answer = prepared.front();
+    prepared.erase(prepared.begin());
+    return true;
+}
 void RunModalTest();  // called when a message loop begins to wait
 
 }  // namespace qm

@@ -257,6 +257,7 @@ void AnswerMenu(int command) { Test().menus.push_back(command); }
 void AnswerAlert(int button) { Test().alerts.push_back(button); }
 void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
 void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
+void AnswerPrint(PrintAnswer answer) { Test().prints.push_back(std::move(answer)); }
 void AnswerDrag(unsigned effect) { Test().dragEffect = effect; }
 void UseTrash(const std::string& folder) { Test().trash = folder; }
 

@@ -74,7 +74,7 @@ constexpr Command kCommands[] = {
     {kFindFramesOfJobCommand, FindFramesOfJob},
     {kFindAndAdjustFramesOfJobCommand, FindAndAdjustFramesOfJob},
     {kExtremePointsCommand, UseExtremePointsIcon},
-    {kPrintCommand, kLater},
+    {kPrintCommand, PrintFrame},
     {kRedEyesCommand, CorrectRedEyes},
     {kCloningCommand, ClonePixels},
     {kContrastCommand, OptimiseContrast},

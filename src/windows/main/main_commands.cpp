@@ -56,6 +56,7 @@
 #include "windows/main/preview_clicks.h"
 #include "windows/main/preview_zoom.h"
 #include "windows/main/tool_column.h"
+#include "windows/print/simple_print.h"
 #include "windows/retouch/cloning_dialog.h"
 #include "windows/retouch/dust_dialog.h"
 #include "windows/retouch/red_eye_dialog.h"
@@ -168,6 +169,11 @@ void ProcessFrames() {
     if (!summary.isStopped && IsSaveToAlbumOn()) {
         PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
     }
+}
+
+void PrintFrame() {
+    const BusyTime busy(MainBusy::kOutput);
+    RunSimplePrint(GetMainWindow());
 }
 
 void QuitMainWindow() {

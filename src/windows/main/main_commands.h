@@ -11,6 +11,7 @@ void OpenImage();
 void ReadNewImage();
 // Writes the frames to files, or closes the main window and delivers them to the host.
 void ProcessFrames();
+void PrintFrame();
 // While an entry of a job is edited: gives the window back.
 void QuitMainWindow();
 // No button leads there; people start the program for them alone.

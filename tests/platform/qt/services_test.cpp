@@ -82,52 +82,6 @@ TEST(Services, DocumentsAreOpenedOnlyWhenTheyExist) {
     EXPECT_FALSE(PlaySoundFile("/nowhere/ready.wav"));
 }
 
-TEST(Services, PrintsToPdfAndLeavesNoHalfFile) {
-    const test::TempFolder folder;
-    const std::string path = folder.File("page.pdf");
-    Printer printer;
-    printer.PrintToPdf(path);
-    printer.SetResolution(300);
-    printer.SetPaperSize({2970, 2100});
-    EXPECT_TRUE(printer.IsLandscape());
-    EXPECT_EQ(printer.PaperSize(), (SIZE{2970, 2100}));
-    const RECT paper = printer.PaperRect();
-    // 297 mm at 300 dots per inch are 3507.9 dots.
-    EXPECT_NEAR(paper.right - paper.left, 3508, 2);
-    EXPECT_LE(paper.left, 0);
-
-    const BITMAPINFOHEADER header{.biWidth = 1, .biHeight = 1, .biBitCount = 24};
-    const uint8_t pixel[4] = {10, 20, 30, 0};
-    const auto print = [&] {
-        return printer.StartDoc("Test") && printer.StartPage() &&
-               printer.DrawRows({0, 0, 300, 300}, header, pixel) &&
-               printer.DrawText({0, 300, 900, 400}, "Text", {.lfHeight = -40}, 0, 0) &&
-               printer.EndPage() && printer.StartPage() && printer.EndPage();
-    };
-    EXPECT_TRUE(print());
-    EXPECT_TRUE(printer.EndDoc());
-    std::ifstream stream(path);
-    std::string start(4, ' ');
-    stream.read(start.data(), 4);
-    EXPECT_EQ(start, "%PDF");
-
-    EXPECT_TRUE(print());
-    printer.AbortDoc();
-    EXPECT_FALSE(std::filesystem::exists(path));
-
-    const std::vector<uint8_t> settings = printer.SaveSettings();
-    Printer other;
-    EXPECT_TRUE(other.LoadSettings(settings));
-    EXPECT_EQ(other.PaperSize(), printer.PaperSize());
-    EXPECT_EQ(other.Resolution(), 300);
-    for (size_t length = 0; length < settings.size(); ++length) {
-        EXPECT_FALSE(other.LoadSettings(std::span(settings).first(length))) << length;
-    }
-    Printer nowhere;
-    nowhere.PrintToPdf("/nowhere/page.pdf");
-    EXPECT_FALSE(nowhere.StartDoc("x"));
-}
-
 TEST(Services, EveryPointHasAMonitor) {
     MONITORINFO info;
     ASSERT_TRUE(GetMonitorInfo(MonitorFromPoint({-5000, 90000}), &info));

@@ -209,10 +209,10 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
 
 TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
     RunSession([](HWND window) {
-        const HWND print = GetDlgItem(window, 1228);
-        EXPECT_FALSE(IsWindowEnabled(print));
-        const std::string tip = test::TipAt(print, {5, 5});
-        EXPECT_TRUE(tip.starts_with("Prints the current frame.")) << tip;
+        const HWND fullScreen = GetDlgItem(window, 1233);
+        EXPECT_FALSE(IsWindowEnabled(fullScreen));
+        const std::string tip = test::TipAt(fullScreen, {5, 5});
+        EXPECT_TRUE(tip.starts_with("Shows the finished frame")) << tip;
         EXPECT_NE(tip.find("later version"), tip.npos) << tip;
     });
 }

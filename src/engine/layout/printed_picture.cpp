@@ -1,0 +1,122 @@
+#include "engine/layout/printed_picture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/parallel.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/read_result.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_source.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/pipeline/final_image.h"
+#include "engine/session/lent_session.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_job.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kRowsTogether = 100;
+
+// The part of the picture that shows, as fractions of its sides, as it lies in its file.
+DoubleRect ShownPart(const LayoutFrame& frame) {
+    const DoubleRect& picture = frame.pictureRectMm;
+    const DoubleRect& rect = frame.pageRectMm;
+    DoubleRect part{(rect.x - picture.x) / picture.width, (rect.y - picture.y) / picture.height,
+                    std::min(1.0, rect.width / picture.width),
+                    std::min(1.0, rect.height / picture.height)};
+    if (frame.isMirroredH) part.x = 1 - part.x - part.width;
+    if (frame.isMirroredV) part.y = 1 - part.y - part.height;
+    part.x = std::clamp(part.x, 0.0, 1 - part.width);
+    part.y = std::clamp(part.y, 0.0, 1 - part.height);
+    return part;
+}
+
+// As many pixels as the paper needs, or as the file has.
+SIZE ChoosePixels(const DoubleRect& part, const DoubleRect& paper, const PrintQuality& quality) {
+    const ImageInfo& info = gCurrentImage.info.info;
+    const double width = part.width * info.width;
+    const double height = part.height * info.height;
+    const double lineArt = info.bitsPerSample == 1 ? 2 : 1;
+    const double own = std::max(info.xResolution, info.yResolution);
+    const double perInch = std::clamp(own, quality.least, quality.most) * lineArt;
+    const double scale = std::min(1.0, std::max(paper.width / kMmPerInch * perInch / width,
+                                                paper.height / kMmPerInch * perInch / height));
+    return {std::max(1, static_cast<int32_t>(std::lround(width * scale))),
+            std::max(1, static_cast<int32_t>(std::lround(height * scale)))};
+}
+
+ColorProfile OrSrgb(const ColorProfile& profile) {
+    return profile.IsValid() && profile.Open() ? profile : GetStandardProfile(StandardSpace::kSrgb);
+}
+
+// Sets up the job so that its only conversion leads from the picture's profile to the printer's.
+// Raw pictures arrive in the working space and are converted from there: the answer.
+std::shared_ptr<const IcmTransform> SetColors(ImageJob& job, const PrintQuality& quality) {
+    const ColorProfile printer = OrSrgb(quality.printer);
+    job.settings.cmsInternalToOutput = kRgbOutput;
+    job.settings.internalNegative = 0;
+    if (job.source.isCameraRaw) {
+        const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
+        return CreateIcmTransform(OrSrgb(working), printer, quality.intent);
+    }
+    const ColorProfile& own = gCurrentImage.profile.embedded;
+    job.settings.cmsInputToInternal = kEmbeddedInput;
+    job.assignedTransform = CreateIcmTransform(
+        own.IsValid() && own.Open() ? own : OrSrgb(quality.assumed), printer, quality.intent);
+    return nullptr;
+}
+
+}  // namespace
+
+std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
+                               const PrintQuality& quality,
+                               const std::function<Rows<uint8_t>(SIZE)>& makeRows) {
+    if (const int result = session.Open(frame.picturePath); result != kReadDone)
+        return LoadString(result);
+    const DoubleRect part = ShownPart(frame);
+    const SIZE pixels = ChoosePixels(part, frame.pageRectMm, quality);
+
+    FrameSettings settings{};
+    InitFrameSettings(settings, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    settings.imageKind = kColorImageKind;
+    settings.bitsPerChannel = 8;
+    settings.frameRect = {part.x * gCurrentImage.width, part.y * gCurrentImage.height,
+                          part.width * gCurrentImage.width, part.height * gCurrentImage.height};
+    settings.unrotatedRect = settings.frameRect;
+    ImageJob job = MakeImageJob(settings, ImagePurpose::Output, pixels);
+    const auto fromWorking = SetColors(job, quality);
+
+    FinalImage image(job);
+    if (std::string problem = image.Start(); !problem.empty()) return problem;
+    const Rows<uint8_t> target = makeRows(pixels);
+    if (!target.data) return GetImageErrorText(frame.picturePath, kOutOfMemoryError);
+    RowBlock block;
+    for (int32_t row = 0; row < pixels.cy; row += block.Count()) {
+        if (std::string problem = image.Read(kRowsTogether, block); !problem.empty())
+            return problem;
+        if (block.Count() == 0) return GetImageErrorText(frame.picturePath, kImageFileError);
+        const Rows<uint8_t> read = block.As<uint8_t>();
+        ParallelRows(block.Count(), [&](int64_t first, int64_t last) {
+            const auto from = static_cast<int32_t>(first);
+            const auto number = static_cast<int32_t>(last - first);
+            const Rows<uint8_t> rows = read.Part(from, number);
+            if (fromWorking) ConvertColors(*fromWorking, rows);
+            for (int32_t y = 0; y < number; ++y) {
+                for (int32_t plane = 0; plane < 3; ++plane) {
+                    const uint8_t* const in = rows.Row(y, plane);
+                    uint8_t* const out = target.Row(row + from + y, plane);
+                    for (int32_t x = 0; x < pixels.cx; ++x) out[x * target.pixelStep] = in[x];
+                }
+            }
+        });
+        if (StepProgress(row + block.Count(), pixels.cy)) return {};
+    }
+    return {};
+}
+
+}  // namespace qm

@@ -1,0 +1,33 @@
+// The inside of a printer, which a `PageCanvas` draws on.
+#pragma once
+
+#include <QtPrintSupport>
+
+#include "platform/printing.h"
+#include "platform/qt/layer.h"
+
+namespace qm {
+
+struct Printer::State {
+    QPrinter printer{QPrinter::HighResolution};  // the settings; never drawn on
+    QString pdf;                                 // prints into this file
+
+    // The document that is being printed.
+    std::unique_ptr<QPrinter> page;
+    QPainter painter;
+    QString title;
+    QString file;    // where it is made
+    QString target;  // the file that it becomes; empty: it goes to the printer
+    bool isFirstPage = true;
+    bool hasFailed = false;
+    std::string error;
+
+    // The print dialog has a file to print into, too.
+    QString PdfPath() const {
+        return pdf.isEmpty() && printer.outputFormat() == QPrinter::PdfFormat
+                   ? printer.outputFileName()
+                   : pdf;
+    }
+};
+
+}  // namespace qm

@@ -1,0 +1,145 @@
+#include "windows/print/contact_sheet.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/temp_files.h"
+#include "engine/image/progress.h"
+#include "platform/base/string_table.h"
+#include "windows/print/page_drawing.h"
+#include "windows/print/print_texts.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view kDocumentName = "Quillomere ContactSheet";
+
+// Millimetres.
+constexpr double kCellWidth = 40, kCellHeight = 44, kHeaderHeight = 10, kPageNumberWidth = 25;
+constexpr double kPictureSide = 30, kPicturePlace = 5, kBorderPlace = 2;
+constexpr double kLineWidth = 0.1;
+constexpr PageFont kHeaderFont = {.face = {}, .points = 10},
+                   kCaptionFont = {.face = {}, .points = 8};
+constexpr unsigned kOneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
+
+// How many cells of one size fit into a length, and what is left between them.
+struct Cells {
+    int count = 0;
+    double gap = 0;
+};
+Cells DivideLength(double length, double cell) {
+    const int count = static_cast<int>(length / cell + 1e-6);
+    return {count, count > 1 ? (length - count * cell) / (count - 1) : 0};
+}
+
+std::string PageNumberText(int page, int pages) {
+    std::string text = LoadString(kPageText);
+    for (const int number : {page, pages}) {
+        const size_t place = text.find("%d");
+        if (place != text.npos) text.replace(place, 2, std::to_string(number));
+    }
+    return text;
+}
+
+HBITMAP MakeUprightBitmap(const ContactPicture& picture) {
+    if (!picture.thumbnail) return {};
+    const PackedDib upright =
+        OrientDib(*picture.thumbnail, GetDibRect(*picture.thumbnail), picture.orientation);
+    if (!upright) return {};
+    const HBITMAP bitmap = CreateBitmap(GetDibWidth(upright), GetDibHeight(upright));
+    const Rows<uint8_t> from = GetDibRows(upright);
+    const Rows<uint8_t> to = BitmapRows(bitmap);
+    for (int32_t y = 0; to.data && y < from.count; ++y) {
+        for (int32_t plane = 0; plane < 3; ++plane) {
+            for (int32_t x = 0; x < from.width; ++x) to.At(x, y, plane) = from.At(x, y, plane);
+        }
+    }
+    return bitmap;
+}
+
+void DrawCell(PageCanvas& canvas, double x, double y, const ContactPicture& picture) {
+    const DoubleRect box{x + kPicturePlace, y + kPicturePlace, kPictureSide, kPictureSide};
+    if (const HBITMAP bitmap = MakeUprightBitmap(picture)) {
+        const SIZE size = GetBitmapSize(bitmap);
+        const DoubleRect place = FitInto({0, 0, double(size.cx), double(size.cy)}, box);
+        canvas.DrawBitmap(bitmap, place, place);
+        DeleteObject(bitmap);
+    } else {
+        canvas.DrawText({x + kPicturePlace, y + 14, kPictureSide, 21}, LoadString(kNoThumbnailText),
+                        kCaptionFont, RGB(255, 0, 0), DT_CENTER | DT_WORDBREAK | DT_NOPREFIX);
+    }
+    canvas.DrawText({x + 2.5, y + 35, 35, 6.5}, ExtractPathFileName(picture.path), kCaptionFont, 0,
+                    kOneLine | DT_CENTER | DT_END_ELLIPSIS);
+    canvas.DrawOutline({x + kBorderPlace, y + kBorderPlace, kCellWidth - 2 * kBorderPlace,
+                        kCellHeight - 2 * kBorderPlace},
+                       kLineWidth, 0);
+}
+
+// False when a page can't be begun, or the person has stopped it.
+bool DrawSheets(Printer& printer, const std::vector<const ContactPicture*>& pictures,
+                const std::string& header) {
+    DoubleRect area = PaperOf(printer).printable;
+    // As much as the printer leaves white on the left and above stays free on the other sides, too.
+    area.width = std::trunc(area.width - area.x);
+    area.height = std::trunc(area.height - area.y);
+    const Cells columns = DivideLength(area.width, kCellWidth);
+    const Cells rows = DivideLength(area.height - kHeaderHeight, kCellHeight);
+    const auto perPage = static_cast<size_t>(std::max(1, columns.count) * std::max(1, rows.count));
+    const int pages = static_cast<int>((pictures.size() + perPage - 1) / perPage);
+    for (int page = 1; page <= pages; ++page) {
+        if (!printer.StartPage()) return false;
+        PageCanvas canvas(printer);
+        const double headerWidth = area.width - kPageNumberWidth;
+        canvas.DrawText({area.x + kBorderPlace, area.y, headerWidth - kBorderPlace, kHeaderHeight},
+                        header, kHeaderFont, 0, kOneLine | DT_PATH_ELLIPSIS);
+        canvas.DrawText(
+            {area.x + headerWidth, area.y, kPageNumberWidth - kBorderPlace, kHeaderHeight},
+            PageNumberText(page, pages), kHeaderFont, 0, kOneLine | DT_RIGHT);
+        const size_t first = static_cast<size_t>(page - 1) * perPage;
+        for (size_t i = first; i < std::min(first + perPage, pictures.size()); ++i) {
+            const auto cell = static_cast<int>(i - first);
+            const int column = cell % std::max(1, columns.count);
+            const int row = cell / std::max(1, columns.count);
+            DrawCell(canvas, area.x + column * (kCellWidth + columns.gap),
+                     area.y + kHeaderHeight + row * (kCellHeight + rows.gap), *pictures[i]);
+        }
+        if (StepProgress(page, pages)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, SheetKind kind) {
+    if (pictures.empty()) return false;
+    const auto selected = std::ranges::count(pictures, true, &ContactPicture::isSelected);
+    Printer printer = LoadPrinter();
+    PrintRange range{.hasSelection = selected > 0, .onlySelection = selected > 1};
+    if (!printer.ShowPrintDialog(owner, &range)) return false;
+    SavePrinter(printer);
+
+    std::vector<const ContactPicture*> chosen;
+    for (const ContactPicture& picture : pictures) {
+        if (!range.onlySelection || picture.isSelected) chosen.push_back(&picture);
+    }
+    const std::string header =
+        kind == SheetKind::kOverview ? SplitPath(pictures.front().path).folder : std::string();
+    if (!printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
+        ShowPrintError(owner, printer);
+        return false;
+    }
+    BeginProgress(true, kPrintingText, 0, static_cast<uintptr_t>(owner.Param()));
+    const bool isWhole = DrawSheets(printer, chosen, header);
+    const bool isStopped = IsProgressAborted();
+    EndProgress();
+    if (!isWhole) printer.AbortDoc();
+    if (isStopped) return false;
+    if (isWhole && printer.EndDoc()) return true;
+    ShowPrintError(owner, printer);
+    return false;
+}
+
+}  // namespace qm

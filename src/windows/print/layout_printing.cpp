@@ -1,0 +1,184 @@
+#include "windows/print/layout_printing.h"
+
+#include <set>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/temp_files.h"
+#include "engine/color/profile_folders.h"
+#include "engine/formats/file_thumbnail.h"
+#include "engine/image/image_error.h"
+#include "engine/image/progress.h"
+#include "engine/layout/frames_on_page.h"
+#include "engine/layout/printed_picture.h"
+#include "engine/session/lent_session.h"
+#include "platform/base/string_table.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/main_window_rest.h"
+#include "windows/kit/own_windows.h"
+#include "windows/print/page_drawing.h"
+#include "windows/print/print_texts.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view kDocumentName = "Quillomere Print";
+constexpr double kPdfResolution = 304;  // pixels per inch of its pictures
+
+std::string FindProfile(const ProfileFilter& filter, const std::string& name) {
+    if (name.empty()) return {};
+    for (const InstalledProfile& profile : ListProfilesInColorDirectory(filter)) {
+        if (EqualsIgnoringCase(ExtractPathFileName(profile.path), name) || profile.name == name)
+            return profile.path;
+    }
+    return {};
+}
+
+PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {
+    PrintQuality quality;
+    quality.assumed.SetFile(FindProfile({.colorSpace = kRgbSpace}, prefs.defaultProfile));
+    if (isPdf) {
+        quality.least = quality.most = kPdfResolution;
+    } else {
+        quality.printer.SetFile(FindProfile({kOutputClass, kRgbSpace}, prefs.printerProfile));
+        quality.intent = prefs.intent;
+    }
+    return quality;
+}
+
+// Prints one document; what goes wrong is told at the end.
+class PrintJob {
+ public:
+    PrintJob(HWND owner, const PageLayout& layout, Printer& printer, const PrintQuality& quality)
+        : m_owner(owner),
+          m_layout(layout),
+          m_printer(printer),
+          m_quality(quality),
+          m_paper(PaperOf(printer)) {}
+
+    bool Run(int first, int last) {
+        if (!AskAboutMissing(first, last)) return false;
+        UpdateOwnWindows();
+        if (!m_printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
+            ShowPrintError(m_owner, m_printer);
+            return false;
+        }
+        bool isWhole = true;
+        bool isStopped = false;
+        {
+            const MainWindowRest rest;
+            LentSession session;
+            BeginProgress(true, kPrintingText, 0, static_cast<uintptr_t>(m_owner.Param()));
+            for (int page = first; page <= last && isWhole; ++page) {
+                isWhole = m_printer.StartPage() && DrawPage(session, page) &&
+                          !StepProgress(page - first + 1, last - first + 1);
+            }
+            isStopped = IsProgressAborted();
+            EndProgress();
+        }
+        if (!isWhole || isStopped) {
+            m_printer.AbortDoc();
+            if (!isStopped) ShowProblem();
+            return false;
+        }
+        if (m_printer.EndDoc()) return true;
+        ShowPrintError(m_owner, m_printer);
+        return false;
+    }
+
+ private:
+    // False when the person doesn't want the pages without the pictures that can't be read.
+    bool AskAboutMissing(int first, int last) {
+        std::set<std::string> checked;
+        std::string names;
+        for (const LayoutFrame& frame : m_layout.frames) {
+            if (frame.page < first || frame.page > last || !frame.IsPicture() ||
+                frame.picturePath.empty() || !checked.insert(frame.picturePath).second)
+                continue;
+            if (GetImageFileSize(frame.picturePath)) continue;
+            m_missing.insert(frame.picturePath);
+            names += "\n" + frame.picturePath;
+        }
+        if (m_missing.empty()) return true;
+        std::string question = LoadString(kUnreadableText);
+        question.replace(std::min(question.find("%s"), question.size()), 2, names);
+        return RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Question,
+                              question, "", AlertButtons::YesNo) == 1;
+    }
+
+    bool DrawPage(LentSession& session, int page) {
+        PageCanvas canvas(m_printer);
+        for (const uint32_t number : FramesOnPage(m_layout, page, FrameKind::kContent)) {
+            const LayoutFrame& frame = *m_layout.FindFrame(number);
+            if (frame.IsPicture() && !DrawPicture(session, canvas, frame)) return false;
+            DrawFrameBorders(canvas, frame);
+            DrawFrameTexts(canvas, frame, m_paper);
+        }
+        return true;
+    }
+
+    bool DrawPicture(LentSession& session, PageCanvas& canvas, const LayoutFrame& frame) {
+        if (frame.picturePath.empty() || m_missing.contains(frame.picturePath)) return true;
+        const ProgressScope progress(kMakingPictureText);
+        HBITMAP bitmap;
+        m_problem = ReadPrintedPicture(session, frame, m_quality, [&](SIZE pixels) {
+            bitmap = CreateBitmap(pixels.cx, pixels.cy);
+            return BitmapRows(bitmap);
+        });
+        const bool isDone = m_problem.empty() && !IsProgressAborted();
+        if (isDone) DrawFramePart(canvas, frame, bitmap);
+        DeleteObject(bitmap);
+        return isDone;
+    }
+
+    void ShowProblem() {
+        if (m_problem.empty()) return ShowPrintError(m_owner, m_printer);
+        RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Error,
+                       LoadString(kNotPrintedText), m_problem, AlertButtons::Ok);
+    }
+
+    const HWND m_owner;
+    const PageLayout& m_layout;
+    Printer& m_printer;
+    const PrintQuality& m_quality;
+    const LayoutPaper m_paper;
+    std::set<std::string> m_missing;
+    std::string m_problem;
+};
+
+}  // namespace
+
+bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
+                      Printer& printer) {
+    if (Printer::Names().empty()) {
+        ShowAlert(0, kNoPrinterText, false, static_cast<uintptr_t>(owner.Param()));
+        return false;
+    }
+    PrintRange range{.pages = layout.pageCount};
+    if (!printer.ShowPrintDialog(owner, &range)) return false;
+    SavePrinter(printer);
+    const PrintQuality quality = MakeQuality(prefs, false);
+    return PrintJob(owner, layout, printer, quality).Run(range.first, range.last);
+}
+
+bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
+                      Printer& printer) {
+    FileDialog dialog{.owner = owner,
+                      .title = LoadString(kSavePdfText),
+                      .folder = SplitPath(prefs.documentPath).folder,
+                      .name = SplitPath(prefs.documentPath).name,
+                      .filters = {{LoadString(kPdfFilterText), "*.pdf"}},
+                      .extension = "pdf",
+                      .save = true};
+    const std::string path = ChooseFileToSave(dialog);
+    if (path.empty()) return false;
+    const PrintQuality quality = MakeQuality(prefs, true);
+    printer.PrintToPdf(path);
+    const bool isDone = PrintJob(owner, layout, printer, quality).Run(1, layout.pageCount);
+    printer.PrintToPdf("");
+    return isDone;
+}
+
+}  // namespace qm

@@ -1,0 +1,20 @@
+// Numbers of the texts that this room shows.
+#pragma once
+
+namespace qm {
+
+constexpr int kPortraitText = 851;
+constexpr int kLandscapeText = 852;
+
+constexpr int kPrintingText = 62701;
+constexpr int kMakingPictureText = 62702;
+constexpr int kUnreadableText = 62703;  // pictures of a layout
+constexpr int kNotPrintedText = 62704;
+constexpr int kNoPrinterText = 62705;
+constexpr int kPdfFilterText = 62706;
+constexpr int kSavePdfText = 62707;
+constexpr int kPageText = 62708;  // "Page %d/%d"
+constexpr int kNoThumbnailText = 62710;
+constexpr int kPrintNoticeText = 349;
+
+}  // namespace qm

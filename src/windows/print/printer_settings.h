@@ -1,0 +1,21 @@
+// The printer and the paper that were chosen last. Everything that prints begins with them.
+#pragma once
+
+#include <string>
+
+#include "engine/layout/page_layout.h"
+#include "platform/printing.h"
+
+namespace qm {
+
+// The default printer when that one is gone.
+Printer LoadPrinter();
+void SavePrinter(const Printer& printer);
+// Without a printer A4 with margins of 5 mm.
+LayoutPaper PaperOf(const Printer& printer);
+std::string DescribeMedia(const Printer& printer);  // "A4, Portrait"
+
+// Tells why a document wasn't printed, as far as the printing system says it.
+void ShowPrintError(HWND owner, const Printer& printer);
+
+}  // namespace qm

@@ -1,0 +1,189 @@
+#include "windows/print/simple_print.h"
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/temp_files.h"
+#include "engine/color/embed_profile.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/frames/frame_list.h"
+#include "engine/image/progress.h"
+#include "engine/session/frame_output.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/own_windows.h"
+#include "windows/print/page_drawing.h"
+#include "windows/print/print_texts.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr std::string_view kDocumentName = "Quillomere Print";
+constexpr int kDialog = 1603;
+constexpr int32_t kRowsTogether = 100;
+
+constexpr FourCharCode kNoticeType = MakeFourCharCode("SPrN");
+constexpr int32_t kNoticeId = 128;
+
+// Until the person doesn't want to see it again.
+void ShowPrintNotice(HWND owner) {
+    if (ViewResource(gPreferenceFile, kNoticeType, kNoticeId)) return;
+    bool isKnown = false;
+    RunWarningDialog(owner, {.messageId = kPrintNoticeText}, isKnown);
+    constexpr uint8_t kNothing[] = {0};
+    if (isKnown) AddResource(gPreferenceFile, kNoticeType, kNoticeId, kNothing, "");
+}
+
+struct PagePlace {
+    bool fits = false;
+    bool isCentred = false;
+};
+
+class SimplePrintDialog : public DialogPanelBase {
+ public:
+    SimplePrintDialog(HWND owner, PagePlace& place)
+        : DialogPanelBase(owner, kDialog, true), m_place(place) {}
+    bool Ask() {
+        Run();
+        return m_accepted;
+    }
+
+ private:
+    enum Item { kFit = 1399, kCentre = 1400 };
+
+    bool OnCommand(int control, int) override {
+        m_place = {IsItemChecked(m_window, kFit), IsItemChecked(m_window, kCentre)};
+        m_accepted = control == IDOK;
+        m_done = control == IDOK || control == IDCANCEL;
+        return true;
+    }
+
+    PagePlace& m_place;
+    bool m_accepted = false;
+};
+
+// Inks and Lab have no place in a print; everything else stays as the person chose it.
+class PrintableColors {
+ public:
+    PrintableColors() : m_kept(gGeneralSettings) {
+        uint16_t& colors = gGeneralSettings.cmsInternalToOutput;
+        if (colors != kProfileOutput || !IsOutputProfileRgb(gGeneralSettings)) colors = kRgbOutput;
+        gGeneralSettings.cmsEmbedProfile = 1;  // tells which colours the image has
+    }
+    ~PrintableColors() { gGeneralSettings = m_kept; }
+    PrintableColors(const PrintableColors&) = delete;
+    PrintableColors& operator=(const PrintableColors&) = delete;
+
+ private:
+    const GeneralSettings m_kept;
+};
+
+// To sRGB, unless the image was made for a printer already. Null: nothing to do.
+std::shared_ptr<const IcmTransform> FindPrintTransform(const FrameOutput& output) {
+    std::vector<uint8_t> bytes = output.LoadProfile();
+    const auto profile = IccProfile::Parse(bytes);
+    if (!profile || profile->header.deviceClass == kOutputClass) return nullptr;
+    return CreateIcmTransform(
+        ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes))),
+        GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+}
+
+// One row of any kind of image into a row of the bitmap.
+void CopyRow(const FinalImageFormat& format, const Rows<uint8_t>& from, const Rows<uint8_t>& to) {
+    for (int32_t plane = 0; plane < 3; ++plane) {
+        const uint8_t* const in = from.Row(0, std::min(plane, from.planes - 1));
+        uint8_t* const out = to.Row(0, plane);
+        for (int32_t x = 0; x < to.width; ++x) {
+            const bool isBlack = format.bits == 1 && (in[x / 8] >> (7 - x % 8) & 1);
+            out[x * to.pixelStep] = format.bits != 1 ? in[x] : isBlack ? 0 : 255;
+        }
+    }
+}
+
+// The finished frame. Null with a text for the person, or without one when they have stopped it.
+HBITMAP RenderFrame(const FrameSettings& frame, std::string& problem) {
+    const PrintableColors colors;
+    const ProgressScope progress(kMakingPictureText);
+    FrameOutput output(frame);
+    problem = output.Start();
+    if (!problem.empty()) return {};
+    const auto transform = FindPrintTransform(output);
+    TurnedRows rows(output.Image(), output.Turn());
+    const FinalImageFormat& format = rows.Format();
+    const HBITMAP bitmap = CreateBitmap(format.width, format.height);
+    const Rows<uint8_t> target = BitmapRows(bitmap);
+    RowBlock block;
+    int32_t row = 0;
+    while (target.data && problem.empty() && row < format.height) {
+        problem = rows.Read(kRowsTogether, block);
+        if (!problem.empty() || block.Count() == 0) break;
+        for (int32_t i = 0; i < block.Count(); ++i, ++row)
+            CopyRow(format, block.As<uint8_t>().Part(i, 1), target.Part(row, 1));
+        if (transform) ConvertColors(*transform, target.Part(row - block.Count(), block.Count()));
+    }
+    if (row == format.height) return bitmap;
+    DeleteObject(bitmap);
+    return {};
+}
+
+// Where the picture lies on the page: at its size, which the paper may cut at the right and at the
+// bottom, or as large as the paper allows.
+DoubleRect PlaceOnPage(SIZE pixels, int resolution, const DoubleRect& area,
+                       const PagePlace& place) {
+    const double mmPerPixel = kMmPerInch / std::max(resolution, 1);
+    DoubleRect rect{area.x, area.y, pixels.cx * mmPerPixel, pixels.cy * mmPerPixel};
+    if (place.fits) {
+        const DoubleRect fitted = FitInto(rect, area);
+        rect.width = fitted.width;
+        rect.height = fitted.height;
+    }
+    if (place.isCentred) {
+        rect.x += std::max(0.0, (area.width - rect.width) / 2);
+        rect.y += std::max(0.0, (area.height - rect.height) / 2);
+    }
+    return rect;
+}
+
+DoubleRect CutToArea(const DoubleRect& rect, const DoubleRect& area) {
+    return {rect.x, rect.y, std::min(rect.width, area.x + area.width - rect.x),
+            std::min(rect.height, area.y + area.height - rect.y)};
+}
+
+}  // namespace
+
+bool RunSimplePrint(HWND owner) {
+    ShowPrintNotice(owner);
+    Printer printer = LoadPrinter();
+    if (!printer.ShowPrintDialog(owner)) return false;
+    PagePlace place;
+    if (!SimplePrintDialog(owner, place).Ask()) return false;
+    SavePrinter(printer);
+    UpdateOwnWindows();
+
+    FrameSettings frame = CurrentFrame();
+    if (frame.bitsPerChannel == 16) frame.bitsPerChannel = 8;
+    frame.hdrOutput = 0;
+    std::string problem;
+    const HBITMAP bitmap = RenderFrame(frame, problem);
+    if (!bitmap) {
+        if (!problem.empty())
+            RunCustomAlert(static_cast<uintptr_t>(owner.Param()), AlertIcon::Error,
+                           LoadString(kNotPrintedText), problem, AlertButtons::Ok);
+        return false;
+    }
+    const DoubleRect area = PaperOf(printer).printable;
+    const DoubleRect rect = PlaceOnPage(GetBitmapSize(bitmap), frame.inputResolution, area, place);
+    const bool isPrinted =
+        printer.StartDoc(kDocumentName, SessionTempFolder().value_or("")) && printer.StartPage() &&
+        PageCanvas(printer).DrawBitmap(bitmap, rect, CutToArea(rect, area)) && printer.EndDoc();
+    DeleteObject(bitmap);
+    if (!isPrinted) ShowPrintError(owner, printer);
+    return isPrinted;
+}
+
+}  // namespace qm

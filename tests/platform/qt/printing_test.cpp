@@ -1,0 +1,189 @@
+#include "platform/printing.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+
+#include "platform/test.h"
+#include "support/pdf_pages.h"
+
+namespace qm {
+namespace {
+
+TEST(Printing, ReplacesAFileOnlyByAWholeDocument) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("page.pdf");
+    std::ofstream(path) << "old";
+    Printer printer;
+    printer.PrintToPdf(path);
+    ASSERT_TRUE(printer.StartDoc("Test", ""));
+    ASSERT_TRUE(printer.StartPage());
+    printer.AbortDoc();
+    EXPECT_EQ(std::filesystem::file_size(path), 3u);
+    ASSERT_TRUE(printer.StartDoc("Test", "") && printer.StartPage() && printer.StartPage());
+    EXPECT_TRUE(printer.EndDoc());
+    EXPECT_GT(std::filesystem::file_size(path), 3u);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+    printer.PrintToPdf("/nowhere/page.pdf");
+    EXPECT_FALSE(printer.StartDoc("Test", ""));
+}
+
+TEST(Printing, SettingsComeBack) {
+    Printer printer;
+    printer.SetPaperSize({297, 210});
+    EXPECT_TRUE(printer.IsLandscape());
+    EXPECT_NEAR(printer.PaperSize().x, 297, 0.2);
+    printer.SetMargins({10, 11, 12, 13});
+    const std::vector<uint8_t> settings = printer.SaveSettings();
+    Printer other;
+    EXPECT_TRUE(other.LoadSettings(settings));
+    EXPECT_EQ(other.PaperSize(), printer.PaperSize());
+    EXPECT_NEAR(other.Margins().bottom, 13, 0.2);
+    for (size_t length = 0; length < settings.size(); ++length)
+        EXPECT_FALSE(other.LoadSettings(std::span(settings).first(length))) << length;
+}
+
+TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
+    Printer printer;
+    PrintRange range{.pages = 5, .hasSelection = true};
+    EXPECT_FALSE(printer.ShowPrintDialog(nullptr, &range));
+    test::AnswerPrint({.pdf = "/tmp/x.pdf", .first = 2, .last = 9, .paper = {100, 150}});
+    EXPECT_TRUE(printer.ShowPrintDialog(nullptr, &range));
+    EXPECT_EQ(range.first, 2);
+    EXPECT_EQ(range.last, 5);
+    EXPECT_FALSE(range.onlySelection);
+    EXPECT_TRUE(printer.IsValid());
+    EXPECT_NEAR(printer.PaperSize().y, 150, 0.2);
+}
+
+// Everything lies within a tenth of a millimetre of its place, and pictures keep each sample.
+TEST(Printing, PaperShowsWhatWasDrawn) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("page.pdf");
+    const HBITMAP bitmap = CreateBitmap(40, 20);
+    const BitmapPixels pixels = GetBitmapPixels(bitmap);
+    for (int i = 0; i < 40 * 20; ++i) pixels.rows[i] = 0x102030 + i * 7;
+    Printer printer;
+    printer.SetPaperSize({210, 297});
+    printer.PrintToPdf(path);
+    ASSERT_TRUE(printer.StartDoc("Test", "") && printer.StartPage());
+    PageCanvas page(printer);
+    EXPECT_TRUE(page.DrawBitmap(bitmap, {100, 150, 40, 20}, {100, 150, 40, 20}));
+    page.TurnAbout(90, {50, 50});
+    EXPECT_TRUE(page.FillRect({30, 45, 40, 10}, RGB(255, 0, 0)));
+    page.TurnAbout(0, {});
+    RichText text{{{RichAlign::kLeft, {{"Żółw", {}}}}}};
+    EXPECT_TRUE(page.DrawRichText({20, 200, 60, 10}, text));
+    ASSERT_TRUE(printer.EndDoc());
+    DeleteObject(bitmap);
+
+    if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+    EXPECT_NE(test::RunProgram("pdfinfo " + path).find("(A4)"), std::string::npos);
+    const std::vector<test::PageImage> stored = test::ReadPdfPictures(path);
+    ASSERT_EQ(stored.size(), 1u);
+    ASSERT_EQ(stored[0].width, 40);
+    for (int i = 0; i < 40 * 20; ++i)
+        ASSERT_EQ(stored[0].At(i % 40, i / 40), 0x102030U + i * 7) << i;
+    const std::array<int, 4> red =
+        test::FindPixels(test::RenderPdf(path).at(0), [](uint32_t color) {
+            return (color >> 16) > 200 && (color >> 8 & 255) < 90 && (color & 255) < 90;
+        });
+    constexpr std::array<int, 4> kExpected = {450, 300, 550, 700};
+    for (size_t i = 0; i < red.size(); ++i) EXPECT_NEAR(red[i], kExpected[i], 1) << i;
+    EXPECT_NE(test::RunProgram("pdftotext " + path + " -").find("Żółw"), std::string::npos);
+}
+
+TEST(Printing, TheScreenShowsTheSamePage) {
+    const HDC dc = CreateCompatibleDC();
+    const HBITMAP screen = CreateBitmap(100, 100);
+    SelectObject(dc, screen);
+    PageCanvas page(dc, {10, 20}, 2);  // two pixels for a millimetre
+    page.FillRect({0, 0, 40, 40}, RGB(255, 255, 255));
+    page.DrawOutline({10, 10, 10, 10}, 2, RGB(0, 0, 255));
+    const auto at = [&](int x, int y) {
+        return GetBitmapPixels(screen).rows[y * 100 + x] & 0xFFFFFF;
+    };
+    EXPECT_EQ(at(9, 30), 0u);
+    EXPECT_EQ(at(11, 30), 0xFFFFFFu);
+    for (const int x : {28, 31, 48, 51}) EXPECT_EQ(at(x, 50), 0x0000FFu) << x;
+    EXPECT_EQ(at(33, 50), 0xFFFFFFu);
+    DeleteDC(dc);
+    DeleteObject(screen);
+}
+
+// --- On a real queue ------------------------------------------------------------------------
+// tools/test_printer.sh starts one.
+
+class RealPrinter : public testing::Test {
+ protected:
+    void SetUp() override {
+        if (const char* const path = std::getenv("QM_TEST_PRINTER")) m_output = path;
+        if (m_output.empty()) GTEST_SKIP() << "tools/test_printer.sh runs this";
+        ASSERT_EQ(m_printer.Name(), "paper");
+    }
+    void PrintPages(int count) {
+        ASSERT_TRUE(m_printer.StartDoc("Test", m_folder.Path().string() + "/"));
+        for (int i = 0; i < count; ++i) {
+            ASSERT_TRUE(m_printer.StartPage());
+            PageCanvas(m_printer).FillRect({20, 30, 50, 40}, RGB(255, 0, 0));
+        }
+    }
+    // Once the last job is done.
+    void WaitForJobs() {
+        for (int i = 0; i < 100 && !test::RunProgram("lpstat -o").empty(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+
+    Printer m_printer;
+    std::string m_output;
+    const test::TempFolder m_folder;
+};
+
+TEST_F(RealPrinter, PagesArriveInTheirPlace) {
+    struct Case {
+        PagePoint paper;
+        std::array<int, 4> place;
+    };
+    // A printer takes its paper upright, so a page that lies is turned.
+    constexpr Case kCases[] = {{{210, 297}, {200, 300, 700, 700}},
+                               {{297, 210}, {300, 2270, 700, 2770}}};
+    for (const Case& test : kCases) {
+        m_printer.SetPaperSize(test.paper);
+        EXPECT_GT(m_printer.LeastMargins().left, 1);
+        PrintPages(2);
+        ASSERT_TRUE(m_printer.EndDoc()) << m_printer.ErrorText();
+        WaitForJobs();
+        const auto pages = test::RenderPdf(m_output);
+        ASSERT_EQ(pages.size(), 2u);
+        const auto box =
+            test::FindPixels(pages[1], [](uint32_t color) { return color != 0xFFFFFF; });
+        for (size_t i = 0; i < box.size(); ++i) EXPECT_NEAR(box[i], test.place[i], 1) << i;
+    }
+}
+
+TEST_F(RealPrinter, OnlyWholeDocumentsBecomeJobs) {
+    const std::string before = test::RunProgram("lpstat -W all -o");
+    PrintPages(1);
+    m_printer.AbortDoc();
+    EXPECT_EQ(test::RunProgram("lpstat -W all -o"), before);
+    EXPECT_TRUE(std::filesystem::is_empty(m_folder.Path()));
+    test::RunProgram("cupsreject paper");
+    PrintPages(1);
+    EXPECT_FALSE(m_printer.EndDoc());
+    EXPECT_FALSE(m_printer.ErrorText().empty());
+    test::RunProgram("cupsaccept paper");
+}
+
+TEST_F(RealPrinter, CopiesAreMade) {
+    m_printer.SetCopies(3);
+    PrintPages(1);
+    ASSERT_TRUE(m_printer.EndDoc());
+    WaitForJobs();
+    EXPECT_EQ(test::RenderPdf(m_output).size(), 3u);
+}
+
+}  // namespace
+}  // namespace qm

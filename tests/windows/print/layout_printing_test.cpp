@@ -1,0 +1,182 @@
+#include "windows/print/layout_printing.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/color/standard_profiles.h"
+#include "engine/settings/session_stores.h"
+#include "platform/test.h"
+#include "support/alert_list.h"
+#include "support/data_home.h"
+#include "support/pdf_pages.h"
+#include "support/tiff_fixture.h"
+#include "windows/print/contact_sheet.h"
+
+namespace qm {
+namespace {
+
+constexpr uint32_t kRed = 0xC81E1E, kGreen = 0x1EA01E, kBlue = 0x1E1EC8, kYellow = 0xDCC81E;
+
+// Four colours: red, green / blue, yellow, each the half of a side.
+std::string WriteQuarters(const std::string& path, int bits = 8) {
+    test::TestPicture picture(300, 200, 3, bits);
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    constexpr uint32_t kColors[] = {kRed, kGreen, kBlue, kYellow};
+    for (int y = 0; y < 200; ++y) {
+        for (int x = 0; x < 300; ++x) {
+            const uint32_t color = kColors[y / 100 * 2 + x / 150];
+            for (int channel = 0; channel < 3; ++channel) {
+                const uint32_t level = color >> (16 - 8 * channel) & 255;
+                picture.At(x, y, channel) = static_cast<uint16_t>(bits == 16 ? level * 257 : level);
+            }
+        }
+    }
+    test::WriteTiff(path, picture);
+    return path;
+}
+
+bool IsNear(uint32_t color, uint32_t expected, int tolerance = 6) {
+    for (const int shift : {0, 8, 16}) {
+        if (std::abs(static_cast<int>(color >> shift & 255) -
+                     static_cast<int>(expected >> shift & 255)) > tolerance)
+            return false;
+    }
+    return true;
+}
+
+class LayoutPrinting : public testing::Test {
+ protected:
+    void SetUp() override {
+        if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+        OpenPreferenceFile();
+    }
+    void TearDown() override { gPreferenceFile.Close(); }
+
+    std::string Print(const PageLayout& layout) {
+        const std::string path = m_home.Folder().File("layout.pdf");
+        Printer printer;
+        printer.SetPaperSize({210, 297});
+        test::AnswerFile({path});
+        EXPECT_TRUE(PrintLayoutAsPdf(nullptr, layout, {}, printer));
+        return path;
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(LayoutPrinting, PicturesComeWhereAndAsTheLayoutShowsThem) {
+    const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"));
+    PageLayout layout;
+    const auto add = [&](DoubleRect picture, DoubleRect frame, double angle, bool mirrored,
+                         int page) {
+        LayoutFrame item = MakePictureFrame({path, {300, 200}, 300, {}}, {});
+        item.pictureRectMm = picture;
+        item.pageRectMm = frame;
+        item.angle = angle;
+        item.isMirroredH = mirrored;
+        item.page = page;
+        AppendFrame(layout, item);
+    };
+    layout.pageCount = 2;
+    add({20, 20, 60, 40}, {20, 20, 60, 40}, 0, false, 1);
+    add({110, 20, 60, 40}, {110, 20, 60, 40}, 0, true, 1);   // green stands left of red
+    add({20, 100, 60, 40}, {20, 100, 20, 40}, 0, false, 1);  // its left third: red above blue
+    add({110, 100, 60, 40}, {110, 100, 60, 40}, 90, false, 1);
+    add({20, 20, 60, 40}, {20, 20, 60, 40}, 180, false, 2);
+    layout.frames[0].borders[0] = {1, 20, 30, 0, 0, 0};  // 2 mm wide, 3 mm away
+
+    const auto pages = test::RenderPdf(Print(layout));
+    ASSERT_EQ(pages.size(), 2u);
+    struct Point {
+        size_t page;
+        double x, y;  // mm
+        uint32_t color;
+    };
+    const Point points[] = {
+        {0, 35, 30, kRed},      {0, 65, 30, kGreen},  {0, 35, 50, kBlue},
+        {0, 65, 50, kYellow},   {0, 125, 30, kGreen}, {0, 155, 30, kRed},
+        {0, 125, 50, kYellow},  {0, 30, 105, kRed},   {0, 30, 135, kBlue},
+        {0, 42, 105, 0xFFFFFF}, {0, 17, 40, 0},       {0, 18.5, 40, 0xFFFFFF},
+        {0, 130, 100, kBlue},   {0, 150, 100, kRed},  {0, 130, 140, kYellow},
+        {1, 35, 30, kYellow},   {1, 65, 50, kRed},
+    };
+    for (const Point& point : points) {
+        const uint32_t color =
+            pages[point.page].At(static_cast<int>(point.x * 10), static_cast<int>(point.y * 10));
+        EXPECT_TRUE(IsNear(color, point.color))
+            << point.page << ": " << point.x << ", " << point.y << " is " << std::hex << color;
+    }
+    // Edges lie within a tenth of a millimetre.
+    const auto box = test::FindPixels(pages[1], [](uint32_t color) { return color != 0xFFFFFF; });
+    constexpr std::array<int, 4> kPlace = {200, 200, 800, 600};
+    for (size_t i = 0; i < box.size(); ++i) EXPECT_NEAR(box[i], kPlace[i], 1) << i;
+}
+
+TEST_F(LayoutPrinting, ColorsReachThePaperAsTheFileMeansThem) {
+    for (const int bits : {8, 16}) {
+        const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"), bits);
+        PageLayout layout;
+        LayoutFrame frame = MakePictureFrame({path, {300, 200}, 300, {}}, {});
+        SetFrameRect(frame, {20, 20, 25.4, 25.4 * 2 / 3});
+        AppendFrame(layout, frame);
+        const auto pictures = test::ReadPdfPictures(Print(layout));
+        ASSERT_EQ(pictures.size(), 1u);
+        EXPECT_EQ(pictures[0].width, 300);  // never enlarged
+        EXPECT_TRUE(IsNear(pictures[0].At(70, 50), kRed, 2)) << std::hex << pictures[0].At(70, 50);
+        EXPECT_TRUE(IsNear(pictures[0].At(220, 150), kYellow, 2))
+            << std::hex << pictures[0].At(220, 150);
+    }
+}
+
+TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
+    PageLayout layout;
+    LayoutFrame frame = MakePictureFrame({"/nowhere/lost.jpg", {300, 200}, 300, {}}, {});
+    AppendFrame(layout, frame);
+    const std::string path = m_home.Folder().File("layout.pdf");
+    Printer printer;
+    test::AnswerFile({path});
+    test::AlertList alerts;
+    alerts.answer = 2;  // no
+    EXPECT_FALSE(PrintLayoutAsPdf(nullptr, layout, {}, printer));
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find("/nowhere/lost.jpg"), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(path));
+}
+
+TEST_F(LayoutPrinting, ContactSheetsNameEachPictureOnce) {
+    auto thumbnail = std::make_shared<PackedDib>(CreateDib(60, 40, 32, true));
+    FillDib(*thumbnail, RGB(200, 30, 30));
+    std::vector<ContactPicture> pictures;
+    for (int i = 0; i < 60; ++i)
+        pictures.push_back(
+            {"/album/IMG_" + std::to_string(100 + i) + ".JPG", thumbnail, {false, false, i == 0}});
+    pictures[7].thumbnail = nullptr;
+    const std::string path = m_home.Folder().File("sheet.pdf");
+    test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+    ASSERT_TRUE(PrintContactSheet(nullptr, pictures, SheetKind::kOverview));
+    const std::string text = test::RunProgram("pdftotext -layout " + path + " -");
+    for (int i = 0; i < 60; ++i) {
+        const std::string name = "IMG_" + std::to_string(100 + i) + ".JPG";
+        const size_t found = text.find(name);
+        EXPECT_NE(found, text.npos) << name;
+        EXPECT_EQ(text.find(name, found + 1), text.npos) << name;
+    }
+    EXPECT_NE(text.find("Page 1/3"), text.npos);
+    EXPECT_NE(text.find("/album/"), text.npos);
+    // The first picture was turned: it is 20 mm wide and 30 mm high in its cell, the next one
+    // isn't.
+    const test::PageImage page = test::RenderPdf(path).at(0);
+    const auto column = [&](int from, int to) {
+        return test::FindPixels(page, [&, x = 0, y = 0](uint32_t color) mutable {
+            const bool isInside = x >= from && x < to && y < 600;
+            if (++x == page.width) x = 0, ++y;
+            return isInside && IsNear(color, 0xC81E1E);
+        });
+    };
+    const auto first = column(0, 450), second = column(500, 900);
+    EXPECT_NEAR(first[2] - first[0], 300, 2);
+    EXPECT_NEAR(first[3] - first[1], 200, 2);
+    EXPECT_NEAR(second[2] - second[0], 200, 2);
+}
+
+}  // namespace
+}  // namespace qm

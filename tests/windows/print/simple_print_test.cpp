@@ -1,0 +1,58 @@
+#include "windows/print/simple_print.h"
+
+#include "support/pdf_pages.h"
+#include "support/windows/preview_window.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
+    if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+    test::TestPicture picture(300, 200, 3, 8);
+    for (int y = 0; y < 200; ++y) {
+        for (int x = 0; x < 300; ++x) picture.At(x, y, 0) = 200;
+    }
+    const test::PreviewWindow window(picture);
+    CurrentFrame().inputResolution = 100;  // an inch wide, as it was scanned
+    CurrentFrame().deviceResolutionX = CurrentFrame().deviceResolutionY = 300;
+    const test::TempFolder folder;
+    const std::string path = folder.File("print.pdf");
+    struct Case {
+        bool fits, isCentred;
+        DoubleRect place;
+    };
+    const DoubleRect area = PaperOf(Printer()).printable;
+    const double height = area.width * 0.67;
+    const Case cases[] = {
+        {false, false, {area.x, area.y, 25.4, 17.02}},
+        {false, true, {105 - 12.7, 148.5 - 8.5, 25.4, 17.02}},
+        {true, false, {area.x, area.y, area.width, height}},
+        {true, true, {area.x, 148.5 - height / 2, area.width, height}},
+    };
+    bool isFirst = true;
+    for (const Case& test : cases) {
+        // The notice is shown until its box is ticked.
+        if (std::exchange(isFirst, false)) {
+            test::WhenModal([](HWND notice) {
+                test::Click(GetDlgItem(notice, 1438));
+                test::Click(GetDlgItem(notice, IDOK));
+            });
+        }
+        test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+        test::WhenModal([&](HWND dialog) {
+            if (test.fits) test::Click(GetDlgItem(dialog, 1399));
+            if (test.isCentred) test::Click(GetDlgItem(dialog, 1400));
+            test::Click(GetDlgItem(dialog, IDOK));
+        });
+        ASSERT_TRUE(RunSimplePrint(window.Window()));
+        const auto box = test::FindPixels(test::RenderPdf(path).at(0),
+                                          [](uint32_t color) { return color != 0xFFFFFF; });
+        const DoubleRect& place = test.place;
+        const double edges[] = {place.x, place.y, place.x + place.width, place.y + place.height};
+        for (size_t i = 0; i < box.size(); ++i) EXPECT_NEAR(box[i], edges[i] * 10, 3) << i;
+    }
+}
+
+}  // namespace
+}  // namespace qm
