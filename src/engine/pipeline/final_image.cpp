@@ -84,8 +84,12 @@ bool OptimisesContrast(const ImageJob& job) {
 }
 
 bool NeedsWholeImage(const ImageJob& job) {
+    constexpr int64_t kLargestBand = int64_t{1} << 26;  // bytes
+    const RowRange redEyes = FindRedEyeRows(job);
+    const int64_t band = int64_t{redEyes.last - redEyes.first} * job.outputWidth * 3 *
+                         (job.frame.bitsPerChannel == 16 ? 2 : 1);
     return job.descreenResolution > 0 || HasClonedPixels(job) || OptimisesContrast(job) ||
-           NeedsDustPass(job);
+           NeedsDustPass(job) || band > kLargestBand;
 }
 
 SharpenStage MakeSharpenStage(const ImageJob& job) {
@@ -204,7 +208,6 @@ FinalImage::FinalImage(const ImageJob& job)
       m_scanJob(MakeScanJob(job)),
       m_format(GetFinalImageFormat(job)),
       m_source(m_scanJob),
-      m_redEyeWindow(RedEyeSettings().radius, job.outputHeight),
       m_pictures({job.outputWidth, job.outputHeight}, job.IsColor() ? 3 : 1,
                  GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
@@ -224,7 +227,7 @@ std::string FinalImage::Start() {
     if (error == kNoImageError && NeedsWholeImage(m_job)) {
         error = RunPasses();
     } else if (HasRedEyes(m_job)) {
-        m_redEyes = MakeRedEyeFilter(m_job);
+        m_redEyeRows = FindRedEyeRows(m_job);
     }
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
@@ -281,33 +284,73 @@ int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
     return kNoImageError;
 }
 
-int FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
-    while (m_redEyeWindow.ReadyRows() < count) {
-        if (const int error = ReadCorrected(count, rows); error != kNoImageError) return error;
-        if (rows.Count() == 0) break;
-        CorrectColors(m_rowsWithColors, rows);
-        m_rowsWithColors += rows.Count();
-        m_redEyeWindow.Add(rows);
+int FinalImage::ReadWithColors(int32_t count, RowBlock& rows) {
+    if (const int error = ReadCorrected(count, rows); error != kNoImageError) return error;
+    CorrectColors(m_rowsWithColors, rows);
+    m_rowsWithColors += rows.Count();
+    return kNoImageError;
+}
+
+int FinalImage::ReadRedEyeBand() {
+    const auto [first, last] = *m_redEyeRows;
+    m_redEyeBand.Reset(m_source.Width(), last - first, m_source.Planes(), m_source.SampleBytes());
+    RowBlock part;
+    for (int32_t row = 0; row < last - first; row += part.Count()) {
+        const int error = ReadWithColors(std::min(kRowsTogether, last - first - row), part);
+        if (error != kNoImageError) return error;
+        if (part.Count() == 0) return kImageFileError;
+        std::memcpy(m_redEyeBand.Data() + row * part.RowBytes(), part.Data(),
+                    part.RowBytes() * static_cast<size_t>(part.Count()));
     }
-    const RowBlock& all = m_redEyeWindow.All();
-    const int32_t ready = std::min(count, m_redEyeWindow.ReadyRows());
-    rows.Reset(all.Width(), ready, all.Planes(), all.SampleBytes());
-    if (ready == 0) return kNoImageError;
-    const int32_t firstRow = m_rowsWithColors - all.Count() + m_redEyeWindow.NextRow();
-    const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top + firstRow};
-    if (all.SampleBytes() == 2) {
-        m_redEyes->Apply(all.As<uint16_t>(), m_redEyeWindow.NextRow(), rows.As<uint16_t>(), place);
+    const PixelPlace place{m_job.frameArea.left, m_job.frameArea.top + first};
+    if (m_redEyeBand.SampleBytes() == 2) {
+        RemoveRedEyes(m_job, m_redEyeBand.As<uint16_t>(), place);
     } else {
-        m_redEyes->Apply(all.As<uint8_t>(), m_redEyeWindow.NextRow(), rows.As<uint8_t>(), place);
+        RemoveRedEyes(m_job, m_redEyeBand.As<uint8_t>(), place);
     }
-    m_redEyeWindow.Advance(ready);
+    return kNoImageError;
+}
+
+int FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
+    const auto [first, last] = *m_redEyeRows;
+    count = std::min(count, m_source.Height() - m_retouchedRowsRead);
+    const int32_t end = m_retouchedRowsRead + count;
+    if (first == last || end <= first || m_retouchedRowsRead >= last) {
+        m_retouchedRowsRead = end;
+        return ReadWithColors(count, rows);
+    }
+    rows.Reset(m_source.Width(), count, m_source.Planes(), m_source.SampleBytes());
+    const size_t rowBytes = rows.RowBytes();
+    RowBlock part;
+    for (uint8_t* to = rows.Data(); m_retouchedRowsRead < end;) {
+        const int32_t row = m_retouchedRowsRead;
+        const uint8_t* from = nullptr;
+        int32_t number = 0;
+        if (row >= first && row < last) {
+            if (m_redEyeBand.Count() == 0) {
+                if (const int error = ReadRedEyeBand(); error != kNoImageError) return error;
+            }
+            from = m_redEyeBand.Data() + size_t{1} * (row - first) * rowBytes;
+            number = std::min(end, last) - row;
+        } else {
+            const int error =
+                ReadWithColors((row < first ? std::min(end, first) : end) - row, part);
+            if (error != kNoImageError) return error;
+            if (part.Count() == 0) return kImageFileError;
+            from = part.Data();
+            number = part.Count();
+        }
+        std::memcpy(to, from, rowBytes * static_cast<size_t>(number));
+        to += rowBytes * static_cast<size_t>(number);
+        m_retouchedRowsRead += number;
+    }
     return kNoImageError;
 }
 
 std::string FinalImage::Read(int32_t count, RowBlock& rows) {
     const auto read = [&](RowBlock& block) {
         if (m_spooled) return ReadSpooled(count, block);
-        return m_redEyes ? ReadWithoutRedEyes(count, block) : ReadCorrected(count, block);
+        return m_redEyeRows ? ReadWithoutRedEyes(count, block) : ReadCorrected(count, block);
     };
     // Lab images are sharpened when they are finished, all others before the selective corrections.
     const int error =
@@ -367,7 +410,7 @@ void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
 
 int FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
-    if (!m_spooled && !m_redEyes) CorrectColors(firstRow, rows);
+    if (!m_spooled && !m_redEyeRows) CorrectColors(firstRow, rows);
     m_pictures.AddRows(firstRow, rows);
     m_rowsFinished += rows.Count();
     if (!m_outputColors->Converts()) return kNoImageError;

@@ -13,7 +13,7 @@
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/descreened_rows.h"
 #include "engine/pipeline/pixel_corrections.h"
-#include "engine/sharpen/red_eye_filter.h"
+#include "engine/pipeline/retouch_pass.h"
 #include "engine/sharpen/sharpen_stage.h"
 
 namespace qm {
@@ -51,8 +51,10 @@ class FinalImage : public FinishedRows {
     // Corrections that need the whole image see it with all colours corrected, not yet sharpened.
     int RunPasses();
     int ReadSpooled(int32_t count, RowBlock& rows);
-    // The only one of them that gets along with a few rows.
+    // Red eyes alone only need the rows with their marks at once.
     int ReadWithoutRedEyes(int32_t count, RowBlock& rows);
+    int ReadRedEyeBand();
+    int ReadWithColors(int32_t count, RowBlock& rows);
 
     const ImageJob& m_job;
     // What the rows are made of before `RunPasses`: larger than the image where that descreens.
@@ -63,9 +65,10 @@ class FinalImage : public FinishedRows {
     std::optional<SpooledRows> m_spooled;
     int32_t m_spooledRowsRead = 0;
     // For images that need nothing else of all this.
-    std::optional<RedEyeFilter> m_redEyes;
-    RowWindow m_redEyeWindow;
+    std::optional<RowRange> m_redEyeRows;
+    RowBlock m_redEyeBand;  // these rows, corrected
     int32_t m_rowsWithColors = 0;
+    int32_t m_retouchedRowsRead = 0;
     ProgressImage m_pictures;
     std::optional<PixelCorrections> m_corrections;
     std::unique_ptr<OutputColors> m_outputColors;

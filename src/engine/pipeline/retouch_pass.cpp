@@ -9,6 +9,7 @@
 #include "engine/image/row_block.h"
 #include "engine/image/row_views.h"
 #include "engine/retouch/cloning/clone_painter.h"
+#include "engine/sharpen/red_eye_filter.h"
 #include "platform/base/region.h"
 
 namespace qm {
@@ -22,6 +23,10 @@ bool Paint(const ImageJob& job, const Rows<Sample>& rows) {
     const ClonePiece<Sample> piece{rows, {0, 0}};
     return PaintStrokes<Sample>({&piece, 1}, PlaceCloning(frame, frame, {rows.width, rows.count}),
                                 job.cloning->strokes, StepProgressTo);
+}
+
+RedEyeFilter MakeRedEyeFilter(const ImageJob& job) {
+    return {RedEyeSettings::FromFrame(job.frame), {job.redEyes, 0}};
 }
 
 }  // namespace
@@ -41,8 +46,13 @@ int PaintClonedPixels(const ImageJob& job, SpooledRows& image) {
     return isDone ? kNoImageError : kImageCancelled;
 }
 
-RedEyeFilter MakeRedEyeFilter(const ImageJob& job) {
-    return {RedEyeSettings::FromFrame(job.frame), {job.redEyes, 0}};
+RowRange FindRedEyeRows(const ImageJob& job) {
+    if (!HasRedEyes(job)) return {};
+    const RECT& area = job.frameArea;
+    const RECT changed = MakeRedEyeFilter(job).AffectedRect(
+        {area.left, area.top, area.left + job.outputWidth, area.top + job.outputHeight});
+    if (changed.left >= changed.right || changed.top >= changed.bottom) return {};
+    return {changed.top - area.top, changed.bottom - area.top};
 }
 
 template <class Sample>

@@ -2,11 +2,9 @@
 // for, and the steps that carry them out on rows in the colours of the working space.
 #pragma once
 
-#include <memory>
-
 #include "engine/frames/image_job.h"
 #include "engine/image/spooled_rows.h"
-#include "engine/sharpen/red_eye_filter.h"
+#include "engine/selective/layer_mask.h"
 
 namespace qm {
 
@@ -17,7 +15,12 @@ bool HasRedEyes(const ImageJob& job);
 // Answers an ImageError; the image is of no use then.
 int PaintClonedPixels(const ImageJob& job, SpooledRows& image);
 
-RedEyeFilter MakeRedEyeFilter(const ImageJob& job);
+// The rows of the image that can change; equal ends: none.
+struct RowRange {
+    int32_t first = 0;
+    int32_t last = 0;
+};
+RowRange FindRedEyeRows(const ImageJob& job);
 // `place` is where the first pixel lies in the whole picture at output resolution.
 template <class Sample>
 void RemoveRedEyes(const ImageJob& job, const Rows<Sample>& rows, PixelPlace place);

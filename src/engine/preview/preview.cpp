@@ -40,6 +40,7 @@ PackedDib gDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
 PreviewColors gColors;
+int gPreviewVersion = 0;
 
 // Tools ask for the colours of many points while nothing changes. Masks can change without the
 // frame; whoever edits one computes the preview again, which ends this.
@@ -384,8 +385,11 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames other
     return std::any_of(second, gFrameList.end(), overlaps);
 }
 
+int GetPreviewVersion() { return gPreviewVersion; }
+
 void RefreshPreviewFromStore() {
     gEvaluator.reset();
+    ++gPreviewVersion;
     if (!HasPreview()) return;
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
     if (current) gQuietPicture->Prepare(gPicture, *current);

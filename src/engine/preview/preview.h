@@ -105,6 +105,8 @@ bool RenderFramePixels(const FrameSettings& frame, RECT& area, RowBlock& pixels)
 // Shows painted pixels of that area again, as far as they lie in `changed`.
 void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBlock& pixels,
                      const RECT& changed);
+// Rises each time the whole preview is computed anew: what was painted on it is gone then.
+int GetPreviewVersion();
 
 // Noise of camera raw pictures is taken out in the background, after they are shown. Call this now
 // and then, as from a timer; true when the preview has been computed again with the result.

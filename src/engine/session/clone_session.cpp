@@ -71,6 +71,7 @@ SIZE CloneSession::ShownBrush() const {
 
 void CloneSession::ReadPreview() {
     const PreviewPicture& picture = CurrentPreviewPicture();
+    m_previewVersion = GetPreviewVersion();
     m_previewSize = {picture.Width(), picture.Height()};
     m_previewArea = picture.area;
     m_pieces.clear();
@@ -91,9 +92,7 @@ void CloneSession::ReadPreview() {
 }
 
 void CloneSession::FollowPreview() {
-    const PreviewPicture& picture = CurrentPreviewPicture();
-    if (m_previewSize == SIZE{picture.Width(), picture.Height()} && m_previewArea == picture.area)
-        return;
+    if (m_previewVersion == GetPreviewVersion()) return;
     EndStroke();
     ReadPreview();
 }

@@ -45,7 +45,7 @@ class CloneSession {
     bool UndoStroke();
     size_t CountStrokes() const { return m_cloning.strokes.size(); }
 
-    // Brings the preview up to date when its size has changed.
+    // Paints again on a preview that was computed or read anew.
     void FollowPreview();
     // Gives the frame its strokes. False when they can't be stored.
     bool Store();
@@ -68,6 +68,7 @@ class CloneSession {
 
     Cloning m_cloning;
     ClonePlace m_place;
+    int m_previewVersion = 0;
     SIZE m_previewSize;
     DoubleRect m_previewArea;
     std::vector<Piece> m_pieces;  // the first one is shown

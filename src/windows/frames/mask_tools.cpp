@@ -6,6 +6,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
+#include "engine/base/text_cut.h"
 #include "engine/frames/frame_source.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
@@ -288,6 +289,13 @@ std::optional<Region> LoadMaskForItem(FourCharCode type, const std::string& name
     auto mask = LoadMaskForPreview(type, name, ground.image, ground.orientation);
     if (mask) mask->Offset(ground.image.left, ground.image.top);
     return mask;
+}
+
+void ShowRedEyeMarks() {
+    SetOverlayTool({[](HDC dc) {
+        const auto marks = LoadMaskForItem(kRedEyeType, LoadText(CurrentFrame().redEyeName));
+        if (marks) DrawMarchingOutline(dc, marks->InnerFrame(1), 0);
+    }});
 }
 
 RECT GetMaskRectInPreview(FourCharCode type, const std::string& name) {

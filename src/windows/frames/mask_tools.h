@@ -41,6 +41,8 @@ void HatchRegion(HDC dc, const Region& region, COLORREF color);
 // A stored mask as it lies on an item; nothing when there is none.
 std::optional<Region> LoadMaskForItem(FourCharCode type, const std::string& name,
                                       const MaskPlace& place = {});
+// Outlines the current frame's marks around red eyes until `SetOverlayTool` ends it.
+void ShowRedEyeMarks();
 // Box of a stored mask in the pixels of the preview; empty when there is none.
 RECT GetMaskRectInPreview(FourCharCode type, const std::string& name);
 

@@ -39,10 +39,7 @@ class RedEyeDialog : public ToolDialog {
 
     void ShowValues() override {
         EnableItem(m_window, kOff, !Marks().empty());
-        SetOverlayTool({[](HDC dc) {
-            const auto marks = LoadMaskForItem(kRedEyeType, Marks());
-            if (marks) DrawMarchingOutline(dc, marks->InnerFrame(1), 0);
-        }});
+        ShowRedEyeMarks();
     }
 
     bool OnToolCommand(int control, int) override {

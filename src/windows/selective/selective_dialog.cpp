@@ -186,7 +186,7 @@ class SelectiveDialog : public ToolDialog {
         UpdateToolPreview(false);
     }
 
-    void OnToolClosed() override { DrawFrameOverlay(); }
+    void OnToolClosed() override { SetOverlayTool(); }
 
     void ShowValues() override {
         if (m_shownForm != Form()) ShowForm();
@@ -211,6 +211,7 @@ class SelectiveDialog : public ToolDialog {
         m_presets.ShowCurrent();
         m_masks.Show();
         m_redEyes.Show();
+        ShowRedEyeMarks();
     }
 
     // Another number of colours: other presets, columns that can be scrolled or not.

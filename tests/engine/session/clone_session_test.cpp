@@ -220,6 +220,10 @@ TEST_F(CloneSessionTest, TakesStrokesBackAndGoesOnWithStoredOnes) {
         CloneSession session;
         paint(session);
         EXPECT_LT(level(), plain - 50);
+        RefreshPreviewFromStore();  // as with less noise, or after the window was sized
+        EXPECT_EQ(level(), plain);
+        session.FollowPreview();
+        EXPECT_LT(level(), plain - 50);
         EXPECT_TRUE(session.UndoStroke());
         EXPECT_EQ(level(), plain);
         EXPECT_FALSE(session.UndoStroke());
