@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/app_folders.h"
+#include "engine/base/file_names.h"
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/read_result.h"
+#include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/final_image.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
@@ -21,6 +25,7 @@ namespace qm {
 namespace {
 
 constexpr int32_t kRowsTogether = 100;
+constexpr std::string_view kInkFileEnd = " CMYK.tif";
 
 // The part of the picture that shows, as fractions of its sides, as it lies in its file.
 DoubleRect ShownPart(const LayoutFrame& frame) {
@@ -54,28 +59,77 @@ ColorProfile OrSrgb(const ColorProfile& profile) {
     return profile.IsValid() && profile.Open() ? profile : GetStandardProfile(StandardSpace::kSrgb);
 }
 
-// Sets up the job so that its only conversion leads from the picture's profile to the printer's.
-// Raw pictures arrive in the working space and are converted from there: the answer.
-std::shared_ptr<const IcmTransform> SetColors(ImageJob& job, const PrintQuality& quality) {
-    const ColorProfile printer = OrSrgb(quality.printer);
-    job.settings.cmsInternalToOutput = kRgbOutput;
-    job.settings.internalNegative = 0;
-    if (job.source.isCameraRaw) {
-        const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
-        return CreateIcmTransform(OrSrgb(working), printer, quality.intent);
+// What happens to the colours of finished rows. The road of the image converts them once, from the
+// picture's profile to the printer's; raw pictures arrive in the working space, and proofed ones in
+// their own colours.
+class PrintColors {
+ public:
+    PrintColors(ImageJob& job, const PrintQuality& quality) {
+        const ColorProfile printer = OrSrgb(quality.printer);
+        job.settings.cmsInternalToOutput = kRgbOutput;
+        job.settings.internalNegative = 0;
+        const bool isRaw = job.source.isCameraRaw;
+        const ColorProfile& own = gCurrentImage.profile.embedded;
+        const ColorProfile source =
+            isRaw ? OrSrgb(ColorProfile(LoadText(job.settings.cmsProfileInternal)))
+            : own.IsValid() && own.Open() ? own
+                                          : OrSrgb(quality.assumed);
+        m_isProofed = quality.isProofed && StartProof(source, quality);
+        if (isRaw) {
+            if (!m_isProofed) m_transform = CreateIcmTransform(source, printer, quality.intent);
+            return;
+        }
+        job.settings.cmsInputToInternal = kEmbeddedInput;
+        job.assignedTransform =
+            CreateIcmTransform(source, m_isProofed ? source : printer, quality.intent);
     }
-    const ColorProfile& own = gCurrentImage.profile.embedded;
-    job.settings.cmsInputToInternal = kEmbeddedInput;
-    job.assignedTransform = CreateIcmTransform(
-        own.IsValid() && own.Open() ? own : OrSrgb(quality.assumed), printer, quality.intent);
-    return nullptr;
+    ~PrintColors() {
+        if (m_isProofed) TheSoftProof().FollowWorkingSpace(gGeneralSettings);
+    }
+    PrintColors(const PrintColors&) = delete;
+    PrintColors& operator=(const PrintColors&) = delete;
+
+    bool IsProofed() const { return m_isProofed; }
+    // `inks` may be empty.
+    void Convert(const Rows<uint8_t>& rows, const Rows<uint8_t>& inks) const {
+        if (m_transform) ConvertColors(*m_transform, rows);
+        if (m_isProofed)
+            TheSoftProof().ConvertLinesForPrint(rows, rows, inks.data ? &inks : nullptr);
+    }
+
+ private:
+    static bool StartProof(const ColorProfile& source, const PrintQuality& quality) {
+        SoftProofSettings& proof = TheSoftProof();
+        proof.SetSourceProfile(source);
+        proof.SetPrinterProfilePath(quality.printer.GetPath());
+        proof.UpdateProofTransforms(true);
+        return proof.CanConvertForPrint();
+    }
+
+    bool m_isProofed = false;
+    std::shared_ptr<const IcmTransform> m_transform;
+};
+
+// The separated picture beside the print.
+std::string WriteInks(const LayoutFrame& frame, const PrintQuality& quality,
+                      const Rows<const uint8_t>& inks) {
+    const std::string path = EnsureUniqueFileName(
+        quality.inkFolder + SplitPath(frame.picturePath).name + std::string(kInkFileEnd));
+    const ColorProfile process(CreateProoftorchFolder().value_or("") +
+                               LoadText(TheSoftProof().Choices().referenceProfile));
+    const auto perInch = static_cast<int>(
+        std::lround(inks.width / std::max(1.0, frame.pageRectMm.width) * kMmPerInch));
+    return WriteSimpleTiffFile(path, inks, perInch, perInch, process.GetProfileBytes())
+               ? path
+               : std::string();
 }
 
 }  // namespace
 
 std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                                const PrintQuality& quality,
-                               const std::function<Rows<uint8_t>(SIZE)>& makeRows) {
+                               const std::function<Rows<uint8_t>(SIZE)>& makeRows,
+                               std::vector<std::string>* written) {
     if (const int result = session.Open(frame.picturePath); result != kReadDone)
         return LoadString(result);
     const DoubleRect part = ShownPart(frame);
@@ -89,12 +143,16 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                           part.width * gCurrentImage.width, part.height * gCurrentImage.height};
     settings.unrotatedRect = settings.frameRect;
     ImageJob job = MakeImageJob(settings, ImagePurpose::Output, pixels);
-    const auto fromWorking = SetColors(job, quality);
+    const PrintColors colors(job, quality);
 
     FinalImage image(job);
     if (std::string problem = image.Start(); !problem.empty()) return problem;
     const Rows<uint8_t> target = makeRows(pixels);
     if (!target.data) return GetImageErrorText(frame.picturePath, kOutOfMemoryError);
+    const bool keepsInks = colors.IsProofed() && !quality.inkFolder.empty();
+    std::vector<uint8_t> inkSamples(keepsInks ? size_t{4} * pixels.cx * pixels.cy : 0);
+    const Rows<uint8_t> inks =
+        keepsInks ? InterleavedRows(inkSamples.data(), pixels.cx, pixels.cy, 4) : Rows<uint8_t>();
     RowBlock block;
     for (int32_t row = 0; row < pixels.cy; row += block.Count()) {
         if (std::string problem = image.Read(kRowsTogether, block); !problem.empty())
@@ -105,7 +163,7 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
             const auto from = static_cast<int32_t>(first);
             const auto number = static_cast<int32_t>(last - first);
             const Rows<uint8_t> rows = read.Part(from, number);
-            if (fromWorking) ConvertColors(*fromWorking, rows);
+            colors.Convert(rows, keepsInks ? inks.Part(row + from, number) : inks);
             for (int32_t y = 0; y < number; ++y) {
                 for (int32_t plane = 0; plane < 3; ++plane) {
                     const uint8_t* const in = rows.Row(y, plane);
@@ -116,6 +174,10 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
         });
         if (StepProgress(row + block.Count(), pixels.cy)) return {};
     }
+    if (!keepsInks) return {};
+    const std::string path = WriteInks(frame, quality, inks);
+    if (path.empty()) return GetImageErrorText(frame.picturePath, kImageConversionFailed);
+    if (written) written->push_back(path);
     return {};
 }
 

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "engine/color/color_profile.h"
 #include "engine/color/icm_transform.h"
@@ -23,6 +24,9 @@ struct PrintQuality {
     ColorProfile printer;  // not valid: sRGB
     ColorProfile assumed;  // of pictures that have no profile; not valid: sRGB
     int32_t intent = kPerceptual;
+    // Through the printing process of the soft proof, as long as that can be done.
+    bool isProofed = false;
+    std::string inkFolder;  // gets a copy of each proofed picture in its four inks; empty: none
 };
 
 // Opens the file in the session, which is lent for that, and reads the picture as it lies in the
@@ -30,6 +34,7 @@ struct PrintQuality {
 // why it failed, as a text for the person; empty when it is done, or the person has stopped it.
 std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                                const PrintQuality& quality,
-                               const std::function<Rows<uint8_t>(SIZE pixels)>& makeRows);
+                               const std::function<Rows<uint8_t>(SIZE pixels)>& makeRows,
+                               std::vector<std::string>* written = nullptr);
 
 }  // namespace qm

@@ -68,6 +68,7 @@ class SoftProofSettings {
     // The profile of the picture, or of the working space; and that of the proof printer.
     void SetSourceProfile(const ColorProfile& profile) { m_source = profile; }
     void SetPrinterProfilePath(const std::string& path) { m_printer = path; }
+    const std::string& PrinterProfilePath() const { return m_printer; }
     bool PrinterProfileExists() const;
     // Makes the conversions when something that they depend on has changed. A new proof printer
     // counts only with `force`.

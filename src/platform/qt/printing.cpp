@@ -129,7 +129,7 @@ bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
     if (Test().active) {
         test::PrintAnswer answer;
         if (!TakeAnswer(Test().prints, &answer)) return false;
-        if (!answer.pdf.empty()) PrintToPdf(answer.pdf);
+        m_state->nextPdf = ToQt(answer.pdf);
         if (answer.paper.x > 0) SetPaperSize(answer.paper);
         if (!range) return true;
         if (answer.first > 0) {
@@ -146,7 +146,14 @@ bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
     if (hasPages) dialog.setMinMax(1, range->pages);
     if (range && range->hasSelection && range->onlySelection)
         dialog.setPrintRange(QAbstractPrintDialog::Selection);
+    const QString name = printer.printerName();
     if (!RunQtDialog(dialog, owner)) return false;
+    m_state->nextPdf.clear();
+    if (printer.outputFormat() == QPrinter::PdfFormat) {
+        // A file that was chosen in place of a printer is for this document only.
+        m_state->nextPdf = printer.outputFileName();
+        if (!name.isEmpty()) printer.setPrinterName(name);
+    }
     if (range) {
         if (hasPages && dialog.printRange() == QAbstractPrintDialog::PageRange) {
             range->first = std::clamp(dialog.fromPage(), 1, range->pages);
@@ -303,6 +310,7 @@ bool Printer::EndDoc() {
     const bool isWhole = m_state->painter.end() && !m_state->hasFailed &&
                          m_state->page->printerState() != QPrinter::Error;
     m_state->page.reset();
+    m_state->nextPdf.clear();
     std::error_code error;
     const std::string file = FromQt(m_state->file);
     bool isDone = false;
@@ -321,6 +329,7 @@ void Printer::AbortDoc() {
     if (!m_state || !m_state->page) return;
     m_state->painter.end();
     m_state->page.reset();
+    m_state->nextPdf.clear();
     QFile::remove(m_state->file);
 }
 

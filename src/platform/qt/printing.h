@@ -11,6 +11,7 @@ namespace qm {
 struct Printer::State {
     QPrinter printer{QPrinter::HighResolution};  // the settings; never drawn on
     QString pdf;                                 // prints into this file
+    QString nextPdf;                             // the same, chosen for one document
 
     // The document that is being printed.
     std::unique_ptr<QPrinter> page;
@@ -22,12 +23,7 @@ struct Printer::State {
     bool hasFailed = false;
     std::string error;
 
-    // The print dialog has a file to print into, too.
-    QString PdfPath() const {
-        return pdf.isEmpty() && printer.outputFormat() == QPrinter::PdfFormat
-                   ? printer.outputFileName()
-                   : pdf;
-    }
+    const QString& PdfPath() const { return pdf.isEmpty() ? nextPdf : pdf; }
 };
 
 }  // namespace qm

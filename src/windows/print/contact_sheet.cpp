@@ -50,13 +50,7 @@ HBITMAP MakeUprightBitmap(const ContactPicture& picture) {
         OrientDib(*picture.thumbnail, GetDibRect(*picture.thumbnail), picture.orientation);
     if (!upright) return {};
     const HBITMAP bitmap = CreateBitmap(GetDibWidth(upright), GetDibHeight(upright));
-    const Rows<uint8_t> from = GetDibRows(upright);
-    const Rows<uint8_t> to = BitmapRows(bitmap);
-    for (int32_t y = 0; to.data && y < from.count; ++y) {
-        for (int32_t plane = 0; plane < 3; ++plane) {
-            for (int32_t x = 0; x < from.width; ++x) to.At(x, y, plane) = from.At(x, y, plane);
-        }
-    }
+    CopyRows(GetDibRows(upright), BitmapRows(bitmap));
     return bitmap;
 }
 

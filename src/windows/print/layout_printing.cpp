@@ -1,17 +1,22 @@
 #include "windows/print/layout_printing.h"
 
+#include <filesystem>
 #include <set>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/base/temp_files.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/layout/printed_picture.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/drawing.h"
@@ -20,6 +25,7 @@
 #include "windows/print/page_drawing.h"
 #include "windows/print/print_texts.h"
 #include "windows/print/printer_settings.h"
+#include "windows/print/proof_page.h"
 
 namespace qm {
 namespace {
@@ -44,6 +50,9 @@ PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {
     } else {
         quality.printer.SetFile(FindProfile({kOutputClass, kRgbSpace}, prefs.printerProfile));
         quality.intent = prefs.intent;
+        quality.isProofed = TheSoftProof().IsSoftProofActive() && quality.printer.IsValid();
+        if (quality.isProofed && TheSoftProof().Choices().savesCmykImages)
+            quality.inkFolder = TheSoftProof().MakeCmykSaveFolder();
     }
     return quality;
 }
@@ -51,16 +60,19 @@ PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {
 // Prints one document; what goes wrong is told at the end.
 class PrintJob {
  public:
-    PrintJob(HWND owner, const PageLayout& layout, Printer& printer, const PrintQuality& quality)
+    PrintJob(HWND owner, const PageLayout& layout, Printer& printer, const PrintQuality& quality,
+             bool isPdf)
         : m_owner(owner),
           m_layout(layout),
           m_printer(printer),
           m_quality(quality),
+          m_isPdf(isPdf),
           m_paper(PaperOf(printer)) {}
 
     bool Run(int first, int last) {
         if (!AskAboutMissing(first, last)) return false;
         UpdateOwnWindows();
+        DeleteOldInks();
         if (!m_printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
             ShowPrintError(m_owner, m_printer);
             return false;
@@ -80,10 +92,14 @@ class PrintJob {
         }
         if (!isWhole || isStopped) {
             m_printer.AbortDoc();
+            for (const std::string& file : m_inks) DeletePictureCopy(file);
             if (!isStopped) ShowProblem();
             return false;
         }
-        if (m_printer.EndDoc()) return true;
+        if (m_printer.EndDoc()) {
+            TellAboutInks();
+            return true;
+        }
         ShowPrintError(m_owner, m_printer);
         return false;
     }
@@ -102,8 +118,7 @@ class PrintJob {
             names += "\n" + frame.picturePath;
         }
         if (m_missing.empty()) return true;
-        std::string question = LoadString(kUnreadableText);
-        question.replace(std::min(question.find("%s"), question.size()), 2, names);
+        const std::string question = FillText(LoadString(kUnreadableText), {names});
         return RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Question,
                               question, "", AlertButtons::YesNo) == 1;
     }
@@ -116,6 +131,8 @@ class PrintJob {
             DrawFrameBorders(canvas, frame);
             DrawFrameTexts(canvas, frame, m_paper);
         }
+        if (!m_isPdf)
+            DrawProofFoot(canvas, m_layout, page, m_paper.printable, m_printer.Name(), false);
         return true;
     }
 
@@ -123,14 +140,38 @@ class PrintJob {
         if (frame.picturePath.empty() || m_missing.contains(frame.picturePath)) return true;
         const ProgressScope progress(kMakingPictureText);
         HBITMAP bitmap;
-        m_problem = ReadPrintedPicture(session, frame, m_quality, [&](SIZE pixels) {
-            bitmap = CreateBitmap(pixels.cx, pixels.cy);
-            return BitmapRows(bitmap);
-        });
+        m_problem = ReadPrintedPicture(
+            session, frame, m_quality,
+            [&](SIZE pixels) {
+                bitmap = CreateBitmap(pixels.cx, pixels.cy);
+                return BitmapRows(bitmap);
+            },
+            &m_inks);
         const bool isDone = m_problem.empty() && !IsProgressAborted();
         if (isDone) DrawFramePart(canvas, frame, bitmap);
         DeleteObject(bitmap);
         return isDone;
+    }
+
+    // The folder has only the pictures of the last print.
+    void DeleteOldInks() const {
+        if (m_quality.inkFolder.empty()) return;
+        for (const FolderEntry& entry : ListFolder(m_quality.inkFolder)) {
+            if (entry.status.isRegularFile && entry.name.ends_with(" CMYK.tif"))
+                DeletePictureCopy(m_quality.inkFolder + entry.name);
+        }
+    }
+    static void DeletePictureCopy(const std::string& path) {
+        std::error_code error;
+        std::filesystem::remove(path, error);
+    }
+    void TellAboutInks() const {
+        if (m_inks.empty()) return;
+        const std::string text =
+            FillText(LoadString(kInksSavedText),
+                     {LoadText(TheSoftProof().Choices().referenceProfile), m_quality.inkFolder});
+        RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Information, text, "",
+                       AlertButtons::Ok);
     }
 
     void ShowProblem() {
@@ -143,8 +184,10 @@ class PrintJob {
     const PageLayout& m_layout;
     Printer& m_printer;
     const PrintQuality& m_quality;
+    const bool m_isPdf;
     const LayoutPaper m_paper;
     std::set<std::string> m_missing;
+    std::vector<std::string> m_inks;  // files with the separated pictures
     std::string m_problem;
 };
 
@@ -152,15 +195,11 @@ class PrintJob {
 
 bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
                       Printer& printer) {
-    if (Printer::Names().empty()) {
-        ShowAlert(0, kNoPrinterText, false, static_cast<uintptr_t>(owner.Param()));
-        return false;
-    }
     PrintRange range{.pages = layout.pageCount};
     if (!printer.ShowPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
     const PrintQuality quality = MakeQuality(prefs, false);
-    return PrintJob(owner, layout, printer, quality).Run(range.first, range.last);
+    return PrintJob(owner, layout, printer, quality, false).Run(range.first, range.last);
 }
 
 bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
@@ -176,7 +215,7 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (path.empty()) return false;
     const PrintQuality quality = MakeQuality(prefs, true);
     printer.PrintToPdf(path);
-    const bool isDone = PrintJob(owner, layout, printer, quality).Run(1, layout.pageCount);
+    const bool isDone = PrintJob(owner, layout, printer, quality, true).Run(1, layout.pageCount);
     printer.PrintToPdf("");
     return isDone;
 }

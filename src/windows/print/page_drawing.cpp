@@ -73,6 +73,16 @@ Rows<uint8_t> BitmapRows(HBITMAP bitmap) {
             -1};
 }
 
+void CopyRows(const Rows<const uint8_t>& from, const Rows<uint8_t>& to) {
+    for (int32_t y = 0; to.data && y < from.count; ++y) {
+        for (int32_t plane = 0; plane < 3; ++plane) {
+            const uint8_t* const in = from.Row(y, plane);
+            uint8_t* const out = to.Row(y, plane);
+            for (int32_t x = 0; x < from.width; ++x) out[x * to.pixelStep] = in[x * from.pixelStep];
+        }
+    }
+}
+
 void DrawPageFrame(PageCanvas& canvas, const LayoutFrame& frame, const LayoutPaper& paper,
                    HBITMAP picture) {
     if (frame.IsPicture()) {

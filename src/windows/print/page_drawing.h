@@ -22,5 +22,7 @@ void DrawFrameTexts(PageCanvas& canvas, const LayoutFrame& frame, const LayoutPa
 
 // The memory of a bitmap as rows of red, green and blue; empty for a null one.
 Rows<uint8_t> BitmapRows(HBITMAP bitmap);
+// Three planes of the same size.
+void CopyRows(const Rows<const uint8_t>& from, const Rows<uint8_t>& to);
 
 }  // namespace qm

@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/app_folders.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/layout/printed_picture.h"
+#include "engine/proof/soft_proof.h"
+#include "engine/session/lent_session.h"
 #include "engine/settings/session_stores.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
@@ -125,6 +130,78 @@ TEST_F(LayoutPrinting, ColorsReachThePaperAsTheFileMeansThem) {
         EXPECT_TRUE(IsNear(pictures[0].At(220, 150), kYellow, 2))
             << std::hex << pictures[0].At(220, 150);
     }
+}
+
+TEST_F(LayoutPrinting, GreyPicturesAndLineArtPrint) {
+    test::TestPicture grey(300, 200, 1, 8);
+    for (size_t i = 0; i < grey.samples.size(); ++i) grey.samples[i] = i % 300 < 150 ? 90 : 180;
+    const std::string path = m_home.Folder().File("grey.tif");
+    test::WriteTiff(path, grey);
+    const std::string lines = m_home.Folder().File("lines.tif");
+    test::RunProgram("convert " + path + " -threshold 50% -type bilevel -compress none " + lines);
+    PageLayout layout;
+    for (const std::string& file : {path, lines}) {
+        if (!std::filesystem::exists(file)) continue;
+        LayoutFrame frame = MakePictureFrame({file, {300, 200}, 300, {}}, {});
+        SetFrameRect(frame, {20, 20, 25.4, 25.4 * 2 / 3});
+        AppendFrame(layout, frame);
+    }
+    const auto pictures = test::ReadPdfPictures(Print(layout));
+    ASSERT_EQ(pictures.size(), layout.frames.size());
+    EXPECT_TRUE(IsNear(pictures[0].At(70, 50), 0x5A5A5A, 2)) << std::hex << pictures[0].At(70, 50);
+    EXPECT_TRUE(IsNear(pictures[0].At(220, 50), 0xB4B4B4, 2));
+    if (pictures.size() < 2) return;
+    EXPECT_EQ(pictures[1].At(70, 50), 0x000000U);
+    EXPECT_EQ(pictures[1].At(220, 50), 0xFFFFFFU);
+}
+
+TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
+    constexpr char kInkProfile[] = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+    if (!std::filesystem::exists(kInkProfile)) GTEST_SKIP() << "no CMYK profile is installed";
+    std::filesystem::copy_file(kInkProfile, *CreateProoftorchFolder() + "Process.icc");
+    SoftProofRecord choices = TheSoftProof().Choices();
+    const SoftProofRecord before = choices;
+    choices.isActive = choices.savesCmykImages = 1;
+    StoreText(choices.referenceProfile, "Process.icc");
+    StoreText(choices.cmykFolder, m_home.Folder().Path().string());
+    TheSoftProof().SetChoices(choices);
+
+    PageLayout layout;
+    LayoutFrame frame = MakePictureFrame(
+        {WriteQuarters(m_home.Folder().File("quarters.tif")), {300, 200}, 300, {}}, {});
+    SetFrameRect(frame, {20, 20, 60, 40});
+    AppendFrame(layout, frame);
+    const std::string path = m_home.Folder().File("proof.pdf");
+    Printer printer;
+    test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+    EXPECT_TRUE(PrintLayoutPages(nullptr, layout, {}, printer));
+
+    const std::string text = test::RunProgram("pdftotext -layout " + path + " -");
+    EXPECT_NE(text.find("Reference profile: Process.icc"), text.npos) << text;
+    EXPECT_NE(text.find("Image: quarters.tif"), text.npos) << text;
+
+    // The inks of the process can't be as green as the screen.
+    PrintQuality quality;
+    quality.printer.SetFile(InstallStandardProfile(StandardSpace::kSrgb));
+    quality.isProofed = true;
+    quality.inkFolder = m_home.Folder().Path().string() + "/";
+    std::vector<uint8_t> pixels;
+    std::vector<std::string> inks;
+    LentSession session;
+    ASSERT_EQ(ReadPrintedPicture(
+                  session, frame, quality,
+                  [&](SIZE size) {
+                      pixels.resize(size_t{3} * size.cx * size.cy);
+                      return InterleavedRows(pixels.data(), size.cx, size.cy, 3);
+                  },
+                  &inks),
+              "");
+    TheSoftProof().SetChoices(before);
+    const uint8_t* const pixel = &pixels[3 * (50 * 300 + 220)];
+    const uint32_t green = static_cast<uint32_t>(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
+    EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
+    EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
+    EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
 }
 
 TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
