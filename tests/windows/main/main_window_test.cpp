@@ -209,10 +209,10 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
 
 TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
     RunSession([](HWND window) {
-        const HWND fullScreen = GetDlgItem(window, 1233);
-        EXPECT_FALSE(IsWindowEnabled(fullScreen));
-        const std::string tip = test::TipAt(fullScreen, {5, 5});
-        EXPECT_TRUE(tip.starts_with("Shows the finished frame")) << tip;
+        const HWND assistant = GetDlgItem(window, 1217);
+        EXPECT_FALSE(IsWindowEnabled(assistant));
+        const std::string tip = test::TipAt(assistant, {5, 5});
+        EXPECT_TRUE(tip.starts_with("Work-flow assistant")) << tip;
         EXPECT_NE(tip.find("later version"), tip.npos) << tip;
     });
 }
