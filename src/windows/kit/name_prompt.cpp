@@ -14,11 +14,17 @@ namespace {
 
 constexpr size_t kLongestName = 255;
 
+// Null while a file dialog of the desktop stands in front: the windows behind it are held back.
+HWND FrontWindow() {
+    const HWND front = GetActiveWindow();
+    return IsWindowEnabled(front) ? front : nullptr;
+}
+
 class NamePrompt : public DialogPanelBase {
  public:
     NamePrompt(HWND owner, const std::string& name, int promptId)
         : DialogPanelBase(owner, 197, true),
-          m_front(GetActiveWindow()),
+          m_front(FrontWindow()),
           m_name(name),
           m_promptId(promptId) {}
     std::optional<std::string> Ask() {
@@ -36,7 +42,8 @@ class NamePrompt : public DialogPanelBase {
         return true;
     }
     void PlaceWindow() override {
-        CenterWindowOnWindow(m_window, IsWindow(m_front) ? m_front : m_owner);
+        if (!IsWindow(m_front)) return DialogPanelBase::PlaceWindow();
+        CenterWindowOnWindow(m_window, m_front);
     }
     bool OnCommand(int control, int) override {
         if (control != IDOK) return false;

@@ -12,6 +12,7 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
+#include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
@@ -148,7 +149,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
 }
 
 SwitchResult OpenPicture(const std::string& path, Orientation orientation) {
-    ModeSwitch request{.path = path};
+    ModeSwitch request{.path = path, .isFromAlbum = IsPathInAlbums(path)};
     if (!orientation.IsIdentity()) {
         request.turn = {orientation.swapAxes, orientation.mirrorX, orientation.mirrorY};
     }
