@@ -22,7 +22,7 @@ namespace qm {
 namespace {
 
 constexpr PageFont kLegendFont = {.points = 8};
-constexpr double kLineHeight = 8 * 1.2 / 72 * kMmPerInch;
+constexpr double kLineHeight = 8 * 1.3 / 72 * kMmPerInch;
 constexpr double kGap = 10.0 / 72 * kMmPerInch;  // between wedge and legend
 
 // The wedge in the colours of the screen or of the proof printer; null when it can't be shown. The
@@ -129,7 +129,7 @@ void DrawProofFoot(PageCanvas& canvas, const PageLayout& layout, int page,
     for (const std::string& line : LegendLines(layout, page, printer)) {
         bottom -= kLineHeight;
         canvas.DrawText({printable.x, bottom, printable.width, kLineHeight}, line, kLegendFont, 0,
-                        DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
+                        DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP | DT_END_ELLIPSIS);
     }
 }
 

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <sstream>
+
 #include "engine/base/app_folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
@@ -22,9 +25,10 @@ namespace {
 constexpr uint32_t kRed = 0xC81E1E, kGreen = 0x1EA01E, kBlue = 0x1E1EC8, kYellow = 0xDCC81E;
 
 // Four colours: red, green / blue, yellow, each the half of a side.
-std::string WriteQuarters(const std::string& path, int bits = 8) {
+std::string WriteQuarters(const std::string& path, int bits = 8,
+                          const ColorProfile& profile = GetStandardProfile(StandardSpace::kSrgb)) {
     test::TestPicture picture(300, 200, 3, bits);
-    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    picture.profile = profile.GetProfileBytes();
     constexpr uint32_t kColors[] = {kRed, kGreen, kBlue, kYellow};
     for (int y = 0; y < 200; ++y) {
         for (int x = 0; x < 300; ++x) {
@@ -46,6 +50,25 @@ bool IsNear(uint32_t color, uint32_t expected, int tolerance = 6) {
             return false;
     }
     return true;
+}
+
+// The colours of the four quarters as the printer gets them.
+std::vector<uint32_t> ReadPrintedQuarters(const LayoutFrame& frame, const PrintQuality& quality,
+                                          std::vector<std::string>* inks = nullptr) {
+    LentSession session;
+    std::vector<uint8_t> samples;
+    const auto makeRows = [&](SIZE size) {
+        samples.resize(size_t{3} * size.cx * size.cy);
+        return InterleavedRows(samples.data(), size.cx, size.cy, 3);
+    };
+    EXPECT_EQ(ReadPrintedPicture(session, frame, quality, makeRows, inks), "");
+    samples.resize(size_t{3} * 300 * 200);
+    std::vector<uint32_t> colors;
+    for (const int pixel : {50 * 300 + 70, 50 * 300 + 220, 150 * 300 + 70, 150 * 300 + 220}) {
+        const uint8_t* const sample = &samples[size_t{3} * pixel];
+        colors.push_back(static_cast<uint32_t>(sample[0] << 16 | sample[1] << 8 | sample[2]));
+    }
+    return colors;
 }
 
 class LayoutPrinting : public testing::Test {
@@ -117,18 +140,36 @@ TEST_F(LayoutPrinting, PicturesComeWhereAndAsTheLayoutShowsThem) {
 }
 
 TEST_F(LayoutPrinting, ColorsReachThePaperAsTheFileMeansThem) {
-    for (const int bits : {8, 16}) {
-        const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"), bits);
-        PageLayout layout;
-        LayoutFrame frame = MakePictureFrame({path, {300, 200}, 300, {}}, {});
-        SetFrameRect(frame, {20, 20, 25.4, 25.4 * 2 / 3});
-        AppendFrame(layout, frame);
-        const auto pictures = test::ReadPdfPictures(Print(layout));
-        ASSERT_EQ(pictures.size(), 1u);
-        EXPECT_EQ(pictures[0].width, 300);  // never enlarged
-        EXPECT_TRUE(IsNear(pictures[0].At(70, 50), kRed, 2)) << std::hex << pictures[0].At(70, 50);
-        EXPECT_TRUE(IsNear(pictures[0].At(220, 150), kYellow, 2))
-            << std::hex << pictures[0].At(220, 150);
+    const std::string folder = "/usr/share/color/icc/colord/";
+    if (!std::filesystem::exists(folder) || test::RunProgram("which transicc").empty())
+        GTEST_SKIP() << "colord-data or liblcms2-utils isn't installed";
+    // From a wide space to that of a printer, and without a printer profile.
+    for (const std::string printer : {"ECI-RGBv2.icc", ""}) {
+        PrintQuality quality;
+        if (!printer.empty()) quality.printer.SetFile(folder + printer);
+        std::istringstream expected(test::RunProgram(
+            "printf '200 30 30\\n30 160 30\\n30 30 200\\n220 200 30\\n' | transicc -n -t0 -i " +
+            folder + "AdobeRGB1998.icc -o " + folder + (printer.empty() ? "sRGB.icc" : printer)));
+        std::vector<uint32_t> colors;
+        for (double red, green, blue; expected >> red >> green >> blue;) {
+            const auto level = [](double value) {
+                return static_cast<uint32_t>(std::lround(std::clamp(value, 0.0, 255.0)));
+            };
+            colors.push_back(level(red) << 16 | level(green) << 8 | level(blue));
+        }
+        ASSERT_EQ(colors.size(), 4u);
+        for (const int bits : {8, 16}) {
+            const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"), bits,
+                                                   ColorProfile(folder + "AdobeRGB1998.icc"));
+            LayoutFrame frame = MakePictureFrame({path, {300, 200}, 300, {}}, {});
+            SetFrameRect(frame, {20, 20, 25.4, 25.4 * 2 / 3});
+            const std::vector<uint32_t> printed = ReadPrintedQuarters(frame, quality);
+            for (size_t i = 0; i < 4; ++i) {
+                EXPECT_TRUE(IsNear(printed[i], colors[i], 2))
+                    << bits << " bits, " << printer << ", " << i << ": " << std::hex << printed[i]
+                    << " for " << colors[i];
+            }
+        }
     }
 }
 
@@ -148,6 +189,7 @@ TEST_F(LayoutPrinting, GreyPicturesAndLineArtPrint) {
     }
     const auto pictures = test::ReadPdfPictures(Print(layout));
     ASSERT_EQ(pictures.size(), layout.frames.size());
+    EXPECT_EQ(pictures[0].width, 300);  // never enlarged
     EXPECT_TRUE(IsNear(pictures[0].At(70, 50), 0x5A5A5A, 2)) << std::hex << pictures[0].At(70, 50);
     EXPECT_TRUE(IsNear(pictures[0].At(220, 50), 0xB4B4B4, 2));
     if (pictures.size() < 2) return;
@@ -185,20 +227,9 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     quality.printer.SetFile(InstallStandardProfile(StandardSpace::kSrgb));
     quality.isProofed = true;
     quality.inkFolder = m_home.Folder().Path().string() + "/";
-    std::vector<uint8_t> pixels;
     std::vector<std::string> inks;
-    LentSession session;
-    ASSERT_EQ(ReadPrintedPicture(
-                  session, frame, quality,
-                  [&](SIZE size) {
-                      pixels.resize(size_t{3} * size.cx * size.cy);
-                      return InterleavedRows(pixels.data(), size.cx, size.cy, 3);
-                  },
-                  &inks),
-              "");
+    const uint32_t green = ReadPrintedQuarters(frame, quality, &inks)[1];
     TheSoftProof().SetChoices(before);
-    const uint8_t* const pixel = &pixels[3 * (50 * 300 + 220)];
-    const uint32_t green = static_cast<uint32_t>(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
     EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
     EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
     EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
