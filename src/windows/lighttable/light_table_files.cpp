@@ -51,6 +51,7 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
     };
     for (const std::string& path : paths) {
         m_magnifier->Forget(path);
+        m_preview->Forget(path);
         m_folders->RemoveNodeByPath(path);
     }
     if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
@@ -196,6 +197,7 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         if (!isJpeg(view[n]) || !view[n].GetOrientation().IsIdentity()) continue;
         const std::string& path = view[n].path;
         m_magnifier->Forget(path);
+        m_preview->Forget(path);
         if (path == gCurrentImage.path) {
             m_reopensCurrent = true;
         } else {
@@ -203,6 +205,7 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         }
     }
     if (!isOverview) AlbumEdited();
+    ShowSelectedLarge();
 }
 
 // --- Export ---------------------------------------------------------------------------------

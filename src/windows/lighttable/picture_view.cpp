@@ -125,8 +125,10 @@ int PictureView::PictureAt(POINT inParent) const {
     return -1;
 }
 
-bool PictureView::IsInView(const PictureItem& picture) const {
-    return IsCellInView(picture.cellRect, ViewSize(), {GetScrollPos(false), GetScrollPos(true)});
+RECT PictureView::ViewInContent() const {
+    const int left = GetScrollPos(false), top = GetScrollPos(true);
+    const SIZE size = ViewSize();
+    return {left, top, left + size.cx, top + size.cy};
 }
 
 void PictureView::ShowPicture(int n) {
@@ -177,8 +179,9 @@ void PictureView::OnScroll() {
 
 void PictureView::DrawContent(HDC dc) {
     const ScaledFont font(dc, kCellLabelPoints);
+    const RECT view = ViewInContent();
     for (const PictureItem& picture : m_pictures) {
-        if (picture.isLoadBlocked || !IsInView(picture)) continue;
+        if (picture.isLoadBlocked || !Meet(picture.cellRect, view)) continue;
         DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect));
     }
 }
@@ -337,16 +340,17 @@ bool PictureView::DragSelected(int held) {
 void PictureView::TrackRubberBand(POINT start, bool additive) {
     if (!additive) DeselectAll();
     MapWindowPoints(GetParentWindow(), Item(), &start, 1);
-    const RECT content = GetContentRect();
+    const RECT content = GetContentRect(), view = ViewInContent();
+    const int dx = view.left - content.left, dy = view.top - content.top;
     FollowDrag(Item(), start, [&](POINT now) {
         RECT band{std::min(start.x, now.x), std::min(start.y, now.y), std::max(start.x, now.x) + 1,
                   std::max(start.y, now.y) + 1};
         ClipRect(band, content);
+        const RECT covered{band.left + dx, band.top + dy, band.right + dx, band.bottom + dy};
         for (int n = 0; n < Count(); ++n) {
             PictureItem& picture = m_pictures[static_cast<size_t>(n)];
             const bool before = picture.IsMarked();
-            picture.SetMarked(IsInView(picture) && !picture.isLoadBlocked &&
-                              Meet(FromContent(picture.cellRect), band));
+            picture.SetMarked(!picture.isLoadBlocked && Meet(picture.cellRect, covered));
             if (picture.IsMarked() != before) RedrawPicture(n);
         }
         ClearOverlay(Item());
@@ -413,8 +417,9 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
     const int side = ThumbnailSizeOfClass(4) * m_layout.scale;
     // Visible ones first, and of all pictures something before more of any.
     std::vector<ThumbnailRequest> requests[4];
+    const RECT view = ViewInContent();
     for (const PictureItem& picture : m_pictures) {
-        const bool isInView = IsInView(picture);
+        const bool isInView = Meet(picture.cellRect, view);
         const bool wasDropped = picture.HasImage() && !picture.GetThumbnail();
         if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
         const bool hasQuick = picture.GetThumbnail() != nullptr;
@@ -431,6 +436,7 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
 void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThumbnail& loaded) {
     if (FindPath(request.path) < 0) return;
     const auto [first, last] = m_places.equal_range(request.path);
+    const RECT view = ViewInContent();
     for (auto place = first; place != last; ++place) {
         PictureItem& picture = m_pictures[static_cast<size_t>(place->second)];
         const bool hadOne = picture.GetThumbnail() != nullptr;
@@ -438,7 +444,7 @@ void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThu
         picture.TakeThumbnail(loaded, request.pass, {});
         if (loaded.isFinal || request.pass == ThumbnailPass::kFull) picture.SetPending(false);
         m_thumbnails += (picture.GetThumbnail() != nullptr) - hadOne;
-        if (IsInView(picture)) RedrawPicture(place->second);
+        if (Meet(picture.cellRect, view)) RedrawPicture(place->second);
     }
     DropFarThumbnails();
 }

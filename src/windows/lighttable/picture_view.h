@@ -111,7 +111,7 @@ class PictureView : public PaneControl {
  private:
     void Hover(POINT inParent);
     void EndHover();
-    bool IsInView(const PictureItem& picture) const;
+    RECT ViewInContent() const;  // what is seen of the content
     void DropFarThumbnails();
 
     CellLayout m_layout;

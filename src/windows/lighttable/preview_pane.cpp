@@ -47,6 +47,10 @@ void PreviewPane::ShowPicture(const PictureItem* picture) {
     Redraw();
 }
 
+void PreviewPane::Forget(const std::string& path) {
+    if (path == m_path) ShowPicture(nullptr);
+}
+
 void PreviewPane::SetBackground(COLORREF color) {
     m_background = color;
     Redraw();

@@ -20,6 +20,8 @@ class PreviewPane : public PaneControl {
     // Null: none.
     void ShowPicture(const PictureItem* picture);
     const std::string& Path() const { return m_path; }
+    // Its file has changed or is gone.
+    void Forget(const std::string& path);
     void SetBackground(COLORREF color);
     // Of the picture that is being read, 0 to 100; -1 when there is none.
     int GetPercent() const { return m_loader.GetPercent(); }
