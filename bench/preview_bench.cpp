@@ -19,6 +19,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/preview_files.h"
+#include "engine/source/raw_development.h"
 #include "engine/tone/fixed_pipettes.h"
 
 namespace qm {
@@ -80,6 +81,18 @@ void ZoomIn(benchmark::State& state) {
     }
 }
 BENCHMARK(ZoomIn)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+
+// Of a camera raw picture: every pixel is developed again.
+void ChangeExposure(benchmark::State& state) {
+    if (!OpenPicture(state) || ShowPreview() != PreviewResult::kDone) return;
+    if (!gCurrentImage.isRawCameraKnown) return state.SkipWithError("not developed here");
+    for (auto _ : state) {
+        gRawDevelopEngine.settings.exposure = state.iterations() % 2 ? 1.5 : 1.4;
+        gRawDevelopEngine.settings.brightness = -gRawDevelopEngine.settings.brightness;
+        RefreshPreviewFromStore();
+    }
+}
+BENCHMARK(ChangeExposure)->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 
 enum Corrections { kTones, kSaturation, kLayers, kContrast, kProfile, kAll };
 

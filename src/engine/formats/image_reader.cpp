@@ -1,6 +1,7 @@
 #include "engine/formats/image_reader.h"
 
 #include "engine/base/file_names.h"
+#include "engine/formats/camera_raw_reader.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/jpeg_reader.h"
@@ -46,8 +47,7 @@ const TiffDirectory& ImageReader::LoadTags() {
 std::unique_ptr<ImageReader> OpenImageFile(const std::string& path, int jpegTargetSize,
                                            bool reduced) {
     if (!GetFileStatus(path)) return nullptr;
-    // There is no reader for camera raw files yet.
-    if (IsCameraRawFile(path)) return nullptr;
+    if (IsCameraRawFile(path)) return std::make_unique<CameraRawReader>(path);
     if (HasFileExtension(path, "iri")) return std::make_unique<PsdReader>(path);
     switch (ImageFileKindByName(path)) {
         case FileKind::kTiff:

@@ -24,6 +24,7 @@ namespace qm {
 
 class IcmTransform;
 class PackedDib;
+struct RawFileIdentity;
 struct ReaderColors;
 
 struct TagValue {
@@ -84,6 +85,8 @@ class ImageReader {
     // What the reader found out about the picture. `quick` matters to camera raw files only.
     virtual int ReadImageInfo(ImageFileInfo* info, bool quick = false);
     virtual bool IsCameraRaw() const { return false; }
+    // Null for all other files.
+    virtual const RawFileIdentity* GetCameraRawInfo() const { return nullptr; }
     virtual bool HasDeepSamples() const { return false; }
     virtual const StoredScan& GetStoredScan() const;
 

@@ -26,6 +26,8 @@ constexpr uint16_t kSourcePixelTags[] = {
     529,
     530,
     531,  // YCbCr
+    33421,
+    33422,  // pattern of a sensor's colours
 };
 
 std::string LocalTimeText() {

@@ -5,8 +5,10 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -23,6 +25,7 @@ class ProofTables;
 class Region;
 struct Cloning;
 class SeparationTable;
+struct CameraColor;
 struct ColorTransformSet;
 
 enum class ImagePurpose {
@@ -42,7 +45,12 @@ struct JobSource {
     bool isTransparent = false;  // a film original
     bool isDeep = false;         // more than 8 bits a sample
     bool isCameraRaw = false;
+    // Camera raw whose colours the raw development makes, from those of the camera.
     bool isRawCameraKnown = false;
+    std::shared_ptr<const CameraColor> cameraColor;
+    double rawExposure = 1;
+    // Its brightness and contrast, on a curve of so many levels that has the gamma of the display.
+    std::function<void(std::span<uint16_t>, int32_t range)> adjustRawGamma;
     double gamma = 0;  // stored with the image; 0: none
     StoredScan scan;   // what its scanner was, for files that say so
     // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.

@@ -16,6 +16,8 @@
 #include "engine/host/host_delivery.h"
 #include "engine/image/orientation.h"
 #include "engine/image/progress.h"
+#include "engine/raw/camera_profiles.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
@@ -183,6 +185,7 @@ HostResult HandleStart(AcquireRecord& record) {
 
     MovePreferenceFileToPrefs();
     const StoreAccess stores;
+    LoadCameraProfiles();
     if (!SelectImageSource()) return kHostStopped;
     gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
                                  (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
@@ -198,6 +201,8 @@ HostResult HandleStart(AcquireRecord& record) {
     }
     SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 
+    // Without the main window nobody else brings back how the picture was developed.
+    if (IsFrameBatchPending()) LoadCameraDevelopPreset(true, nullptr);
     const bool isStarted = IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
     return isStarted ? kHostDone : kHostStopped;

@@ -6,9 +6,9 @@
 #include "engine/base/rects.h"
 #include "engine/base/temp_files.h"
 #include "engine/color/icm_transform.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
-#include "engine/source/file_cache.h"
 
 namespace qm {
 namespace {
@@ -54,13 +54,11 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     const uint32_t finest = std::max(info.xResolution, info.yResolution);
     const int stretchX = StretchOf(info.xResolution, finest);
     const int stretchY = StretchOf(info.yResolution, finest);
-    std::optional<SpooledRows> image =
-        SpooledRows::Create(info.width * stretchX, info.height * stretchY, 3, 1,
-                            SessionTempFolder().value_or(""));
-    const auto toMonitor =
-        CreateIcmTransform(ColorProfile(std::make_shared<const std::vector<uint8_t>>(
-                               reader->GetEmbeddedProfile())),
-                           monitor, kPerceptual);
+    std::optional<SpooledRows> image = SpooledRows::Create(
+        info.width * stretchX, info.height * stretchY, 3, 1, SessionTempFolder().value_or(""));
+    const auto toMonitor = CreateIcmTransform(
+        ColorProfile(std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile())),
+        monitor, kPerceptual);
     constexpr int64_t kBuffer = 1 << 22;
     if (!image || reader->StartRows(kBuffer) != kReadDone) return nullptr;
     const Rows<uint8_t> rows = image->All<uint8_t>();

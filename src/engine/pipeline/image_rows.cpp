@@ -6,6 +6,7 @@
 #include "engine/base/parallel.h"
 #include "engine/base/table_math.h"
 #include "engine/formats/image_reader.h"
+#include "engine/raw/camera_color.h"
 
 namespace qm {
 namespace {
@@ -35,21 +36,28 @@ ImageRows::~ImageRows() = default;
 int ImageRows::Start() {
     const JobSource& source = m_job.source;
     m_tones.emplace(m_job);
-    const bool readsDeep = m_tones->ConvertsDeepSamples() || m_job.frame.bitsPerChannel == 16;
+    // Unprocessed grey is that of the camera.
+    m_develops =
+        source.cameraColor && (m_tones->ConvertsDeepSamples() || m_job.frame.bitsPerChannel < 16);
+    const bool readsDeep =
+        m_develops || m_tones->ConvertsDeepSamples() || m_job.frame.bitsPerChannel == 16;
     JobPicture picture = OpenJobPicture(m_job, readsDeep);
     if (!picture.reader) return picture.error;
 
     std::function<void(const Rows<uint8_t>&)> applyTables;
-    if (source.isDeep) {
+    if (m_develops) {
+        // Tables come after the development.
+    } else if (source.isDeep) {
         SetReaderTables(*m_tones, m_job, *picture.reader);
     } else {
         applyTables = [this](const Rows<uint8_t>& rows) { m_tones->ApplyTables(rows); };
     }
-    m_source.emplace(m_job, std::move(picture.reader), source.area, m_tones->Channels(),
+    const std::vector<int> channels = m_develops ? std::vector{0, 1, 2} : m_tones->Channels();
+    m_source.emplace(m_job, std::move(picture.reader), source.area, channels,
                      std::move(applyTables));
 
     if (source.isCameraRaw && m_job.purpose != ImagePurpose::Preview &&
-        m_source->SampleBytes() == 2 && m_tones->Channels().size() == 3) {
+        m_source->SampleBytes() == 2 && channels.size() == 3) {
         m_noiseReduction.emplace(NoiseReductionSettings::FromJob(m_job));
         if (m_noiseReduction->IsNeutral()) {
             m_noiseReduction.reset();
@@ -60,10 +68,22 @@ int ImageRows::Start() {
     return kNoImageError;
 }
 
+int ImageRows::ReadDeveloped(int32_t count, RowBlock& rows) {
+    const int error = m_source->Read(count, rows);
+    if (error != kNoImageError || !m_develops) return error;
+    const Rows<uint16_t> samples = rows.As<uint16_t>();
+    ParallelRows(samples.count, [&](int64_t first, int64_t last) {
+        const Rows<uint16_t> part =
+            samples.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
+        ApplyCameraMatrixLine16(*m_job.source.cameraColor, part, part);
+    });
+    return kNoImageError;
+}
+
 int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
-    if (!m_noiseReduction) return m_source->Read(count, rows);
+    if (!m_noiseReduction) return ReadDeveloped(count, rows);
     while (m_noiseWindow->ReadyRows() < count) {
-        if (const int error = m_source->Read(count, rows); error != kNoImageError) return error;
+        if (const int error = ReadDeveloped(count, rows); error != kNoImageError) return error;
         m_noiseWindow->Add(rows);
     }
     RowBlock& all = m_noiseWindow->All();
@@ -82,10 +102,11 @@ int ImageRows::Read(int32_t count, RowBlock& rows) {
         rows.Reset(m_job.outputWidth, 0, Planes(), SampleBytes());
         return kNoImageError;
     }
-    RowBlock& scaled = m_tones->Converts() ? m_scaled : rows;
+    const bool converts = m_develops || m_tones->Converts();
+    RowBlock& scaled = converts ? m_scaled : rows;
     if (const int error = ReadQuiet(count, scaled); error != kNoImageError) return error;
     m_rowsRead += count;
-    if (!m_tones->Converts()) return kNoImageError;
+    if (!converts) return kNoImageError;
 
     rows.Reset(scaled.Width(), count, Planes(), std::min(scaled.SampleBytes(), SampleBytes()));
     std::atomic<bool> isDone = true;
@@ -93,7 +114,10 @@ int ImageRows::Read(int32_t count, RowBlock& rows) {
         ParallelRows(count, [&](int64_t first, int64_t last) {
             const auto number = static_cast<int32_t>(last - first);
             const auto top = static_cast<int32_t>(first);
-            if (!m_tones->Convert<In, Out>(in.Part(top, number), out.Part(top, number)))
+            const Rows<const In> from = in.Part(top, number);
+            const Rows<Out> to = out.Part(top, number);
+            if (!(m_develops ? m_tones->ApplyAll<In, Out>(from, to)
+                             : m_tones->Convert<In, Out>(from, to)))
                 isDone = false;
         });
     };

@@ -32,6 +32,7 @@ class ImageRows {
     int Read(int32_t count, RowBlock& rows);
 
  private:
+    int ReadDeveloped(int32_t count, RowBlock& rows);
     int ReadQuiet(int32_t count, RowBlock& rows);
 
     const ImageJob& m_job;
@@ -39,6 +40,7 @@ class ImageRows {
 
     std::optional<ScaledRows> m_source;
     // Camera raw pictures only.
+    bool m_develops = false;
     std::optional<NoiseReductionStage> m_noiseReduction;
     std::optional<RowWindow> m_noiseWindow;
     int32_t m_rowsRead = 0;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/image/image_error.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 
@@ -28,7 +29,7 @@ std::shared_ptr<const PreviewPicture> FindOutsidePicture(const DoubleRect& area,
         }
     }
     const auto picture = std::make_shared<PreviewPicture>();
-    if (ReadPreviewPicture(area, size, *picture) != kNoImageError) return nullptr;
+    if (ReadDevelopedPicture(area, size, *picture) != kNoImageError) return nullptr;
     if (gGeneralSettings.specialPrescanMonochrome) {
         FilterPreviewPicture(*picture, gGeneralSettings.specialColourFilter);
     }

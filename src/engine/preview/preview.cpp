@@ -15,7 +15,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/view_records.h"
 #include "engine/image/image_error.h"
-#include "engine/pipeline/strip_resampler.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/preview/frame_pixels.h"
 #include "engine/preview/outside_pictures.h"
 #include "engine/preview/preview_frame.h"
@@ -33,6 +33,7 @@ namespace qm {
 namespace {
 
 PreviewPicture gPicture;
+DevelopedPicture gDevelopedPicture;
 auto gQuietPicture = std::make_unique<QuietPicture>();
 PackedDib gBase;
 PackedDib gPlain;  // the base in the colours that are shown
@@ -46,7 +47,7 @@ int gPreviewVersion = 0;
 // frame; whoever edits one computes the preview again, which ends this.
 struct Evaluator {
     explicit Evaluator(const FrameSettings& current)
-        : frame(current), settings(gGeneralSettings), corrected(gPicture, current) {}
+        : frame(current), settings(gGeneralSettings), corrected(CurrentPreviewPicture(), current) {}
     bool IsFor(const FrameSettings& current) const {
         return frame == current &&
                std::memcmp(&settings, &gGeneralSettings, sizeof(GeneralSettings)) == 0;
@@ -82,20 +83,14 @@ RECT JoinRects(const RECT& a, const RECT& b) {
 // The file may hold another picture than when it was opened.
 void NoticeChangedFile() {
     const FramedPicture before = DescribeFramedPicture();
+    const RawDevelopSettings development = gRawDevelopEngine.settings;
     if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
+        gRawDevelopEngine.settings = development;
         FitStoredFrames(gSessionFile, DescribeFramedPicture());
         FitFrames(gFrameList, before, DescribeFramedPicture());
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
     }
-}
-
-template <class Sample>
-void ScaleRows(const RowBlock& from, RowBlock& to) {
-    StripResampler<Sample> resampler(
-        {from.Planes(), from.Width(), from.Count(), to.Width(), to.Count(), true, 0});
-    resampler.AddRows(from.As<Sample>());
-    resampler.TakeRows(to.As<Sample>());
 }
 
 // The stored copy of what is to be shown. One that is too small would look blurred.
@@ -110,16 +105,7 @@ std::optional<PreviewPicture> LoadStoredPicture() {
                                     area.height - wanted.height}) {
         if (std::abs(difference) > pixel / 2) return std::nullopt;
     }
-    if (stored->Width() == size.cx && stored->Height() == size.cy) return stored;
-    PreviewPicture scaled;
-    scaled.area = area;
-    scaled.rows.Reset(size.cx, size.cy, 3, stored->rows.SampleBytes());
-    if (stored->IsDeep()) {
-        ScaleRows<uint16_t>(stored->rows, scaled.rows);
-    } else {
-        ScaleRows<uint8_t>(stored->rows, scaled.rows);
-    }
-    return scaled;
+    return ScalePreviewPicture(std::move(*stored), size);
 }
 
 bool AllocatePreviewBuffers(SIZE size) {
@@ -143,6 +129,7 @@ PreviewResult TakePicture(PreviewPicture picture) {
     if (gGeneralSettings.specialPrescanMonochrome) {
         FilterPreviewPicture(picture, gGeneralSettings.specialColourFilter);
     }
+    gDevelopedPicture.Clear();
     gPicture = std::move(picture);
     RefreshPreviewFromStore();
     return PreviewResult::kDone;
@@ -158,7 +145,8 @@ class GrowingPreview {
         if (now - m_shown < kTimeBetweenLooks) return;
         m_shown = now;
         const Rows<uint8_t> pixels = GetDibRows(gDisplay).Part(m_first, last - m_first);
-        RenderPlainPreview(m_picture, nullptr, pixels, m_first);
+        m_developed.DevelopRows(m_picture, m_first, last);
+        RenderPlainPreview(m_developed.Find(m_picture), nullptr, pixels, m_first);
         const RECT area{0, m_first, m_picture.Width(), last};
         ShadeDibRect(gDisplay, area, CurrentLight());
         m_first = last;
@@ -167,6 +155,7 @@ class GrowingPreview {
 
  private:
     const PreviewPicture& m_picture;
+    DevelopedPicture m_developed;
     int32_t m_first = 0;
     std::chrono::steady_clock::time_point m_shown = std::chrono::steady_clock::now();
 };
@@ -212,7 +201,7 @@ void PutIntoDisplay(const FramePixels& place, const RECT& area, const Rows<const
 }
 
 void RenderArea(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
-    const PreviewFrame corrected(gQuietPicture->Find(gPicture, frame), frame);
+    const PreviewFrame corrected(gQuietPicture->Find(CurrentPreviewPicture(), frame), frame);
     if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
 }
 
@@ -246,7 +235,8 @@ const bool gLeavesWithImage = (SetImageLeavingAction(FreePreviewBuffers), true);
 bool HasPreview() { return static_cast<bool>(gPicture); }
 const PackedDib& PreviewDisplay() { return gDisplay; }
 const PackedDib& PreviewBase() { return gBase; }
-const PreviewPicture& CurrentPreviewPicture() { return gPicture; }
+const PreviewPicture& CurrentPreviewPicture() { return gDevelopedPicture.Find(gPicture); }
+const PreviewPicture& UndevelopedPreviewPicture() { return gPicture; }
 
 PreviewGeometry GetPreviewGeometry() {
     PreviewGeometry geometry = gFrameSource.preview;
@@ -268,6 +258,7 @@ void FreePreviewBuffers() {
     gEvaluator.reset();
     gQuietPicture->Stop();
     ForgetOutsidePictures();
+    gDevelopedPicture.Clear();
     gPicture = {};
     gBase = {};
     gPlain = {};
@@ -276,6 +267,7 @@ void FreePreviewBuffers() {
 
 struct PreviewAside::Parts {
     PreviewPicture picture = std::move(gPicture);
+    DevelopedPicture developed = std::move(gDevelopedPicture);
     std::unique_ptr<QuietPicture> quietPicture =
         std::exchange(gQuietPicture, std::make_unique<QuietPicture>());
     PackedDib base = std::move(gBase);
@@ -289,6 +281,7 @@ PreviewAside::PreviewAside() : m_parts(std::make_unique<Parts>()) { FreePreviewB
 PreviewAside::~PreviewAside() {
     FreePreviewBuffers();
     gPicture = std::move(m_parts->picture);
+    gDevelopedPicture = std::move(m_parts->developed);
     gQuietPicture = std::move(m_parts->quietPicture);
     gBase = std::move(m_parts->base);
     gPlain = std::move(m_parts->plain);
@@ -369,7 +362,7 @@ bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames other
                place.top < rect.bottom;
     };
     if (!HasPreview()) return false;
-    gQuietPicture->Prepare(gPicture, frame);
+    gQuietPicture->Prepare(CurrentPreviewPicture(), frame);
 
     // The last frame lies at the bottom, the changed one on top.
     RECT changed;
@@ -391,9 +384,15 @@ void RefreshPreviewFromStore() {
     gEvaluator.reset();
     ++gPreviewVersion;
     if (!HasPreview()) return;
+    if (gDevelopedPicture.IsOutdated()) {
+        gQuietPicture->Stop();
+        ForgetOutsidePictures();
+        gDevelopedPicture.Develop(gPicture);
+    }
     const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
-    if (current) gQuietPicture->Prepare(gPicture, *current);
-    const PreviewPicture& picture = current ? gQuietPicture->Find(gPicture, *current) : gPicture;
+    const PreviewPicture& developed = CurrentPreviewPicture();
+    if (current) gQuietPicture->Prepare(developed, *current);
+    const PreviewPicture& picture = current ? gQuietPicture->Find(developed, *current) : developed;
     RenderPreviewBase(picture, current, GetDibRows(gBase));
     if (picture.IsDeep()) {
         CopyDibPixels(gBase, gPlain);
@@ -477,7 +476,7 @@ std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
     const std::optional<POINT> pixel = FindPreviewPixel(shown);
     if (!gPicture.IsDeep() || !pixel) return std::nullopt;
-    const Rows<const uint16_t> rows = std::as_const(gPicture.rows).As<uint16_t>();
+    const Rows<const uint16_t> rows = CurrentPreviewPicture().rows.As<uint16_t>();
     const int32_t left = std::max(pixel->x - radius, 0);
     const int32_t right = std::min(pixel->x + radius + 1, rows.width);
     const int32_t top = std::max(pixel->y - radius, 0);
@@ -503,7 +502,7 @@ COLORREF EvaluateFramePipeline(COLORREF color, std::optional<POINT> shown) {
 
 COLORREF EvaluateFrame(const FrameSettings& frame, COLORREF color, POINT shown) {
     if (!HasPreview()) return color;
-    return PreviewFrame(gPicture, frame).Evaluate(color, FindPreviewPixel(shown));
+    return PreviewFrame(CurrentPreviewPicture(), frame).Evaluate(color, FindPreviewPixel(shown));
 }
 
 }  // namespace qm

@@ -33,8 +33,11 @@ const PackedDib& PreviewDisplay();
 // The picture as the gradation of a frame gets it. Pipettes, histograms and automatic levels
 // measure here.
 const PackedDib& PreviewBase();
-// The pixels as the file has them, from which both are made.
+// The pixels as the file has them, from which both are made; of camera raw pictures as the
+// development makes them.
 const PreviewPicture& CurrentPreviewPicture();
+// Before that, for measuring the white balance.
+const PreviewPicture& UndevelopedPreviewPicture();
 
 // Takes over the size of the preview control (its client area, on which the picture lies turned).
 // The pixels follow with `ShowPreview`.
@@ -132,7 +135,7 @@ std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius);
 std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius);
 // Before the corrections, but in the colours that are shown.
 std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius);
-// As the file has it, with 16 bits a sample.
+// As `CurrentPreviewPicture` has it, with 16 bits a sample.
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius);
 
 // What the corrections of the current frame make of a colour of `PreviewBase()`. `shown` is the

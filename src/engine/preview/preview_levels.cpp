@@ -18,8 +18,8 @@ namespace {
 
 constexpr size_t kLevels = 65536;
 
-std::optional<Rows<const uint16_t>> DeepRows() {
-    const PreviewPicture& picture = CurrentPreviewPicture();
+std::optional<Rows<const uint16_t>> DeepRows(
+    const PreviewPicture& picture = CurrentPreviewPicture()) {
     if (!picture || !picture.IsDeep()) return std::nullopt;
     return picture.rows.As<uint16_t>();
 }
@@ -299,7 +299,7 @@ std::optional<FilmLevels> MeasureFrameWhiteBlack(double darkFraction) {
 
 std::optional<ChannelAverages> MeasurePreviewArea(const DoubleRect& area,
                                                   const AverageOptions& options) {
-    const auto rows = DeepRows();
+    const auto rows = DeepRows(UndevelopedPreviewPicture());
     if (!rows) return std::nullopt;
     FrameSettings frame;
     frame.frameRect = area;

@@ -64,8 +64,8 @@ struct FilmLevels {
 };
 std::optional<FilmLevels> MeasureFrameWhiteBlack(double darkFraction);
 
-// Means over an area in inches, and over the cells of a grid on it, row by row. `marginX` and
-// `marginY`, below 1, are the parts of a cell that are left out.
+// Means over an area in inches, of what the camera saw, and over the cells of a grid on it, row by
+// row. `marginX` and `marginY`, below 1, are the parts of a cell that are left out.
 std::optional<ChannelAverages> MeasurePreviewArea(const DoubleRect& area,
                                                   const AverageOptions& options = {});
 std::optional<std::vector<ChannelAverages>> MeasurePreviewGrid(const DoubleRect& area, int columns,

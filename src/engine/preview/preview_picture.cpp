@@ -7,6 +7,7 @@
 #include "engine/base/vector_code.h"
 #include "engine/formats/image_reader.h"
 #include "engine/pipeline/scaled_rows.h"
+#include "engine/pipeline/strip_resampler.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
 
@@ -58,6 +59,14 @@ ImageJob MakePreviewJob(const DoubleRect& area, SIZE size) {
     return MakeImageJob(frame, ImagePurpose::Preview, size);
 }
 
+template <class Sample>
+void ScaleRows(const RowBlock& from, RowBlock& to) {
+    StripResampler<Sample> resampler(
+        {from.Planes(), from.Width(), from.Count(), to.Width(), to.Count(), true, 0});
+    resampler.AddRows(from.As<Sample>());
+    resampler.TakeRows(to.As<Sample>());
+}
+
 QM_WIDE_VECTORS void PackRow(const uint8_t* red, const uint8_t* green, const uint8_t* blue,
                              uint8_t* __restrict to, int32_t count) {
     for (int32_t x = 0; x < count; ++x) {
@@ -94,6 +103,19 @@ int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& pictur
         if (rowsRead && !rowsRead(row, row + block.Count())) return kImageCancelled;
     }
     return kNoImageError;
+}
+
+PreviewPicture ScalePreviewPicture(PreviewPicture picture, SIZE size) {
+    if (picture.Width() == size.cx && picture.Height() == size.cy) return picture;
+    PreviewPicture scaled;
+    scaled.area = picture.area;
+    scaled.rows.Reset(size.cx, size.cy, 3, picture.rows.SampleBytes());
+    if (picture.IsDeep()) {
+        ScaleRows<uint16_t>(picture.rows, scaled.rows);
+    } else {
+        ScaleRows<uint8_t>(picture.rows, scaled.rows);
+    }
+    return scaled;
 }
 
 void FilterPreviewPicture(PreviewPicture& picture, int filter) {

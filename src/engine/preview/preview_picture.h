@@ -33,6 +33,9 @@ using PreviewRowsRead = std::function<bool(int32_t first, int32_t last)>;
 int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
                        const PreviewRowsRead& rowsRead = {});
 
+// Smaller, or as it is when it has that size.
+PreviewPicture ScalePreviewPicture(PreviewPicture picture, SIZE size);
+
 // Makes the picture grey, as a coloured filter shows it: 1 red, 2 green, 3 blue.
 void FilterPreviewPicture(PreviewPicture& picture, int filter);
 

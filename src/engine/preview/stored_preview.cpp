@@ -28,7 +28,7 @@ struct DeepHeader {
     int16_t bits = 16;
     int32_t width = 0;
     int32_t height = 0;
-    int32_t reserved20 = 0;
+    int32_t isUndeveloped = 0;  // 1: colours as the sensor of a camera saw them
     DoubleRect area;
     DoubleRect zoomedArea;  // the same; this one counts
     FileTimeStamp stamp{};
@@ -69,7 +69,8 @@ std::optional<Header> ReadForm(const FileHandle& file, PreviewFile kind) {
     if (gCurrentImage.isDeep) {
         DeepHeader deep;
         if (!ReadRecord(file, deep) || deep.zeros[0] != 0 || deep.zeros[1] != 0 ||
-            deep.version != 1 || deep.channels != 3 || deep.bits != 16) {
+            deep.version != 1 || deep.channels != 3 || deep.bits != 16 ||
+            deep.isUndeveloped != int32_t{gCurrentImage.isRawCameraKnown}) {
             return std::nullopt;
         }
         return Header{true, deep.width, deep.height, deep.zoomedArea, deep.stamp};
@@ -107,6 +108,7 @@ bool WriteDeep(const FileHandle& file, const PreviewPicture& picture, const File
     DeepHeader header;
     header.width = picture.Width();
     header.height = picture.Height();
+    header.isUndeveloped = gCurrentImage.isRawCameraKnown;
     header.area = header.zoomedArea = picture.area;
     header.stamp = stamp;
     return WriteFileBytes(file, &header, sizeof(header)) &&

@@ -18,6 +18,8 @@ struct CameraColor {
     bool fadesHighlights = true;
     // Three tables of 65536 entries that make greys neutral at every brightness, or none.
     std::vector<std::vector<uint16_t>> neutral;
+
+    bool operator==(const CameraColor&) const = default;
 };
 
 // 16-bit rows through tables, matrix and the fading of highlights. Both may be the same rows. False

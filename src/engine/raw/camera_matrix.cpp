@@ -35,6 +35,15 @@ std::optional<CameraMatrix> PseudoInverse(const XyzToCamera& in, int rows) {
 
 }  // namespace
 
+Matrix3x3 GetRgbToXyzMatrix() {
+    Matrix3x3 matrix;
+    for (size_t row = 0; row < 3; ++row) {
+        const double white = kRgbToXyz[row][0] + kRgbToXyz[row][1] + kRgbToXyz[row][2];
+        for (size_t c = 0; c < 3; ++c) matrix[3 * row + c] = kRgbToXyz[row][c] / white;
+    }
+    return matrix;
+}
+
 void SetCameraXyzMatrix(RawDescription& raw, const XyzToCamera& xyzToCamera) {
     XyzToCamera rgbToCamera{};
     std::array<double, 4> multipliers = raw.preMultipliers;

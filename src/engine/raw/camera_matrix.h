@@ -1,9 +1,13 @@
 // Matrices from the colours of a camera to red, green and blue.
 #pragma once
 
+#include "engine/base/matrix.h"
 #include "engine/raw/raw_description.h"
 
 namespace qm {
+
+// From linear sRGB to XYZ relative to its white, which is 1, 1, 1.
+Matrix3x3 GetRgbToXyzMatrix();
 
 // Makes the camera's matrix to sRGB, and the multipliers for daylight, out of one that takes XYZ to
 // the colours of the camera. A matrix that can't be turned around changes nothing.

@@ -8,6 +8,7 @@
 #include "engine/image/progress.h"
 #include "engine/image/psd_header.h"
 #include "engine/raw/camera_models.h"
+#include "engine/raw/camera_profiles.h"
 #include "engine/raw/identify.h"
 #include "engine/raw/loaders/raw_loader.h"
 #include "engine/raw/processing/raw_output.h"
@@ -140,7 +141,10 @@ std::optional<int64_t> GetRawConversionSize(const std::string& path) {
     return GetImageConversionSize(identity.image);
 }
 
-// Profiles of cameras can't be read yet.
-bool IsConvertedWithCameraProfile(const std::string&) { return false; }
+bool IsConvertedWithCameraProfile(const std::string& path) {
+    RawFileIdentity identity;
+    return IdentifyRawFile(path, &identity) == RawFileKind::kCameraRaw &&
+           HasCameraProfile(identity);
+}
 
 }  // namespace qm

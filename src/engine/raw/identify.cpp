@@ -263,6 +263,8 @@ RawFileIdentity MakeIdentity(const RawDescription& raw) {
     identity.daylightMatrix = raw.daylightMatrix;
     identity.tungstenMatrix = raw.tungstenMatrix;
     identity.colors = raw.colors;
+    identity.hasKnownColors = raw.cameraMatrix.has_value();
+    identity.orientation = raw.orientation;
 
     RawInfo& info = identity.raw;
     info.columnAspect = static_cast<int16_t>(raw.columnAspect);
@@ -276,6 +278,7 @@ RawFileIdentity MakeIdentity(const RawDescription& raw) {
                               raw.modelId == camera::kDcs760C;
     info.mode = isLargeKodak ? 4 : 1;
     info.whiteLevel = NormalizedWhiteLevel(static_cast<uint32_t>(raw.maximum));
+    identity.levelFactor = static_cast<double>(info.whiteLevel) / std::max(raw.maximum, 1);
     const std::array<double, 4>& multipliers = raw.cameraMultipliers;
     info.redRatio = static_cast<float>(SafeRatio(multipliers[0], multipliers[1]));
     info.blueRatio = static_cast<float>(SafeRatio(multipliers[2], multipliers[1]));

@@ -24,6 +24,13 @@ struct RawFileIdentity {
     // How the camera sees colours, for the light that they are named after; where they are known.
     std::optional<XyzToCamera> daylightMatrix, tungstenMatrix;
     int32_t colors = 3;  // rows of these matrices
+    // From the samples of the sensor to the range that `RawInfo::whiteLevel` is in.
+    double levelFactor = 1;
+    // Colours have been brought to those of sRGB, when no camera profile was used.
+    bool hasKnownColors = false;
+    // The converted copy has the colours of the sensor, for the development. Its reader says so.
+    bool keepsCameraColors = false;
+    int32_t orientation = 0;  // as in Exif, of files that say it in no tag of theirs; 0: unknown
 };
 
 // `identity` is filled in for camera raw files only.

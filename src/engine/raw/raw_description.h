@@ -113,6 +113,8 @@ struct RawDescription {
     CameraMatrix fileMatrix{};  // from the maker's notes; used when its first number is not 0
     std::optional<XyzToCamera> daylightMatrix, tungstenMatrix;
 
+    int32_t orientation = 0;  // as in Exif, of files that say it in no tag of theirs; 0: unknown
+
     uint32_t compression = 0;
     int32_t photometric = 0;
     int64_t dataOffset = 0;

@@ -13,6 +13,7 @@
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/preview/bitmap_statistics.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
@@ -251,7 +252,7 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
     geometry.area = {0, 0, size.cx, size.cy};
 
     PreviewPicture picture;
-    if (ReadPreviewPicture(geometry.VisiblePart(), size, picture) != kNoImageError) return false;
+    if (ReadDevelopedPicture(geometry.VisiblePart(), size, picture) != kNoImageError) return false;
     PackedDib pixels = CreateDib(size.cy, size.cx, 32, true);
     if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return false;
     AdjustLevels(picture, pixels, geometry, {}, frame);

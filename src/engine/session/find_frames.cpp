@@ -17,6 +17,7 @@
 #include "engine/frames/session_frames.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
@@ -80,7 +81,7 @@ SearchedPicture ReadSearchedPicture(bool isFilm) {
     const SIZE size = FindFilmSize(preview.area);
     PreviewPicture finer;
     if (isFilm && size.cx > preview.Width() &&
-        ReadPreviewPicture(preview.area, size, finer) == kNoImageError)
+        ReadDevelopedPicture(preview.area, size, finer) == kNoImageError)
         return RenderSearchedPicture(finer);
     return RenderSearchedPicture(preview);
 }
@@ -241,7 +242,7 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     constexpr int kLargestInset = 25;  // percent
     const DoubleRect image{0, 0, gCurrentImage.width, gCurrentImage.height};
     PreviewPicture whole;
-    if (ReadPreviewPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
+    if (ReadDevelopedPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
     const SearchedPicture picture = RenderSearchedPicture(whole);
     if (!picture.bitmap) return {};
     const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, StepProgressTo);

@@ -12,12 +12,14 @@
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/raw_development.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 
@@ -51,6 +53,7 @@ struct LentSession::Kept {
     SourceList sources = gSourceList;
     ResourceFile store = gSessionFile;  // stays open, and locked
     OriginalKind kind = gOriginalKind;
+    RawDevelopEngine development = gRawDevelopEngine;
     GeneralSettings settings = gGeneralSettings;
     GreyConversionSettings grey = gGreyConversionSettings;
     FrameSource source = gFrameSource;
@@ -84,6 +87,7 @@ LentSession::~LentSession() {
     gSourceList = std::move(m_kept->sources);
     gSessionFile = std::move(m_kept->store);
     gOriginalKind = m_kept->kind;
+    gRawDevelopEngine = std::move(m_kept->development);
     gGeneralSettings = m_kept->settings;
     gGreyConversionSettings = m_kept->grey;
     gFrameSource = std::move(m_kept->source);
@@ -122,8 +126,10 @@ int LentSession::Open(const std::string& path) {
     if (isOwn) {
         gCurrentImage.profile = own.profile;
         UseAssignedProfile();
+        gRawDevelopEngine = m_kept->development;
         SetPreviewOrientation(m_kept->orientation);
     } else {
+        LoadCameraDevelopPreset(true, nullptr);
         LoadImageOrientation();
     }
     UpdateFrameSource();

@@ -13,8 +13,8 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
-#include "engine/raw/develop_presets.h"
 #include "engine/selective/color_presets.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -53,7 +53,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     const PreviewGeometry& image = gFrameSource.preview;
     gWholeImageFrame = {};
     InitFrameSettings(gWholeImageFrame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
-    LoadCameraDevelopPreset(gWholeImageFrame);
+    LoadCameraDevelopPreset(true, &gWholeImageFrame);
     if (source) {
         gDefaultFrameSettings = *source;
         // These belong to the picture before, as do its red-eye regions and cloned areas.
@@ -101,7 +101,7 @@ bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
     } else {
         InitFrameSettings(frame, FrameDefaults::kPreferences, settings, source);
     }
-    return LoadCameraDevelopPreset(frame);
+    return LoadCameraDevelopPreset(false, &frame);
 }
 
 }  // namespace qm

@@ -59,12 +59,12 @@ std::vector<float> BuildWeights(float sigma, int radius) {
 
 }  // namespace
 
-NoiseReductionSettings NoiseReductionSettings::FromJob(const ImageJob& job, double exposureFactor) {
+NoiseReductionSettings NoiseReductionSettings::FromJob(const ImageJob& job) {
     NoiseReductionSettings settings;
     if (!job.source.isCameraRaw || job.purpose == ImagePurpose::Preview) return settings;
     settings.colorAmount = job.frame.colorNoiseReduction;
     settings.luminanceAmount = job.frame.luminanceSmoothing;
-    settings.exposureFactor = exposureFactor;
+    settings.exposureFactor = job.source.rawExposure;
     if (settings.colorAmount > 0 || settings.luminanceAmount > 0) {
         settings.colorants = GetWorkingColorants(job.settings.cmsProfileInternal);
     }

@@ -22,9 +22,8 @@ struct NoiseReductionSettings {
     std::array<std::array<float, 3>, 3> colorants{
         {{0.6097F, 0.3111F, 0.0195F}, {0.2053F, 0.6257F, 0.0609F}, {0.1492F, 0.0632F, 0.7446F}}};
 
-    // Off for pictures that are not camera raw and for quick views. `exposureFactor` is the one of
-    // the raw development.
-    static NoiseReductionSettings FromJob(const ImageJob& job, double exposureFactor = 1);
+    // Off for pictures that are not camera raw and for quick views.
+    static NoiseReductionSettings FromJob(const ImageJob& job);
 };
 
 class NoiseReductionStage {

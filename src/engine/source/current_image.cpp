@@ -17,6 +17,7 @@
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/raw_development.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
@@ -101,6 +102,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     RepairResolutions(info);
     found.isDeep = reader->HasDeepSamples();
     found.isCameraRaw = reader->IsCameraRaw();
+    if (const RawFileIdentity* const raw = reader->GetCameraRawInfo()) found.raw = *raw;
     found.storedScan = reader->GetStoredScan();
     found.hasInfrared = found.storedScan.infraredPosition != 0;
     found.infraredChannelCode = found.hasInfrared;
@@ -123,6 +125,7 @@ void SetCurrentImage(CurrentImage image) {
     if (gImageLeavingAction) gImageLeavingAction();
     gCurrentImage = std::move(image);
     gFrameSource.preview.visible.reset();
+    StartRawDevelopment();
     SetCurrentImageProfiles(gGeneralSettings);
     UpdateFrameSource();
     TheSessionView().ImageChanged();
@@ -157,6 +160,7 @@ bool IsCurrentImageChanged() {
 }
 
 void ShowImageError(const std::string& path, int result) {
+    if (result == kReadFailed) return;  // the person has stopped it
     ShowAlertWithText(kErrorCaption, GetImageErrorText(path, result));
 }
 

@@ -15,6 +15,7 @@
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_info.h"
 #include "engine/image/orientation.h"
+#include "engine/raw/identify.h"
 #include "engine/source/image_profile.h"
 
 namespace qm {
@@ -29,6 +30,8 @@ struct CurrentImage {
     std::optional<ImageInfo> reducedInfo;
     bool isDeep = false;  // more than 8 bits a sample
     bool isCameraRaw = false;
+    RawFileIdentity raw;  // of camera raw files
+    // The program makes its colours itself (`source/raw_development.h`).
     bool isRawCameraKnown = false;
     bool hasInfrared = false;
     int32_t infraredChannelCode = 0;

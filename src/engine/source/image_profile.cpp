@@ -16,8 +16,12 @@
 namespace qm {
 namespace {
 
-void AssignProfile(const ColorProfile& profile, ImageProfileKind kind,
-                   const GeneralSettings& settings) {
+void AssignProfile(ColorProfile profile, ImageProfileKind kind, const GeneralSettings& settings) {
+    // The raw development makes colours of the working space.
+    if (gCurrentImage.isRawCameraKnown) {
+        profile = {};
+        kind = ImageProfileKind::kNone;
+    }
     const auto makeTransform = [&](const ColorProfile& source, const ColorProfile& destination) {
         auto transform = std::make_shared<ProfileTransform>();
         transform->SetSource(source);
@@ -154,6 +158,7 @@ ProfileChoiceNeed CheckImageProfileChoice() {
     const int mode = gGeneralSettings.cmsInputToInternal;
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
     ProfileChoiceNeed need;
+    if (gCurrentImage.isRawCameraKnown) return need;
     need.missing =
         gGeneralSettings.specialCmPoliciesAskMissing && mode == kEmbeddedInput && embedded.empty();
     if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&

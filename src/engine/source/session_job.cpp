@@ -16,6 +16,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/source/current_image.h"
+#include "engine/source/raw_development.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/tone/final_tone.h"
 
@@ -147,7 +148,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.isTransparent = gOriginalKind.transparent;
     job.source.isDeep = gCurrentImage.isDeep;
     job.source.isCameraRaw = gCurrentImage.isCameraRaw;
-    job.source.isRawCameraKnown = gCurrentImage.isRawCameraKnown;
+    AddRawDevelopment(job.source);
     job.source.gamma = gCurrentImage.info.gamma;
     job.source.scan = gCurrentImage.storedScan;
     job.source.transferFunction = gCurrentImage.transferFunction;

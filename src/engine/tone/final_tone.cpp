@@ -121,6 +121,7 @@ TonePicture DescribeTonePicture(const JobSource& source) {
     picture.fromCamera = source.isCameraRaw;
     picture.cameraRaw = source.isRawCameraKnown;
     picture.fullToneRange = source.isDeep;
+    picture.adjustRawGamma = source.adjustRawGamma;
     if (source.transferFunction) {
         picture.readTransferFunction = [values = source.transferFunction, info = source.info.info](
                                            std::span<uint16_t> table, int32_t range, int channel) {

@@ -13,7 +13,7 @@ namespace qm {
 struct ImageJob;
 struct JobSource;
 
-// The part of a job's picture that tone tables need. Raw development is for the caller to add.
+// The part of a job's picture that tone tables need.
 TonePicture DescribeTonePicture(const JobSource& source);
 
 struct FinalToneInput {

@@ -54,6 +54,7 @@ enum class PreviewTool {
     kFilmStripOffset = 12,
     kRawWhiteBalance = 13,
 };
+PreviewTool ActivePreviewTool();
 // For tools that take one click: `picked` gets the area around it, in inches as frames have it.
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)> picked);
 
@@ -73,6 +74,8 @@ void ZoomInAtPoint(POINT shown);
 void ZoomOutToPercent(double factor = 0);
 // With a little of what surrounds it.
 void ZoomToCurrentFrame();
+// In the preview as it is; in inches, as frames have areas.
+void ZoomToArea(const DoubleRect& area);
 void LeaveZoomIfZoomed();
 
 ZoomRange CurrentZoomRange();

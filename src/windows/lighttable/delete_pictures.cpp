@@ -13,7 +13,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"

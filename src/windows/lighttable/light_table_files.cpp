@@ -11,7 +11,7 @@
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"

@@ -3,7 +3,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/trash.h"
 #include "windows/lighttable/card_import_dialog.h"

@@ -4,7 +4,7 @@
 #include "engine/base/file_names.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 #include "windows/kit/popup_menu.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"

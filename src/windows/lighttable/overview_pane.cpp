@@ -7,7 +7,7 @@
 #include "engine/base/system_folders.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 
 namespace qm {
 

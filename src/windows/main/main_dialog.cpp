@@ -15,13 +15,16 @@
 #include "engine/preview/display_colors.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/lent_session.h"
+#include "engine/session/light_source.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/raw_development.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -54,6 +57,7 @@
 #include "windows/main/session_windows.h"
 #include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
+#include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -87,6 +91,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         RunMessageLoop(m_done);
         ShutDownJobManager();
         DestroyLightTable();
+        ClosePictureSettings();
         CloseControlPalette();
         Close();
         return m_delivers;
@@ -121,6 +126,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         DrawFrameOverlay();
     }
     void FollowKeys();
+    void FinishWhiteBalance();
     void KeepFrames();
     void FollowMonitor();
     void Pause(bool pause);
@@ -132,6 +138,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
     FrameList m_keptFrames;  // as they are stored
+    RawDevelopSettings m_keptDevelopment;
     int m_ticksToKeeping = kTicksToKeeping;
     HMONITOR m_monitor;
     bool m_isPaused = false;
@@ -188,6 +195,7 @@ void MainDialog::PlaceWindow() {
 void MainDialog::OpenPalette() {
     OpenControlPalette();
     PlaceWindowsBesideEachOther();
+    showPictureSettings(GetControlPalette());
     ResizePreviewArea();
 }
 
@@ -214,6 +222,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();
+    FinishWhiteBalance();
     KeepFrames();
     return true;
 }
@@ -227,11 +236,22 @@ void MainDialog::FollowKeys() {
     if (std::exchange(m_keys, keys) != keys) HandleMainDialogSetCursor(m_window);
 }
 
+// A preset has asked for the automatic one, which the preview must be there for.
+void MainDialog::FinishWhiteBalance() {
+    if (!gAutoWhiteBalancePending || !HasPreview()) return;
+    RunAutoWhiteBalance({});
+    RefreshPictureSettings();
+    RefreshPreviewFromStore();
+}
+
 // A stop of the program or the computer costs no more than the last seconds of work.
 void MainDialog::KeepFrames() {
     if (--m_ticksToKeeping > 0) return;
     m_ticksToKeeping = kTicksToKeeping;
-    if (gFrameList == m_keptFrames || IsKeyDown(VK_LBUTTON)) return;
+    if (IsKeyDown(VK_LBUTTON)) return;
+    if (gRawDevelopEngine.settings != m_keptDevelopment && SaveCameraDevelopRecord())
+        m_keptDevelopment = gRawDevelopEngine.settings;
+    if (gFrameList == m_keptFrames) return;
     if (SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)))
         m_keptFrames = gFrameList;
 }

@@ -15,6 +15,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
@@ -33,8 +34,10 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/palette.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
+#include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -68,6 +71,7 @@ void ChooseOrientation(const ModeSwitch& request) {
 }
 
 void ShowNewPicture() {
+    showPictureSettings(GetControlPalette());
     ResizePreviewArea();
     ReadPreview(gCurrentImage.needsPreview);
 }
@@ -101,6 +105,7 @@ SwitchResult Switch(const ModeSwitch& request) {
         }
         gFrameSource.preview.visible = visible;
         OpenSessionFile(CurrentDeviceName());
+        LoadCameraDevelopPreset(true, nullptr);
         ReadPreview(false);
         return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
     }
@@ -156,9 +161,7 @@ SwitchResult OpenPicture(const std::string& path, Orientation orientation) {
     return SwitchMode(request);
 }
 
-void ReopenTurnedPicture() {
-    SwitchMode({.path = gCurrentImage.path, .forgetsSettings = true});
-}
+void ReopenTurnedPicture() { SwitchMode({.path = gCurrentImage.path, .forgetsSettings = true}); }
 
 void LeaveUnreadablePicture() {
     const std::string unreadable = gCurrentImage.path;

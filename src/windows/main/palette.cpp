@@ -49,6 +49,7 @@
 #include "windows/main/preview_cursor.h"
 #include "windows/main/session_windows.h"
 #include "windows/main/tool_column.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -256,17 +257,14 @@ bool ControlPalette::OnDestroy() {
 
 // --- Pages ----------------------------------------------------------------------------------
 
-// The densitometer stands below the palette at first; on a small screen, where there is no room, it
-// begins as a page.
+// Below the palette stands the Picture Settings panel, so the densitometer begins as a page.
 void ControlPalette::ChooseFirstPlaces() {
-    constexpr int kLeft = 10, kTop = 30, kTitleBar = 40, kHeight = 260;  // units of templates
+    constexpr int kLeft = 10, kTop = 30, kTitleBar = 40;  // units of templates
     POINT place{UnitsToPixels(m_window, kLeft), UnitsToPixels(m_window, kTop)};
     StoreDialogPosition(kPaletteSlot, place);
     place.y += SizeOf(m_window).cy + UnitsToPixels(m_window, kTitleBar);
-    MONITORINFO monitor;
-    if (!GetMonitorInfo(MonitorFromPoint(place), &monitor)) return;
-    m_info.isDocked = place.y + UnitsToPixels(m_window, kHeight) > monitor.rcWork.bottom;
     StoreDialogPosition(kDensitometerSlot, place);
+    m_info.isDocked = 1;
 }
 
 void ControlPalette::OpenDensitometer() {
@@ -566,6 +564,7 @@ void FollowMaximisedWindow(bool isMaximised) {
         HWND window;
         int slot;
     } windows[] = {{GetControlPalette(), kPaletteSlot},
+                   {PictureSettingsWindow(), kPictureSettingsSlot},
                    {gPalette->FloatingWindow(), kDensitometerSlot}};
     for (const auto& [window, slot] : windows) {
         if (!window) continue;
@@ -584,7 +583,8 @@ int GetPaletteRight() {
     const HWND main = GetMainWindow();
     const int nearTools = GetToolColumnRight() + UnitsToPixels(main, kNear);
     int right = 0;
-    for (const HWND window : {GetControlPalette(), gPalette->FloatingWindow()}) {
+    for (const HWND window :
+         {GetControlPalette(), PictureSettingsWindow(), gPalette->FloatingWindow()}) {
         RECT rect;
         if (!GetWindowRect(window, &rect)) continue;
         MapWindowPoints(nullptr, main, &rect);

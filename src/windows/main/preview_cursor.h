@@ -10,7 +10,6 @@
 
 namespace qm {
 
-PreviewTool ActivePreviewTool();
 // Also ends the tool before. `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
 // The one that was given last.

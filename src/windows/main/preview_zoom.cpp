@@ -156,6 +156,8 @@ void ZoomToCurrentFrame() {
     ZoomWindowTo(AddZoomMargin(Preview(), CurrentFrame().frameRect, ZoomMargin::kNormal));
 }
 
+void ZoomToArea(const DoubleRect& area) { ZoomTo(area); }
+
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
     const BusyTime busy(MainBusy::kReadingPreview);

@@ -9,9 +9,9 @@
 #include "engine/base/folders.h"
 #include "engine/base/icon_file.h"
 #include "engine/base/text_cut.h"
+#include "engine/formats/file_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
-#include "engine/source/file_cache.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
 

@@ -1,4 +1,4 @@
-#include "engine/source/file_cache.h"
+#include "engine/formats/file_cache.h"
 
 #include <unistd.h>
 

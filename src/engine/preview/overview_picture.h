@@ -1,0 +1,22 @@
+// The whole picture, small, with the corrections of a frame: for windows that show where a zoomed
+// preview lies in it.
+#pragma once
+
+#include "engine/preview/preview_picture.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+class OverviewPicture {
+ public:
+    // Fits the current image into the size, as it lies in its file. False when it can't be read.
+    bool Read(SIZE largest);
+    explicit operator bool() const { return static_cast<bool>(m_picture); }
+    PackedDib Render(const FrameSettings& frame) const;
+
+ private:
+    PreviewPicture m_picture;  // as its file has it
+};
+
+}  // namespace qm

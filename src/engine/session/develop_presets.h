@@ -1,0 +1,68 @@
+// Stored development of camera raw pictures: named presets that people choose, one default for each
+// model of camera, and what the picture had last.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "engine/base/four_char_code.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+// Stored as it stands.
+struct DevelopPreset {
+    int32_t version = 3;
+    char make[64] = {};
+    char model[64] = {};
+    int32_t exposure = 0;  // factor x 10000
+    int32_t colorTemperature = 0;
+    int32_t tint = 0;  // factor x 10000
+    int32_t autoColorTemperature = 0;
+    int32_t autoTint = 0;    // x 10000
+    int32_t shownLight = 0;  // as in `RawDevelopSettings`
+    int32_t lightSource = 0;
+    int32_t brightness = 0;  // x 10000
+    int32_t contrast = 0;    // x 10000
+    int32_t saturation = 0;  // these three belong to the frame
+    int32_t luminanceSmoothing = 0;
+    int32_t colorNoiseReduction = 0;
+    int32_t customColorTemperature = 0;
+    int32_t customTint = 0;  // x 10000
+};
+static_assert(sizeof(DevelopPreset) == 188 && offsetof(DevelopPreset, exposure) == 132 &&
+              offsetof(DevelopPreset, customTint) == 184);
+
+// Of the named presets, among the preferences.
+constexpr FourCharCode kDevelopPresetType = MakeFourCharCode("maCD");
+constexpr int32_t kFirstDevelopPreset = 128;
+
+// Nothing was stored for the current image: it is developed as its camera saw the light. Jobs note
+// it with their pictures.
+extern bool gDevelopDefaultsInUse;
+// The person wants an automatic white balance, which the preview must be there for. The main window
+// sees to it.
+extern bool gAutoWhiteBalancePending;
+
+// Applies what the current image had last, else the default of its camera, else neutral settings:
+// to the session's development, and to a frame that isn't null. True when something was stored.
+bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame);
+// Stores the current values with the image. False when they can't be stored.
+bool SaveCameraDevelopRecord();
+
+// The values in force.
+DevelopPreset CaptureDevelopValues();
+void ApplyDevelopPreset(const DevelopPreset& preset, bool toEngine, FrameSettings* frame);
+// Whether a preset has the values in force. Of lights that are measured, the light itself counts.
+bool MatchesDevelopValues(const DevelopPreset& preset);
+
+// The values in force become the default of the camera; `mayReplace` when one is there.
+enum class CameraDefaultResult { kSaved, kExists, kFailed };
+CameraDefaultResult SetCameraDevelopDefault(bool mayReplace);
+bool HasCameraDevelopDefault();
+bool ResetCameraDevelopDefault();
+
+}  // namespace qm

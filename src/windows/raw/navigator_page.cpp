@@ -1,0 +1,112 @@
+#include "windows/raw/navigator_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/rects.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kPicture = 16383;
+
+}  // namespace
+
+void NavigatorPage::ShowView() {
+    m_view = gFrameSource.preview.VisiblePart();
+    DrawView(m_view);
+}
+
+bool NavigatorPage::Read() {
+    RECT room;
+    GetItemClientRect(m_window, kPicture, &room);
+    SIZE largest{room.right, room.bottom};
+    if (gFrameSource.preview.orientation.swapAxes) std::swap(largest.cx, largest.cy);
+    if (!m_picture.Read(largest)) return false;
+    ShowPicture();
+    return true;
+}
+
+void NavigatorPage::ShowPicture() {
+    if (!m_picture || gFrameList.empty()) return;
+    const PackedDib dib = m_picture.Render(gFrameList.front());
+    if (!dib) return;
+    StretchDibToItem(dib, m_window, kPicture, GetDibRect(dib), true);
+    ShowView();
+}
+
+NavigatorPage::PicturePlace NavigatorPage::Place() const {
+    PreviewGeometry whole = gFrameSource.preview;
+    whole.visible.reset();
+    double width = whole.imageWidth, height = whole.imageHeight;
+    if (whole.orientation.swapAxes) std::swap(width, height);
+    RECT room;
+    GetItemClientRect(m_window, kPicture, &room);
+    const double scale = std::min(room.right / width, room.bottom / height);
+    const RECT place = FitPictureInRect({static_cast<int32_t>(std::lround(width * scale)),
+                                         static_cast<int32_t>(std::lround(height * scale))},
+                                        room);
+    whole.area = {0, 0, GetRectWidth(place), GetRectHeight(place)};
+    return {whole, {place.left, place.top}};
+}
+
+void NavigatorPage::DrawView(const DoubleRect& view) const {
+    constexpr COLORREF kFrameColor = RGB(255, 74, 74);
+    const HWND item = GetDlgItem(m_window, kPicture);
+    const PicturePlace place = Place();
+    const RECT rect = ImageRectToPreviewRect(place.geometry, view, true);
+    const int32_t left = place.corner.x + rect.left + 1, right = place.corner.x + rect.right - 1;
+    const int32_t top = place.corner.y + rect.top + 1, bottom = place.corner.y + rect.bottom - 1;
+    ClearOverlay(item);
+    const HDC dc = GetOverlayDC(item);
+    {
+        const SelectedPen pen(dc, PS_SOLID, 2, kFrameColor);
+        const POINT corners[] = {
+            {left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
+        Polyline(dc, corners);
+    }
+    ReleaseDC(item, dc);
+}
+
+void NavigatorPage::DragView(POINT pressed) {
+    const PicturePlace place = Place();
+    const PreviewGeometry& whole = place.geometry;
+    const auto toImage = [&](POINT point) {
+        return PreviewPointToImage(whole, {point.x - place.corner.x, point.y - place.corner.y},
+                                   true);
+    };
+    DoubleRect view = m_view;
+    const auto moveTo = [&](double x, double y) {
+        view.x = std::clamp(x, 0.0, std::max(whole.imageWidth - view.width, 0.0));
+        view.y = std::clamp(y, 0.0, std::max(whole.imageHeight - view.height, 0.0));
+        DrawView(view);
+    };
+    const DoublePoint start = toImage(pressed);
+    const bool isInside = start.x >= view.x && start.y >= view.y && start.x < view.x + view.width &&
+                          start.y < view.y + view.height;
+    if (!isInside) moveTo(start.x - view.width / 2, start.y - view.height / 2);
+    const DoubleRect before = view;
+    FollowDrag(GetDlgItem(m_window, kPicture), pressed, [&](POINT point) {
+        const DoublePoint now = toImage(point);
+        moveTo(before.x + now.x - start.x, before.y + now.y - start.y);
+    });
+    ZoomToArea(view);
+    ShowView();
+}
+
+bool NavigatorPage::OnInput(const MSG& message) {
+    if (message.message != WM_LBUTTONDOWN || message.hwnd != GetDlgItem(m_window, kPicture))
+        return false;
+    DragView(PointOf(message.lParam));
+    return true;
+}
+
+}  // namespace qm

@@ -1,0 +1,37 @@
+// The page of the Picture Settings panel that shows the whole picture while the preview is zoomed,
+// with a frame around the part that is seen. The person moves that frame.
+#pragma once
+
+#include "engine/frames/preview_geometry.h"
+#include "engine/preview/overview_picture.h"
+#include "windows/kit/dialog_panel.h"
+
+namespace qm {
+
+class NavigatorPage : public DialogPanelBase {
+ public:
+    explicit NavigatorPage(HWND owner) : DialogPanelBase(owner, 62503, false) {}
+
+    // Reads the picture; false when there is none to show.
+    bool Read();
+    // After a setting has changed.
+    void ShowPicture();
+    // After the preview shows another part.
+    void ShowView();
+
+ private:
+    // Where the picture lies on the item: its geometry begins at the corner.
+    struct PicturePlace {
+        PreviewGeometry geometry;
+        POINT corner;
+    };
+    PicturePlace Place() const;
+    void DrawView(const DoubleRect& view) const;
+    void DragView(POINT pressed);
+    bool OnInput(const MSG& message) override;
+
+    OverviewPicture m_picture;
+    DoubleRect m_view;  // in inches
+};
+
+}  // namespace qm

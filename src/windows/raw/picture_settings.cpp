@@ -1,0 +1,441 @@
+#include "windows/raw/picture_settings.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/develop_presets.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/light_source.h"
+#include "engine/source/current_image.h"
+#include "engine/source/raw_development.h"
+#include "platform/controls.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/channel_buttons.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/histogram.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preset_box.h"
+#include "windows/kit/window_places.h"
+#include "windows/raw/navigator_page.h"
+#include "windows/raw/settings_page.h"
+
+namespace qm {
+namespace {
+
+constexpr int kHistogram = 1448, kHistogramMode = 1374;
+
+// Exposure and light, with the histogram of the frame.
+class StandardPage : public SettingsPage {
+ public:
+    StandardPage(HWND owner, bool isRaw, Changed changed, std::function<void()> developed)
+        : SettingsPage(owner, isRaw ? 62501 : 62505, MakeStandardRows(isRaw), std::move(changed)),
+          m_isRaw(isRaw),
+          m_developed(std::move(developed)) {}
+
+    void Show() {
+        SettingsPage::Show();
+        ComboSelect(m_window, kLights, gRawDevelopEngine.settings.shownLight);
+        ShowHistogram();
+    }
+
+    void ShowHistogram() {
+        HistogramLook look;
+        std::optional<LevelHistograms> counts;
+        if (!gFrameList.empty() && HasPreview()) {
+            const FrameSettings& frame = gFrameList.front();
+            counts = CountFrameLevels(frame, MeasuredPicture::kCorrected);
+            look.counts = counts ? &*counts : nullptr;
+            look.isColor = frame.imageKind == kColorImageKind;
+            look.channels = look.isColor ? gToneChannelMask & 14 : 1;
+            look.showsLevels = ShowsRgbChannels();
+        }
+        DrawHistogram(m_window, kHistogram, look);
+    }
+
+ private:
+    static constexpr int kLights = 1324, kPipette = 1369;
+    static constexpr int kFirstLight = 2350, kLastLight = 2358;  // texts
+
+    bool OnInitDialog() override {
+        SettingsPage::OnInitDialog();
+        if (m_isRaw) {
+            ComboReset(m_window, kLights);
+            AddStringResourcesToCombo(m_window, kLights, kFirstLight, kLastLight);
+        }
+        return false;
+    }
+
+    bool OnCommand(int control, int notification) override {
+        if (control == kLights) {
+            if (notification != CBN_SELCHANGE) return false;
+            ChooseLight(ComboGetSelection(m_window, kLights));
+            return true;
+        }
+        if (control == kPipette) {
+            TogglePipette();
+            return true;
+        }
+        if (control == kHistogram) {
+            SendMessage(m_owner, WM_COMMAND, kHistogramMode);
+            return true;
+        }
+        return SettingsPage::OnCommand(control, notification);
+    }
+
+    void ChooseLight(int light) {
+        RawDevelopSettings& settings = gRawDevelopEngine.settings;
+        if (light == kCustomLight) {
+            if (IsKeyDown(VK_SHIFT)) {
+                gRawDevelopEngine.SetWhiteBalanceFromMultipliers({});
+            } else if (IsKeyDown(VK_MENU)) {
+                ExportCameraProfiles(gCameraProfiles, ProfileFolder::kNew);
+            } else if (settings.customColorTemperature > 0 && settings.customTint > 0) {
+                settings.colorTemperature = settings.customColorTemperature;
+                settings.tint = settings.customTint;
+            }
+        } else if (light == kAsShotLight) {
+            ApplyAsShotWhiteBalance();
+        } else if (light == kAutoLight) {
+            if (IsKeyDown(VK_MENU)) {
+                CalibrateCamera({});
+            } else {
+                RunAutoWhiteBalance({});
+            }
+        } else {
+            SelectLightSource(light);
+        }
+        m_developed();
+    }
+
+    void TogglePipette() {
+        if (ActivePreviewTool() == PreviewTool::kRawWhiteBalance)
+            return ArmPreviewPick(PreviewTool::kFrames, {});
+        ArmPreviewPick(PreviewTool::kRawWhiteBalance, [](const DoubleRect& area) {
+            const bool isDone =
+                IsKeyDown(VK_MENU) ? CalibrateCamera(area) : RunAutoWhiteBalance(area);
+            if (!isDone) MessageBeep();
+            RefreshPictureSettings();
+            RefreshPreviewFromStore();
+        });
+        SetActiveWindow(GetMainWindow());
+    }
+
+    bool m_isRaw;
+    std::function<void()> m_developed;
+};
+
+class PictureSettingsPanel : public DialogPanelBase, private SessionView {
+ public:
+    PictureSettingsPanel(HWND owner, HWND palette)
+        : DialogPanelBase(owner, 1608, false), m_palette(palette) {}
+    ~PictureSettingsPanel() override { Close(); }
+
+    bool IsForRaw() const { return m_isRaw; }
+    void Refresh();
+
+ private:
+    enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
+    enum Tab { kStandardTab, kAdvancedTab, kNavigatorTab };
+    static constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
+    static constexpr unsigned kFollowDelay = 50;    // ms
+    static constexpr unsigned kTypingPause = 1000;  // ms until the preview follows what was typed
+    static constexpr int kPageMargin = 8;           // units of templates
+
+    bool OnInitDialog() override;
+    void PlaceWindow() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnDestroy() override;
+
+    void FrameChanged() override { Refresh(); }
+    void FrameListChanged() override { Refresh(); }
+    void ImageChanged() override { Refresh(); }
+    void SettingsChanged() override { Refresh(); }
+    void PreviewChanged(const RECT&) override;
+
+    std::array<DialogPanelBase*, 3> Pages() const {
+        return {m_standard.get(), m_advanced.get(), m_navigator.get()};
+    }
+    void FitPages();
+    void ShowTab(int tab);
+    void FollowZoom();
+    void AttachPresets();
+    void OnChanged(const SettingRow& row, SettingsPage::Change change);
+    void OnDeveloped();
+    void ChangeCameraDefault(bool isSet);
+
+    HWND m_palette;
+    const bool m_isRaw = gCurrentImage.isRawCameraKnown;
+    std::unique_ptr<StandardPage> m_standard;
+    std::unique_ptr<SettingsPage> m_advanced;
+    std::unique_ptr<NavigatorPage> m_navigator;
+    PresetBox m_presets;
+};
+std::unique_ptr<PictureSettingsPanel> gPanel;
+int gShownTab = 0;  // when the panel was closed last; never the navigator's
+
+bool PictureSettingsPanel::OnInitDialog() {
+    AddOwnWindow(m_window);
+    AddSessionWindow(this);
+    const auto changed = [this](const SettingRow& row, SettingsPage::Change change) {
+        OnChanged(row, change);
+    };
+    m_standard =
+        std::make_unique<StandardPage>(m_window, m_isRaw, changed, [this] { OnDeveloped(); });
+    m_advanced = std::make_unique<SettingsPage>(m_window, m_isRaw ? 62502 : 62506,
+                                                MakeAdvancedRows(m_isRaw), changed);
+    m_standard->OpenAsPage();
+    m_advanced->OpenAsPage();
+    for (const int text : {2380, 2381})
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+    if (m_isRaw) {
+        AttachPresets();
+    } else {
+        for (const int item : {int{kPresets}, int{kPresetsLabel}})
+            ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
+    }
+    FitPages();
+    ShowTab(gShownTab);
+    Refresh();
+    FollowZoom();
+    return false;
+}
+
+// The window becomes as large as its largest page needs it.
+void PictureSettingsPanel::FitPages() {
+    SIZE largest{};
+    for (const DialogPanelBase* page : Pages()) {
+        RECT rect;
+        if (!page || !GetClientRect(page->Window(), &rect)) continue;
+        largest.cx = std::max(largest.cx, rect.right);
+        largest.cy = std::max(largest.cy, rect.bottom);
+    }
+    const int margin = UnitsToPixels(m_window, kPageMargin);
+    const auto room = [&] {
+        RECT place;
+        GetItemRect(m_window, kTabs, &place);
+        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+        return RECT{place.left + margin, place.top + margin, place.right - margin,
+                    place.bottom - margin};
+    };
+    const RECT before = room();
+    RECT client;
+    GetClientRect(m_window, &client);
+    ResizeItem(m_window, 0, client.right + largest.cx - GetRectWidth(before),
+               client.bottom + largest.cy - GetRectHeight(before));
+    const RECT place = room();
+    for (const DialogPanelBase* page : Pages()) {
+        if (page) MoveItemToRect(page->Window(), 0, place);
+    }
+}
+
+// Clear of the palette: below it, or moved up to it.
+void PictureSettingsPanel::PlaceWindow() {
+    RestoreDialogPosition(m_window, kPictureSettingsSlot);
+    RECT panel, palette;
+    if (!GetWindowRect(m_window, &panel) || !GetWindowRect(m_palette, &palette)) return;
+    const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
+    const bool overlaps = panel.left < palette.right && palette.left < panel.right &&
+                          panel.top < palette.bottom && palette.top < panel.bottom;
+    if (!isBelow && !overlaps) return;
+    SetWindowPos(m_window, nullptr, palette.left, palette.bottom, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(kPictureSettingsSlot, {place.x, place.y});
+    return true;
+}
+
+bool PictureSettingsPanel::OnDestroy() {
+    RemoveSessionWindow(this);
+    return true;
+}
+
+void PictureSettingsPanel::ShowTab(int tab) {
+    SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+    int index = 0;
+    for (const DialogPanelBase* page : Pages()) {
+        if (page) ShowWindow(page->Window(), index == tab ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ++index;
+    }
+    ShowWindow(GetDlgItem(m_window, kHistogramMode),
+               tab == kStandardTab ? SW_SHOWNOACTIVATE : SW_HIDE);
+    if (tab != kNavigatorTab) gShownTab = tab;
+}
+
+// The navigator comes when the preview is zoomed, and goes with that.
+void PictureSettingsPanel::FollowZoom() {
+    if (m_navigator && !IsPreviewZoomed()) {
+        const bool wasShown =
+            SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == int{kNavigatorTab};
+        m_navigator.reset();
+        SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, kNavigatorTab);
+        if (wasShown) ShowTab(gShownTab);
+    } else if (m_navigator) {
+        m_navigator->ShowView();
+    } else if (IsPreviewZoomed() && HasPreview()) {
+        constexpr int kNavigatorName = 62504;  // text
+        m_navigator = std::make_unique<NavigatorPage>(m_window);
+        m_navigator->OpenAsPage();
+        RECT place;
+        GetWindowRect(m_standard->Window(), &place);
+        MapWindowPoints(nullptr, m_window, &place);
+        MoveItemToRect(m_navigator->Window(), 0, place);
+        if (!m_navigator->Read()) {
+            m_navigator.reset();
+            return;
+        }
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kNavigatorName).c_str());
+        ShowTab(kNavigatorTab);
+    }
+}
+
+void PictureSettingsPanel::AttachPresets() {
+    constexpr int kDelete = 7302, kSave = 7300, kSetForCamera = 7303, kResetForCamera = 7304;
+    constexpr int kProposedName = 7306, kNameQuestion = 7307;
+    const auto read = [](std::span<const uint8_t> record) {
+        DevelopPreset preset;
+        RecordFromBytes(record, preset);
+        return preset;
+    };
+    m_presets.Attach(
+        m_window, kPresets,
+        {.type = kDevelopPresetType,
+         .size = sizeof(DevelopPreset),
+         .lowestId = kFirstDevelopPreset,
+         .proposedName = kProposedName,
+         .nameQuestion = kNameQuestion,
+         .isCurrent = [read](auto record) { return MatchesDevelopValues(read(record)); },
+         .apply =
+             [this, read](auto record) {
+                 ApplyDevelopPreset(read(record), true, &CurrentFrame());
+                 OnDeveloped();
+                 TheSessionView().FrameChanged();
+             },
+         .record =
+             [] {
+                 const DevelopPreset preset = CaptureDevelopValues();
+                 const std::span<const uint8_t> bytes = RecordBytes(preset);
+                 return std::vector(bytes.begin(), bytes.end());
+             }},
+        {.remove = kDelete, .save = kSave},
+        {{kSetForCamera, [this] { ChangeCameraDefault(true); }},
+         {kResetForCamera, [this] { ChangeCameraDefault(false); }}});
+}
+
+void PictureSettingsPanel::ChangeCameraDefault(bool isSet) {
+    constexpr int kWarning = 500, kReplaceQuestion = 7309, kDeleteQuestion = 7310;
+    if (HasCameraDevelopDefault() &&
+        ShowAlert(kWarning, isSet ? kReplaceQuestion : kDeleteQuestion, true) != kAlertYes)
+        return;
+    if (isSet) {
+        SetCameraDevelopDefault(true);
+    } else {
+        ResetCameraDevelopDefault();
+    }
+}
+
+// A change of the raw development concerns all frames, one of a frame only that.
+void PictureSettingsPanel::OnChanged(const SettingRow& row, SettingsPage::Change change) {
+    using Change = SettingsPage::Change;
+    if (!row.isOfFrame) {
+        if (change == Change::kTyped) SetTimer(m_window, kPreviewTimer, kTypingPause);
+        if (change == Change::kDone) OnDeveloped();
+        if (change != Change::kDone) Refresh();
+        return;
+    }
+    UpdatePreview(CurrentFrame(), FrameLook::kCorrected, OtherFrames::kOverlapping);
+    if (change != Change::kMoving) TheSessionView().FrameChanged();
+}
+
+void PictureSettingsPanel::OnDeveloped() {
+    KillTimer(m_window, kPreviewTimer);
+    Refresh();
+    RefreshPreviewFromStore();
+}
+
+void PictureSettingsPanel::Refresh() {
+    if (!m_window || !m_standard || !m_advanced) return;
+    UpdateLightSourceSelection();
+    m_standard->Show();
+    m_advanced->Show();
+    if (m_isRaw) m_presets.ShowCurrent();
+}
+
+void PictureSettingsPanel::PreviewChanged(const RECT&) {
+    // Painted when the work is done, not for each part of it.
+    SetTimer(m_window, kFollowTimer, kFollowDelay);
+}
+
+bool PictureSettingsPanel::OnTimer(uintptr_t id) {
+    if (id == kPreviewTimer) {
+        OnDeveloped();
+        return true;
+    }
+    if (id != kFollowTimer) return false;
+    KillTimer(m_window, kFollowTimer);
+    FollowZoom();
+    m_standard->ShowHistogram();
+    if (m_navigator) m_navigator->ShowPicture();
+    return true;
+}
+
+bool PictureSettingsPanel::OnCommand(int control, int notification) {
+    switch (control) {
+        case kPresets:
+            if (notification != CBN_SELCHANGE) return false;
+            m_presets.HandleChoice();
+            return true;
+        case kHistogramMode: {
+            HistogramView view = GetHistogramView();
+            view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
+            SetHistogramView(view);
+            m_standard->ShowHistogram();
+            return true;
+        }
+        case IDCANCEL:
+            return true;  // it has no close box, and Escape must not close it
+        default:
+            return false;
+    }
+}
+
+bool PictureSettingsPanel::OnNotify(int control, NMHDR* header) {
+    if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+    ShowTab(static_cast<int>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL)));
+    return true;
+}
+
+}  // namespace
+
+void showPictureSettings(HWND palette) {
+    // The other kind of picture needs the other form.
+    if (gPanel && gPanel->IsForRaw() != gCurrentImage.isRawCameraKnown) gPanel.reset();
+    if (gPanel) return gPanel->Refresh();
+    gPanel = std::make_unique<PictureSettingsPanel>(GetMainWindow(), palette);
+    if (!gPanel->Open()) gPanel.reset();
+}
+
+void ClosePictureSettings() { gPanel.reset(); }
+
+HWND PictureSettingsWindow() { return gPanel ? gPanel->Window() : HWND(); }
+
+void RefreshPictureSettings() {
+    if (gPanel) gPanel->Refresh();
+}
+
+}  // namespace qm

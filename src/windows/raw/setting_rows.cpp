@@ -1,0 +1,148 @@
+#include "windows/raw/setting_rows.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/tone_points.h"
+#include "engine/raw/develop_scales.h"
+#include "engine/source/raw_development.h"
+#include "engine/tone/temperature_curves.h"
+
+namespace qm {
+namespace {
+
+constexpr double kEvEnd = 3.03;
+constexpr double kEvStep = 2 * kEvEnd / kSliderEnd;
+constexpr int kFrameEnd = 50;        // frames keep exposure and temperature from -50 to 50
+constexpr double kReference = 5000;  // kelvin; ordinary pictures show the difference from it
+
+NumberField DevelopmentField(double RawDevelopSettings::*setting) {
+    return {.value = [setting] { return gRawDevelopEngine.settings.*setting; },
+            .setValue = [setting](double value) { gRawDevelopEngine.settings.*setting = value; }};
+}
+
+template <class Value>
+NumberField FrameField(Value FrameSettings::*setting) {
+    return {.value = [setting] { return CurrentFrame().*setting; },
+            .setValue =
+                [setting](double value) { CurrentFrame().*setting = static_cast<Value>(value); }};
+}
+
+// Changes the selected channels of the frame with the master.
+NumberField ToneField(int16_t ToneChannelBlock::*setting, int sign) {
+    return {.value = [=] { return sign * (gMasterToneRecord.*setting); },
+            .setValue =
+                [=](double value) {
+                    gPreviousMasterTone = gMasterToneRecord;
+                    gMasterToneRecord.*setting = static_cast<int16_t>(sign * value);
+                    if (setting == &ToneChannelBlock::middle) RecomputeTonePoints();
+                    RecomputeEnabledTonePoints();
+                    ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());
+                }};
+}
+
+NumberField WithItems(NumberField field, int edit, int slider, double smallest, double largest) {
+    field.edit = edit;
+    field.slider = slider;
+    field.smallest = smallest;
+    field.largest = largest;
+    return field;
+}
+
+NumberField ExposureField(bool isRaw) {
+    NumberField field;
+    field.decimals = 2;
+    field.sliderStep = kEvStep;
+    if (isRaw) {
+        field.value = [] { return std::log2(gRawDevelopEngine.settings.exposure); };
+        field.setValue = [](double ev) { gRawDevelopEngine.settings.exposure = std::exp2(ev); };
+    } else {
+        field.value = [] { return CurrentFrame().pictureExposure * kEvEnd / kFrameEnd; };
+        field.setValue = [](double ev) {
+            CurrentFrame().pictureExposure =
+                static_cast<int8_t>(std::lround(ev * kFrameEnd / kEvEnd));
+        };
+    }
+    return WithItems(field, 1237, 1320, -kEvEnd, kEvEnd);
+}
+
+NumberField TemperatureField(bool isRaw) {
+    if (isRaw) {
+        NumberField field = DevelopmentField(&RawDevelopSettings::colorTemperature);
+        field.sliderScale = {{0, 120, 160, 200}, {2000, 8000, 12000, 20000}};
+        return WithItems(field, 1392, 1322, 2000, 20000);
+    }
+    const double lowest = TemperatureFromPosition(-1) - kReference;
+    const double highest = TemperatureFromPosition(1) - kReference;
+    NumberField field;
+    field.sliderScale = {{0, 100, 200}, {lowest, 0, highest}};
+    field.value = [] {
+        return std::trunc(
+            TemperatureFromPosition(CurrentFrame().pictureTemperature / double{kFrameEnd}) -
+            kReference);
+    };
+    field.setValue = [](double kelvin) {
+        CurrentFrame().pictureTemperature = static_cast<int16_t>(
+            std::lround(PositionFromTemperature(kReference + kelvin) * kFrameEnd));
+    };
+    return WithItems(field, 1392, 1322, lowest, highest);
+}
+
+NumberField TintField() {
+    NumberField field;
+    field.value = [] { return std::round(TintFactorToUnits(gRawDevelopEngine.settings.tint)); };
+    field.setValue = [](double units) {
+        gRawDevelopEngine.settings.tint = TintUnitsToFactor(units);
+    };
+    return WithItems(field, 1393, 1325, -100, 100);
+}
+
+}  // namespace
+
+std::vector<SettingRow> MakeStandardRows(bool isRaw) {
+    std::vector<SettingRow> rows{
+        {.reset = 1365, .field = ExposureField(isRaw), .isOfFrame = !isRaw},
+        {.reset = 1366,
+         .neutral = isRaw ? kReference : 0,
+         .field = TemperatureField(isRaw),
+         .isOfFrame = !isRaw},
+    };
+    if (isRaw) rows.push_back({.reset = 1368, .field = TintField()});
+    return rows;
+}
+
+std::vector<SettingRow> MakeAdvancedRows(bool isRaw) {
+    const RawDevelopSettings neutral;
+    const NumberField brightness = isRaw ? DevelopmentField(&RawDevelopSettings::brightness)
+                                         : ToneField(&ToneChannelBlock::middle, -1);
+    const NumberField contrast = isRaw ? DevelopmentField(&RawDevelopSettings::contrast)
+                                       : ToneField(&ToneChannelBlock::contrast, 1);
+    std::vector<SettingRow> rows{
+        {.reset = 1367,
+         .neutral = isRaw ? neutral.brightness : 0,
+         .field = WithItems(brightness, 1037, 1321, -20, 20),
+         .isOfFrame = !isRaw},
+        {.reset = 1370,
+         .neutral = isRaw ? neutral.contrast : 0,
+         .field = WithItems(contrast, 1036, 1323, -50, 50),
+         .isOfFrame = !isRaw},
+        {.reset = 1371,
+         .field = WithItems(FrameField(&FrameSettings::pictureSaturation), 1038, 1326, -50, 50),
+         .isOfFrame = true,
+         .needsColor = true},
+    };
+    if (!isRaw) return rows;
+    rows.push_back(
+        {.reset = 1373,
+         .field = WithItems(FrameField(&FrameSettings::luminanceSmoothing), 1040, 1328, 0, 100),
+         .isOfFrame = true});
+    rows.push_back(
+        {.reset = 1372,
+         .field = WithItems(FrameField(&FrameSettings::colorNoiseReduction), 1039, 1327, 0, 100),
+         .isOfFrame = true});
+    return rows;
+}
+
+}  // namespace qm

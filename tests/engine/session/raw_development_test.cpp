@@ -1,0 +1,279 @@
+// Camera raw pictures from their file to the preview and the finished image.
+#include "engine/source/raw_development.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
+#include "engine/color/lab_converter.h"
+#include "engine/formats/file_tags.h"
+#include "engine/formats/written_tags.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/pipeline/final_image.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_levels.h"
+#include "engine/raw/develop_scales.h"
+#include "engine/session/develop_presets.h"
+#include "engine/session/light_source.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_job.h"
+#include "support/alert_list.h"
+#include "support/data_home.h"
+#include "support/raw_fixture.h"
+#include "support/shared_pictures.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kPatches = 4, kPatchSide = 32, kSide = kPatches * kPatchSide;
+
+struct LightCase {
+    double kelvin;
+    Vector3 white;  // XYZ
+};
+constexpr LightCase kTungstenCase{2850, {1.0978, 1, 0.3553}};
+constexpr LightCase kColdCase{4000, {1.0098, 1, 0.6445}};
+constexpr LightCase kDayCase{5500, {0.9568, 1, 0.9214}};
+
+// What a camera with this matrix records of patches that have these parts of red, green and blue
+// light; those on the diagonal are grey.
+constexpr Matrix3x3 kXyzToCamera{0.6018, -0.0617, -0.0965, -0.8645, 1.5881,
+                                 0.2975, -0.153,  0.1719,  0.7642};
+
+test::DngFile MakeScene(const LightCase& light, bool notesLight = true) {
+    const Vector3 white = MultiplyMatrix3x3Vector(kXyzToCamera, light.white);
+    test::DngFile dng;
+    dng.matrix = kXyzToCamera;
+    if (notesLight) dng.neutral = {white[0] / white[1], 1, white[2] / white[1]};
+    dng.sensor = test::SensorSamples(kSide + 2, kSide + 2);
+    for (int32_t y = 0; y < dng.sensor.height; ++y) {
+        for (int32_t x = 0; x < dng.sensor.width; ++x) {
+            const int32_t row = std::clamp((y - 1) / kPatchSide, 0, kPatches - 1);
+            const int32_t column = std::clamp((x - 1) / kPatchSide, 0, kPatches - 1);
+            const double grey = 0.08 + 0.07 * (row + column);
+            const bool isGrey = row == column;
+            const double tone[3] = {isGrey ? grey : grey * (1 + 0.2 * column), grey,
+                                    isGrey ? grey : grey * (1 - 0.15 * row)};
+            const size_t color = dng.pattern[static_cast<size_t>(y % 2 * 2 + x % 2)];
+            dng.sensor.At(y, x) =
+                static_cast<uint16_t>(4095 * std::min(tone[color] * white[color] / white[1], 1.0));
+        }
+    }
+    return dng;
+}
+
+class RawDevelopmentTest : public testing::Test {
+ protected:
+    RawDevelopmentTest() { OpenPreferenceFile(); }
+    ~RawDevelopmentTest() override {
+        CloseCurrentImage();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+        gFrameSource = {};
+    }
+
+    void Open(const test::DngFile& dng, const std::string& name = "a.dng") {
+        const std::string path = m_home.Folder().File(name);
+        ASSERT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(gCurrentImage.isRawCameraKnown);
+        SetPreviewSize({kSide, kSide});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    }
+
+    using Color = std::array<int, 3>;
+    static Color At(const Rows<const uint8_t>& rows, int32_t column, int32_t row) {
+        const int32_t x = (2 * column + 1) * rows.width / (2 * kPatches);
+        const int32_t y = (2 * row + 1) * rows.count / (2 * kPatches);
+        return {rows.At(x, y, 0), rows.At(x, y, 1), rows.At(x, y, 2)};
+    }
+    static void ExpectGreysAreNeutral(int slack) {
+        const Rows<const uint8_t> preview = GetDibRows(PreviewDisplay());
+        for (int32_t i = 0; i < kPatches; ++i) {
+            const auto [red, green, blue] = At(preview, i, i);
+            EXPECT_GT(green, 30);
+            EXPECT_NEAR(red, green, slack) << i;
+            EXPECT_NEAR(blue, green, slack) << i;
+        }
+    }
+    static void ExpectFileLooksLikePreview(const std::string& name) {
+        const ImageJob job = MakeImageJob(CurrentFrame(), ImagePurpose::Output);
+        FinalImage image(job);
+        ASSERT_EQ(image.Start(), "");
+        RowBlock rows;
+        ASSERT_EQ(image.Read(job.outputHeight, rows), "");
+        const Rows<const uint8_t> preview = GetDibRows(PreviewDisplay());
+        const Rows<const uint8_t> written = std::as_const(rows).As<uint8_t>();
+        for (int32_t row = 0; row < kPatches; ++row) {
+            for (int32_t column = 0; column < kPatches; ++column) {
+                const Color shown = At(preview, column, row), saved = At(written, column, row);
+                for (size_t c = 0; c < 3; ++c)
+                    EXPECT_NEAR(shown[c], saved[c], 2) << name << " " << column << " " << row;
+            }
+        }
+    }
+
+    test::DataHome m_home;
+    test::AlertList m_alerts;
+};
+
+TEST_F(RawDevelopmentTest, OpensInTheLightThatTheCameraSaw) {
+    for (const LightCase& light : {kTungstenCase, kColdCase, kDayCase}) {
+        SCOPED_TRACE(light.kelvin);
+        Open(MakeScene(light), std::to_string(int(light.kelvin)) + ".dng");
+        const RawDevelopSettings& settings = gRawDevelopEngine.settings;
+        EXPECT_NEAR(settings.colorTemperature, light.kelvin, 150);
+        EXPECT_NEAR(TintFactorToUnits(settings.tint), 0, 3);
+        EXPECT_EQ(settings.shownLight, kAsShotLight);
+        ExpectGreysAreNeutral(3);
+        ExpectFileLooksLikePreview("as shot");
+    }
+}
+
+TEST_F(RawDevelopmentTest, ShowsWhatTheFileWillHave) {
+    Open(MakeScene(kDayCase));
+    using Set = std::function<void(RawDevelopSettings&, FrameSettings&)>;
+    const std::pair<const char*, Set> kRows[] = {
+        {"exposure", [](auto& raw, auto&) { raw.exposure = 1.6; }},
+        {"temperature", [](auto& raw, auto&) { raw.colorTemperature = 3500; }},
+        {"tint", [](auto& raw, auto&) { raw.tint = 1.3; }},
+        {"brightness", [](auto& raw, auto&) { raw.brightness = -15; }},
+        {"contrast", [](auto& raw, auto&) { raw.contrast = -40; }},
+        {"saturation", [](auto&, auto& frame) { frame.pictureSaturation = 30; }},
+        {"grey", [](auto&, auto& frame) { frame.imageKind = 0; }},
+    };
+    const RawDevelopSettings before = gRawDevelopEngine.settings;
+    const FrameSettings frame = CurrentFrame();
+    const Color first = At(GetDibRows(PreviewDisplay()), 2, 1);
+    for (const auto& [name, set] : kRows) {
+        gRawDevelopEngine.settings = before;
+        CurrentFrame() = frame;
+        set(gRawDevelopEngine.settings, CurrentFrame());
+        RefreshPreviewFromStore();
+        EXPECT_NE(At(GetDibRows(PreviewDisplay()), 2, 1), first) << name;
+        if (CurrentFrame().imageKind == kColorImageKind) ExpectFileLooksLikePreview(name);
+    }
+}
+
+TEST_F(RawDevelopmentTest, MakesAPickedPlaceNeutral) {
+    Open(MakeScene(kTungstenCase));
+    gRawDevelopEngine.SetTemperatureAndTint(9000, 1.4);
+    const double patch = gCurrentImage.width / kPatches;
+    EXPECT_TRUE(RunAutoWhiteBalance(DoubleRect{patch * 1.25, patch * 1.25, patch / 2, patch / 2}));
+    RefreshPreviewFromStore();
+    ExpectGreysAreNeutral(4);
+    ExpectFileLooksLikePreview("picked");
+}
+
+TEST_F(RawDevelopmentTest, MeasuresAPictureWhoseCameraNotedNothing) {
+    Open(MakeScene(kTungstenCase, false));
+    EXPECT_LT(gRawDevelopEngine.settings.colorTemperature, 3600);
+    EXPECT_EQ(gRawDevelopEngine.settings.shownLight, kAsShotLight);
+}
+
+TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
+    Open(MakeScene(kDayCase));
+    ASSERT_TRUE(OpenSessionFile("one"));
+    // Nothing is stored: as shot.
+    EXPECT_FALSE(LoadCameraDevelopPreset(true, &CurrentFrame()));
+    EXPECT_TRUE(gDevelopDefaultsInUse);
+    EXPECT_EQ(gRawDevelopEngine.settings.shownLight, kAsShotLight);
+
+    // The default of the camera, for every picture of it.
+    gRawDevelopEngine.settings.brightness = -5;
+    gRawDevelopEngine.settings.shownLight = kCustomLight;
+    gRawDevelopEngine.settings.colorTemperature = 4200;
+    CurrentFrame().luminanceSmoothing = 40;
+    ASSERT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kSaved);
+    EXPECT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kExists);
+    StartRawDevelopment();
+    CurrentFrame().luminanceSmoothing = 0;
+    EXPECT_TRUE(LoadCameraDevelopPreset(true, &CurrentFrame()));
+    EXPECT_EQ(gRawDevelopEngine.settings.brightness, -5);
+    EXPECT_EQ(gRawDevelopEngine.settings.colorTemperature, 4200);
+    EXPECT_EQ(CurrentFrame().luminanceSmoothing, 40);
+
+    // What this picture had last counts more.
+    gRawDevelopEngine.settings.brightness = 7;
+    ASSERT_TRUE(SaveCameraDevelopRecord());
+    gSessionFile.Close();
+    StartRawDevelopment();
+    ASSERT_TRUE(OpenSessionFile("one"));
+    EXPECT_TRUE(LoadCameraDevelopPreset(true, nullptr));
+    EXPECT_EQ(gRawDevelopEngine.settings.brightness, 7);
+    EXPECT_TRUE(ResetCameraDevelopDefault());
+    EXPECT_FALSE(HasCameraDevelopDefault());
+    gSessionFile.Close();
+}
+
+TEST_F(RawDevelopmentTest, WrittenFilesTellOfTheCameraButNotOfItsRawFile) {
+    Open(MakeScene(kDayCase));
+    constexpr uint16_t kDngVersion = 50706, kColorMatrix = 50721, kNeutral = 50728;
+    TiffDirectory tags;
+    ASSERT_EQ(LoadFileTags(tags, gCurrentImage.path), kTagsDone);
+    RenewSourceTags(tags);
+    EXPECT_TRUE(tags.HasTag(kTagMake) && tags.HasTag(kTagModel));
+    for (const uint16_t tag : {kDngVersion, kColorMatrix, kNeutral}) EXPECT_FALSE(tags.HasTag(tag));
+}
+
+// A real chart: its colours come out as they are known, by what the calibration has written.
+TEST_F(RawDevelopmentTest, CalibratesACameraByAChart) {
+    const std::filesystem::path path = test::SharedPictures("raw") / "G2_0304.CRW";
+    if (!std::filesystem::exists(path)) GTEST_SKIP() << "without ../shared/data";
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_NEAR(gRawDevelopEngine.settings.colorTemperature, 3450, 100);
+    SetPreviewSize({1136, 852});
+    gFrameList.clear();
+    InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const double width = gCurrentImage.width, height = gCurrentImage.height;
+    const DoubleRect chart{0.061 * width, 0.079 * height, 0.875 * width, 0.775 * height};
+    CurrentFrame().frameRect = chart;
+    // The third grey.
+    const DoubleRect grey{chart.x + chart.width * 2.3 / 6, chart.y + chart.height * 3.3 / 4,
+                          chart.width * 0.4 / 6, chart.height * 0.4 / 4};
+    ASSERT_TRUE(CalibrateCamera(grey));
+
+    const auto text = ReadWholeFile(*GetProductDataFolder() + "xCameraRawRGB.txt");
+    ASSERT_TRUE(text);
+    CameraProfiles profiles;
+    ASSERT_TRUE(parseCameraProfile(std::string(text->begin(), text->end()), profiles));
+    ASSERT_EQ(profiles.size(), 1u);
+    const CameraProfileRecord& record = profiles[0].records[0];
+
+    constexpr Vector3 kReferenceWhite{96.42, 100, 82.49};  // D50
+    const auto known = ReadColorCheckerFile().value();
+    const auto patches = MeasurePreviewGrid(chart, 6, 4, 0.5, 0.5).value();
+    std::vector<Vector3> found, wanted;
+    double brightness = 0, wantedBrightness = 0;
+    for (size_t i = 0; i < known.size(); ++i) {
+        const auto& means = patches[i].means;
+        found.push_back(MultiplyMatrix3x3Vector(
+            record.matrix, {means[0] * record.red, double(means[1]), means[2] * record.blue}));
+        wanted.push_back({known[i][0] / kReferenceWhite[0], known[i][1] / kReferenceWhite[1],
+                          known[i][2] / kReferenceWhite[2]});
+        if (i < 18) continue;
+        brightness += found[i][1];
+        wantedBrightness += wanted[i][1];
+    }
+    double sum = 0;
+    for (size_t i = 0; i < known.size(); ++i) {
+        for (double& value : found[i]) value *= wantedBrightness / brightness;
+        const Vector3 a = LabConverter::XyzToLab(found[i]), b = LabConverter::XyzToLab(wanted[i]);
+        sum += std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+    }
+    EXPECT_LE(sum / 24, 7);
+    RecordProperty("meanDifference", std::to_string(sum / 24));
+}
+
+}  // namespace
+}  // namespace qm

@@ -1,0 +1,152 @@
+#include "windows/raw/picture_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/base/atomic_file.h"
+#include "engine/raw/develop_scales.h"
+#include "engine/session/develop_presets.h"
+#include "engine/source/raw_development.h"
+#include "platform/controls.h"
+#include "support/raw_fixture.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/own_windows.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kExposure = 1237,
+    kExposureSlider = 1320,
+    kResetExposure = 1365,
+    kLights = 1324,
+    kTemperature = 1392,
+    kTint = 1393,
+    kBrightness = 1037,
+    kBrightnessSlider = 1321,
+    kPresets = 1446,
+    kTabs = 1432,
+};
+constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
+
+class PictureSettingsTest : public testing::Test {
+ protected:
+    PictureSettingsTest() : m_preview(test::TestPicture(60, 40, 3, 8)) {}
+    ~PictureSettingsTest() override { ClosePictureSettings(); }
+
+    void OpenPanel() {
+        showPictureSettings({});
+        ASSERT_FALSE(OwnWindows().empty());
+        m_panel = OwnWindows().back();
+        test::Pump();
+    }
+    void OpenRaw() {
+        test::DngFile dng;
+        dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
+        dng.neutral = {0.6, 1, 0.7};
+        dng.sensor = test::SensorSamples(62, 42);
+        for (int32_t y = 0; y < 42; ++y) {
+            for (int32_t x = 0; x < 62; ++x) {
+                const size_t color = dng.pattern[static_cast<size_t>(y % 2 * 2 + x % 2)];
+                dng.sensor.At(y, x) = static_cast<uint16_t>(1200 * dng.neutral[color]);
+            }
+        }
+        const std::string path = m_folder.File("a.dng");
+        ASSERT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        SetPreviewSize({60, 40});
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {
+            0, 0, gFrameSource.preview.imageWidth, gFrameSource.preview.imageHeight};
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    }
+
+    // On whichever page it is.
+    HWND Find(int item) const {
+        for (const HWND child : ChildWindows(m_panel)) {
+            if (GetDlgCtrlID(child) == item) return child;
+        }
+        return {};
+    }
+    void ChooseLight(int light) {
+        SendMessage(Find(kLights), CB_SETCURSEL, static_cast<uintptr_t>(light - 1));
+        SendMessage(GetParent(Find(kLights)), WM_COMMAND,
+                    static_cast<uintptr_t>(MAKELONG(kLights, CBN_SELCHANGE)),
+                    Find(kLights).Param());
+    }
+    int ChosenLight() const {
+        return static_cast<int>(SendMessage(Find(kLights), CB_GETCURSEL)) + 1;
+    }
+    std::string Text(int item) const { return GetWindowText(Find(item)); }
+    void TypeInto(int item, const char* text) {
+        SetFocus(Find(item));
+        SendMessage(Find(item), EM_SETSEL, 0, -1);
+        test::Type(Find(item), text);
+        test::Pump();
+    }
+    static COLORREF Shown() { return AverageDibColor(PreviewDisplay(), 30, 20, 1); }
+
+    test::PreviewWindow m_preview;
+    test::TempFolder m_folder;
+    HWND m_panel;
+};
+
+TEST_F(PictureSettingsTest, BendsTheTonesOfOrdinaryPictures) {
+    OpenPanel();
+    EXPECT_FALSE(IsWindowVisible(Find(kTint)));
+    EXPECT_FALSE(IsWindowVisible(Find(kPresets)));
+    EXPECT_EQ(Text(kExposure), "0.00");
+    test::Key(Find(kExposureSlider), VK_END);
+    EXPECT_EQ(CurrentFrame().pictureExposure, 50);
+    EXPECT_EQ(Text(kExposure), "3.03");
+    test::Click(Find(kResetExposure));
+    EXPECT_EQ(CurrentFrame().pictureExposure, 0);
+    // Brighter midtones are stored as a lower middle.
+    test::Key(Find(kBrightnessSlider), VK_END);
+    EXPECT_EQ(gMasterToneRecord.middle, -20);
+    EXPECT_EQ(Text(kBrightness), "20");
+}
+
+TEST_F(PictureSettingsTest, DevelopsCameraRawPictures) {
+    OpenRaw();
+    OpenPanel();
+    EXPECT_EQ(ChosenLight(), kAsShotLight);
+    const COLORREF before = Shown();
+    TypeInto(kTemperature, "9000");
+    EXPECT_EQ(gRawDevelopEngine.settings.colorTemperature, 9000);
+    EXPECT_EQ(ChosenLight(), kCustomLight);
+    EXPECT_EQ(Shown(), before);  // until the person pauses
+    test::FireTimer(m_panel, kPreviewTimer);
+    EXPECT_GT(GetRValue(Shown()), GetRValue(before));
+    EXPECT_LT(GetBValue(Shown()), GetBValue(before));
+
+    ChooseLight(kTungstenLight);
+    EXPECT_EQ(Text(kTemperature), "2850");
+    EXPECT_LT(GetRValue(Shown()), GetRValue(before));
+}
+
+TEST_F(PictureSettingsTest, TakesTheOtherFormWithAnotherKindOfPicture) {
+    OpenPanel();
+    OpenRaw();
+    OpenPanel();
+    EXPECT_TRUE(IsWindowVisible(Find(kTint)));
+    EXPECT_TRUE(IsWindowVisible(Find(kPresets)));
+}
+
+TEST_F(PictureSettingsTest, HasANavigatorWhileThePreviewIsZoomed) {
+    OpenPanel();
+    const auto countTabs = [&] { return SendDlgItemMessage(m_panel, kTabs, TCM_GETITEMCOUNT); };
+    EXPECT_EQ(countTabs(), 2);
+    const double width = gCurrentImage.width, height = gCurrentImage.height;
+    ZoomPreviewTo({width / 4, height / 4, width / 2, height / 2}, ZoomMargin::kNone);
+    test::FireTimer(m_panel, kFollowTimer);
+    EXPECT_EQ(countTabs(), 3);
+    ZoomPreviewOut();
+    test::FireTimer(m_panel, kFollowTimer);
+    EXPECT_EQ(countTabs(), 2);
+    EXPECT_TRUE(IsWindowVisible(Find(kExposure)));
+}
+
+}  // namespace
+}  // namespace qm
