@@ -5,15 +5,18 @@
 #include <filesystem>
 
 #include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
+#include "platform/base/files.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette.h"
@@ -108,6 +111,41 @@ TEST_F(JobWindowTest, EndsAnEditWithoutChangesWithoutAQuestion) {
         EXPECT_FALSE(IsEditingJobEntry());
         EXPECT_FALSE(gJob->isModified);
         EXPECT_EQ(test::LastAlert(), "");
+    });
+}
+
+// Both jobs write one file, which a person should know before the first one begins.
+TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
+    const std::string folder = (m_home.Folder().Path() / "out").string();
+    std::filesystem::create_directory(folder);
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->entries.pop_back();
+        gJob->entries[0].Frame().hasOwnName = 0;
+        gJob->output.path = folder + "/Pict";
+        for (const char* const name : {"First", "Second"}) ASSERT_TRUE(SaveJob(*gJob, name));
+        const auto run = [&](int answer) {
+            test::WhenModal([&](HWND dialog) {
+                EXPECT_EQ(GetDialogId(dialog), 1558);
+                SendDlgItemMessage(dialog, 1466, LB_SETSEL, true, intptr_t{-1});
+                SendMessage(dialog, WM_COMMAND, 1466 | LBN_SELCHANGE << 16);
+                test::AnswerAlert(answer);
+                test::Click(GetDlgItem(dialog, 1467));
+                test::Click(GetDlgItem(dialog, IDCANCEL));
+            });
+            RunMultiJobDialog(GetJobWindow());
+            return ListFolder(folder).size();
+        };
+        EXPECT_EQ(run(IDNO), 0);
+        EXPECT_EQ(run(IDYES), 1);
+        for (const char* const name : {"First", "Second"}) {
+            const auto job = OpenJob(name, {});
+            ASSERT_TRUE(job);
+            EXPECT_EQ(job->entries[0].Status(), JobStatus::kDone) << name;
+        }
+        // The one that was open before is open again.
+        ASSERT_TRUE(gJob);
+        EXPECT_EQ(gJob->name, "Second");
     });
 }
 
