@@ -7,6 +7,10 @@
 namespace qm {
 namespace {
 
+constexpr char kMakerFolder[] = "Harrowdel Ravovev";
+constexpr char kProductFolder[] = "Quillomere";
+constexpr char kFilmFolder[] = "Colvane";
+
 std::optional<std::string> CreateInProductFolder(const std::string& name) {
     return CreateFolderBelow(GetProductDataFolder(), name);
 }
@@ -30,11 +34,11 @@ std::optional<std::string> CreateWithLook(const std::string& name, const Look& l
 }  // namespace
 
 std::optional<std::string> GetMakerDataFolder() {
-    return CreateFolderBelow(GetUserDataFolder(), "Harrowdel Ravovev");
+    return CreateFolderBelow(GetUserDataFolder(), kMakerFolder);
 }
 
 std::optional<std::string> GetProductDataFolder() {
-    return CreateFolderBelow(GetMakerDataFolder(), "Quillomere");
+    return CreateFolderBelow(GetMakerDataFolder(), kProductFolder);
 }
 
 std::optional<std::string> CreatePrefsFolder() {
@@ -46,8 +50,13 @@ std::optional<std::string> CreatePreviewsFolder() {
 std::optional<std::string> CreateCameraRawFolder() { return CreateInProductFolder("CameraRAW"); }
 std::optional<std::string> CreateLightTableFolder() { return CreateInProductFolder("LightTable"); }
 std::optional<std::string> CreateTemplatesFolder() { return CreateInProductFolder("Templates"); }
-std::optional<std::string> CreateColvaneFolder() { return CreateInProductFolder("Colvane"); }
+std::optional<std::string> CreateColvaneFolder() { return CreateInProductFolder(kFilmFolder); }
 std::optional<std::string> CreateProfilesFolder() { return CreateInProductFolder("Profiles"); }
 std::optional<std::string> CreateProoftorchFolder() { return CreateInProductFolder("Prooftorch"); }
+
+std::string PathOfColvaneFolder() {
+    const std::string folder = GetUserDataFolder().value_or("");
+    return folder + kMakerFolder + "/" + kProductFolder + "/" + kFilmFolder + "/";
+}
 
 }  // namespace qm

@@ -17,8 +17,11 @@ std::optional<std::string> CreatePreviewsFolder();
 std::optional<std::string> CreateCameraRawFolder();
 std::optional<std::string> CreateLightTableFolder();
 std::optional<std::string> CreateTemplatesFolder();
-std::optional<std::string> CreateColvaneFolder();
+std::optional<std::string> CreateColvaneFolder();  // film profiles
 std::optional<std::string> CreateProfilesFolder();
 std::optional<std::string> CreateProoftorchFolder();
+
+// Where film profiles are, without making a folder.
+std::string PathOfColvaneFolder();
 
 }  // namespace qm

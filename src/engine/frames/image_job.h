@@ -27,6 +27,7 @@ struct Cloning;
 class SeparationTable;
 struct CameraColor;
 struct ColorTransformSet;
+struct FilmProfile;
 
 enum class ImagePurpose {
     Output,   // host, files
@@ -96,6 +97,8 @@ struct ImageJob {
     // the person's mixture of grey is made of working colours.
     std::shared_ptr<const IcmTransform> greyTransform;
     std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
+    // Of the film that the frame names; null for positives, and when there is no such profile.
+    std::shared_ptr<const FilmProfile> film;
     // For large work files; private to this session.
     std::string temporaryFolder;
 

@@ -10,6 +10,7 @@
 #include "engine/base/error_log.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/frame_batch.h"
@@ -59,7 +60,9 @@ class StoreAccess {
     }
     ~StoreAccess() {
         if (m_opensSession) gSessionFile.Close();
-        if (m_opensPreferences) gPreferenceFile.Close();
+        if (!m_opensPreferences) return;
+        CloseFilmStores();
+        gPreferenceFile.Close();
     }
     StoreAccess(const StoreAccess&) = delete;
     StoreAccess& operator=(const StoreAccess&) = delete;

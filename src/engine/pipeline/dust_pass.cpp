@@ -182,17 +182,21 @@ int32_t GetImageResolution(const ImageJob& job) {
 
 InfraredTones BuildInfraredTones(const ImageJob& job) {
     const FrameSettings& frame = job.frame;
-    const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
+    const ToneContext context = MakeToneContext(job);
     InfraredTones tones;
     for (int channel = 0; channel < 3; ++channel) {
         const auto i = static_cast<size_t>(channel);
         std::vector<uint16_t>& toSamples = tones.toSamples[i];
         if (!IsUnprocessed(job)) {
             // The gradation alone: the infrared channel has a gamma like the samples.
-            const int block = job.IsColor() ? channel + 1 : 0;
-            toSamples = BuildToneTable16(frame.toneBlocks[static_cast<size_t>(block)], frame, block,
-                                         kLevels, kLevels, !context.negativeFromNikon,
-                                         context.gamma, context);
+            const int tone = job.IsColor() ? channel + 1 : 0;
+            const ToneChannelBlock& block = frame.toneBlocks[static_cast<size_t>(tone)];
+            const bool turnsNegative = context.negative && !context.negativeFromNikon;
+            toSamples = turnsNegative
+                            ? BuildNegativeTable16(block, frame, tone, kLevels, context.gamma,
+                                                   context, GetSourceGamma(job))
+                            : BuildToneTable16(block, frame, tone, kLevels, kLevels, false,
+                                               context.gamma, context);
         } else {
             toSamples.resize(kLevels);
             const double gamma = job.settings.generalGammaForHDR ? context.gamma : 1;
@@ -205,7 +209,7 @@ InfraredTones BuildInfraredTones(const ImageJob& job) {
 
 InfraredPicture DescribeInfraredPicture(const ImageJob& job) {
     const bool isUnprocessed = IsUnprocessed(job);
-    const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
+    const ToneContext context = MakeToneContext(job);
     return {.scanner = {job.source.scan.deviceFamily, job.source.scan.deviceModel},
             .resolution = GetImageResolution(job),
             .isNegative = job.settings.internalNegative != 0,

@@ -8,7 +8,6 @@
 #include "engine/pipeline/pixel_corrections.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/final_tone.h"
-#include "engine/tone/gamma_tables.h"
 #include "engine/tone/gradation_tables.h"
 
 namespace qm {
@@ -20,23 +19,6 @@ constexpr int32_t kLevels = 65536;
 
 // What pictures of 8 bits are taken to carry.
 constexpr double kEncodedGamma = 2.2;
-
-// The curves of negatives start from light, so the picture's gamma is taken out before them. That
-// needs a long table: the lowest 21 levels of the picture lie within one of 256 steps of light.
-std::vector<uint8_t> BuildEncodedNegativeTable(const std::vector<uint16_t>& tones) {
-    static const std::vector<uint16_t> kGammaTable = [] {
-        std::vector<uint16_t> table(kLevels);
-        BuildGammaTable(table, kLevels, kEncodedGamma, false);
-        return table;
-    }();
-    std::vector<uint16_t> levels(256);
-    ComposeWithInverse16(levels, tones, kGammaTable, kLevels);
-    std::vector<uint8_t> table(levels.size());
-    std::ranges::transform(levels, table.begin(), [](uint16_t level) {
-        return static_cast<uint8_t>((level + 128) / 257);
-    });
-    return table;
-}
 
 bool IsIdentity(const std::vector<uint8_t>& table) {
     for (size_t i = 0; i < table.size(); ++i) {
@@ -108,7 +90,7 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
 }
 
 void InputTones::BuildTables(const ImageJob& job) {
-    const ToneContext context = MakeToneContext(job.settings, DescribeTonePicture(job.source));
+    const ToneContext context = MakeToneContext(job);
     const FrameSettings& frame = job.frame;
     const bool isDeep = job.source.isDeep;
     const bool useFilm = !context.negativeFromNikon;
@@ -118,14 +100,12 @@ void InputTones::BuildTables(const ImageJob& job) {
         const int channel = job.IsColor() ? static_cast<int>(plane) + 1 : 0;
         const ToneChannelBlock& block = frame.toneBlocks[channel];
         std::vector<uint8_t>& table = m_tables[plane];
-        if (!isDeep && context.negative && useFilm) {
-            table = BuildEncodedNegativeTable(
-                BuildToneTable16(block, frame, channel, kLevels, kLevels, true, 1.0, context));
-        } else {
-            const double gamma = isDeep ? GetSourceGamma(job) : kEncodedGamma;
-            table = BuildByteToneTable(block, frame, channel, isDeep ? kLevels : 256, useFilm,
-                                       gamma, context);
-        }
+        const int32_t length = isDeep ? kLevels : 256;
+        const double gamma = isDeep ? GetSourceGamma(job) : kEncodedGamma;
+        table =
+            context.negative && useFilm
+                ? ReduceToBytes(BuildNegativeTable16(block, frame, channel, length, gamma, context))
+                : BuildByteToneTable(block, frame, channel, length, useFilm, gamma, context);
         if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(table);
         m_isNeutral[plane] = IsIdentity(table);
     };

@@ -47,8 +47,17 @@ FrameSettings MakePlainFrame(const PreviewPicture& picture, const FrameSettings*
         frame.filmProfileId = film->filmProfileId;
         frame.filmProfilePosition = film->filmProfilePosition;
         frame.filmFamilyCode = film->filmFamilyCode;
+        frame.filmColorCastRemoval = film->filmColorCastRemoval;
+        frame.filmChannelFactors = film->filmChannelFactors;
     }
     return frame;
+}
+
+// For pictures of 8 bits the film curve is a part of the gradation, and comes behind the base.
+ImageJob MakeBaseJob(const PreviewPicture& picture, const FrameSettings& plain) {
+    ImageJob job = MakeFrameJob(picture, plain);
+    if (!picture.IsDeep()) job.film = nullptr;
+    return job;
 }
 
 // Sharpening is seen as it will be where a pixel of the preview is one of the output; on a smaller
@@ -332,7 +341,7 @@ COLORREF PreviewFrame::Evaluate(COLORREF color, std::optional<POINT> place) {
 }
 
 void PreviewFrame::BuildGradation() {
-    ToneContext context = MakeToneContext(m_job.settings, DescribeTonePicture(m_job.source));
+    ToneContext context = MakeToneContext(m_job);
     // The base has the gamma in force already, and a negative is turned there.
     context.inputProfileInEffect = true;
     for (int plane = 0; plane < 3; ++plane) {
@@ -345,7 +354,7 @@ void PreviewFrame::BuildGradation() {
 
 bool RenderPreviewBase(const PreviewPicture& picture, const FrameSettings* film,
                        const Rows<uint8_t>& pixels, int32_t firstRow) {
-    const InputTones tones(MakeFrameJob(picture, MakePlainFrame(picture, film)));
+    const InputTones tones(MakeBaseJob(picture, MakePlainFrame(picture, film)));
     return RenderTones(picture, tones, pixels, firstRow);
 }
 
@@ -354,7 +363,7 @@ PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings&
     FrameSettings plain = MakePlainFrame(picture, &frame);
     plain.imageKind = frame.imageKind;
     if (frame.bitsPerChannel == 1) plain.bitsPerChannel = 1;
-    InputTones tones(MakeFrameJob(picture, plain));
+    InputTones tones(MakeBaseJob(picture, plain));
     if (!tones.TakesOneColor()) return {};
     tones.SkipGreyMatching();
     PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);

@@ -2,36 +2,15 @@
 
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "engine/base/text_table.h"
 #include "engine/raw/camera_matrix.h"
-#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
-
-std::vector<std::string> Split(const std::string& text, char separator) {
-    std::vector<std::string> parts;
-    size_t start = 0;
-    for (size_t end; (end = text.find(separator, start)) != std::string::npos; start = end + 1) {
-        parts.push_back(text.substr(start, end - start));
-    }
-    parts.push_back(text.substr(start));
-    return parts;
-}
-
-// The rows of a file in resources/raw/, without comments and empty lines.
-std::vector<std::vector<std::string>> LoadRows(const std::string& name) {
-    std::vector<std::vector<std::string>> rows;
-    std::ifstream file(ResourceFolder() + "/raw/" + name);
-    for (std::string line; std::getline(file, line);) {
-        if (!line.empty() && line[0] != '#') rows.push_back(Split(line, '\t'));
-    }
-    return rows;
-}
 
 template <class T>
 T ToNumber(std::string_view text) {
@@ -58,7 +37,7 @@ struct CameraNames {
 
 CameraNames LoadCameraNames() {
     CameraNames names;
-    for (const std::vector<std::string>& row : LoadRows("cameras.txt")) {
+    for (const std::vector<std::string>& row : ReadTextTable("raw/cameras.txt")) {
         if (row.size() == 3 && row[0] == "maker") {
             names.makers.emplace_back(ToNumber<int32_t>(row[1]), row[2]);
         } else if (row.size() == 4 && row[0] == "model") {
@@ -76,7 +55,7 @@ CameraNames LoadCameraNames() {
 CameraParameterRow ReadParameters(const std::vector<std::string>& row) {
     CameraParameterRow camera;
     camera.modelId = ToNumber<int32_t>(row[0]);
-    for (const std::string& field : Split(row[2], ' ')) {
+    for (const std::string& field : SplitText(row[2], ' ')) {
         const size_t equals = field.find('=');
         if (equals == std::string::npos) continue;
         const std::string name = field.substr(0, equals), text = field.substr(equals + 1);
@@ -97,7 +76,7 @@ CameraParameterRow ReadParameters(const std::vector<std::string>& row) {
             camera.shownAspect = number / ToNumber<double>(text.substr(text.find(':') + 1));
         }
         if (name == "pre") {
-            const std::vector<std::string> values = Split(text, ',');
+            const std::vector<std::string> values = SplitText(text, ',');
             for (size_t i = 0; i < values.size() && i < 4; ++i) {
                 camera.preMultipliers[i] = ToNumber<double>(values[i]);
             }
@@ -109,7 +88,7 @@ CameraParameterRow ReadParameters(const std::vector<std::string>& row) {
 
 std::vector<CameraParameterRow> LoadParameters() {
     std::vector<CameraParameterRow> cameras;
-    for (const std::vector<std::string>& row : LoadRows("parameters.txt")) {
+    for (const std::vector<std::string>& row : ReadTextTable("raw/parameters.txt")) {
         if (row.size() == 3) cameras.push_back(ReadParameters(row));
     }
     return cameras;
@@ -122,10 +101,10 @@ struct MatrixRow {
 
 std::vector<MatrixRow> LoadMatrices() {
     std::vector<MatrixRow> matrices;
-    for (const std::vector<std::string>& row : LoadRows("matrices.txt")) {
+    for (const std::vector<std::string>& row : ReadTextTable("raw/matrices.txt")) {
         if (row.size() < 3) continue;  // still to be measured
         MatrixRow camera{ToNumber<int32_t>(row[0]), {}};
-        const std::vector<std::string> values = Split(row[2], ' ');
+        const std::vector<std::string> values = SplitText(row[2], ' ');
         for (size_t i = 0; i < values.size() && i < 12; ++i) {
             camera.matrix[i / 3][i % 3] = ToNumber<int32_t>(values[i]) / 10000.0;
         }

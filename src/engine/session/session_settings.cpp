@@ -2,6 +2,7 @@
 
 #include "engine/base/error_log.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -31,11 +32,11 @@ constexpr uint8_t kColorChannels = 14;  // red, green and blue
 // Brings both stores to what this version expects, before anything is read from them.
 void PrepareStores() {
     constexpr int32_t kStoreVersion = 66205;
-    const bool isPrepared =
-        !gPreferenceFile.IsOpen() ||
-        (InstallColorPresets(gPreferenceFile) && MoveDeviceRecords(gSessionFile, gPreferenceFile) &&
-         (ReadVersionNumber(gPreferenceFile) == kStoreVersion ||
-          WriteVersionNumber(gPreferenceFile, kStoreVersion)));
+    const bool isPrepared = !gPreferenceFile.IsOpen() ||
+                            (InstallColorPresets(gPreferenceFile) && InstallBuiltInFilmProfiles() &&
+                             MoveDeviceRecords(gSessionFile, gPreferenceFile) &&
+                             (ReadVersionNumber(gPreferenceFile) == kStoreVersion ||
+                              WriteVersionNumber(gPreferenceFile, kStoreVersion)));
     const bool isConverted = ConvertOldRecords(gPreferenceFile, gSessionFile, gGeneralSettings,
                                                gFrameSource.hasInfrared);
     if (!isPrepared) GetErrorLog().WriteErrorLog("SessionSettings PrepareStores failed");
@@ -49,6 +50,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     LoadGeneralPreferences(context);
     SetupColorTransforms();
     PrepareStores();
+    LoadFilmFamily(gFrameSource.filmFamilyCode);
 
     const PreviewGeometry& image = gFrameSource.preview;
     gWholeImageFrame = {};

@@ -10,6 +10,8 @@
 #include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
 #include "engine/color/profile_inspection.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/image_reader.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
@@ -181,6 +183,10 @@ void UpdateFrameSource() {
     gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
     gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;
     gFrameSource.canInvert = true;
+    gFrameSource.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
+    gFrameSource.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
+        return FindFilmProfile(id, FilmFamilyText(family)) != nullptr;
+    };
 }
 
 int32_t GetSourceXResolution() { return static_cast<int32_t>(gCurrentImage.info.info.xResolution); }

@@ -5,6 +5,8 @@
 
 #include "engine/base/temp_files.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
 #include "engine/color/proof_tables.h"
@@ -198,12 +200,13 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
         job.descreenResolution = PrepareDescreenScan(job.frame, GetScanLimits(gCurrentImage));
     }
     AssignColors(job);
+    if (job.settings.internalNegative)
+        job.film = FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));
     return job;
 }
 
 ToneContext MakeSessionToneContext(const FrameSettings& frame) {
-    return MakeToneContext(gGeneralSettings,
-                           DescribeTonePicture(MakeImageJob(frame, ImagePurpose::Preview).source));
+    return MakeToneContext(MakeImageJob(frame, ImagePurpose::Preview));
 }
 
 }  // namespace qm

@@ -6,7 +6,6 @@
 #include "engine/base/table_math.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/grey_calibration.h"
-#include "engine/film/film_curves.h"
 #include "engine/frames/image_job.h"
 #include "engine/image/transfer_function.h"
 #include "engine/settings/general_settings.h"
@@ -48,7 +47,7 @@ class ChainBuilder {
  public:
     ChainBuilder(const ImageJob& job, const FinalToneInput& input, ToneChain& chain)
         : m_job(job),
-          m_context(MakeToneContext(job.settings, input.picture)),
+          m_context(MakeToneContext(job, input.picture)),
           m_baseGamma(GetSourceGamma(job)),
           m_isWide(job.frame.bitsPerChannel == 16),
           m_keepsTones(m_isWide &&
@@ -79,20 +78,17 @@ class ChainBuilder {
         ToneContext context = m_context;
         context.inputToInternal = kPlainInput;
         context.inputProfileInEffect = converts;
-        const bool useFilm = !(context.negative && context.negativeFromNikon);
+        const bool useFilm = !context.negativeFromNikon;
+        if (m_chain.tones16.empty() && m_chain.tones8.empty()) return;
+        std::vector<uint16_t> table =
+            context.negative && useFilm
+                ? BuildNegativeTable16(block, m_job.frame, channel, kLevels, m_baseGamma, context)
+                : BuildToneTable16(block, m_job.frame, channel, kLevels, kLevels, useFilm,
+                                   m_baseGamma, context);
         // The transform already needed the input gamma, so the tones must not apply it again.
-        if (!m_chain.tones16.empty()) {
-            auto& table = m_chain.tones16[index];
-            table = BuildToneTable16(block, m_job.frame, channel, kLevels, kLevels, useFilm,
-                                     m_baseGamma, context);
-            if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
-        }
-        if (!m_chain.tones8.empty()) {
-            std::vector<uint8_t> table = BuildByteToneTable(block, m_job.frame, channel, kLevels,
-                                                            useFilm, m_baseGamma, context);
-            if (m_chain.transform) ApplyInverseInPlace8(table, m_chain.input[index], kLevels);
-            m_chain.tones8[index] = NarrowingTable(std::move(table));
-        }
+        if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
+        if (!m_chain.tones8.empty()) m_chain.tones8[index] = NarrowingTable(ReduceToBytes(table));
+        if (!m_chain.tones16.empty()) m_chain.tones16[index] = std::move(table);
     }
 
     std::vector<uint16_t> BuildInputTable(int index) const {
@@ -131,6 +127,16 @@ TonePicture DescribeTonePicture(const JobSource& source) {
     return picture;
 }
 
+ToneContext MakeToneContext(const ImageJob& job, const TonePicture& picture) {
+    ToneContext context = MakeToneContext(job.settings, picture);
+    if (context.negative) context.film = job.film;
+    return context;
+}
+
+ToneContext MakeToneContext(const ImageJob& job) {
+    return MakeToneContext(job, DescribeTonePicture(job.source));
+}
+
 double GetSourceGamma(const ImageJob& job) {
     if (job.source.isRawCameraKnown || (job.source.gamma <= 0 && job.source.isCameraRaw))
         return 1.0;
@@ -140,7 +146,7 @@ double GetSourceGamma(const ImageJob& job) {
 
 std::string FindToneObstacle(const ImageJob& job) {
     const bool isNegative = job.settings.internalNegative != 0;
-    if (isNegative && job.frame.filmProfileId != 0 && !FilmCurvesAvailable()) {
+    if (isNegative && job.frame.filmProfileId != 0 && !job.film) {
         return LoadString(kFilmProfileMissing);
     }
     if (job.settings.cmsInputToInternal == kCalibratedInput &&

@@ -15,6 +15,9 @@ struct JobSource;
 
 // The part of a job's picture that tone tables need.
 TonePicture DescribeTonePicture(const JobSource& source);
+// With the film of the job.
+ToneContext MakeToneContext(const ImageJob& job, const TonePicture& picture);
+ToneContext MakeToneContext(const ImageJob& job);
 
 struct FinalToneInput {
     TonePicture picture;

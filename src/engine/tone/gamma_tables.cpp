@@ -24,6 +24,8 @@ void FillLine(std::span<uint16_t> table, int32_t first, int32_t last, double x1,
     }
 }
 
+constexpr float kMiddleExposure = 0.5F;
+
 struct FilmBase {
     double low;  // table positions
     double high;
@@ -130,8 +132,10 @@ void BuildNegativeGammaCurve(std::span<uint16_t> table, double gamma, int channe
     if (first < highStart) {
         const auto middle = table.subspan(first, highStart - first);
         FillLine(table, first, highStart - 1, base.low, top, base.high, bottom);
-        if (fullRange &&
-            ComputeFilmCurve(table, first, highStart - 1, bottom, top, channel, frame, gamma)) {
+        const float exposure = frame ? frame->filmProfilePosition : kMiddleExposure;
+        if (fullRange && context.film &&
+            ComputeFilmCurve(table, {double(first), double(highStart - 1), bottom, top}, channel,
+                             *context.film, exposure, gamma)) {
             ReverseTable16(middle);
         }
         if (frame != nullptr && frame->filmColorCastRemoval != 0 && channel != 0) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engine/base/spline.h"
+#include "engine/base/table_math.h"
 #include "engine/film/film_curves.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_points.h"
@@ -14,6 +16,7 @@
 namespace qm {
 namespace {
 
+constexpr int32_t kLevels = 65536;
 constexpr int kTonePoints = 7;
 constexpr int kLimitedRamp = 10;  // levels of a short highlight ramp
 
@@ -76,7 +79,9 @@ class ChannelCurve {
 
     // Film curve of negatives and the picture values of ordinary images.
     void ApplyPictureCurves(const FrameSettings& frame, int channel, const ToneContext& context) {
-        if (context.FilmCurveActive()) ApplyFilmCurveToTable16(m_table, frame, channel);
+        if (context.FilmCurveActive()) {
+            ApplyFilmCurveToTable16(m_table, frame, channel, *context.film, context.gamma);
+        }
         if (!context.picture.cameraRaw && frame.bitsPerChannel != 1) {
             ApplyTemperatureCurve(std::span(m_table), channel, frame.pictureTemperature / 50.0,
                                   frame.pictureExposure / 50.0);
@@ -192,16 +197,41 @@ std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const Fram
     return table;
 }
 
+std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
+                                           const FrameSettings& frame, int channel, int32_t length,
+                                           double sampleGamma, const ToneContext& context,
+                                           double maskGamma) {
+    FrameSettings inLight = frame;
+    if (frame.filmMask != kUnmeasuredFilmMask) {
+        const double gamma = maskGamma > 0 ? maskGamma : sampleGamma;
+        for (float& value : inLight.filmMask)
+            value = static_cast<float>(std::pow(std::clamp(value, 0.0F, 1.0F), gamma));
+    }
+    const std::vector<uint16_t> tones =
+        BuildToneTable16(block, inLight, channel, kLevels, kLevels, true, 1.0, context);
+    if (sampleGamma == 1 && length == kLevels) return tones;
+    // That needs a long table: the lowest 21 levels of a picture of 8 bits lie within one of 256
+    // steps of light.
+    std::vector<uint16_t> toSamples(kLevels);
+    BuildGammaTable(toSamples, kLevels, sampleGamma, false);
+    std::vector<uint16_t> table(static_cast<size_t>(length));
+    ComposeWithInverse16(table, tones, toSamples, kLevels);
+    return table;
+}
+
+std::vector<uint8_t> ReduceToBytes(const std::vector<uint16_t>& table) {
+    std::vector<uint8_t> bytes(table.size());
+    std::ranges::transform(table, bytes.begin(), [](uint16_t value) {
+        return static_cast<uint8_t>(value * 255.0 / 65535 + 0.5);
+    });
+    return bytes;
+}
+
 std::vector<uint8_t> BuildByteToneTable(const ToneChannelBlock& block, const FrameSettings& frame,
                                         int channel, int32_t length, bool useFilm,
                                         double gammaDivisor, const ToneContext& context) {
-    const std::vector<uint16_t> wide =
-        BuildToneTable16(block, frame, channel, length, 65536, useFilm, gammaDivisor, context);
-    std::vector<uint8_t> table(wide.size());
-    std::transform(wide.begin(), wide.end(), table.begin(), [](uint16_t value) {
-        return static_cast<uint8_t>(value * 255.0 / 65535 + 0.5);
-    });
-    return table;
+    return ReduceToBytes(
+        BuildToneTable16(block, frame, channel, length, kLevels, useFilm, gammaDivisor, context));
 }
 
 }  // namespace qm

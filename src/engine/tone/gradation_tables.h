@@ -34,8 +34,19 @@ std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const Fram
                                        int channel, int32_t length, int32_t levels, bool useFilm,
                                        double gammaDivisor, const ToneContext& context);
 
-// The same from 65536 levels reduced to bytes. For a gamma other than the one in force change
-// `context.gamma`.
+// Turns a negative whose samples carry `sampleGamma`, as the film mask of the frame does unless
+// `maskGamma` names another one. Film curves start from light, so the gamma is taken out before
+// them. The table has `length` entries of 65536 levels.
+std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
+                                           const FrameSettings& frame, int channel, int32_t length,
+                                           double sampleGamma, const ToneContext& context,
+                                           double maskGamma = 0);
+
+// 65536 levels as bytes.
+std::vector<uint8_t> ReduceToBytes(const std::vector<uint16_t>& table);
+
+// `BuildToneTable16` from 65536 levels reduced to bytes. For a gamma other than the one in force
+// change `context.gamma`.
 std::vector<uint8_t> BuildByteToneTable(const ToneChannelBlock& block, const FrameSettings& frame,
                                         int channel, int32_t length, bool useFilm,
                                         double gammaDivisor, const ToneContext& context);

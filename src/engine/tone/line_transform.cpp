@@ -29,27 +29,31 @@ std::optional<ToneChain> SetupLineTransform(const LineTransformSettings& setting
     ToneContext context = settings.context;
     context.negative = negative;
     context.gamma = settings.outputGamma;
-    // The curve of a negative needs the samples' own gamma, which is then taken out again.
-    const bool undoesInput = negative && changesGamma;
-    const double divisor =
-        undoesInput || !changesGamma ? settings.inputGamma : settings.outputGamma;
+    const double divisor = changesGamma ? settings.outputGamma : settings.inputGamma;
     for (int i = 0; i < channels; ++i) {
         const int channel = channels == 3 ? i + 1 : 0;
         const ToneChannelBlock& block = frame.toneBlocks[channel];
-        if (settings.outputBits == 16) {
-            if (isRawData) break;  // the samples stay
-            chain.tones16.push_back(
-                BuildToneTable16(block, frame, channel, kLevels, kLevels, true, divisor, context));
-            if (undoesInput) ApplyInverseInPlace16(chain.tones16[i], chain.input[0], kLevels);
-        } else if (isRawData) {
+        if (isRawData) {
+            if (settings.outputBits == 16) break;  // the samples stay
             std::vector<uint8_t> table(kLevels);
             FillLinearBytes(table);
             chain.tones8.emplace_back(std::move(table));
+            continue;
+        }
+        std::vector<uint16_t> table;
+        if (negative) {
+            table =
+                BuildNegativeTable16(block, frame, channel, kLevels, settings.inputGamma, context);
+            // It starts from the samples as they were.
+            if (changesGamma) ApplyInverseInPlace16(table, chain.input[0], kLevels);
         } else {
-            std::vector<uint8_t> table =
-                BuildByteToneTable(block, frame, channel, kLevels, true, divisor, context);
-            if (undoesInput) ApplyInverseInPlace8(table, chain.input[0], kLevels);
-            chain.tones8.emplace_back(std::move(table));
+            table =
+                BuildToneTable16(block, frame, channel, kLevels, kLevels, true, divisor, context);
+        }
+        if (settings.outputBits == 16) {
+            chain.tones16.push_back(std::move(table));
+        } else {
+            chain.tones8.emplace_back(ReduceToBytes(table));
         }
     }
     return chain;

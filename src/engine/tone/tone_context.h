@@ -6,10 +6,12 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <span>
 
 namespace qm {
 
+struct FilmProfile;
 struct GeneralSettings;
 
 // The part of the open picture's description that chooses gammas and curves.
@@ -37,11 +39,13 @@ struct ToneContext {
     bool inputProfileInEffect = false;  // a profile, not the transfer function, describes the input
     // Film base (low, high) of master, red, green, blue, 0-255, where a frame has none of its own.
     std::array<uint8_t, 8> filmBase{0, 255, 0, 255, 0, 255, 0, 255};
+    // Of the frame, for negatives. Null: they are turned along a straight line.
+    std::shared_ptr<const FilmProfile> film;
     TonePicture picture;
 
     // Whether the classic negative conversion acts on finished tone tables.
     bool FilmCurveActive() const {
-        return !picture.fullToneRange && negative && !negativeFromNikon;
+        return !picture.fullToneRange && negative && !negativeFromNikon && film;
     }
 };
 

@@ -18,11 +18,14 @@ struct Anchor {
 // negative conversion will change afterwards.
 class FilmLevels {
  public:
-    FilmLevels(int32_t first, int32_t last, double top, const FrameSettings& frame, int channel)
+    FilmLevels(int32_t first, int32_t last, double top, const FrameSettings& frame, int channel,
+               const ToneContext& context)
         : m_first(first), m_fine(16384 / (last - first + 1)), m_top(top) {
         m_fineLast = (last - first) * m_fine;
         std::vector<uint16_t> film(m_fineLast + 1);
-        if (ComputeFilmCurve(film, 0, m_fineLast, 0, m_fineLast, channel, &frame, 0)) {
+        const double fineTop = m_fineLast;
+        if (ComputeFilmCurve(film, {0, fineTop, 0, fineTop}, channel, *context.film,
+                             frame.filmProfilePosition, context.gamma)) {
             m_film = std::move(film);
         }
     }
@@ -140,7 +143,7 @@ bool ToneCurve::ApplyToTable(std::span<Sample> table, int32_t levels, int32_t fi
     if (used > 0) {
         std::optional<FilmLevels> film;
         if (context.FilmCurveActive() && frame.imageKind == kColorImageKind) {
-            film.emplace(first, last, lastIndex, frame, channel);
+            film.emplace(first, last, lastIndex, frame, channel, context);
         }
         const auto position = [&](double level) {
             const double value = lastIndex * (film ? (*film)(level) : level) + 0.5;

@@ -7,8 +7,11 @@
 #include <optional>
 #include <system_error>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/temp_files.h"
 #include "engine/base/text_cut.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
@@ -103,6 +106,7 @@ std::string TakePreferences(const std::string& path) {
 }  // namespace
 
 std::string PrepareDelivery(const DeliveryOrder& order) {
+    BorrowFilmStores(PathOfColvaneFolder());
     if (!UsePrivateFolders() || !OpenPreferenceFile()) return "no folder for temporary files";
     LoadGeneralPreferences({});
     if (!order.preferencesFile.empty()) {
@@ -124,6 +128,10 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     if (!order.settingsFile.empty()) {
         if (std::string problem = ReadFrame(order.settingsFile, frame); !problem.empty())
             return problem;
+    }
+    if (gGeneralSettings.internalNegative && frame.filmProfileId != 0 &&
+        !FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))) {
+        return order.settingsFile + ": its film profile is missing";
     }
     const bool isStored = SaveImageSourceChoice() &&
                           SaveFrameList({frame}, gSessionFile, GetFrameListType(gOriginalKind)) &&

@@ -12,6 +12,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/system_folders.h"
 #include "engine/base/temp_files.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"
 #include "engine/session/host_identity.h"
@@ -28,6 +29,7 @@ bool ChoosePicture(const std::string& picture) {
     OpenPreferenceFile();
     BuildSourceList();
     const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
+    CloseFilmStores();
     gPreferenceFile.Close();
     return isOpen;
 }

@@ -1,0 +1,303 @@
+#include "engine/film/film_stores.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <vector>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/error_log.h"
+#include "engine/base/text_table.h"
+#include "engine/film/film_families.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
+
+namespace qm {
+namespace {
+
+constexpr int32_t kBuiltInVersion = 1;        // of resources/film/profiles.txt
+constexpr int32_t kSeparatedVersion = 66205;  // from here on the preferences hold no profiles
+
+constexpr FourCharCode kChoiceType = MakeFourCharCode("0FvC");
+constexpr int32_t kFamilyId = 128;
+constexpr int32_t kLastFilmId = 1000;  // plus the key of the family
+constexpr int32_t kMakersId = 2270;    // a list of makers; the lines of each follow
+
+struct BuiltInFilm {
+    int32_t id = 0;
+    int title = 0;  // text
+    std::string name;
+    std::shared_ptr<const FilmProfile> profile;
+};
+
+FilmPoint MakePoint(double input, double output) {
+    const auto level = [](double part) {
+        return static_cast<uint16_t>(std::clamp(part, 0.0, 1.0) * kFilmCurveTop + 0.5);
+    };
+    FilmPoint point;
+    point.input.fill(level(input));
+    point.output.fill(level(output));
+    return point;
+}
+
+// See resources/film/profiles.txt.
+FilmCurve MakeFilmCurve(double steepness, int points, double range) {
+    FilmCurve curve;
+    for (int k = 0; k < points; ++k) {
+        const double density = range * k / (points - 1);
+        curve.push_back(MakePoint(
+            (1 - std::pow(10, -density)) / (1 - std::pow(10, -range)),
+            (std::pow(10, density / steepness) - 1) / (std::pow(10, range / steepness) - 1)));
+    }
+    return curve;
+}
+
+FilmProfile MakeProfile(const std::vector<std::string>& words) {
+    FilmProfile profile;
+    if (words[0] == "film") {
+        for (size_t i = 3; i < words.size(); ++i) {
+            profile.curves.push_back(
+                MakeFilmCurve(std::stod(words[1]), std::stoi(words[2]), std::stod(words[i])));
+        }
+        return profile;
+    }
+    FilmCurve curve;
+    for (size_t i = 1; i < words.size(); ++i) {
+        const std::vector<std::string> point = SplitText(words[i], ':');
+        curve.push_back(MakePoint(std::stod(point.at(0)) / kFilmCurveTop,
+                                  std::stod(point.at(1)) / kFilmCurveTop));
+    }
+    profile.curves.push_back(curve);
+    return profile;
+}
+
+const std::vector<BuiltInFilm>& BuiltInFilms() {
+    static const std::vector<BuiltInFilm> kFilms = [] {
+        std::vector<BuiltInFilm> films;
+        for (const auto& row : ReadTextTable("film/profiles.txt", 4)) {
+            films.push_back({std::stoi(row[0]), std::stoi(row[1]), row[2],
+                             std::make_shared<FilmProfile>(MakeProfile(SplitText(row[3], ' ')))});
+        }
+        return films;
+    }();
+    return kFilms;
+}
+
+const BuiltInFilm* FindBuiltIn(int32_t id) {
+    const auto found = std::ranges::find(BuiltInFilms(), id, &BuiltInFilm::id);
+    return found == BuiltInFilms().end() ? nullptr : &*found;
+}
+
+bool HasProfile(const ResourceFile& store, int32_t id) {
+    return GetResourceSize(store, kFilmProfileType, id).has_value();
+}
+
+// Older versions kept the person's profiles in the preferences.
+bool CopyOwnProfiles(const ResourceFile& source, ResourceFile& store) {
+    for (int i = 1; i <= CountResources(source, kFilmProfileType); ++i) {
+        const int32_t id = GetResourceIdByIndex(source, kFilmProfileType, i).value_or(0);
+        const auto record = ViewResource(source, kFilmProfileType, id);
+        if (id < kFirstOwnFilm || !record || HasProfile(store, id)) continue;
+        if (!AddResource(store, kFilmProfileType, id, *record,
+                         GetResourceName(source, kFilmProfileType, id).value_or(""))) {
+            return false;
+        }
+    }
+    return true;
+}
+
+// The person's own profiles stay as they are.
+bool InstallProfiles(ResourceFile& store, const FilmFamily& family) {
+    const bool isNewVersion = ReadVersionNumber(store) != kBuiltInVersion;
+    const bool isComplete = std::ranges::all_of(
+        BuiltInFilms(), [&](const BuiltInFilm& film) { return HasProfile(store, film.id); });
+    if (!isNewVersion && isComplete) return true;
+
+    StoreBatch batch(store);
+    if (isNewVersion && CountResources(store, kFilmProfileType) > 0 &&
+        !RemoveResourceRange(store, kFilmProfileType, 0, kFirstOwnFilm - 1)) {
+        return false;
+    }
+    for (const BuiltInFilm& film : BuiltInFilms()) {
+        if (!HasProfile(store, film.id) &&
+            !AddResource(store, kFilmProfileType, film.id, FilmProfileRecord(*film.profile),
+                         film.name)) {
+            return false;
+        }
+    }
+    if (isNewVersion && IsOtherSource(family) && !CopyOwnProfiles(gPreferenceFile, store))
+        return false;
+    return WriteVersionNumber(store, kBuiltInVersion) && batch.Commit();
+}
+
+std::string gBorrowedFolder;
+struct OpenStore {
+    ResourceFile file;
+    bool isOwn = false;
+};
+std::map<int, OpenStore> gStores;  // by the key of the family
+
+// One of the person's own that has the same name and curves.
+bool HoldsSameProfile(const ResourceFile& store, const std::string& name,
+                      std::span<const uint8_t> record) {
+    for (int i = 1; i <= CountResources(store, kFilmProfileType); ++i) {
+        const int32_t id = GetResourceIdByIndex(store, kFilmProfileType, i).value_or(0);
+        if (id < kFirstOwnFilm || GetResourceName(store, kFilmProfileType, id) != name) continue;
+        const auto other = ViewResource(store, kFilmProfileType, id);
+        if (other && std::ranges::equal(*other, record)) return true;
+    }
+    return false;
+}
+
+int32_t NextOwnFilm(const ResourceFile& store) {
+    return NextResourceIdFrom(store, kFilmProfileType, kFirstOwnFilm);
+}
+
+bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t firstId,
+                          ResourceFile& store) {
+    StoreBatch batch(store);
+    for (int i = 1; i <= CountResources(source, type); ++i) {
+        int32_t id = GetResourceIdByIndex(source, type, i).value_or(0);
+        const auto record = ViewResource(source, type, id);
+        const std::optional<std::string> name = GetResourceNameByIndex(source, type, i);
+        if (id < firstId || !record || !name || !ReadFilmProfile(*record)) continue;
+        if (id >= kFirstOwnFilm) {
+            if (HoldsSameProfile(store, *name, *record)) continue;
+            if (HasProfile(store, id)) id = NextOwnFilm(store);
+        }
+        if (!AddResource(store, kFilmProfileType, id, *record, *name)) return false;
+    }
+    return batch.Commit();
+}
+
+bool InstallMakers() {
+    StoreBatch batch(gPreferenceFile);
+    std::vector<std::string> makers;
+    for (const std::vector<std::string>& row : ReadTextTable("film/makers.txt")) {
+        makers.push_back(row[0]);
+        const int32_t id = kMakersId + static_cast<int32_t>(makers.size());
+        if (!WriteStringList(gPreferenceFile, id, std::span(row).subspan(1), "")) return false;
+    }
+    return WriteStringList(gPreferenceFile, kMakersId, makers, "") && batch.Commit();
+}
+
+}  // namespace
+
+std::string gFilmFamily;
+
+ResourceFile& FilmStore(std::string_view code) {
+    const FilmFamily& family = FindFilmFamily(code);
+    const bool isOwn = gBorrowedFolder.empty() && gPreferenceFile.IsStored();
+    OpenStore& store = gStores[family.key];
+    if (store.file.IsOpen() && store.isOwn == isOwn) return store.file;
+    store = {};
+    const std::string folder =
+        gBorrowedFolder.empty() ? CreateColvaneFolder().value_or("") : gBorrowedFolder;
+    const std::string path = folder + family.storeName;
+    if (!isOwn || !store.file.Open(path)) store.file.OpenCopy(path);
+    store.isOwn = isOwn;
+    if (!InstallProfiles(store.file, family))
+        GetErrorLog().WriteErrorLog("FilmStore InstallProfiles failed: " + path);
+    return store.file;
+}
+
+void CloseFilmStores() { gStores.clear(); }
+
+void BorrowFilmStores(const std::string& folder) {
+    CloseFilmStores();
+    gBorrowedFolder = folder;
+}
+
+bool InstallBuiltInFilmProfiles() {
+    const bool isOld = ReadVersionNumber(gPreferenceFile) < kSeparatedVersion;
+    if (isOld && CountResources(gPreferenceFile, kFilmProfileType) > 0 &&
+        !RemoveResourceRange(gPreferenceFile, kFilmProfileType, 0, kFirstOwnFilm - 1)) {
+        return false;
+    }
+    const bool hasMakers = !ReadStringList(gPreferenceFile, kMakersId).empty();
+    return (!isOld && hasMakers) || InstallMakers();
+}
+
+std::shared_ptr<const FilmProfile> FindFilmProfile(int32_t id, std::string_view family) {
+    if (id == 0) id = kStandardFilm;
+    if (const auto record = ViewResource(FilmStore(family), kFilmProfileType, id)) {
+        if (auto profile = ReadFilmProfile(*record))
+            return std::make_shared<FilmProfile>(std::move(*profile));
+    }
+    const BuiltInFilm* const builtIn = FindBuiltIn(id);
+    return builtIn ? builtIn->profile : nullptr;
+}
+
+std::shared_ptr<const FilmProfile> StandardFilmProfile() {
+    const BuiltInFilm* const standard = FindBuiltIn(kStandardFilm);
+    return standard ? standard->profile : nullptr;
+}
+
+std::string FilmProfileTitle(const ResourceFile& store, int32_t id) {
+    const std::string name = GetResourceName(store, kFilmProfileType, id).value_or("");
+    const BuiltInFilm* const builtIn = FindBuiltIn(id);
+    return builtIn && builtIn->name == name ? LoadString(builtIn->title) : name;
+}
+
+std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& profile,
+                                        const std::string& name, std::optional<int32_t> replaced) {
+    // A store that can't be had is a copy, and what is kept there would be lost with this run.
+    const bool isLost = gPreferenceFile.IsStored() && !store.IsStored();
+    const int32_t id = replaced.value_or(NextOwnFilm(store));
+    if (isLost || id < kFirstOwnFilm || id > UINT16_MAX) return std::nullopt;
+    if (!AddResource(store, kFilmProfileType, id, FilmProfileRecord(profile), name))
+        return std::nullopt;
+    return id;
+}
+
+bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
+    bool isDone = true;
+    for (const FilmFamily& family : FilmFamilies()) {
+        // Some codes stand twice, and the first row has the store.
+        if (&FindFilmFamily(family.code) != &family) continue;
+        const FourCharCode type = TextToTypeCode(family.importCode);
+        if (CountResources(source, type) == 0) continue;
+        isDone = ImportProfilesOfType(source, type, 0, FilmStore(family.code)) && isDone;
+    }
+    // Stores of film profiles keep them without a family.
+    if (CountResources(source, kFilmProfileType) > 0) {
+        isDone =
+            ImportProfilesOfType(source, kFilmProfileType, kFirstOwnFilm, FilmStore(current)) &&
+            isDone;
+    }
+    StoreBatch batch(gPreferenceFile);
+    for (int32_t id = kMakersId + 1; id <= kMakersId + 9; ++id) {
+        if (!ReadStringList(source, id).empty())
+            isDone = MergeStringLists(source, id, gPreferenceFile, id) && isDone;
+    }
+    return batch.Commit() && isDone;
+}
+
+void LoadFilmFamily(const std::string& scannerFamily) {
+    gFilmFamily = scannerFamily;
+    FourCharCode code = 0;
+    if (ReadResourceRecord(gPreferenceFile, kChoiceType, kFamilyId, code))
+        gFilmFamily = TypeCodeToText(code);
+}
+
+bool SaveFilmFamily() {
+    return AddResource(gPreferenceFile, kChoiceType, kFamilyId,
+                       RecordBytes(TextToTypeCode(gFilmFamily)), "Scanner type");
+}
+
+std::optional<int32_t> LoadLastFilm(std::string_view family) {
+    uint16_t id = 0;
+    if (!ReadResourceRecord(gPreferenceFile, kChoiceType, kLastFilmId + FindFilmFamily(family).key,
+                            id)) {
+        return std::nullopt;
+    }
+    return id;
+}
+
+bool SaveLastFilm(int32_t id, std::string_view family) {
+    return AddResource(gPreferenceFile, kChoiceType, kLastFilmId + FindFilmFamily(family).key,
+                       RecordBytes(static_cast<uint16_t>(id)), "Curve id");
+}
+
+}  // namespace qm
