@@ -131,6 +131,7 @@ bool InstallProfiles(ResourceFile& store, const FilmFamily& family) {
     return WriteVersionNumber(store, kBuiltInVersion) && batch.Commit();
 }
 
+std::shared_ptr<const FilmProfile> gEditedFilm;
 std::string gBorrowedFolder;
 struct OpenStore {
     ResourceFile file;
@@ -220,6 +221,7 @@ bool InstallBuiltInFilmProfiles() {
 }
 
 std::shared_ptr<const FilmProfile> FindFilmProfile(int32_t id, std::string_view family) {
+    if (id == kEditedFilm) return gEditedFilm;
     if (id == 0) id = kStandardFilm;
     if (const auto record = ViewResource(FilmStore(family), kFilmProfileType, id)) {
         if (auto profile = ReadFilmProfile(*record))
@@ -234,6 +236,8 @@ std::shared_ptr<const FilmProfile> StandardFilmProfile() {
     return standard ? standard->profile : nullptr;
 }
 
+void SetEditedFilm(std::shared_ptr<const FilmProfile> profile) { gEditedFilm = std::move(profile); }
+
 std::string FilmProfileTitle(const ResourceFile& store, int32_t id) {
     const std::string name = GetResourceName(store, kFilmProfileType, id).value_or("");
     const BuiltInFilm* const builtIn = FindBuiltIn(id);
@@ -245,7 +249,7 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
     // A store that can't be had is a copy, and what is kept there would be lost with this run.
     const bool isLost = gPreferenceFile.IsStored() && !store.IsStored();
     const int32_t id = replaced.value_or(NextOwnFilm(store));
-    if (isLost || id < kFirstOwnFilm || id > UINT16_MAX) return std::nullopt;
+    if (isLost || id < kFirstOwnFilm || id >= kEditedFilm) return std::nullopt;
     if (!AddResource(store, kFilmProfileType, id, FilmProfileRecord(profile), name))
         return std::nullopt;
     return id;

@@ -17,6 +17,8 @@ namespace qm {
 constexpr FourCharCode kFilmProfileType = MakeFourCharCode("CvFm");
 constexpr int32_t kStandardFilm = 1;     // also meant by 0
 constexpr int32_t kFirstOwnFilm = 2501;  // below are the built-in profiles
+// Stands for the profile that is being edited, in copies of a frame that are made to be shown.
+constexpr uint16_t kEditedFilm = UINT16_MAX;
 
 // The store of a family, that of other sources for an unknown code.
 ResourceFile& FilmStore(std::string_view family);
@@ -32,6 +34,7 @@ bool InstallBuiltInFilmProfiles();
 // Nothing when there is no such profile, or it is damaged.
 std::shared_ptr<const FilmProfile> FindFilmProfile(int32_t id, std::string_view family);
 std::shared_ptr<const FilmProfile> StandardFilmProfile();
+void SetEditedFilm(std::shared_ptr<const FilmProfile> profile);
 // For the person: built-in profiles have names in every language.
 std::string FilmProfileTitle(const ResourceFile& store, int32_t id);
 

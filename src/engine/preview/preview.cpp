@@ -11,11 +11,13 @@
 #include "engine/base/rects.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/pixel_layout.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/view_records.h"
 #include "engine/image/image_error.h"
 #include "engine/preview/developed_picture.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/frame_pixels.h"
 #include "engine/preview/outside_pictures.h"
 #include "engine/preview/preview_frame.h"
@@ -43,11 +45,20 @@ int gPreviewNumber = 0;
 PreviewColors gColors;
 int gPreviewVersion = 0;
 
+// The current frame with its film measured, and with the film profile that is being edited.
+FrameSettings AsShown(FrameSettings current) {
+    if (FindFilmProfile(kEditedFilm, "")) current.filmProfileId = kEditedFilm;
+    UpdateFilmBase(current);
+    return current;
+}
+
 // Tools ask for the colours of many points while nothing changes. Masks can change without the
 // frame; whoever edits one computes the preview again, which ends this.
 struct Evaluator {
     explicit Evaluator(const FrameSettings& current)
-        : frame(current), settings(gGeneralSettings), corrected(CurrentPreviewPicture(), current) {}
+        : frame(current),
+          settings(gGeneralSettings),
+          corrected(CurrentPreviewPicture(), AsShown(current)) {}
     bool IsFor(const FrameSettings& current) const {
         return frame == current &&
                std::memcmp(&settings, &gGeneralSettings, sizeof(GeneralSettings)) == 0;
@@ -131,6 +142,7 @@ PreviewResult TakePicture(PreviewPicture picture) {
     }
     gDevelopedPicture.Clear();
     gPicture = std::move(picture);
+    if (!gFrameList.empty()) MeasureNewFilmBasePairs(gFrameList.front());
     RefreshPreviewFromStore();
     return PreviewResult::kDone;
 }
@@ -352,8 +364,10 @@ double GetPreviewScaleFactor() {
     return width > 0 ? WantedSize().cx / width : 1;
 }
 
-bool UpdatePreview(const FrameSettings& frame, FrameLook look, OtherFrames others) {
+bool UpdatePreview(const FrameSettings& current, FrameLook look, OtherFrames others) {
     gEvaluator.reset();
+    UpdateFilmBases();
+    const FrameSettings frame = AsShown(current);
     const PreviewGeometry geometry = GetPreviewGeometry();
     const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
     const auto overlaps = [&](const FrameSettings& other) {
@@ -389,20 +403,24 @@ void RefreshPreviewFromStore() {
         ForgetOutsidePictures();
         gDevelopedPicture.Develop(gPicture);
     }
-    const FrameSettings* const current = gFrameList.empty() ? nullptr : &gFrameList.front();
+    UpdateFilmBases();
+    std::optional<FrameSettings> current;
+    if (!gFrameList.empty()) current = AsShown(gFrameList.front());
     const PreviewPicture& developed = CurrentPreviewPicture();
     if (current) gQuietPicture->Prepare(developed, *current);
     const PreviewPicture& picture = current ? gQuietPicture->Find(developed, *current) : developed;
-    RenderPreviewBase(picture, current, GetDibRows(gBase));
+    const FrameSettings* const film = current ? &*current : nullptr;
+    RenderPreviewBase(picture, film, GetDibRows(gBase));
     if (picture.IsDeep()) {
         CopyDibPixels(gBase, gPlain);
     } else {
-        RenderPlainPreview(picture, current, GetDibRows(gPlain));
+        RenderPlainPreview(picture, film, GetDibRows(gPlain));
     }
     CopyDibPixels(gPlain, gDisplay);
     ShadeDib(gDisplay, CurrentLight());
     for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
-        RenderFrameIntoPreview(*frame, FrameLook::kCorrected);
+        const bool isCurrent = &*frame == &gFrameList.front();
+        RenderFrameIntoPreview(isCurrent ? *current : *frame, FrameLook::kCorrected);
     }
     TheSessionView().PreviewChanged(GetDibRect(gDisplay));
 }

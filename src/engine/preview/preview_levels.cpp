@@ -6,11 +6,11 @@
 
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
-#include "engine/pipeline/input_tones.h"
+#include "engine/frames/image_job.h"
 #include "engine/preview/frame_pixels.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_picture.h"
-#include "engine/source/session_job.h"
+#include "engine/settings/general_settings.h"
 #include "engine/tone/final_tone.h"
 
 namespace qm {
@@ -138,43 +138,17 @@ uint16_t FindHigh(const std::vector<int64_t>& counts, double leftOut) {
     return 0;
 }
 
-// Tone levels of plain colours, without a negative's conversion and without profiles.
-std::array<uint8_t, 3> ToneLevels(const DeepColor& color) {
-    FrameSettings frame;
-    frame.frameRect = CurrentPreviewPicture().area;
-    frame.imageKind = kColorImageKind;
-    frame.bitsPerChannel = 8;
-    ImageJob job = MakeImageJob(frame, ImagePurpose::Output, SIZE{1, 1});
-    job.settings.internalNegative = 0;
-    job.settings.cmsInputToInternal = 1;
-    std::array<uint8_t, 3> levels{};
-    InputTones(job).ApplyAll<uint16_t, uint8_t>(PlanarRows(color.data(), 1, 1, 3),
-                                                PlanarRows(levels.data(), 1, 1, 3));
-    return levels;
-}
-
-}  // namespace
-
-std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, LevelFractions leftOut,
-                                                int insetPercent) {
-    const auto rows = DeepRows();
-    if (!rows) return std::nullopt;
-    const PreviewGeometry preview = GetPreviewGeometry();
-    if (frame) {
-        // A frame that the preview shows in part only can't be measured.
-        const RECT place = ImageRectToPreviewRect(preview, frame->frameRect, false);
-        if (!IsRectInside(place, preview.area)) return std::nullopt;
-    }
-    const BandMask bands(*rows);
+ChannelLevels FindLevels(const Rows<const uint16_t>& rows, const FramePixels& place,
+                         LevelFractions leftOut) {
+    const BandMask bands(rows);
     LevelCounts counts;
     for (auto& channel : counts) channel.resize(kLevels);
     int64_t pixels = 0;
-    ForPixels(*rows, FindPixels(frame, insetPercent),
-              [&](const DeepColor& pixel, int32_t x, int32_t y) {
-                  if (bands.IsMarked(x, y)) return;
-                  for (size_t c = 0; c < 3; ++c) ++counts[c][pixel[c]];
-                  ++pixels;
-              });
+    ForPixels(rows, place, [&](const DeepColor& pixel, int32_t x, int32_t y) {
+        if (bands.IsMarked(x, y)) return;
+        for (size_t c = 0; c < 3; ++c) ++counts[c][pixel[c]];
+        ++pixels;
+    });
     // The fractions are those of all samples, whatever their channel.
     const double samples = 3.0 * static_cast<double>(pixels);
     ChannelLevels levels;
@@ -183,6 +157,20 @@ std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, Leve
         levels.highs[c] = FindHigh(counts[c], leftOut.bright * samples);
     }
     return levels;
+}
+
+// A frame that the preview shows in part only can't be measured.
+bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview) {
+    return IsRectInside(ImageRectToPreviewRect(preview, frame.frameRect, false), preview.area);
+}
+
+}  // namespace
+
+std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, LevelFractions leftOut,
+                                                int insetPercent) {
+    const auto rows = DeepRows();
+    if (!rows || (frame && !IsWholeFrameShown(*frame, GetPreviewGeometry()))) return std::nullopt;
+    return FindLevels(*rows, FindPixels(frame, insetPercent), leftOut);
 }
 
 std::optional<PreviewExtremes> FindPreviewExtremes(const FrameSettings* frame,
@@ -259,26 +247,22 @@ std::optional<PreviewHistograms> BuildPreviewHistograms(const FrameSettings* fra
     return result;
 }
 
-std::optional<FilmLevels> MeasureFrameWhiteBlack(double darkFraction) {
-    if (gFrameList.empty()) return std::nullopt;
+std::optional<std::array<float, 8>> MeasureFrameWhiteBlack(const PreviewPicture& picture,
+                                                           const PreviewGeometry& geometry,
+                                                           const FrameSettings& frame,
+                                                           double darkFraction) {
     const GeneralSettings& settings = gGeneralSettings;
-    const auto levels = MeasureFrameMinMax(&gFrameList.front(), {.dark = darkFraction},
-                                           settings.autoAutoFrameInset);
-    if (!levels) return std::nullopt;
-    FilmLevels film;
-    const std::array<uint8_t, 3> lows = ToneLevels(levels->lows);
-    const std::array<uint8_t, 3> highs = ToneLevels(levels->highs);
+    const auto rows = DeepRows(picture);
+    if (!rows || !IsWholeFrameShown(frame, geometry)) return std::nullopt;
+    const ChannelLevels levels = FindLevels(
+        *rows, FramePixels(frame, geometry, settings.autoAutoFrameInset), {.dark = darkFraction});
+    std::array<float, 8> film{};
     for (size_t c = 0; c < 3; ++c) {
-        film.bytes[2 * c + 2] = lows[c];
-        film.bytes[2 * c + 3] = highs[c];
-        film.factors[2 * c + 2] = static_cast<float>(levels->lows[c] / 65535.0);
-        film.factors[2 * c + 3] = static_cast<float>(levels->highs[c] / 65535.0);
+        film[2 * c + 2] = static_cast<float>(levels.lows[c] / 65535.0);
+        film[2 * c + 3] = static_cast<float>(levels.highs[c] / 65535.0);
     }
     if (const int channel = settings.specialColourFilter; channel >= 1 && channel <= 3) {
-        for (size_t i = 0; i < 2; ++i) {
-            film.bytes[i] = film.bytes[2 * static_cast<size_t>(channel) + i];
-            film.factors[i] = film.factors[2 * static_cast<size_t>(channel) + i];
-        }
+        std::copy_n(film.begin() + 2 * channel, 2, film.begin());
         return film;
     }
     constexpr double kLowestGamma = 0.1;
@@ -286,13 +270,8 @@ std::optional<FilmLevels> MeasureFrameWhiteBlack(double darkFraction) {
     if (gamma <= kLowestGamma) return std::nullopt;
     for (size_t i = 0; i < 2; ++i) {
         double encoded = 0;
-        int sum = 0;
-        for (size_t c = 1; c <= 3; ++c) {
-            encoded += std::pow(double(film.factors[2 * c + i]), 1 / gamma);
-            sum += film.bytes[2 * c + i];
-        }
-        film.factors[i] = static_cast<float>(std::pow(encoded / 3, gamma));
-        film.bytes[i] = static_cast<uint8_t>((sum + 1) / 3);
+        for (size_t c = 1; c <= 3; ++c) encoded += std::pow(double(film[2 * c + i]), 1 / gamma);
+        film[i] = static_cast<float>(std::pow(encoded / 3, gamma));
     }
     return film;
 }

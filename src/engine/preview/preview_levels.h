@@ -14,6 +14,8 @@
 namespace qm {
 
 struct FrameSettings;
+struct PreviewGeometry;
+struct PreviewPicture;
 
 using DeepColor = std::array<uint16_t, 3>;  // red, green, blue
 
@@ -56,13 +58,13 @@ struct PreviewHistograms {
 std::optional<PreviewHistograms> BuildPreviewHistograms(const FrameSettings* frame,
                                                         const PreviewHistogramOptions& options);
 
-// Film base of the current frame: low and high of master, red, green and blue, as tone levels and
-// as parts of the full range.
-struct FilmLevels {
-    std::array<uint8_t, 8> bytes{};
-    std::array<float, 8> factors{};
-};
-std::optional<FilmLevels> MeasureFrameWhiteBlack(double darkFraction);
+// Film base of a frame: low and high of master, red, green and blue, as parts of the full range.
+// `darkFraction` of the samples may be darker than the low ones. Also for a picture that isn't the
+// shown one.
+std::optional<std::array<float, 8>> MeasureFrameWhiteBlack(const PreviewPicture& picture,
+                                                           const PreviewGeometry& geometry,
+                                                           const FrameSettings& frame,
+                                                           double darkFraction);
 
 // Means over an area in inches, of what the camera saw, and over the cells of a grid on it, row by
 // row. `marginX` and `marginY`, below 1, are the parts of a cell that are left out.

@@ -3,6 +3,7 @@
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_error.h"
+#include "engine/preview/film_base.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_job.h"
@@ -27,6 +28,7 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
 }  // namespace
 
 FrameSettings FrameOutput::Prepare(FrameSettings frame) {
+    MeasureNewFilmBase(frame);
     m_isAdjusted = RunAutoAdjust(frame);
     return frame;
 }

@@ -24,7 +24,7 @@ struct PreferenceContext {
     bool autoFocusPrescanOff = false;
     bool switchesLampOff = false;
     // Low and high of master, red, green and blue: the mask of usual colour negatives.
-    std::array<uint8_t, 8> filmBase{20, 120, 30, 170, 20, 120, 16, 100};
+    std::array<uint8_t, 8> filmBase = kDefaultFilmBase;
 };
 
 // Switches of tools that are stored beside the general settings.

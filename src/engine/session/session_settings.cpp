@@ -62,6 +62,8 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         gDefaultFrameSettings.hasOwnName = 0;
         gDefaultFrameSettings.outputName = {};
         ForgetRetouching(gDefaultFrameSettings);
+        if (!gDefaultFrameSettings.filmMaskByHand)
+            gDefaultFrameSettings.filmMask = kUnmeasuredFilmMask;
         ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
     } else {
         gDefaultFrameSettings = {};

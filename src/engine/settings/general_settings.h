@@ -5,6 +5,7 @@
 // doesn't.
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <type_traits>
@@ -26,6 +27,10 @@ enum OutputColorMode : uint16_t {
     kLabOutput = 4,
     kProofOutput = 5,  // inks, by those of a proof
 };
+
+// Film base of negatives of 8 bits until the person or a measurement sets another one: low and high
+// of master, red, green and blue.
+constexpr std::array<uint8_t, 8> kDefaultFilmBase{20, 120, 30, 170, 20, 120, 16, 100};
 
 // A new record holds the defaults that don't depend on the session; `LoadGeneralPreferences` sets
 // the others. Flags are 0 or 1, texts end with a zero byte inside their field. Bytes named

@@ -108,12 +108,13 @@ TEST_F(PreviewLevelsTest, CountsHistogramsAndAverages) {
     EXPECT_NEAR((*cells)[0].means[0], 8000 + 400 * 24.5, 300);
     EXPECT_NEAR((*cells)[3].means[2], 2000 + 100 * 74.5, 75);
 
-    const auto film = MeasureFrameWhiteBlack(0);
+    const auto film =
+        MeasureFrameWhiteBlack(CurrentPreviewPicture(), GetPreviewGeometry(), CurrentFrame(), 0);
     ASSERT_TRUE(film);
-    EXPECT_LT(film->bytes[2], film->bytes[3]);
-    EXPECT_GT(film->bytes[3], film->bytes[5]);
-    EXPECT_GT(film->factors[1], film->factors[7]);
-    EXPECT_LT(film->factors[1], film->factors[3]);
+    EXPECT_LT((*film)[2], (*film)[3]);
+    EXPECT_GT((*film)[3], (*film)[5]);
+    EXPECT_GT((*film)[1], (*film)[7]);
+    EXPECT_LT((*film)[1], (*film)[3]);
 }
 
 }  // namespace

@@ -1,0 +1,250 @@
+#include "engine/preview/film_base.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
+#include "engine/frames/frame_list.h"
+#include "engine/image/image_error.h"
+#include "engine/preview/frame_pixels.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_frame.h"
+#include "engine/preview/preview_levels.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/tone/gamma_tables.h"
+
+namespace qm {
+namespace {
+
+constexpr size_t kMostRemembered = 200;
+constexpr int32_t kMeasuredSide = 1000;  // of pictures that are read for measuring alone
+
+struct Measurement {
+    DoubleRect place;
+    float rotation = 0;
+    float tolerance = 0;
+    int inset = 0;
+    std::array<float, 8> filmMask{};
+
+    bool IsFor(const FrameSettings& frame) const {
+        return place == frame.frameRect && rotation == frame.fineRotation &&
+               tolerance == gFilmTolerance && inset == gGeneralSettings.autoAutoFrameInset;
+    }
+};
+
+// The factors depend on everything that turns the negative.
+struct CastMeasurement {
+    DoubleRect place;
+    float rotation = 0;
+    std::array<float, 8> filmMask{};
+    float position = 0;
+    std::shared_ptr<const FilmProfile> film;
+    std::array<float, 3> factors{};
+
+    bool IsLike(const CastMeasurement& other) const {
+        const bool hasSameFilm = film && other.film ? *film == *other.film : film == other.film;
+        return place == other.place && rotation == other.rotation && filmMask == other.filmMask &&
+               position == other.position && hasSameFilm;
+    }
+};
+
+// Of the picture with this path and date.
+std::string gPath;
+int64_t gModified = 0;
+std::vector<Measurement> gMeasurements;
+std::vector<CastMeasurement> gCasts;
+bool gTriedPairs = false;
+
+void ForgetOtherPictures() {
+    if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified) return;
+    gPath = gCurrentImage.path;
+    gModified = gCurrentImage.modified;
+    gMeasurements.clear();
+    gCasts.clear();
+    gTriedPairs = false;
+}
+
+template <class Value>
+void Remember(std::vector<Value>& values, const Value& value) {
+    if (values.size() == kMostRemembered) values.erase(values.begin());
+    values.push_back(value);
+}
+
+// How far each colour of the converted frame lies below the mean of all.
+std::array<float, 3> MeasureCast(const PreviewPicture& picture, const PreviewGeometry& geometry,
+                                 FrameSettings frame) {
+    constexpr float kSmallest = 0.75F;
+    constexpr float kLargest = 1.33F;
+    frame.filmChannelFactors = {1, 1, 1};
+    const PackedDib pixels = CreateDib(picture.Height(), picture.Width(), 32, true);
+    if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return {1, 1, 1};
+    const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
+    const Rows<uint8_t> rows = GetDibRows(pixels);
+    std::array<int64_t, 3> sums{};
+    for (int32_t y = place.Bounds().top; y < place.Bounds().bottom; ++y) {
+        const FramePixels::Span span = place.Row(y);
+        for (int32_t x = span.first; x < span.last; ++x) {
+            for (int c = 0; c < 3; ++c) sums[static_cast<size_t>(c)] += rows.At(x, y, c);
+        }
+    }
+    const double mean = static_cast<double>(sums[0] + sums[1] + sums[2]) / 3;
+    std::array<float, 3> factors{1, 1, 1};
+    for (size_t c = 0; c < 3; ++c) {
+        if (sums[c] > 0)
+            factors[c] = std::clamp(static_cast<float>(mean / static_cast<double>(sums[c])),
+                                    kSmallest, kLargest);
+    }
+    return factors;
+}
+
+void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geometry,
+                       FrameSettings& frame) {
+    if (!frame.filmColorCastRemoval) return;
+    CastMeasurement wanted{
+        frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
+        FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
+    const auto known =
+        std::ranges::find_if(gCasts, [&](const auto& cast) { return cast.IsLike(wanted); });
+    if (known != gCasts.end()) {
+        frame.filmChannelFactors = known->factors;
+        return;
+    }
+    frame.filmChannelFactors = wanted.factors = MeasureCast(picture, geometry, frame);
+    Remember(gCasts, wanted);
+}
+
+// A small picture of an area of the file.
+bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
+                         PreviewPicture& picture) {
+    const ImageInfo& info = gCurrentImage.info.info;
+    const double width = info.width * area.width / gCurrentImage.width;
+    const double height = info.height * area.height / gCurrentImage.height;
+    const double scale = std::min(1.0, kMeasuredSide / std::max({width, height, 1.0}));
+    const auto length = [&](double side) {
+        return std::max(1, static_cast<int32_t>(side * scale));
+    };
+    const SIZE size{length(width), length(height)};
+    geometry.imageWidth = gCurrentImage.width;
+    geometry.imageHeight = gCurrentImage.height;
+    geometry.visible = area;
+    geometry.area = {0, 0, size.cx, size.cy};
+    return ReadPreviewPicture(area, size, picture) == kNoImageError;
+}
+
+LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& place) {
+    LevelHistograms levels;
+    const Rows<const uint8_t> rows = std::as_const(picture.rows).As<uint8_t>();
+    for (int32_t y = place.Bounds().top; y < place.Bounds().bottom; ++y) {
+        const FramePixels::Span span = place.Row(y);
+        for (int32_t x = span.first; x < span.last; ++x) {
+            int sum = 0;
+            for (int c = 0; c < 3; ++c) {
+                const uint8_t level = rows.At(x, y, c);
+                ++levels.counts[static_cast<size_t>(LevelHistograms::kRed + c)][level];
+                sum += level;
+            }
+            const auto mean = static_cast<size_t>(sum / 3);
+            ++levels.counts[LevelHistograms::kGrey][mean];
+            ++levels.counts[LevelHistograms::kMean][mean];
+        }
+    }
+    return levels;
+}
+
+}  // namespace
+
+float gFilmTolerance = kLargestFilmTolerance;
+
+bool IsFilmMeasured() {
+    return gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon &&
+           gCurrentImage.isDeep;
+}
+
+void UpdateFilmBase(FrameSettings& frame) {
+    const PreviewPicture& picture = CurrentPreviewPicture();
+    if (!IsFilmMeasured() || !picture || !picture.IsDeep()) return;
+    ForgetOtherPictures();
+    if (!frame.filmMaskByHand) {
+        const auto known = std::ranges::find_if(
+            gMeasurements, [&](const Measurement& measured) { return measured.IsFor(frame); });
+        if (known != gMeasurements.end()) {
+            frame.filmMask = known->filmMask;
+        } else if (const auto mask = MeasureFrameWhiteBlack(picture, GetPreviewGeometry(), frame,
+                                                            gFilmTolerance)) {
+            frame.filmMask = *mask;
+            Remember(gMeasurements, Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,
+                                                gGeneralSettings.autoAutoFrameInset, *mask});
+        }
+    }
+    UpdateCastFactors(picture, GetPreviewGeometry(), frame);
+}
+
+void UpdateFilmBases() {
+    if (!IsFilmMeasured()) return;
+    for (FrameSettings& frame : gFrameList) UpdateFilmBase(frame);
+}
+
+void MeasureNewFilmBase(FrameSettings& frame) {
+    MeasureNewFilmBasePairs(frame);
+    if (!IsFilmMeasured() || frame.filmMaskByHand || frame.filmMask != kUnmeasuredFilmMask) return;
+    PreviewGeometry geometry;
+    PreviewPicture picture;
+    if (!ReadMeasuredPicture({0, 0, gCurrentImage.width, gCurrentImage.height}, geometry, picture))
+        return;
+    const auto mask = MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
+    if (!mask) return;
+    frame.filmMask = *mask;
+    if (frame.filmColorCastRemoval)
+        frame.filmChannelFactors = MeasureCast(picture, geometry, frame);
+}
+
+std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame) {
+    if (gCurrentImage.isDeep) return std::nullopt;
+    // A margin of an eighth on each side, where the frame leaves room for it.
+    const auto widen = [](double start, double length, double whole, double& from, double& size) {
+        from = std::max(start - length / 8, 0.0);
+        size = std::min(start + length * 9 / 8, whole) - from;
+    };
+    DoubleRect area;
+    widen(frame.frameRect.x, frame.frameRect.width, gCurrentImage.width, area.x, area.width);
+    widen(frame.frameRect.y, frame.frameRect.height, gCurrentImage.height, area.y, area.height);
+    PreviewGeometry geometry;
+    PreviewPicture picture;
+    if (!ReadMeasuredPicture(area, geometry, picture)) return std::nullopt;
+    return CountLevels(picture, FramePixels(frame, geometry));
+}
+
+std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms) {
+    std::array<uint8_t, 8> pairs = kDefaultFilmBase;
+    const auto isUsed = [](int32_t count) { return count > 0; };
+    for (size_t c = 0; c < 4; ++c) {
+        const auto& counts = histograms.counts[c];
+        const auto first = std::ranges::find_if(counts, isUsed);
+        if (first == counts.end()) continue;
+        const auto last = std::find_if(counts.rbegin(), counts.rend(), isUsed);
+        pairs[2 * c] = static_cast<uint8_t>(first - counts.begin());
+        pairs[2 * c + 1] = static_cast<uint8_t>(counts.rend() - last - 1);
+    }
+    ClampShadowHighlightPairs(pairs);
+    return pairs;
+}
+
+bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
+    ForgetOtherPictures();
+    const bool isNegative =
+        gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
+    if (!isNegative || gCurrentImage.isDeep || gTriedPairs) return false;
+    gTriedPairs = true;
+    if (!std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase)) return false;
+    const auto histograms = ComputeFrameZoomHistograms(frame);
+    if (!histograms) return false;
+    std::ranges::copy(FindFilmBasePairs(*histograms), gGeneralSettings.filmBasePairs);
+    return true;
+}
+
+}  // namespace qm

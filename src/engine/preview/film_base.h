@@ -1,0 +1,39 @@
+// What the conversion of negatives measures on a picture: the film base, that is the darkest and
+// the brightest light that the film lets through in each colour, and the factors that take a cast
+// out of the highlights. In deep pictures each frame has its own, and the preview keeps it up to
+// date unless it is set by hand. Those of 8 bits share one film base, which stands in the general
+// settings.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "engine/tone/auto_levels.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+// The part of the samples that may lie below the measured film base. For this session.
+constexpr float kLargestFilmTolerance = 0.001F;
+extern float gFilmTolerance;
+
+// Whether the current picture is a deep negative.
+bool IsFilmMeasured();
+
+// On the shown preview. What was measured before for the same place is kept.
+void UpdateFilmBase(FrameSettings& frame);
+void UpdateFilmBases();  // of all frames of the session
+// On the picture file, for a frame that was never measured.
+void MeasureNewFilmBase(FrameSettings& frame);
+
+// For pictures of 8 bits: how often each level of the file occurs in a frame, counted on a picture
+// that shows little more than that; and the film base that follows, in levels.
+std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame);
+std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
+// The film base as long as the person has set none. Each picture is tried once. True when there is
+// a new one.
+bool MeasureNewFilmBasePairs(const FrameSettings& frame);
+
+}  // namespace qm

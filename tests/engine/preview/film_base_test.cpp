@@ -1,0 +1,127 @@
+#include "engine/preview/film_base.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/film/film_stores.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "support/data_home.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+// An orange negative of 1 x 1 inch: grey rises from top to bottom, more on its right half.
+class FilmBaseTest : public testing::Test {
+ protected:
+    FilmBaseTest() { OpenPreferenceFile(); }
+    ~FilmBaseTest() override {
+        CloseCurrentImage();
+        CloseFilmStores();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+        gFrameSource = {};
+        SetEditedFilm(nullptr);
+    }
+    void Show(int bits) {
+        constexpr std::array<double, 3> kBase{0.8, 0.5, 0.3};
+        test::TestPicture picture(100, 100, 3, bits);
+        for (int32_t y = 0; y < 100; ++y) {
+            for (int32_t x = 0; x < 100; ++x) {
+                const double density = (x < 50 ? 0.5 : 0.8) * y / 99;
+                for (int c = 0; c < 3; ++c) {
+                    const double light = kBase[static_cast<size_t>(c)] * std::pow(10, -density);
+                    picture.At(x, y, c) = static_cast<uint16_t>(std::pow(light, 1 / 2.2) *
+                                                                (bits == 16 ? 65535 : 255));
+                }
+            }
+        }
+        const std::string path = m_home.Folder().File("negative.tif");
+        test::WriteTiff(path, picture, 100);
+        gGeneralSettings.internalNegative = 1;
+        gGeneralSettings.generalGammaR = 2.2F;
+        gGeneralSettings.generalGamma48Bit = 2.2F;
+        gGeneralSettings.autoAutoFrameInset = 0;
+        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        SetPreviewSize({100, 100});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
+    }
+    static std::array<int, 3> Shown(int x, int y) {
+        const Rows<const uint8_t> rows = GetDibRows(const_cast<PackedDib&>(PreviewDisplay()));
+        return {rows.At(x, y, 0), rows.At(x, y, 1), rows.At(x, y, 2)};
+    }
+    static void ExpectGrey(int x, int y, int tolerance) {
+        const auto [red, green, blue] = Shown(x, y);
+        EXPECT_NEAR(red, green, tolerance) << x << ", " << y;
+        EXPECT_NEAR(blue, green, tolerance) << x << ", " << y;
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(FilmBaseTest, IsMeasuredForEachFrameOfADeepPicture) {
+    Show(16);
+    ExpectGrey(80, 50, 2);
+    EXPECT_LT(Shown(80, 0)[1], 3);
+    EXPECT_GT(Shown(80, 99)[1], 252);
+    const std::array<float, 8> whole = CurrentFrame().filmMask;
+
+    // The frame moves to where the film is thinner: its lightest place becomes white again.
+    CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 0.5, 1};
+    RefreshPreviewFromStore();
+    EXPECT_GT(CurrentFrame().filmMask[2], whole[2]);
+    EXPECT_GT(Shown(20, 99)[1], 252);
+
+    // By hand it stays.
+    CurrentFrame().filmMaskByHand = 1;
+    CurrentFrame().filmMask = whole;
+    RefreshPreviewFromStore();
+    EXPECT_EQ(CurrentFrame().filmMask, whole);
+    EXPECT_LT(Shown(20, 99)[1], 200);
+}
+
+TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
+    Show(8);
+    ExpectGrey(80, 50, 8);
+    EXPECT_LT(Shown(80, 2)[1], 80);
+    EXPECT_GT(Shown(80, 97)[1], 180);
+    EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);
+    const auto chosen = std::to_array<uint8_t>({1, 250, 1, 250, 1, 250, 1, 250});
+    std::ranges::copy(chosen, gGeneralSettings.filmBasePairs);
+    ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
+    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));
+}
+
+// The profile that is being edited shows in the current frame, and in no other.
+TEST_F(FilmBaseTest, EditedFilmIsThatOfTheCurrentFrame) {
+    Show(16);
+    FrameSettings left = CurrentFrame();
+    left.frameRect = left.unrotatedRect = {0, 0, 0.4, 1};
+    FrameSettings right = left;
+    right.frameRect = right.unrotatedRect = {0.6, 0, 0.4, 1};
+    gFrameList = {left, right};
+    RefreshPreviewFromStore();
+    const std::array<std::array<int, 3>, 2> before{Shown(20, 60), Shown(80, 60)};
+    SetEditedFilm(FindFilmProfile(2, "CvFz"));
+    RefreshPreviewFromStore();
+    EXPECT_GT(std::abs(Shown(20, 60)[1] - before[0][1]), 10);
+    EXPECT_EQ(Shown(80, 60), before[1]);
+    EXPECT_EQ(CurrentFrame().filmProfileId, 0);
+    SetEditedFilm(nullptr);
+    UpdatePreview(CurrentFrame());
+    EXPECT_EQ(Shown(20, 60), before[0]);
+}
+
+}  // namespace
+}  // namespace qm
