@@ -22,7 +22,6 @@ constexpr int32_t kSeparatedVersion = 66205;  // from here on the preferences ho
 constexpr FourCharCode kChoiceType = MakeFourCharCode("0FvC");
 constexpr int32_t kFamilyId = 128;
 constexpr int32_t kLastFilmId = 1000;  // plus the key of the family
-constexpr int32_t kMakersId = 2270;    // a list of makers; the lines of each follow
 
 struct BuiltInFilm {
     int32_t id = 0;
@@ -177,10 +176,10 @@ bool InstallMakers() {
     std::vector<std::string> makers;
     for (const std::vector<std::string>& row : ReadTextTable("film/makers.txt")) {
         makers.push_back(row[0]);
-        const int32_t id = kMakersId + static_cast<int32_t>(makers.size());
+        const int32_t id = kFilmMakersId + static_cast<int32_t>(makers.size());
         if (!WriteStringList(gPreferenceFile, id, std::span(row).subspan(1), "")) return false;
     }
-    return WriteStringList(gPreferenceFile, kMakersId, makers, "") && batch.Commit();
+    return WriteStringList(gPreferenceFile, kFilmMakersId, makers, "") && batch.Commit();
 }
 
 }  // namespace
@@ -216,7 +215,7 @@ bool InstallBuiltInFilmProfiles() {
         !RemoveResourceRange(gPreferenceFile, kFilmProfileType, 0, kFirstOwnFilm - 1)) {
         return false;
     }
-    const bool hasMakers = !ReadStringList(gPreferenceFile, kMakersId).empty();
+    const bool hasMakers = !ReadStringList(gPreferenceFile, kFilmMakersId).empty();
     return (!isOld && hasMakers) || InstallMakers();
 }
 
@@ -271,7 +270,7 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
             isDone;
     }
     StoreBatch batch(gPreferenceFile);
-    for (int32_t id = kMakersId + 1; id <= kMakersId + 9; ++id) {
+    for (int32_t id = kFilmMakersId + 1; id <= kFilmMakersId + 9; ++id) {
         if (!ReadStringList(source, id).empty())
             isDone = MergeStringLists(source, id, gPreferenceFile, id) && isDone;
     }

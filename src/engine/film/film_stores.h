@@ -17,6 +17,8 @@ namespace qm {
 constexpr FourCharCode kFilmProfileType = MakeFourCharCode("CvFm");
 constexpr int32_t kStandardFilm = 1;     // also meant by 0
 constexpr int32_t kFirstOwnFilm = 2501;  // below are the built-in profiles
+// In the preferences: a list of film makers. The lists with the lines of each maker follow.
+constexpr int32_t kFilmMakersId = 2270;
 // Stands for the profile that is being edited, in copies of a frame that are made to be shown.
 constexpr uint16_t kEditedFilm = UINT16_MAX;
 

@@ -13,6 +13,7 @@ enum ImageError : int {
     kImageFileError = 142,
     kCannotOpenImageFile = 143,
     kImageFileDeleted = 144,
+    kDiskFullError = 152,
     kImageConversionFailed = 60102,
     kImageCancelled = 60103,
 };

@@ -165,6 +165,35 @@ bool IsFilmMeasured() {
            gCurrentImage.isDeep;
 }
 
+std::optional<std::array<double, 3>> MeasureFilmPlace(const FrameSettings& frame, POINT shown) {
+    constexpr int kRadius = 2;
+    constexpr double kByteGamma = 2.2;
+    std::array<double, 3> places{};
+    const bool isDeep = gCurrentImage.isDeep;
+    const std::optional<POINT> pixel = FindPreviewPixel(shown);
+    if (!pixel) return std::nullopt;
+    const auto deep = AveragePreviewPatch(shown, kRadius);
+    if (isDeep && !deep) return std::nullopt;
+    const double gamma =
+        isDeep ? SourceGetImageGamma().value_or(gGeneralSettings.generalGamma48Bit) : kByteGamma;
+    for (size_t c = 0; c < 3; ++c) {
+        const auto light = [&](double value) { return std::pow(value, gamma); };
+        const auto base = [&](size_t end) {
+            const size_t i = 2 * c + 2 + end;
+            return light(isDeep ? double(frame.filmMask[i])
+                                : gGeneralSettings.filmBasePairs[i] / 255.0);
+        };
+        const double sample = isDeep ? (*deep)[c] / 65535.0
+                                     : std::as_const(CurrentPreviewPicture().rows)
+                                               .As<uint8_t>()
+                                               .At(pixel->x, pixel->y, static_cast<int32_t>(c)) /
+                                           255.0;
+        const double low = base(0), high = base(1);
+        if (high > low) places[c] = std::clamp((high - light(sample)) / (high - low), 0.0, 1.0);
+    }
+    return places;
+}
+
 void UpdateFilmBase(FrameSettings& frame) {
     const PreviewPicture& picture = CurrentPreviewPicture();
     if (!IsFilmMeasured() || !picture || !picture.IsDeep()) return;
@@ -217,6 +246,12 @@ std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& f
     PreviewPicture picture;
     if (!ReadMeasuredPicture(area, geometry, picture)) return std::nullopt;
     return CountLevels(picture, FramePixels(frame, geometry));
+}
+
+std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame) {
+    const PreviewPicture& picture = CurrentPreviewPicture();
+    if (!picture || picture.IsDeep()) return std::nullopt;
+    return CountLevels(picture, FramePixels(frame, GetPreviewGeometry()));
 }
 
 std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms) {

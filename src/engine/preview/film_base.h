@@ -10,10 +10,15 @@
 #include <optional>
 
 #include "engine/tone/auto_levels.h"
+#include "platform/base/types.h"
 
 namespace qm {
 
 struct FrameSettings;
+
+// Where the light at a point of the preview lies between the ends of the film base, in each colour:
+// 0 is the darkest of the scene, 1 the brightest.
+std::optional<std::array<double, 3>> MeasureFilmPlace(const FrameSettings& frame, POINT shown);
 
 // The part of the samples that may lie below the measured film base. For this session.
 constexpr float kLargestFilmTolerance = 0.001F;
@@ -31,6 +36,8 @@ void MeasureNewFilmBase(FrameSettings& frame);
 // For pictures of 8 bits: how often each level of the file occurs in a frame, counted on a picture
 // that shows little more than that; and the film base that follows, in levels.
 std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame);
+// The same on the shown preview, which is quicker.
+std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
 std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
 // The film base as long as the person has set none. Each picture is tried once. True when there is
 // a new one.

@@ -2,7 +2,9 @@
 
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
+#include "engine/pipeline/multiscan.h"
 #include "engine/preview/film_base.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/source/image_profile.h"
@@ -39,7 +41,9 @@ FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
       m_turn(MakeTurn(m_job, index, count)) {}
 
 std::string FrameOutput::Start() {
-    if (!m_isAdjusted) return LoadString(kImageFileError);
+    // Nothing that is read from a file can be scanned again.
+    if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
+        return LoadString(kImageFileError);
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);

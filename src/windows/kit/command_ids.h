@@ -13,6 +13,7 @@ enum MainCommand {
     kReadPreviewCommand = 10100,  // when the current image is new
     kMaximisePreviewCommand = 10400,
     kShortcutNoticeCommand = 10401,  // what Ctrl alone showed in older versions
+    kPositiveCommand = 10402,        // from the dialog of negatives when it closes
     kUndoCommand = 40001,            // Ctrl+Z
     kRaiseValueCommand = 40003,      // Alt and "+", in a number field of a tool
     kLowerValueCommand = 40004,      // Alt and "-"

@@ -42,6 +42,7 @@ constexpr Command kCommands[] = {
     {kReadPreviewCommand, ReadNewImage},
     {kMaximisePreviewCommand, MaximisePreviewArea},
     {kShortcutNoticeCommand, ShowShortcutChangeNotice},
+    {kPositiveCommand, [] { SetNegativeMode(false); }},
 
     {kUndoCommand, UndoFrameChange},
     {kSelectAllCommand, SelectWholeImage},

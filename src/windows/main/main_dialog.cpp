@@ -31,6 +31,7 @@
 #include "windows/batch/hot_folder_window.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
+#include "windows/film/negative_dialog.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
@@ -117,7 +118,10 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void FrameListChanged() override { ShowFrameState(); }
     void ImageChanged() override { RefreshToolIcons(); }
     void OrientationChanged() override;
-    void SettingsChanged() override { ShowFrameState(); }
+    void SettingsChanged() override {
+        ShowFrameState();
+        if (IsWindowVisible(m_window)) ShowOrHideNegativeDialog();
+    }
     void PreviewChanged(const RECT& changed) override { DrawPreview(changed); }
 
     void OpenPalette();
@@ -194,6 +198,7 @@ void MainDialog::PlaceWindow() {
 // How much room it leaves is only known when it is there.
 void MainDialog::OpenPalette() {
     OpenControlPalette();
+    ShowOrHideNegativeDialog();
     PlaceWindowsBesideEachOther();
     showPictureSettings(GetControlPalette());
     ResizePreviewArea();
@@ -277,6 +282,7 @@ bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
 }
 
 bool MainDialog::OnDestroy() {
+    DestroyNegativeDialog();
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
     WatchViewKeys(false);

@@ -162,7 +162,10 @@ void GeneralPage::ChooseProcessMode() {
 void GeneralPage::ChooseFilm() {
     const uint32_t film =
         ComboGetItemData(m_window, kFilmList, ComboGetSelection(m_window, kFilmList));
-    const bool isNegative = film == kNegative;
+    SetNegativeMode(film == kNegative);
+}
+
+void SetNegativeMode(bool isNegative) {
     if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
     SaveFrameSnapshot();
     gGeneralSettings.internalNegative = isNegative;
@@ -170,6 +173,9 @@ void GeneralPage::ChooseFilm() {
     gGeneralSettings.internalNegativeNikon = 0;
     ReadPreview(true);
     TheSessionView().SettingsChanged();
+    // Pictures of 8 bits are finished by their tones.
+    if (isNegative && !gCurrentImage.isDeep)
+        PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
 }
 
 }  // namespace qm

@@ -29,4 +29,7 @@ class GeneralPage : public PalettePanel {
 // Opens the settings of the soft proof.
 void OpenSoftProof();
 
+// Reads the picture anew as a negative, or as it is.
+void SetNegativeMode(bool isNegative);
+
 }  // namespace qm

@@ -1,0 +1,464 @@
+#include "windows/film/curves_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/alerts.h"
+#include "engine/film/film_curves.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/film_base.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "platform/controls.h"
+#include "platform/gdi.h"
+#include "platform/resources.h"
+#include "windows/kit/channel_buttons.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kLargestZoom = 8;
+constexpr int kReach = 4;  // units within which a point or a curve is taken hold of
+constexpr COLORREF kGrid = RGB(221, 221, 221);
+
+// Texts
+constexpr int kErrorCaption = 100, kNotStored = 61530, kNameQuestion = 2250, kWarning = 500,
+              kReplaceQuestion = 501, kProtected = 2252, kUntitled = 61531;
+
+CurvesPage* gEditingPage = nullptr;
+
+}  // namespace
+
+// Where places of the curves lie on their item.
+struct CurvesPage::View {
+    RECT area;
+    int unit = 1;
+    int zoom = 1;
+    FilmPlace corner;
+
+    double Width() const { return area.right - area.left - 1; }
+    double Height() const { return area.bottom - area.top - 1; }
+    POINT ToPoint(FilmPlace place) const {
+        return {area.left + static_cast<int>(std::lround((place.x - corner.x) * zoom * Width())),
+                area.bottom - 1 -
+                    static_cast<int>(std::lround((place.y - corner.y) * zoom * Height()))};
+    }
+    FilmPlace ToPlace(POINT point) const {
+        return {corner.x + (point.x - area.left) / (zoom * Width()),
+                corner.y + (area.bottom - 1 - point.y) / (zoom * Height())};
+    }
+};
+
+bool CurvesPage::OnInitDialog() {
+    m_color.Attach(m_window, kField, kBar, kShownFilmGamma);
+    return false;
+}
+
+bool CurvesPage::OnDestroy() {
+    if (m_isEditing) ReleaseWindows();
+    return true;
+}
+
+// --- The profile ----------------------------------------------------------------------------
+
+void CurvesPage::LoadProfile() {
+    const FrameSettings& frame = CurrentFrame();
+    m_profileId = frame.filmProfileId;
+    m_family = frame.filmFamilyCode;
+    auto profile = FindFilmProfile(m_profileId, FilmFamilyText(m_family));
+    if (!profile) profile = StandardFilmProfile();
+    m_stored = m_profile = profile ? *profile : FilmProfile();
+}
+
+void CurvesPage::Refresh() {
+    if (!m_window) return;
+    const FrameSettings& frame = CurrentFrame();
+    if (!m_isEditing || frame.filmProfileId != m_profileId || frame.filmFamilyCode != m_family)
+        LoadProfile();
+    ShowButtons();
+    if (!IsWindowVisible(m_window)) return;
+    DrawCurves();
+    ShowReference();
+}
+
+void CurvesPage::ShowButtons() {
+    const bool isModified = m_profile != m_stored;
+    SetItemCheck(m_window, kEdit, m_isEditing);
+    for (int channel = 0; channel <= 3; ++channel) {
+        SetItemCheck(m_window, kAllColors + channel, channel == m_channel);
+        EnableItem(m_window, kAllColors + channel, m_isEditing);
+    }
+    EnableItem(m_window, kSmooth, m_isEditing);
+    EnableItem(m_window, kDiscard, m_isEditing && isModified);
+    EnableItem(m_window, kSaveAs, m_isEditing && isModified);
+    EnableItem(m_window, kSave, m_isEditing && isModified && m_profileId >= kFirstOwnFilm);
+    for (const int item : {int{kField}, int{kBar}, int{kFiner}, int{kCoarser}})
+        ShowWindow(GetDlgItem(m_window, item), m_reference ? SW_SHOW : SW_HIDE);
+    ShowWindow(GetDlgItem(m_window, kPickHint), m_isEditing && !m_reference ? SW_SHOW : SW_HIDE);
+}
+
+void CurvesPage::SetEditing(bool isEditing) {
+    if (isEditing == m_isEditing) return;
+    m_isEditing = isEditing;
+    m_undo.reset();
+    m_reference.reset();
+    if (isEditing) {
+        LoadProfile();
+        gEditingPage = this;
+        // The curves belong to the frame that is current now, so that has to stay.
+        m_heldBack.emplace(GetMainWindow());
+        EnableWindow(GetTopWindow(m_window), true);
+        m_mouseHook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
+        SetEditedFilm(std::make_shared<FilmProfile>(m_profile));
+    } else {
+        ReleaseWindows();
+        LoadProfile();
+    }
+    m_links.editing(isEditing);
+    m_links.changed(false);
+}
+
+void CurvesPage::ReleaseWindows() {
+    UnhookWindowsHookEx(m_mouseHook);
+    m_heldBack.reset();
+    gEditingPage = nullptr;
+    SetEditedFilm(nullptr);
+}
+
+void CurvesPage::ProfileChanged(bool isMoving) {
+    SetEditedFilm(std::make_shared<FilmProfile>(m_profile));
+    DrawCurves();
+    m_links.changed(isMoving);
+}
+
+void CurvesPage::Undo() {
+    if (!m_isEditing || !m_undo) return;
+    std::swap(*m_undo, m_profile);
+    ProfileChanged(false);
+}
+
+void CurvesPage::SaveProfile(bool asNew) {
+    ResourceFile& store = FilmStore(FilmFamilyText(m_family));
+    std::string name = GetResourceName(store, kFilmProfileType, m_profileId).value_or("");
+    std::optional<int32_t> replaced = m_profileId;
+    if (asNew) {
+        const auto typed = PromptForName(
+            m_window, m_profileId < kFirstOwnFilm ? LoadString(kUntitled) : name, kNameQuestion);
+        if (!typed) return;
+        name = *typed;
+        replaced = FindResourceByName(store, kFilmProfileType, name);
+        if (replaced && *replaced < kFirstOwnFilm) {
+            ShowAlert(kWarning, kProtected);
+            return;
+        }
+        if (replaced && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
+    }
+    const auto id = StoreFilmProfile(store, m_profile, name, replaced);
+    if (!id) {
+        ShowAlert(kErrorCaption, kNotStored);
+        return;
+    }
+    m_stored = m_profile;
+    m_profileId = *id;
+    CurrentFrame().filmProfileId = static_cast<uint16_t>(*id);
+    SetEditing(false);
+    m_links.chooseFilm(*id);
+}
+
+// --- The curves -----------------------------------------------------------------------------
+
+CurvesPage::View CurvesPage::GetView() const {
+    View view{.area = {}, .unit = GetWindowScale(m_window), .zoom = m_zoom, .corner = m_corner};
+    GetItemClientRect(m_window, kCurves, &view.area);
+    const int margin = 3 * view.unit;
+    view.area = {view.area.left + margin, view.area.top + margin, view.area.right - margin,
+                 view.area.bottom - margin};
+    return view;
+}
+
+FilmCurve& CurvesPage::EditedCurve() {
+    return m_profile.curves[NearestFilmCurve(m_profile, CurrentFrame().filmProfilePosition)];
+}
+
+void CurvesPage::DrawCurves() const {
+    const View view = GetView();
+    RECT client;
+    if (!GetItemClientRect(m_window, kCurves, &client) || view.Width() < 2 || view.Height() < 2)
+        return;
+    const HBITMAP drawn = CreateBitmap(client.right, client.bottom);
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, drawn);
+    FillRect(dc, client, GetStockBrush(WHITE_BRUSH));
+    {
+        const SelectedPen pen(dc, PS_SOLID, view.unit, kGrid);
+        constexpr int kSteps = 10;
+        for (int i = 0; i <= kSteps; ++i) {
+            const double part = double(i) / kSteps;
+            Polyline(dc, std::array{view.ToPoint({part, 0}), view.ToPoint({part, 1})});
+            Polyline(dc, std::array{view.ToPoint({0, part}), view.ToPoint({1, part})});
+        }
+    }
+    const float exposure = CurrentFrame().filmProfilePosition;
+    // The chosen channel lies on top.
+    for (int i = 1; i <= 4; ++i) {
+        const int channel = (m_channel + i) % 4;
+        const COLORREF color = channel == 0 ? 0 : GetChannelColor(channel, true);
+        std::vector<uint16_t> table(1024);
+        const double last = double(table.size() - 1);
+        if (!ComputeFilmCurve(table, {0, last, 0, 65535}, channel, m_profile, exposure,
+                              kShownFilmGamma)) {
+            continue;
+        }
+        std::vector<POINT> line;
+        for (size_t k = 0; k < table.size(); ++k)
+            line.push_back(view.ToPoint({double(k) / last, table[k] / 65535.0}));
+        const SelectedPen pen(dc, PS_SOLID, view.unit, color);
+        Polyline(dc, line);
+        if (channel != m_channel || !m_isEditing) continue;
+        const FilmCurve& curve = m_profile.curves[NearestFilmCurve(m_profile, exposure)];
+        if (!HasFilmRange(curve)) continue;
+        const HBRUSH brush = CreateSolidBrush(color);
+        for (size_t point = 1; point + 1 < curve.size(); ++point) {
+            const POINT middle = view.ToPoint(ShownFilmPlace(curve, point, channel));
+            const int reach = 2 * view.unit;
+            FillRect(
+                dc,
+                {middle.x - reach, middle.y - reach, middle.x + reach + 1, middle.y + reach + 1},
+                brush);
+        }
+        DeleteObject(brush);
+    }
+    // Where the picked colour lies on the curves.
+    if (const auto inputs = MeasureReference()) {
+        const FilmColor outputs = ConvertFilmColor(m_profile, exposure, *inputs);
+        for (size_t c = 0; c < 3; ++c) {
+            const SelectedPen pen(dc, PS_SOLID, view.unit,
+                                  GetChannelColor(static_cast<int>(c) + 1, true));
+            const double height = std::pow(outputs[c], 1 / kShownFilmGamma);
+            Polyline(dc, std::array{view.ToPoint({(*inputs)[c], 0}),
+                                    view.ToPoint({(*inputs)[c], height})});
+        }
+    }
+    FrameRect(dc, client, GetStockBrush(BLACK_BRUSH));
+    BlitBitmapToItem(m_window, kCurves, drawn);
+    DeleteDC(dc);
+    DeleteObject(drawn);
+}
+
+int CurvesPage::FindPoint(POINT place) const {
+    const View view = GetView();
+    const FilmCurve& curve =
+        m_profile.curves[NearestFilmCurve(m_profile, CurrentFrame().filmProfilePosition)];
+    if (!HasFilmRange(curve)) return 0;
+    const int reach = kReach * view.unit;
+    for (size_t point = 1; point + 1 < curve.size(); ++point) {
+        const POINT middle = view.ToPoint(ShownFilmPlace(curve, point, m_channel));
+        if (std::abs(place.x - middle.x) <= reach && std::abs(place.y - middle.y) <= reach)
+            return static_cast<int>(point);
+    }
+    return 0;
+}
+
+void CurvesPage::DragPoint(int point, POINT pressed) {
+    const View view = GetView();
+    const FilmCurve start = EditedCurve();
+    FollowDrag(GetDlgItem(m_window, kCurves), pressed, [&](POINT place) {
+        const FilmPlace from = view.ToPlace(pressed), to = view.ToPlace(place);
+        EditedCurve() = DragFilmPoint(start, {.point = point,
+                                              .channel = m_channel,
+                                              .bends = !IsKeyDown(VK_CONTROL),
+                                              .moved = {to.x - from.x, to.y - from.y}});
+        ProfileChanged(true);
+    });
+}
+
+bool CurvesPage::AddPointAt(POINT place) {
+    const View view = GetView();
+    const FilmPlace wanted = view.ToPlace(place);
+    const FilmCurve& curve = EditedCurve();
+    if (!HasFilmRange(curve) || !(wanted.x > 0) || !(wanted.x < 1)) return false;
+    size_t left = 0;
+    while (left + 2 < curve.size() && ShownFilmPlace(curve, left + 1, m_channel).x <= wanted.x)
+        ++left;
+    const FilmPlace from = ShownFilmPlace(curve, left, m_channel);
+    const FilmPlace to = ShownFilmPlace(curve, left + 1, m_channel);
+    const auto part = [](double low, double high, double value) {
+        return high > low ? std::clamp((value - low) / (high - low), 0.0, 1.0) : 0;
+    };
+    FilmProfile changed =
+        AddFilmPoint(m_profile, static_cast<int>(left),
+                     {part(from.x, to.x, wanted.x), part(from.y, to.y, wanted.y)});
+    if (changed == m_profile) return false;
+    m_undo = m_profile;
+    m_profile = std::move(changed);
+    ProfileChanged(false);
+    DragPoint(static_cast<int>(left) + 1, place);
+    return true;
+}
+
+void CurvesPage::Zoom(POINT place, bool isOut) {
+    const FilmPlace middle = GetView().ToPlace(place);
+    const int zoom = isOut ? m_zoom / 2 : m_zoom * 2;
+    if (zoom < 1 || zoom > kLargestZoom) return;
+    // What lies under the mouse stays there.
+    const double part = double(m_zoom) / zoom;
+    m_zoom = zoom;
+    const double last = 1 - 1.0 / zoom;
+    m_corner.x = std::clamp(middle.x - (middle.x - m_corner.x) * part, 0.0, last);
+    m_corner.y = std::clamp(middle.y - (middle.y - m_corner.y) * part, 0.0, last);
+    DrawCurves();
+}
+
+void CurvesPage::PressCurves() {
+    const HWND item = GetDlgItem(m_window, kCurves);
+    const POINT pressed = CursorInWindow(item);
+    const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
+    if (m_isEditing) {
+        const int point = FindPoint(pressed);
+        if (point && hasAlt && hasShift) {
+            FilmProfile changed = DeleteFilmPoint(m_profile, point);
+            if (changed == m_profile) return;
+            m_undo = m_profile;
+            m_profile = std::move(changed);
+            return ProfileChanged(false);
+        }
+        if (point) {
+            m_undo = m_profile;
+            DragPoint(point, pressed);
+            return ProfileChanged(false);
+        }
+        if (hasAlt && !hasShift && AddPointAt(pressed)) return ProfileChanged(false);
+    }
+    if (hasShift && m_zoom > 1) {
+        const View view = GetView();
+        const double last = 1 - 1.0 / m_zoom;
+        FollowDrag(item, pressed, [&](POINT place) {
+            const FilmPlace from = view.ToPlace(pressed), to = view.ToPlace(place);
+            m_corner.x = std::clamp(view.corner.x + from.x - to.x, 0.0, last);
+            m_corner.y = std::clamp(view.corner.y + from.y - to.y, 0.0, last);
+            DrawCurves();
+        });
+        return;
+    }
+    Zoom(pressed, hasAlt);
+}
+
+// --- Colours of the picture -----------------------------------------------------------------
+
+// The main window is held back while curves are edited, and shows its mouse only here.
+intptr_t CurvesPage::FilterMouse(int, uintptr_t, intptr_t lParam) {
+    if (!gEditingPage) return 0;
+    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
+    const bool isOver = IsPointInItem(PreviewItem(), 0, message.pt) &&
+                        GetTopWindow(WindowFromPoint(message.pt)) == GetTopWindow(PreviewItem());
+    if (message.message != WM_NCLBUTTONDOWN || !isOver) return 0;
+    gEditingPage->PickReference(message.pt);
+    return 1;
+}
+
+void CurvesPage::PickReference(POINT screenPoint) {
+    if (m_reference) {
+        m_reference.reset();
+    } else {
+        ScreenToClient(PreviewItem(), &screenPoint);
+        m_reference = screenPoint;
+        if (!MeasureReference()) m_reference.reset();
+    }
+    ShowButtons();
+    DrawCurves();
+    if (!m_reference) return;
+    ShowReference();
+    m_color.Color().CentreOn(m_color.Color().Rgb());
+    m_color.Draw();
+}
+
+std::optional<FilmColor> CurvesPage::MeasureReference() const {
+    return m_reference ? MeasureFilmPlace(CurrentFrame(), *m_reference) : std::nullopt;
+}
+
+void CurvesPage::ShowReference() {
+    const auto inputs = MeasureReference();
+    if (!inputs) return;
+    const FilmColor color =
+        ConvertFilmColor(m_profile, CurrentFrame().filmProfilePosition, *inputs);
+    m_color.Color().SetRgb({color[0], color[1], color[2]});
+    m_color.Draw();
+}
+
+void CurvesPage::DragBalance(int item) {
+    const auto inputs = MeasureReference();
+    if (!inputs) return;
+    m_undo = m_profile;
+    const float exposure = CurrentFrame().filmProfilePosition;
+    m_color.FollowMouse(item, [&] {
+        const RgbColor& wanted = m_color.Color().Rgb();
+        // Points lie beside the colour, so that it comes nearer step by step.
+        constexpr int kSteps = 10;
+        for (int i = 0; i < kSteps; ++i) {
+            BalanceFilmColor(m_profile, exposure, ConvertFilmColor(m_profile, exposure, *inputs),
+                             {wanted.red, wanted.green, wanted.blue});
+        }
+        ProfileChanged(true);
+    });
+    ProfileChanged(false);
+}
+
+// --- Messages -------------------------------------------------------------------------------
+
+bool CurvesPage::OnCommand(int control, int) {
+    switch (control) {
+        case kEdit:
+            SaveFrameSnapshot();
+            SetEditing(!m_isEditing);
+            return true;
+        case kSmooth:
+            m_undo = m_profile;
+            EditedCurve() = SmoothFilmCurve(EditedCurve());
+            ProfileChanged(false);
+            return true;
+        case kDiscard:
+            m_undo = m_profile;
+            m_profile = m_stored;
+            ProfileChanged(false);
+            return true;
+        case kSave:
+        case kSaveAs:
+            SaveProfile(control == kSaveAs);
+            return true;
+        case kFiner:
+        case kCoarser:
+            control == kFiner ? m_color.Color().ZoomIn() : m_color.Color().ZoomOut();
+            m_color.Draw();
+            return true;
+        default:
+            if (control < kAllColors || control > kAllColors + 3) return false;
+            m_channel = control - kAllColors;
+            Refresh();
+            return true;
+    }
+}
+
+intptr_t CurvesPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
+    if (message != WM_LBUTTONDOWN) return 0;
+    const POINT cursor = GetCursorPos();
+    if (IsPointInItem(m_window, kCurves, cursor)) {
+        PressCurves();
+        return 1;
+    }
+    for (const int item : {int{kField}, int{kBar}}) {
+        if (!m_reference || !IsPointInItem(m_window, item, cursor)) continue;
+        DragBalance(item);
+        return 1;
+    }
+    return 0;
+}
+
+}  // namespace qm

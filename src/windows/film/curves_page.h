@@ -1,0 +1,96 @@
+// The page "Curves" of the dialog for negatives: shows the curves of the film profile and lets the
+// person edit them. While they do, the preview shows the edited profile, and a click on it picks a
+// colour of the picture that may be given another one.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+
+#include "engine/film/curve_editing.h"
+#include "engine/film/film_profile.h"
+#include "windows/film/negative_pages.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/drawn_color_control.h"
+#include "windows/kit/own_windows.h"
+
+namespace qm {
+
+class CurvesPage : public DialogPanelBase {
+ public:
+    CurvesPage(HWND owner, const NegativeDialogLinks& links)
+        : DialogPanelBase(owner, 1570, false), m_links(links) {}
+    ~CurvesPage() override { Close(); }
+
+    // Follows the film and the exposure of the current frame.
+    void Refresh();
+    bool IsEditing() const { return m_isEditing; }
+    bool HasSeveralCurves() const { return m_profile.curves.size() > 1; }
+    // Of the last step, while curves are edited.
+    void Undo();
+
+ private:
+    enum Item {
+        kCurves = 1332,
+        kEdit = 1333,
+        kSmooth = 1334,
+        kDiscard = 1335,
+        kSave = 1336,
+        kSaveAs = 1337,
+        kBar = 1338,
+        kField = 1339,
+        kFiner = 1340,
+        kCoarser = 1341,
+        kAllColors = 1342,  // red, green and blue follow
+        kPickHint = 1346,
+    };
+
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnDestroy() override;
+
+    void SetEditing(bool isEditing);
+    void ReleaseWindows();
+    void LoadProfile();
+    void SaveProfile(bool asNew);
+    // The preview shows the edited profile.
+    void ProfileChanged(bool isMoving);
+    void ShowButtons();
+
+    struct View;
+    View GetView() const;
+    FilmCurve& EditedCurve();
+    void DrawCurves() const;
+    int FindPoint(POINT place) const;
+    void PressCurves();
+    void DragPoint(int point, POINT pressed);
+    bool AddPointAt(POINT place);
+    void Zoom(POINT place, bool isOut);
+
+    static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
+    void PickReference(POINT screenPoint);
+    std::optional<FilmColor> MeasureReference() const;
+    void ShowReference();
+    void DragBalance(int item);
+
+    const NegativeDialogLinks& m_links;
+    FilmProfile m_profile;
+    FilmProfile m_stored;  // as it is in the store
+    std::optional<FilmProfile> m_undo;
+    int m_profileId = -1;
+    std::array<char, 4> m_family{};
+
+    bool m_isEditing = false;
+    int m_channel = 0;
+    HHOOK m_mouseHook = {};
+    std::optional<HeldBackWindows> m_heldBack;
+
+    int m_zoom = 1;
+    FilmPlace m_corner;  // of what is seen, bottom left, as parts of the whole
+
+    std::optional<POINT> m_reference;  // in pixels of the preview as it is shown
+    DrawnColorControl m_color;
+};
+
+}  // namespace qm

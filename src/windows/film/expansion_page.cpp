@@ -1,0 +1,343 @@
+#include "windows/film/expansion_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/byte_fields.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/film_base.h"
+#include "engine/preview/preview.h"
+#include "engine/preview/preview_levels.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "engine/tone/gamma_tables.h"
+#include "platform/resources.h"
+#include "windows/kit/channel_buttons.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr double kShownGamma = 2;  // of the scale of the histogram
+constexpr int kShadowText = 451, kHighlightText = 450;
+constexpr uint8_t kAllChannels = 15;
+constexpr int kClosest = 20;  // positions between the two marks of a channel
+
+bool IsDeep() { return gCurrentImage.isDeep; }
+
+// The light of the film's darkest place is the brightest of the picture.
+double ToPosition(double value) {
+    return (1 - (IsDeep() ? std::pow(value, 1 / kShownGamma) : value)) * 255;
+}
+double FromPosition(double position) {
+    const double value = std::clamp(1 - position / 255, 0.0, 1.0);
+    return IsDeep() ? std::pow(value, kShownGamma) : value;
+}
+
+uint16_t ToWord(double value) { return static_cast<uint16_t>(value * 65535 + 0.5); }
+
+}  // namespace
+
+bool ExpansionPage::OnInitDialog() {
+    m_colors[0].Attach(m_window, kFirstField, kFirstBar);
+    m_colors[1].Attach(m_window, kSecondField, kSecondBar);
+    std::ranges::copy(gGeneralSettings.filmBasePairs, m_pairs.begin());
+    m_appliedPairs = m_pairs;
+    AttachSets();
+    return false;
+}
+
+// Sets of deep pictures have words, those of others bytes.
+void ExpansionPage::AttachSets() {
+    constexpr int kProposedName = 751, kNameQuestion = 722, kDelete = 414, kSave = 750;
+    const auto record = [this] {
+        std::vector<uint8_t> bytes;
+        for (const double value : Present()) {
+            if (IsDeep()) {
+                AppendField(bytes, ToWord(value));
+            } else {
+                bytes.push_back(static_cast<uint8_t>(value * 255 + 0.5));
+            }
+        }
+        return bytes;
+    };
+    m_sets.Attach(
+        m_window, kSets,
+        {.type = MakeFourCharCode("CvDt"),
+         .size = IsDeep() ? 16U : 8U,
+         .proposedName = kProposedName,
+         .nameQuestion = kNameQuestion,
+         .isCurrent =
+             [record](std::span<const uint8_t> set) { return std::ranges::equal(set, record()); },
+         .apply =
+             [this](std::span<const uint8_t> set) {
+                 Values values{};
+                 for (size_t i = 0; i < values.size(); ++i) {
+                     values[i] = IsDeep() ? ReadField<uint16_t>(set, 2 * i).value_or(0) / 65535.0
+                                          : set[i] / 255.0;
+                 }
+                 Change(values);
+             },
+         .record = record},
+        {.remove = kDelete, .save = kSave});
+}
+
+ExpansionPage::Values ExpansionPage::Present() const {
+    Values values;
+    for (size_t i = 0; i < values.size(); ++i)
+        values[i] = IsDeep() ? double(CurrentFrame().filmMask[i]) : m_pairs[i] / 255.0;
+    return values;
+}
+
+void ExpansionPage::SetValues(const Values& values) {
+    for (size_t i = 0; i < values.size(); ++i) {
+        if (IsDeep()) {
+            CurrentFrame().filmMask[i] = static_cast<float>(ToWord(values[i]) / 65535.0);
+        } else {
+            m_pairs[i] = static_cast<uint8_t>(values[i] * 255 + 0.5);
+        }
+    }
+}
+
+void ExpansionPage::Change(const Values& values) {
+    SaveFrameSnapshot();
+    SetValues(values);
+    if (IsDeep()) {
+        CurrentFrame().filmMaskByHand = 1;
+        m_links.changed(false);
+    }
+    Refresh();
+}
+
+void ExpansionPage::MeasureHistogram() {
+    m_counts.reset();
+    if (!IsDeep()) {
+        const auto levels = CountFilmLevels(CurrentFrame());
+        if (!levels) return;
+        m_counts = levels;
+        for (auto& counts : m_counts->counts) std::ranges::reverse(counts);
+        return;
+    }
+    const auto histograms =
+        BuildPreviewHistograms(&CurrentFrame(), {.gamma = kShownGamma, .isReversed = true});
+    if (!histograms) return;
+    m_counts.emplace();
+    const std::vector<int32_t>* const sources[] = {&histograms->average, &histograms->red,
+                                                   &histograms->green, &histograms->blue};
+    for (size_t c = 0; c < 4; ++c) std::ranges::copy(*sources[c], m_counts->counts[c].begin());
+}
+
+void ExpansionPage::Refresh() {
+    if (!m_window) return;
+    // What was applied elsewhere, such as by the first measurement, is the new beginning.
+    if (!std::ranges::equal(gGeneralSettings.filmBasePairs, m_appliedPairs)) {
+        std::ranges::copy(gGeneralSettings.filmBasePairs, m_appliedPairs.begin());
+        m_pairs = m_appliedPairs;
+    }
+    const bool isDeep = IsDeep();
+    const bool showsLevels = ShowsRgbChannels();
+    SetItemString(m_window, kLeftLabel, showsLevels ? kShadowText : kHighlightText);
+    SetItemString(m_window, kRightLabel, showsLevels ? kHighlightText : kShadowText);
+    SetChannelButtons(m_window, {.scheme = kDirection});
+    SetItemCheck(m_window, kIsAutomatic, !CurrentFrame().filmMaskByHand);
+    for (const int item : {int{kFirstField}, int{kFirstBar}, int{kSecondField}, int{kSecondBar},
+                           int{kFiner}, int{kCoarser}, int{kIsAutomatic}}) {
+        ShowWindow(GetDlgItem(m_window, item), isDeep ? SW_SHOW : SW_HIDE);
+    }
+    ShowWindow(GetDlgItem(m_window, kApply), isDeep ? SW_HIDE : SW_SHOW);
+    EnableItem(m_window, kApply, m_pairs != m_appliedPairs);
+    EnableItem(m_window, kAuto, HasPreview());
+    m_sets.ShowCurrent();
+    if (!IsWindowVisible(m_window)) return;
+    MeasureHistogram();
+    DrawMarks();
+    ShowColors();
+}
+
+void ExpansionPage::DrawMarks() {
+    HistogramLook look;
+    look.view.mode = HistogramMode::kBands;
+    look.counts = m_counts ? &*m_counts : nullptr;
+    look.channels = kAllChannels;
+    look.showsLevels = ShowsRgbChannels();
+    look.marksLevels = look.shadesOutside = true;
+    const Values values = Present();
+    for (size_t c = 0; c < look.marks.size(); ++c) {
+        look.marks[c].shadow = static_cast<int>(ToPosition(values[2 * c + 1]) + 0.5);
+        look.marks[c].highlight = static_cast<int>(ToPosition(values[2 * c]) + 0.5);
+    }
+    m_marks = DrawHistogram(m_window, kHistogram, look);
+}
+
+void ExpansionPage::DragMark(const HistogramMark& mark) {
+    const HWND histogram = GetDlgItem(m_window, kHistogram);
+    RECT client;
+    GetClientRect(histogram, &client);
+    const double levels = 255.0 / std::max(client.right - 1, 1) * (ShowsRgbChannels() ? 1 : -1);
+    const auto channel = static_cast<size_t>(mark.channel);
+    // The mark of the shadow stands for the brightest light of the film.
+    const size_t moved = 2 * channel + (mark.mark == ChannelMark::kShadow ? 1 : 0);
+    const size_t other = moved ^ 1;
+    const Values start = Present();
+    const double from = ToPosition(start[moved]), limit = ToPosition(start[other]);
+    SaveFrameSnapshot();
+    const POINT pressed = CursorInWindow(histogram);
+    FollowDrag(histogram, pressed, [&](POINT place) {
+        const double wanted = from + (place.x - pressed.x) * levels;
+        const double position =
+            from < limit ? std::min(wanted, limit - kClosest) : std::max(wanted, limit + kClosest);
+        Values values = start;
+        values[moved] = FromPosition(std::clamp(position, 0.0, 255.0));
+        SetValues(values);
+        if (IsDeep()) CurrentFrame().filmMaskByHand = 1;
+        DrawMarks();
+        if (IsDeep()) m_links.changed(true);
+    });
+    if (IsDeep()) m_links.changed(false);
+    Refresh();
+}
+
+// Which of the two controls shows the brightest place: it stands where highlights are.
+size_t ExpansionPage::BrightControl() const { return ShowsRgbChannels() ? 1 : 0; }
+
+void ExpansionPage::ShowColors() {
+    if (!IsDeep()) return;
+    const auto levels = MeasureFrameMinMax(&CurrentFrame());
+    if (!levels) return;
+    const Values values = Present();
+    std::array<double, 3> bright{}, dark{};
+    for (size_t c = 0; c < 3; ++c) {
+        const double low = values[2 * c + 2], high = values[2 * c + 3];
+        if (high - low <= 1e-10) return;
+        bright[c] = (high - levels->lows[c] / 65535.0) / (high - low);
+        dark[c] = (high - levels->highs[c] / 65535.0) / (high - low);
+    }
+    m_colors[BrightControl()].Color().SetRgb({bright[0], bright[1], bright[2]});
+    m_colors[1 - BrightControl()].Color().SetRgb({dark[0], dark[1], dark[2]});
+    for (const DrawnColorControl& control : m_colors) control.Draw();
+}
+
+void ExpansionPage::DragColor(size_t control, int item) {
+    const auto levels = MeasureFrameMinMax(&CurrentFrame());
+    if (!levels) return;
+    SaveFrameSnapshot();
+    bool isChanged = false;
+    m_colors[control].FollowMouse(item, [&] {
+        const RgbColor& bright = m_colors[BrightControl()].Color().Rgb();
+        const RgbColor& dark = m_colors[1 - BrightControl()].Color().Rgb();
+        const std::array<double, 3> a{bright.red, bright.green, bright.blue};
+        const std::array<double, 3> b{dark.red, dark.green, dark.blue};
+        Values values = Present();
+        for (size_t c = 0; c < 3; ++c) {
+            const double darkest = levels->lows[c] / 65535.0,
+                         brightest = levels->highs[c] / 65535.0;
+            if (brightest - darkest <= 1e-10 || a[c] - b[c] <= 1e-10) continue;
+            const double high = (b[c] * darkest - a[c] * brightest) / (b[c] - a[c]);
+            const double low = high - (darkest - brightest) / (b[c] - a[c]);
+            if (low < 0 || high > 1) return;  // such a film can't be
+            values[2 * c + 2] = low;
+            values[2 * c + 3] = high;
+        }
+        SetValues(values);
+        CurrentFrame().filmMaskByHand = 1;
+        isChanged = true;
+        DrawMarks();
+        m_links.changed(true);
+    });
+    if (isChanged) m_links.changed(false);
+    Refresh();
+}
+
+void ExpansionPage::AutoExpansion() {
+    SaveFrameSnapshot();
+    if (IsDeep()) {
+        CurrentFrame().filmMaskByHand = 0;
+        m_links.changed(false);
+    } else if (const auto histograms = ComputeFrameZoomHistograms(CurrentFrame())) {
+        m_pairs = FindFilmBasePairs(*histograms);
+    }
+    Refresh();
+}
+
+void ExpansionPage::ApplyExpansionValues() {
+    ClampShadowHighlightPairs(m_pairs);
+    std::ranges::copy(m_pairs, gGeneralSettings.filmBasePairs);
+    m_links.changed(false);
+    Refresh();
+    // The tones were set for what the picture looked like before.
+    PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+}
+
+bool ExpansionPage::OnCommand(int control, int notification) {
+    switch (control) {
+        case kSets:
+            if (notification == CBN_SELCHANGE) m_sets.HandleChoice();
+            return true;
+        case kAuto:
+            AutoExpansion();
+            return true;
+        case kReset: {
+            gFilmTolerance = kLargestFilmTolerance;
+            Values values{0, 1, 0, 1, 0, 1, 0, 1};
+            if (!IsDeep())
+                std::ranges::transform(kDefaultFilmBase, values.begin(),
+                                       [](uint8_t level) { return level / 255.0; });
+            Change(values);
+            return true;
+        }
+        case kIsAutomatic:
+            SaveFrameSnapshot();
+            CurrentFrame().filmMaskByHand = !IsItemChecked(m_window, kIsAutomatic);
+            m_links.changed(false);
+            Refresh();
+            return true;
+        case kApply:
+            ApplyExpansionValues();
+            return true;
+        case kDirection:
+            gGeneralSettings.generalColourModelRGB = !ShowsRgbChannels();
+            TheSessionView().SettingsChanged();
+            Refresh();
+            return true;
+        case kFiner:
+        case kCoarser:
+            for (DrawnColorControl& color : m_colors) {
+                control == kFiner ? color.Color().ZoomIn() : color.Color().ZoomOut();
+                color.Draw();
+            }
+            return true;
+        default:
+            return false;
+    }
+}
+
+intptr_t ExpansionPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
+    if (message != WM_LBUTTONDOWN) return 0;
+    const POINT cursor = GetCursorPos();
+    POINT place = cursor;
+    ScreenToClient(GetDlgItem(m_window, kHistogram), &place);
+    for (const HistogramMark& mark : m_marks) {
+        const RECT& area = mark.place;
+        if (place.x >= area.left && place.x < area.right && place.y >= area.top &&
+            place.y < area.bottom) {
+            DragMark(HistogramMark(mark));
+            return 1;
+        }
+    }
+    if (!IsDeep()) return 0;
+    const std::pair<size_t, int> items[] = {
+        {0, kFirstField}, {0, kFirstBar}, {1, kSecondField}, {1, kSecondBar}};
+    for (const auto& [control, item] : items) {
+        if (!IsPointInItem(m_window, item, cursor)) continue;
+        DragColor(control, item);
+        return 1;
+    }
+    return 0;
+}
+
+}  // namespace qm

@@ -1,0 +1,76 @@
+// The page "Expansion" of the dialog for negatives: between which lights the film holds the
+// picture, in each colour, as marks on a histogram and as the colours of the darkest and the
+// brightest place.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "engine/tone/auto_levels.h"
+#include "windows/film/negative_pages.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/drawn_color_control.h"
+#include "windows/kit/histogram.h"
+#include "windows/kit/preset_box.h"
+
+namespace qm {
+
+class ExpansionPage : public DialogPanelBase {
+ public:
+    ExpansionPage(HWND owner, const NegativeDialogLinks& links)
+        : DialogPanelBase(owner, 1569, false), m_links(links) {}
+    ~ExpansionPage() override { Close(); }
+
+    void Refresh();
+    // Measures the film anew.
+    void AutoExpansion();
+
+ private:
+    enum Item {
+        kHistogram = 1317,
+        kLeftLabel = 1318,
+        kRightLabel = 1323,
+        kFirstField = 1319,
+        kFirstBar = 1320,
+        kSecondField = 1321,
+        kSecondBar = 1322,
+        kDirection = 1324,
+        kSets = 1325,
+        kAuto = 1326,
+        kReset = 1327,
+        kIsAutomatic = 1328,
+        kApply = 1329,
+        kFiner = 1348,
+        kCoarser = 1349,
+    };
+    // Low and high light of master, red, green and blue, as parts of the range.
+    using Values = std::array<double, 8>;
+
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    Values Present() const;
+    void SetValues(const Values& values);
+    void Change(const Values& values);
+    void ApplyExpansionValues();
+    void MeasureHistogram();
+    void DrawMarks();
+    void DragMark(const HistogramMark& mark);
+    void DragColor(size_t control, int item);
+    void ShowColors();
+    void AttachSets();
+    size_t BrightControl() const;
+
+    const NegativeDialogLinks& m_links;
+    std::array<DrawnColorControl, 2> m_colors;
+    std::optional<LevelHistograms> m_counts;
+    std::vector<HistogramMark> m_marks;
+    PresetBox m_sets;
+    // For pictures of 8 bits, until the person applies them.
+    std::array<uint8_t, 8> m_pairs{};
+    std::array<uint8_t, 8> m_appliedPairs{};
+};
+
+}  // namespace qm

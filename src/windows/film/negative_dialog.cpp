@@ -1,0 +1,470 @@
+#include "windows/film/negative_dialog.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "engine/base/alerts.h"
+#include "engine/base/rects.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_names.h"
+#include "engine/film/film_stores.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/film_base.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/film/curves_page.h"
+#include "windows/film/expansion_page.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/icon_items.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/number_fields.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preset_files.h"
+#include "windows/kit/preset_lists.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+class NegativeDialog : public DialogPanelBase, private SessionView {
+ public:
+    NegativeDialog() : DialogPanelBase(GetMainWindow(), 1568, false) {}
+    ~NegativeDialog() override { Close(); }
+
+ private:
+    enum Item {
+        kExposureSlider = 1267,
+        kExposure = 1268,
+        kMore = 1270,
+        kFilm = 1271,
+        kMaker = 1274,
+        kLine = 1275,
+        kScanner = 1280,
+        kTabs = 1315,
+        kTolerance = 1395,
+        kToleranceTitle = 1399,
+        kCastRemoval = 1585,
+    };
+    static constexpr int kPlace = 28;
+    static constexpr double kLargestExposure = 3;
+    static constexpr int kPageMargin = 8;  // units of templates
+    enum Text {
+        kOther = 2251,
+        kDelete = 414,
+        kImport = 411,
+        kExpansionTab = 2207,
+        kCurvesTab = 2208,
+        kErrorCaption = 100,
+        kNotImported = 61532,
+    };
+
+    // --- The window -------------------------------------------------------------------------
+
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlace, {place.x, place.y});
+        return true;
+    }
+
+    bool OnInitDialog() override {
+        AddOwnWindow(m_window);
+        AddSessionWindow(this);
+        m_links = {.changed = [this](bool isMoving) { FilmChanged(isMoving); },
+                   .editing = [this](bool) { ShowControls(); },
+                   .chooseFilm = [this](int32_t id) { ChooseFilm(id); }};
+        m_expansion = std::make_unique<ExpansionPage>(m_window, m_links);
+        m_curves = std::make_unique<CurvesPage>(m_window, m_links);
+        if (!m_expansion->OpenAsPage() || !m_curves->OpenAsPage()) return false;
+        for (const int text : {int{kExpansionTab}, int{kCurvesTab}})
+            SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+        AttachFields();
+        PlacePages();
+        ShowMore(false);
+        Refresh();
+        return false;
+    }
+
+    bool OnDestroy() override {
+        RemoveSessionWindow(this);
+        m_curves.reset();
+        m_expansion.reset();
+        SaveFilmFamily();
+        return true;
+    }
+
+    void AttachFields() {
+        std::vector<NumberField> fields;
+        fields.push_back(
+            {.edit = kExposure,
+             .slider = kExposureSlider,
+             .smallest = -kLargestExposure,
+             .largest = kLargestExposure,
+             .decimals = 1,
+             .value =
+                 [] { return (CurrentFrame().filmProfilePosition * 2 - 1) * kLargestExposure; },
+             .setValue =
+                 [](double value) {
+                     CurrentFrame().filmProfilePosition =
+                         static_cast<float>((value / kLargestExposure + 1) / 2);
+                 }});
+        // The slider is finer where the tolerance is small.
+        constexpr double kPositions = 120;
+        fields.push_back(
+            {.slider = kTolerance,
+             .smallest = 0,
+             .largest = kPositions,
+             .value =
+                 [] {
+                     return std::round(std::sqrt(gFilmTolerance / kLargestFilmTolerance) *
+                                       kPositions);
+                 },
+             .setValue =
+                 [](double value) {
+                     const double part = value / kPositions;
+                     gFilmTolerance = static_cast<float>(part * part * kLargestFilmTolerance);
+                 }});
+        m_fields.Attach(m_window, std::move(fields),
+                        {.beforeChange =
+                             [this] {
+                                 SaveFrameSnapshot();
+                                 m_beforeTyping = CurrentFrame().filmProfilePosition;
+                             },
+                         .restart = [this] { CurrentFrame().filmProfilePosition = m_beforeTyping; },
+                         .changed = [this](bool isMoving) { FilmChanged(isMoving); }});
+    }
+
+    // Both pages get the place that the larger one needs.
+    void PlacePages() {
+        const int margin = UnitsToPixels(m_window, kPageMargin);
+        RECT tabs;
+        GetItemRect(m_window, kTabs, &tabs);
+        RECT inside = tabs;
+        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &inside);
+        SIZE page;
+        for (const HWND window : {m_expansion->Window(), m_curves->Window()}) {
+            RECT rect;
+            GetClientRect(window, &rect);
+            page = {std::max(page.cx, rect.right), std::max(page.cy, rect.bottom)};
+        }
+        const SIZE missing{std::max(page.cx + 2 * margin - GetRectWidth(inside), 0),
+                           page.cy + 2 * margin - GetRectHeight(inside)};
+        RECT client;
+        GetClientRect(m_window, &client);
+        ResizeItem(m_window, 0, client.right + missing.cx, client.bottom + missing.cy);
+        ResizeItem(m_window, kTabs, GetRectWidth(tabs) + missing.cx,
+                   GetRectHeight(tabs) + missing.cy);
+        for (const HWND window : {m_expansion->Window(), m_curves->Window()}) {
+            const int left = inside.left + margin, top = inside.top + margin;
+            MoveItemToRect(window, 0, {left, top, left + page.cx, top + page.cy});
+        }
+        GetClientRect(m_window, &client);
+        m_openHeight = client.bottom;
+        m_closedHeight = tabs.top;
+    }
+
+    void ShowMore(bool shows) {
+        m_showsMore = shows;
+        SetItemCheck(m_window, kMore, shows);
+        RECT client;
+        GetClientRect(m_window, &client);
+        ShowWindow(GetDlgItem(m_window, kTabs), shows ? SW_SHOW : SW_HIDE);
+        ResizeItem(m_window, 0, client.right, shows ? m_openHeight : m_closedHeight);
+        ShowPage();
+    }
+
+    void ShowPage() {
+        const auto chosen = SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL);
+        ShowWindow(m_expansion->Window(), m_showsMore && chosen == 0 ? SW_SHOW : SW_HIDE);
+        ShowWindow(m_curves->Window(), m_showsMore && chosen == 1 ? SW_SHOW : SW_HIDE);
+        m_expansion->Refresh();
+        m_curves->Refresh();
+    }
+
+    bool OnNotify(int control, NMHDR* header) override {
+        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+        // Curves that are being edited stay in sight.
+        if (m_curves->IsEditing()) SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, 1);
+        ShowPage();
+        return true;
+    }
+
+    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
+        if (message == WM_MEASUREITEM)
+            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        if (message == WM_DRAWITEM)
+            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        return 0;
+    }
+
+    // --- Following the session --------------------------------------------------------------
+
+    void FrameChanged() override { Refresh(); }
+    void FrameListChanged() override { Refresh(); }
+    void ImageChanged() override { Refresh(); }
+    void SettingsChanged() override { Refresh(); }
+
+    void Refresh() {
+        // What this dialog changes itself comes back from the session.
+        if (m_isTelling || !m_curves) return;
+        gFilmFamily = FilmFamilyText(CurrentFrame().filmFamilyCode);
+        FillLists();
+        ShowControls();
+        m_expansion->Refresh();
+        m_curves->Refresh();
+    }
+
+    void ShowControls() {
+        if (!m_curves) return;
+        const bool isEditing = m_curves->IsEditing();
+        for (const int item : {int{kScanner}, int{kMaker}, int{kLine}, int{kFilm}, int{kMore}})
+            EnableItem(m_window, item, !isEditing);
+        const auto film =
+            FindFilmProfile(CurrentFrame().filmProfileId, std::string_view(gFilmFamily));
+        const bool hasExposure = film && film->curves.size() > 1;
+        EnableItem(m_window, kExposure, hasExposure);
+        EnableItem(m_window, kExposureSlider, hasExposure);
+        for (const int item : {int{kCastRemoval}, int{kTolerance}, int{kToleranceTitle}})
+            ShowWindow(GetDlgItem(m_window, item), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
+        EnableItem(m_window, kTolerance, !CurrentFrame().filmMaskByHand);
+        SetItemCheck(m_window, kCastRemoval, CurrentFrame().filmColorCastRemoval != 0);
+        m_fields.Show();
+    }
+
+    void FilmChanged(bool isMoving) {
+        if (isMoving) {
+            UpdatePreview(CurrentFrame());
+            return;
+        }
+        RefreshPreviewFromStore();
+        m_isTelling = true;
+        TheSessionView().FrameChanged();
+        m_isTelling = false;
+        ShowControls();
+        m_expansion->Refresh();
+        m_curves->Refresh();
+    }
+
+    // --- Films ------------------------------------------------------------------------------
+
+    void FillLists() {
+        m_films = ListFilms(FilmStore(gFilmFamily));
+        const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
+        const auto found = std::ranges::find(m_films, id, &FilmName::id);
+        const FilmName film = found == m_films.end() ? FilmName() : *found;
+
+        ComboReset(m_window, kScanner);
+        std::vector<const FilmFamily*> families;
+        for (const FilmFamily& family : FilmFamilies()) families.push_back(&family);
+        std::ranges::stable_sort(families, [](const FilmFamily* a, const FilmFamily* b) {
+            return !IsOtherSource(*a) && (IsOtherSource(*b) || a->title < b->title);
+        });
+        for (const FilmFamily* family : families) {
+            if (IsOtherSource(*family)) {
+                ComboAddString(m_window, kScanner, "-");
+                ComboSetItemData(m_window, kScanner, ComboGetCount(m_window, kScanner),
+                                 kComboSeparator);
+            }
+            ComboAddString(m_window, kScanner, family->title);
+        }
+        ComboSelectByText(m_window, kScanner, FindFilmFamily(gFilmFamily).title);
+
+        const auto fill = [&](int combo, const std::vector<std::string>& names,
+                              const std::string& chosen, bool hasOthers) {
+            ComboReset(m_window, combo);
+            for (const std::string& name : names) ComboAddString(m_window, combo, name);
+            if (hasOthers) ComboAddString(m_window, combo, LoadString(kOther));
+            ComboSelectByText(m_window, combo, chosen.empty() ? LoadString(kOther) : chosen);
+        };
+        fill(kMaker, ListFilmMakers(m_films), film.maker, true);
+        for (const int text : {int{kDelete}, int{kImport}})
+            ComboAddString(m_window, kMaker, "<" + LoadString(text) + ">");
+        const std::vector<std::string> lines = ListFilmLines(m_films, film.maker);
+        const bool hasOtherLines = std::ranges::any_of(m_films, [&](const FilmName& other) {
+            return other.maker == film.maker && other.line.empty();
+        });
+        fill(kLine, lines, film.line, hasOtherLines || lines.empty());
+
+        ComboReset(m_window, kFilm);
+        bool hasOwn = false;
+        for (const FilmName& other : m_films) {
+            if (!other.IsLike(film)) continue;
+            const bool isFirstOwn = !hasOwn && other.id >= kFirstOwnFilm;
+            if (isFirstOwn && ComboGetCount(m_window, kFilm) > 0) {
+                ComboAddString(m_window, kFilm, "");
+                ComboSetItemData(m_window, kFilm, ComboGetCount(m_window, kFilm), kComboSeparator);
+            }
+            hasOwn |= isFirstOwn;
+            ComboAddString(m_window, kFilm, other.title);
+            ComboSetItemData(m_window, kFilm, ComboGetCount(m_window, kFilm),
+                             static_cast<uint32_t>(other.id));
+        }
+        ComboSelectByItemData(m_window, kFilm, static_cast<uint32_t>(id));
+        for (const int combo : {int{kScanner}, int{kMaker}, int{kLine}, int{kFilm}})
+            FitComboDroppedWidth(m_window, combo);
+    }
+
+    void ChooseFilm(int32_t id) {
+        CurrentFrame().filmProfileId = static_cast<uint16_t>(id);
+        CurrentFrame().filmFamilyCode = StoredFilmFamilyCode(gFilmFamily);
+        SaveLastFilm(id, gFilmFamily);
+        FillLists();
+        FilmChanged(false);
+        // The tones of such pictures were measured behind the old film.
+        if (!gCurrentImage.isDeep) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+    }
+
+    // The first film of the kind; the standard one when there is none.
+    void ChooseFirstFilm(const std::string& maker, const std::string& line) {
+        const auto found = std::ranges::find_if(m_films, [&](const FilmName& film) {
+            return film.maker == maker && (line.empty() || film.line == line);
+        });
+        ChooseFilm(maker.empty() || found == m_films.end() ? kStandardFilm : found->id);
+    }
+
+    void ChooseScanner() {
+        const std::string title =
+            ComboGetItemText(m_window, kScanner, ComboGetSelection(m_window, kScanner));
+        const auto family = std::ranges::find(FilmFamilies(), title, &FilmFamily::title);
+        if (family == FilmFamilies().end() || family->code == gFilmFamily) return FillLists();
+        SaveLastFilm(CurrentFrame().filmProfileId, gFilmFamily);
+        gFilmFamily = family->code;
+        const int32_t last = LoadLastFilm(gFilmFamily).value_or(kStandardFilm);
+        ChooseFilm(FindFilmProfile(last, gFilmFamily) ? last : kStandardFilm);
+    }
+
+    void ChooseMaker() {
+        const int chosen = ComboGetSelection(m_window, kMaker);
+        const int count = ComboGetCount(m_window, kMaker);
+        if (chosen == count) return ImportFilms();
+        if (chosen == count - 1) return DeleteFilms();
+        SaveFrameSnapshot();
+        ChooseFirstFilm(chosen == count - 2 ? "" : ComboGetItemText(m_window, kMaker, chosen), "");
+    }
+
+    void ChooseLine() {
+        const std::string line =
+            ComboGetItemText(m_window, kLine, ComboGetSelection(m_window, kLine));
+        const int maker = ComboGetSelection(m_window, kMaker);
+        const bool isOther = maker == ComboGetCount(m_window, kMaker) - 2;
+        SaveFrameSnapshot();
+        const std::string makerName = isOther ? "" : ComboGetItemText(m_window, kMaker, maker);
+        if (line != LoadString(kOther)) return ChooseFirstFilm(makerName, line);
+        const auto found = std::ranges::find_if(m_films, [&](const FilmName& film) {
+            return film.maker == makerName && film.line.empty();
+        });
+        ChooseFilm(found == m_films.end() ? kStandardFilm : found->id);
+    }
+
+    void DeleteFilms() {
+        RunDeleteResourcesDialog(
+            m_window,
+            {.store = FilmStore(gFilmFamily), .type = kFilmProfileType, .lowestId = kFirstOwnFilm});
+        ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+        FillLists();
+        FilmChanged(false);
+    }
+
+    void ImportFilms() {
+        if (const ResourceFile source = ChoosePresetStore(m_window); source.IsOpen()) {
+            if (!ImportFilmProfiles(source, gFilmFamily)) ShowAlert(kErrorCaption, kNotImported);
+        }
+        FillLists();
+        FilmChanged(false);
+    }
+
+    // --- Commands ---------------------------------------------------------------------------
+
+    bool OnCommand(int control, int notification) override {
+        if (m_fields.HandleCommand(control, notification)) return true;
+        switch (control) {
+            case kScanner:
+            case kMaker:
+            case kLine:
+            case kFilm:
+                if (notification == CBN_SELCHANGE) ChooseFromList(control);
+                return true;
+            case kMore:
+                ShowMore(IsItemChecked(m_window, kMore));
+                return true;
+            case kCastRemoval:
+                SaveFrameSnapshot();
+                CurrentFrame().filmColorCastRemoval = IsItemChecked(m_window, kCastRemoval);
+                FilmChanged(false);
+                return true;
+            case kUndoCommand:
+                if (m_curves->IsEditing()) {
+                    m_curves->Undo();
+                } else {
+                    PostMessage(GetMainWindow(), WM_COMMAND, kUndoCommand);
+                }
+                return true;
+            case IDCANCEL:
+            case kCloseCommand:
+                // Whoever closes the dialog is done with negatives.
+                if (m_curves->IsEditing()) {
+                    MessageBeep();
+                } else {
+                    PostMessage(GetMainWindow(), WM_COMMAND, kPositiveCommand);
+                }
+                return true;
+            default:
+                return false;
+        }
+    }
+
+    void ChooseFromList(int list) {
+        switch (list) {
+            case kScanner:
+                SaveFrameSnapshot();
+                return ChooseScanner();
+            case kMaker:
+                return ChooseMaker();
+            case kLine:
+                return ChooseLine();
+            default:
+                SaveFrameSnapshot();
+                return ChooseFilm(static_cast<int32_t>(
+                    ComboGetItemData(m_window, kFilm, ComboGetSelection(m_window, kFilm))));
+        }
+    }
+
+    bool OnScroll(int control, int code) override { return m_fields.HandleScroll(control, code); }
+    bool OnTimer(uintptr_t id) override { return m_fields.HandleTimer(id) != 0; }
+
+    NegativeDialogLinks m_links;
+    std::unique_ptr<ExpansionPage> m_expansion;
+    std::unique_ptr<CurvesPage> m_curves;
+    NumberFields m_fields;
+    std::vector<FilmName> m_films;
+    float m_beforeTyping = 0;
+    bool m_isTelling = false;
+    bool m_showsMore = false;
+    int m_openHeight = 0;
+    int m_closedHeight = 0;
+};
+std::unique_ptr<NegativeDialog> gDialog;
+
+}  // namespace
+
+void ShowOrHideNegativeDialog() {
+    const bool isWanted = GetMainWindow() && gGeneralSettings.internalNegative &&
+                          !gGeneralSettings.internalNegativeNikon;
+    if (!isWanted) return DestroyNegativeDialog();
+    if (gDialog && gDialog->Window()) return;
+    gDialog = std::make_unique<NegativeDialog>();
+    gDialog->Open();
+}
+
+void DestroyNegativeDialog() { gDialog.reset(); }
+
+}  // namespace qm

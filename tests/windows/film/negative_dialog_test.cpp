@@ -1,0 +1,134 @@
+#include "windows/film/negative_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/film/film_stores.h"
+#include "platform/controls.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kExposure = 1268, kMore = 1270, kFilm = 1271, kTabs = 1315;
+constexpr int kEdit = 1333, kSmooth = 1334, kSaveAs = 1337;
+constexpr int kAutomatic = 1328, kAuto = 1326, kApply = 1329;
+
+// A grey ramp on orange film.
+test::TestPicture MakeNegative(int bits) {
+    constexpr std::array<double, 3> kBase{0.8, 0.5, 0.3};
+    test::TestPicture picture(256, 128, 3, bits);
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+            for (int c = 0; c < 3; ++c) {
+                const double light = kBase[static_cast<size_t>(c)] * std::pow(10, -0.8 * x / 255);
+                picture.At(x, y, c) =
+                    static_cast<uint16_t>(std::pow(light, 1 / 2.2) * (bits == 16 ? 65535 : 255));
+            }
+        }
+    }
+    return picture;
+}
+
+class NegativeDialogTest : public testing::Test {
+ protected:
+    void Open(int bits) {
+        m_preview.emplace(MakeNegative(bits));
+        gGeneralSettings.internalNegative = 1;
+        gGeneralSettings.generalGammaR = 2.2F;
+        gGeneralSettings.generalGamma48Bit = 2.2F;
+        gGeneralSettings.generalColourModelRGB = 1;
+        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+        RefreshPreviewFromStore();
+        ShowOrHideNegativeDialog();
+        m_dialog = OwnWindows().back();
+        test::Click(GetDlgItem(m_dialog, kMore));
+    }
+    ~NegativeDialogTest() override {
+        DestroyNegativeDialog();
+        CloseFilmStores();
+        SetEditedFilm(nullptr);
+    }
+    // The page that holds a control.
+    HWND Page(int item) const {
+        for (const HWND child : ChildWindows(m_dialog))
+            if (GetDlgItem(child, item)) return child;
+        return {};
+    }
+    void ClickOn(int item) const { test::Click(GetDlgItem(Page(item), item)); }
+    void ShowCurves() const {
+        SendDlgItemMessage(m_dialog, kTabs, TCM_SETCURSEL, 1);
+        NMHDR header{GetDlgItem(m_dialog, kTabs), kTabs, TCN_SELCHANGE};
+        SendMessage(m_dialog, WM_NOTIFY, kTabs, reinterpret_cast<intptr_t>(&header));
+    }
+
+    std::optional<test::PreviewWindow> m_preview;
+    HWND m_dialog;
+};
+
+TEST_F(NegativeDialogTest, FilmAndExposureShowOnThePreview) {
+    Open(16);
+    constexpr POINT kMiddle{128, 60};
+    const COLORREF before = m_preview->ColorAt(kMiddle);
+    FocusItemAndSelect(m_dialog, kExposure);
+    test::Type(GetDlgItem(m_dialog, kExposure), "1.5");
+    EXPECT_NEAR(CurrentFrame().filmProfilePosition, 0.75, 1e-6);
+    EXPECT_GT(GetGValue(m_preview->ColorAt(kMiddle)), GetGValue(before) + 3);
+
+    ASSERT_TRUE(ComboSelectByItemData(m_dialog, kFilm, 2));
+    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kFilm, CBN_SELCHANGE));
+    EXPECT_EQ(CurrentFrame().filmProfileId, 2);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(m_dialog, kExposure))) << "it has one curve only";
+
+    gGeneralSettings.internalNegative = 0;
+    ShowOrHideNegativeDialog();
+    EXPECT_FALSE(IsWindow(m_dialog));
+}
+
+TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
+    Open(16);
+    ShowCurves();
+    ClickOn(kEdit);
+    EXPECT_FALSE(IsWindowEnabled(m_preview->Window()));
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(m_dialog, kFilm)));
+    ClickOn(kSmooth);
+    const HWND page = Page(kSaveAs);
+    ASSERT_TRUE(IsWindowEnabled(GetDlgItem(page, kSaveAs)));
+    test::WhenModal([](HWND dialog) {
+        const HWND edit = GetFocus();
+        test::Type(edit, "My film");
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    ClickOn(kSaveAs);
+    EXPECT_TRUE(IsWindowEnabled(m_preview->Window()));
+    EXPECT_EQ(CurrentFrame().filmProfileId, 2502);
+    const auto stored = FindFilmProfile(2502, "CvFz");
+    ASSERT_TRUE(stored);
+    EXPECT_NE(*stored, *StandardFilmProfile());
+    EXPECT_EQ(ComboGetItemData(m_dialog, kFilm, ComboGetSelection(m_dialog, kFilm)), 2502U);
+
+    // Closing the dialog in the middle of an edit gives everything free.
+    ClickOn(kEdit);
+    DestroyNegativeDialog();
+    EXPECT_TRUE(IsWindowEnabled(m_preview->Window()));
+}
+
+TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {
+    Open(8);
+    const HWND page = Page(kApply);
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, kAutomatic)));
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
+    ClickOn(kAuto);
+    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase));
+    ClickOn(kApply);
+    EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
+}
+
+}  // namespace
+}  // namespace qm
