@@ -40,7 +40,8 @@ std::vector<FilmName> ListFilms(const ResourceFile& store) {
         film.id = GetResourceIdByIndex(store, kFilmProfileType, i).value_or(0);
         film.title = FilmProfileTitle(store, film.id);
         if (const int maker = TakeWord(film.title, makers, film.maker); maker >= 0)
-            TakeWord(film.title, ReadStringList(gPreferenceFile, kFilmMakersId + 1 + maker), film.line);
+            TakeWord(film.title, ReadStringList(gPreferenceFile, kFilmMakersId + 1 + maker),
+                     film.line);
         films.push_back(std::move(film));
     }
     std::ranges::sort(films, [](const FilmName& a, const FilmName& b) {

@@ -75,9 +75,30 @@ void Remember(std::vector<Value>& values, const Value& value) {
     values.push_back(value);
 }
 
+// Every so many pixels, which is enough for means and quick while a slider moves.
+PreviewPicture ThinOut(const PreviewPicture& picture) {
+    constexpr int32_t kLongestSide = 250;
+    const int32_t step = 1 + std::max(picture.Width(), picture.Height()) / kLongestSide;
+    const Rows<const uint16_t> from = std::as_const(picture.rows).As<uint16_t>();
+    PreviewPicture thin;
+    thin.area = picture.area;
+    thin.rows.Reset((from.width + step - 1) / step, (from.count + step - 1) / step, from.planes,
+                    sizeof(uint16_t));
+    const Rows<uint16_t> to = thin.rows.As<uint16_t>();
+    for (int32_t y = 0; y < to.count; ++y) {
+        for (int32_t plane = 0; plane < to.planes; ++plane) {
+            for (int32_t x = 0; x < to.width; ++x)
+                to.Row(y, plane)[x] = from.At(x * step, y * step, plane);
+        }
+    }
+    return thin;
+}
+
 // How far each colour of the converted frame lies below the mean of all.
-std::array<float, 3> MeasureCast(const PreviewPicture& picture, const PreviewGeometry& geometry,
+std::array<float, 3> MeasureCast(const PreviewPicture& shown, PreviewGeometry geometry,
                                  FrameSettings frame) {
+    const PreviewPicture picture = ThinOut(shown);
+    geometry.area = {0, 0, picture.Width(), picture.Height()};
     constexpr float kSmallest = 0.75F;
     constexpr float kLargest = 1.33F;
     frame.filmChannelFactors = {1, 1, 1};

@@ -355,7 +355,8 @@ void CurvesPage::PressCurves() {
 
 // The main window is held back while curves are edited, and shows its mouse only here.
 intptr_t CurvesPage::FilterMouse(int, uintptr_t, intptr_t lParam) {
-    if (!gEditingPage) return 0;
+    // While the page itself waits for another dialog, the preview is out of reach.
+    if (!gEditingPage || !IsWindowEnabled(GetTopWindow(gEditingPage->m_window))) return 0;
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     const bool isOver = IsPointInItem(PreviewItem(), 0, message.pt) &&
                         GetTopWindow(WindowFromPoint(message.pt)) == GetTopWindow(PreviewItem());

@@ -54,6 +54,7 @@ bool ExpansionPage::OnInitDialog() {
 
 // Sets of deep pictures have words, those of others bytes.
 void ExpansionPage::AttachSets() {
+    m_setsAreDeep = IsDeep();
     constexpr int kProposedName = 751, kNameQuestion = 722, kDelete = 414, kSave = 750;
     const auto record = [this] {
         std::vector<uint8_t> bytes;
@@ -134,6 +135,7 @@ void ExpansionPage::MeasureHistogram() {
 
 void ExpansionPage::Refresh() {
     if (!m_window) return;
+    if (m_setsAreDeep != IsDeep()) AttachSets();
     // What was applied elsewhere, such as by the first measurement, is the new beginning.
     if (!std::ranges::equal(gGeneralSettings.filmBasePairs, m_appliedPairs)) {
         std::ranges::copy(gGeneralSettings.filmBasePairs, m_appliedPairs.begin());

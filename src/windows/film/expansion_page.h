@@ -68,6 +68,7 @@ class ExpansionPage : public DialogPanelBase {
     std::optional<LevelHistograms> m_counts;
     std::vector<HistogramMark> m_marks;
     PresetBox m_sets;
+    bool m_setsAreDeep = false;
     // For pictures of 8 bits, until the person applies them.
     std::array<uint8_t, 8> m_pairs{};
     std::array<uint8_t, 8> m_appliedPairs{};

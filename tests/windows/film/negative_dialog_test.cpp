@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"
@@ -16,7 +17,7 @@ namespace qm {
 namespace {
 
 constexpr int kExposure = 1268, kMore = 1270, kFilm = 1271, kTabs = 1315;
-constexpr int kEdit = 1333, kSmooth = 1334, kSaveAs = 1337;
+constexpr int kCurves = 1332, kEdit = 1333, kSmooth = 1334, kSaveAs = 1337, kField = 1339;
 constexpr int kAutomatic = 1328, kAuto = 1326, kApply = 1329;
 
 // A grey ramp on orange film.
@@ -47,6 +48,10 @@ class NegativeDialogTest : public testing::Test {
         RefreshPreviewFromStore();
         ShowOrHideNegativeDialog();
         m_dialog = OwnWindows().back();
+        // Beside the preview, which is clicked on.
+        RECT place;
+        GetWindowRect(m_dialog, &place);
+        MoveWindow(m_dialog, 300, 0, place.right - place.left, place.bottom - place.top);
         test::Click(GetDlgItem(m_dialog, kMore));
     }
     ~NegativeDialogTest() override {
@@ -65,6 +70,20 @@ class NegativeDialogTest : public testing::Test {
         SendDlgItemMessage(m_dialog, kTabs, TCM_SETCURSEL, 1);
         NMHDR header{GetDlgItem(m_dialog, kTabs), kTabs, TCN_SELCHANGE};
         SendMessage(m_dialog, WM_NOTIFY, kTabs, reinterpret_cast<intptr_t>(&header));
+    }
+
+    // Presses the left button on an item of a page and moves by so much.
+    void Drag(int item, POINT from, SIZE way) const {
+        const HWND window = GetDlgItem(Page(item), item);
+        POINT start = from;
+        ClientToScreen(window, &start);
+        const POINT end{start.x + way.cx, start.y + way.cy};
+        const test::Input press{start, {VK_LBUTTON}}, drag{end, {VK_LBUTTON}};
+        test::Script({press, press, press, press, drag, drag, drag, drag, {end, {}}});
+        test::MoveCursor(start);
+        POINT client = start;
+        ScreenToClient(Page(item), &client);
+        SendMessage(Page(item), WM_LBUTTONDOWN, MK_LBUTTON, MakePointParam(client));
     }
 
     std::optional<test::PreviewWindow> m_preview;
@@ -116,6 +135,38 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
     ClickOn(kEdit);
     DestroyNegativeDialog();
     EXPECT_TRUE(IsWindowEnabled(m_preview->Window()));
+}
+
+TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {
+    Open(16);
+    ShowCurves();
+    ClickOn(kEdit);
+    constexpr POINT kMiddle{140, 60};
+    const COLORREF before = m_preview->ColorAt(kMiddle);
+    const FilmPlace place = ShownFilmPlace(StandardFilmProfile()->curves[1], 6, 0);
+    RECT curves;
+    GetClientRect(GetDlgItem(Page(kCurves), kCurves), &curves);
+    const POINT point{3 + static_cast<int>(place.x * (curves.right - 7)),
+                      curves.bottom - 4 - static_cast<int>(place.y * (curves.bottom - 7))};
+    Drag(kCurves, point, {0, -curves.bottom / 6});
+    const COLORREF lifted = m_preview->ColorAt(kMiddle);
+    EXPECT_GT(GetGValue(lifted), GetGValue(before) + 10);
+    EXPECT_EQ(CurrentFrame().filmProfileId, 0) << "the frame keeps its film until one is stored";
+
+    // The colour that was clicked on becomes the one that is chosen in the field.
+    test::Click(PreviewItem(), kMiddle);
+    const HWND field = GetDlgItem(Page(kField), kField);
+    ASSERT_TRUE(IsWindowVisible(field));
+    RECT client;
+    GetClientRect(field, &client);
+    Drag(kField, {client.right / 2, client.bottom / 2}, {0, -client.bottom / 4});
+    const COLORREF colored = m_preview->ColorAt(kMiddle);
+    const auto [low, high] =
+        std::minmax({GetRValue(colored), GetGValue(colored), GetBValue(colored)});
+    EXPECT_GT(high - low, 30);
+
+    ClickOn(kEdit);  // without storing
+    EXPECT_EQ(m_preview->ColorAt(kMiddle), before);
 }
 
 TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {
