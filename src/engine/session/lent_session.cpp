@@ -54,6 +54,8 @@ struct LentSession::Kept {
     ResourceFile store = gSessionFile;  // stays open, and locked
     OriginalKind kind = gOriginalKind;
     RawDevelopEngine development = gRawDevelopEngine;
+    bool hasDevelopDefaults = gDevelopDefaultsInUse;
+    bool waitsForWhiteBalance = gAutoWhiteBalancePending;
     GeneralSettings settings = gGeneralSettings;
     GreyConversionSettings grey = gGreyConversionSettings;
     FrameSource source = gFrameSource;
@@ -88,6 +90,8 @@ LentSession::~LentSession() {
     gSessionFile = std::move(m_kept->store);
     gOriginalKind = m_kept->kind;
     gRawDevelopEngine = std::move(m_kept->development);
+    gDevelopDefaultsInUse = m_kept->hasDevelopDefaults;
+    gAutoWhiteBalancePending = m_kept->waitsForWhiteBalance;
     gGeneralSettings = m_kept->settings;
     gGreyConversionSettings = m_kept->grey;
     gFrameSource = std::move(m_kept->source);

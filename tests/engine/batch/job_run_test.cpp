@@ -15,12 +15,14 @@
 #include "engine/batch/save_frames.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/raw/develop_engine.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
+#include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -121,6 +123,36 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     // What is done isn't done again.
     EXPECT_TRUE(PlanJob(*saved, ChooseAllEntries(*saved)).empty());
     EXPECT_EQ(PlanJob(*saved, ChooseAllEntries(*saved), true).size(), 2);
+}
+
+TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
+    test::DngFile dng;
+    dng.matrix = {0.6, 0, -0.1, -0.8, 1.5, 0.3, -0.1, 0.2, 0.7};
+    dng.sensor = test::SensorSamples(80, 60);
+    for (int32_t y = 0; y < 60; ++y)
+        for (int32_t x = 0; x < 80; ++x)
+            dng.sensor.At(y, x) = static_cast<uint16_t>(200 + 10 * (x + y));
+    ASSERT_TRUE(SaveFileAtomically(File("a.dng"), test::MakeDng(dng)));
+    Open("third.tif");
+    Open("a.dng");
+    ASSERT_TRUE(gCurrentImage.isRawCameraKnown);
+    Job job = MakeJob();
+    const auto queue = [&](double exposure) {
+        gRawDevelopEngine.settings.exposure = exposure;
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+        EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, File("processed.tif")).outcome,
+                  WriteResult::kWritten);
+        return ReadUndated(File("processed.tif"));
+    };
+    const std::string dark = queue(0.5), bright = queue(2);
+    EXPECT_FALSE(dark == bright);
+
+    Open("third.tif");
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    ASSERT_EQ(plan.size(), 2);
+    EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_TRUE(ReadUndated(plan[0].path) == dark);
+    EXPECT_TRUE(ReadUndated(plan[1].path) == bright);
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {

@@ -3,12 +3,17 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <optional>
+#include <utility>
 
+#include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
+#include "engine/raw/develop_engine.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -46,6 +51,36 @@ void CaptureAssignedProfile(JobColorSettings& colors) {
     }
 }
 
+using StoredDevelopment = decltype(JobEntry::develop);
+static_assert(sizeof(StoredDevelopment) == sizeof(RawDevelopSettings));
+
+// Zeros stand between its fields, so that entries can be compared.
+StoredDevelopment StoreDevelopment(const RawDevelopSettings& settings) {
+    StoredDevelopment stored{};
+    const std::span<const uint8_t> bytes = RecordBytes(settings);
+    const std::span to(reinterpret_cast<uint8_t*>(stored.data()), bytes.size());
+    constexpr std::pair<size_t, size_t> kFields[] = {{0, 41}, {42, 44}, {48, 80}};
+    for (const auto& [first, end] : kFields)
+        std::ranges::copy(bytes.subspan(first, end - first), to.begin() + first);
+    return stored;
+}
+
+// Nothing for entries that have none, and for damaged ones.
+std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& stored) {
+    RawDevelopSettings settings;
+    const std::span<const int32_t> values(stored);
+    RecordFromBytes({reinterpret_cast<const uint8_t*>(values.data()), values.size_bytes()},
+                    settings);
+    const auto isWithin = [](double value, double smallest, double largest) {
+        return value >= smallest && value <= largest;  // a damaged number may be none at all
+    };
+    const bool isSound =
+        isWithin(settings.exposure, 0.01, 100) &&
+        isWithin(settings.colorTemperature, 1000, 50000) && isWithin(settings.tint, 0.01, 100) &&
+        isWithin(settings.brightness, -20, 20) && isWithin(settings.contrast, -50, 50);
+    return isSound ? std::optional(settings) : std::nullopt;
+}
+
 }  // namespace
 
 JobColorSettings CaptureColorSettings() {
@@ -75,8 +110,12 @@ void TakeSessionIntoEntry(JobEntry& entry) {
     settings.colors.calibration = calibration;
     const bool isOpen =
         entry.path == gCurrentImage.path || entry.kind == JobEntryKind::kOpenPicture;
-    if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput)
+    if (isOpen && gCurrentImage.isRawCameraKnown) {
+        entry.develop = StoreDevelopment(gRawDevelopEngine.settings);
+        entry.usesCameraDefaults = gDevelopDefaultsInUse;
+    } else if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput) {
         CaptureAssignedProfile(settings.colors);
+    }
     const OrientationChoice& orientation = GetPreviewOrientation();
     settings.mirrorH = orientation.mirrorH;
     settings.mirrorV = orientation.mirrorV;
@@ -117,6 +156,11 @@ void PutEntryIntoSession(const JobEntry& entry) {
     gOriginalKind = kind;
     SetCurrentImageProfiles(general);
     SetupColorTransforms();
+    const auto development = LoadDevelopment(entry.develop);
+    if (development && gCurrentImage.isRawCameraKnown) {
+        gRawDevelopEngine.settings = *development;
+        gDevelopDefaultsInUse = entry.usesCameraDefaults;
+    }
 
     SetPreviewOrientation({settings.mirrorH != 0, settings.mirrorV != 0, settings.rotation});
     UpdateFrameSource();

@@ -87,7 +87,7 @@ struct JobEntry {
     JobEntryKind kind = JobEntryKind::kFile;
     JobEntrySettings settings;
     std::string path;                   // of the picture; only files have one
-    std::array<int32_t, 20> develop{};  // camera raw settings of older programs
+    std::array<int32_t, 20> develop{};  // a `RawDevelopSettings`; zeros: as the camera saw it
     uint8_t usesCameraDefaults = 1;
     uint16_t imageNumber = 0;  // of numbered images
 
