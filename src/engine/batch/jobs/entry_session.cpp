@@ -87,6 +87,7 @@ JobColorSettings CaptureColorSettings() {
     JobColorSettings colors;
     colors.inputColors = static_cast<int16_t>(gGeneralSettings.cmsInputToInternal);
     CopyName(InputProfile(gGeneralSettings, gOriginalKind.transparent), colors.inputProfile);
+    CopyName(gGeneralSettings.cmsIndividualProfile, colors.calibration);
     return colors;
 }
 
@@ -105,9 +106,7 @@ void TakeSessionIntoEntry(JobEntry& entry) {
     CopyName(general.cmsProfileInternal, extras.workingProfile);
     CopyName(general.cmsProfilePrinter, extras.outputProfile);
     CopyName(general.cmsPlugPlayCMYK, extras.proofProfile);
-    const auto calibration = settings.colors.calibration;
     settings.colors = CaptureColorSettings();
-    settings.colors.calibration = calibration;
     const bool isOpen =
         entry.path == gCurrentImage.path || entry.kind == JobEntryKind::kOpenPicture;
     if (isOpen && gCurrentImage.isRawCameraKnown) {
@@ -153,6 +152,7 @@ void PutEntryIntoSession(const JobEntry& entry) {
     CopyName(extras.workingProfile, general.cmsProfileInternal);
     CopyName(extras.outputProfile, general.cmsProfilePrinter);
     CopyName(settings.colors.inputProfile, InputProfile(general, kind.transparent));
+    CopyName(settings.colors.calibration, general.cmsIndividualProfile);
     gOriginalKind = kind;
     SetCurrentImageProfiles(general);
     SetupColorTransforms();
@@ -177,8 +177,8 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
     restore(&G::internalNegative, &G::generalColourModelRGBModel, &G::autoWithADF,
             &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
-            &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT, &G::saveFileBatch,
-            &G::currentImage);
+            &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
+            &G::cmsIndividualProfile, &G::saveFileBatch, &G::currentImage);
     return now;
 }
 
