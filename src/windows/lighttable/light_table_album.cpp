@@ -42,6 +42,7 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     m_grid->ShowEntries(name, m_album->entries);
     m_copyProgress = {};
     if (!m_copiers.contains(name)) StartCopying(name, m_grid->Pictures());
+    StartConverter(true);
 }
 
 void LightTableWindow::SaveAlbum() {
@@ -181,6 +182,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
     m_copiers.erase(album);
     if (m_copyProgress.album == album) m_copyProgress = {};
     SaveAlbum();
+    if (m_album && m_album->Name() == album) StartConverter(true);
     if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));
 }
 

@@ -56,6 +56,8 @@ bool LightTableWindow::ShowTable() {
     }
     SetForegroundWindow(m_window);
     AskForThumbnails();
+    // It goes on while other windows are shown.
+    if (m_conversion != Conversion::kRunning) StartConverter(true);
     return true;
 }
 
@@ -160,7 +162,7 @@ void LightTableWindow::CreatePictureViews() {
         AlbumGrid::Edits{.edited = [this] { AlbumEdited(); },
                          .renamed = [this](const std::string& path,
                                            const std::string& name) { RenamePicture(path, name); },
-                         .statusClicked = [] {}});
+                         .statusClicked = [this] { ToggleConverter(); }});
     callbacks.selecting = [this] { m_grid->DeselectAll(); };
     callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
     callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {

@@ -10,6 +10,7 @@
 
 #include "engine/batch/move_and_rename.h"
 #include "engine/lighttable/card_import.h"
+#include "engine/lighttable/folder_converter.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/thumbnail_cache.h"
@@ -144,6 +145,14 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void OfferNewCards();
     void RefreshCacheSigns();
 
+    // --- Converting raw files (light_table_converter.cpp) ---
+    enum class Conversion { kCounting, kRunning };
+    void StartConverter(bool onlyCounts);
+    void ToggleConverter();
+    void TakeConverterStatus(const ConverterStatus& status);
+    void TakeConversion(const std::string& path, int done, int total);
+    void TakeConverted(const std::string& path);
+
     // --- Drops (light_table_drops.cpp) ---
     enum class DragSource { kOutside, kFolders, kAlbums, kOverview, kAlbum };
     struct DropPlan {
@@ -203,6 +212,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int m_ticksToDrives = 0;  // until the folders are listed anew
     std::unique_ptr<CardImporter> m_importer;
     ImportProgress m_importProgress;
+    std::unique_ptr<FolderConverter> m_converter;
+    Conversion m_conversion = Conversion::kCounting;
     std::vector<HWND> m_hiddenWindows;
 };
 
