@@ -12,6 +12,7 @@
 #include "engine/raw/white_balance.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
+#include "support/shared_pictures.h"
 
 namespace qm {
 namespace {
@@ -175,6 +176,19 @@ TEST_F(DevelopEngineTest, MakesGreysNeutralAtAllBrightnesses) {
     std::swap(rising[0], rising[3]);
     EXPECT_TRUE(BuildRawToneTable(rising).empty());
     EXPECT_TRUE(BuildRawToneTable({}).empty());
+}
+
+// Made by a converter, with two matrices.
+TEST_F(DevelopEngineTest, KnowsTheLightOfARealDng) {
+    const std::string path = test::SharedPictures("raw") / "headers-only" / "350D.dng";
+    if (!GetFileStatus(path)) GTEST_SKIP() << "without ../shared/data";
+    RawFileIdentity camera;
+    ASSERT_EQ(IdentifyRawFile(path, &camera), RawFileKind::kCameraRaw);
+    RawDevelopEngine engine;
+    ASSERT_TRUE(engine.SelectCameraProfile(camera));
+    const auto light = engine.FindAsShotLight();
+    ASSERT_TRUE(light);
+    EXPECT_NEAR(light->colorTemperature, 3550, 100);
 }
 
 TEST(DevelopScales, GoBothWays) {
