@@ -28,6 +28,7 @@ class SeparationTable;
 struct CameraColor;
 struct ColorTransformSet;
 struct FilmProfile;
+struct DeviceCalibration;
 
 enum class ImagePurpose {
     Output,   // host, files
@@ -89,6 +90,8 @@ struct ImageJob {
     // For images that are separated by tables; else null.
     std::shared_ptr<const ProofTables> proofTables;
     std::shared_ptr<const SeparationTable> separationTable;
+    // Of the device that the picture comes from, where the preferences ask for it; else null.
+    std::shared_ptr<const DeviceCalibration> calibration;
     // From the colours of the file, by the profile that it holds or that the person assigned to it,
     // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
     // to be used.

@@ -1,6 +1,7 @@
 #include "engine/pipeline/pixel_corrections.h"
 
 #include "engine/color/color_transform_set.h"
+#include "engine/color/itp_file.h"
 #include "engine/frames/image_job.h"
 #include "engine/selective/apply_corrections.h"
 #include "engine/selective/hue_saturation.h"
@@ -40,6 +41,7 @@ PixelCorrections::PixelCorrections(const ImageJob& job) {
     }
     if (!job.IsColor()) return;
     m_inputTransform = FindInputTransform(job);
+    m_calibration = job.calibration;
     m_saturation = InitSaturationMatrixFromSlider(job.frame.pictureSaturation);
     m_globalColors = PrepareGlobalColorCorrection(job.frame.globalColorValues);
     m_layers.emplace(job);
@@ -52,6 +54,13 @@ bool PixelCorrections::ApplyBeforeSharpening(const Rows<Sample>& rows) const {
         if (!m_gammaTable.empty()) ApplyGammaTable16(m_gammaTable, rows, rows);
     }
     if (m_inputTransform && !ConvertColors(*m_inputTransform, rows)) return false;
+    if (m_calibration) {
+        if constexpr (sizeof(Sample) == 2) {
+            m_calibration->grid16->Apply(rows, rows);
+        } else {
+            m_calibration->grid8->Apply(rows, rows);
+        }
+    }
     if (m_saturation) ApplyColorMatrix<Sample>(*m_saturation, rows, rows);
     return true;
 }

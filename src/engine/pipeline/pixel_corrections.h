@@ -16,6 +16,7 @@
 namespace qm {
 
 class IcmTransform;
+struct DeviceCalibration;
 struct ImageJob;
 
 // Delivered without corrections, as the source gave it.
@@ -37,6 +38,7 @@ class PixelCorrections {
  private:
     std::vector<uint16_t> m_gammaTable;
     std::shared_ptr<const IcmTransform> m_inputTransform;
+    std::shared_ptr<const DeviceCalibration> m_calibration;
     std::optional<Matrix3x3> m_saturation;
     SixColorTableRecord m_globalColors;
     std::optional<SelectiveColorStage> m_layers;

@@ -144,7 +144,7 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
         settings.cmsInputToInternal == kEmbeddedInput) {
         settings.cmsInputToInternal = kPlainInput;
     }
-    if (!ReadItpFile(settings)) StoreText(settings.cmsIndividualProfile, "");
+    if (!GetDeviceCalibration(settings)) StoreText(settings.cmsIndividualProfile, "");
     if (context.isPicturePublisher && settings.cmsInternalToOutput > kSeparationOutput) {
         settings.cmsInternalToOutput = kRgbOutput;
     }

@@ -9,6 +9,7 @@
 #include "engine/film/film_stores.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
+#include "engine/color/itp_file.h"
 #include "engine/color/proof_tables.h"
 #include "engine/color/separation_table.h"
 #include "engine/frames/selection_masks.h"
@@ -112,6 +113,8 @@ void PlaceOutput(ImageJob& job, const OutputScale& scale) {
 void AssignColors(ImageJob& job) {
     SetupColorTransforms();
     job.transforms = CurrentColorTransforms();
+    if (job.settings.cmsInputToInternal == kCalibratedInput)
+        job.calibration = GetDeviceCalibration(job.settings);
     if (job.settings.cmsInternalToOutput == kProofOutput)
         job.proofTables = GetProofTables(job.settings);
     if (job.settings.cmsInternalToOutput == kSeparationOutput)

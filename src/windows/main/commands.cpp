@@ -67,7 +67,7 @@ constexpr Command kCommands[] = {
     {kAssistantCommand, kLater},
     {kJobsCommand, OpenJobManager},
     {kHotFoldersCommand, OpenHotFolders},
-    {kCalibrationCommand, kLater},
+    {kCalibrationCommand, MakeCalibration},
     {kDustModeCommand, SwitchDustMode},
     {kDustValuesCommand, CorrectDust},
     {kDeleteFrameCommand, DeleteFrame},

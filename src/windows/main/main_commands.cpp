@@ -40,6 +40,7 @@
 #include "windows/batch/hot_folder_window.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
+#include "windows/calibration/calibration_dialog.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/alert_dialogs.h"
@@ -66,7 +67,8 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505, kPictureChanged = 60366;  // texts
+constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505,
+              kPictureChanged = 60366;  // texts
 
 // The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
 // case; others have been turned by themselves.
@@ -294,7 +296,8 @@ void ShowFrameOnFullScreen() {
     {
         const BusyTime busy(MainBusy::kOutput);
         const WriteResult written = WriteFrame(CurrentFrame(), OutputType::Tiff, path);
-        if (written.outcome == WriteResult::kFailed) ShowAlertWithText(kErrorCaption, written.problem);
+        if (written.outcome == WriteResult::kFailed)
+            ShowAlertWithText(kErrorCaption, written.problem);
         if (written.outcome != WriteResult::kWritten) return;
     }
     ShowFullScreen(GetMainWindow(), {path, {}},
@@ -316,6 +319,25 @@ void CorrectDust() {
     } else {
         MessageBeep();
     }
+}
+
+void MakeCalibration() {
+    constexpr int kErrorCaption = 100, kOnlyPositive = 159;  // texts
+    if (!HasPreview()) return MessageBeep();
+    if (gGeneralSettings.internalNegative) {
+        ShowAlert(kErrorCaption, kOnlyPositive);
+        return;
+    }
+    // The target needs the room.
+    std::vector<HWND> hidden;
+    for (const HWND window : OwnWindows()) {
+        if (window == GetMainWindow() || !IsWindowVisible(window)) continue;
+        ShowWindow(window, SW_HIDE);
+        hidden.push_back(window);
+    }
+    RunIt8CalibrationDialog(GetMainWindow());
+    for (const HWND window : hidden) ShowWindow(window, SW_SHOWNOACTIVATE);
+    TheSessionView().FrameChanged();
 }
 
 }  // namespace qm

@@ -36,6 +36,7 @@ void ShowFrameOnFullScreen();
 void SwitchDustMode();
 // The values for it.
 void CorrectDust();
+void MakeCalibration();
 
 // Cloned pixels lie where the frame was when they were painted. Asks once whether they go when it
 // has been moved or resized; else it goes back. For a timer.

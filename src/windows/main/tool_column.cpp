@@ -4,8 +4,12 @@
 #include <string>
 
 #include "engine/base/rects.h"
+#include "engine/base/text_cut.h"
+#include "engine/color/profile_inspection.h"
 #include "engine/frames/frame_list.h"
 #include "engine/retouch/dust/dust_sets.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -85,6 +89,22 @@ int ToolsInColumn() {
     return (count + columns - 1) / columns;
 }
 
+// Whether the profile of the current kind of original comes from a calibration of this program.
+int CalibrationPicture() {
+    constexpr int kNone = 1023, kCalibrated = 1024;
+    const GeneralSettings& settings = gGeneralSettings;
+    const auto& profile = settings.internalKodachrome ? settings.cmsProfileKodachrome
+                          : gOriginalKind.transparent ? settings.cmsProfileScanT
+                                                      : settings.cmsProfileScanR;
+    static std::string path;
+    static bool isOwn = false;
+    if (const std::string now = LoadText(profile); now != path) {
+        isOwn = IsOwnCalibrationProfile(now);
+        path = now;
+    }
+    return isOwn && settings.cmsInputToInternal == kProfileInput ? kCalibrated : kNone;
+}
+
 }  // namespace
 
 void LayoutToolIcons() {
@@ -118,6 +138,7 @@ void RefreshToolIcons() {
     if (gFrameList.empty() || !GetDlgItem(window, kContrastCommand)) return;
     const FrameSettings& frame = CurrentFrame();
     SetButtonImageIfChanged(window, kContrastCommand, LoadBitmap(ContrastPicture(frame)));
+    SetButtonImageIfChanged(window, kCalibrationCommand, LoadBitmap(CalibrationPicture()));
     SetButtonImageIfChanged(window, kRedEyesCommand, LoadBitmap(RedEyePicture(frame)));
     SetButtonImageIfChanged(window, kDustModeCommand, LoadBitmap(DustModePicture(frame)));
     SetButtonImageIfChanged(window, kDustValuesCommand, LoadBitmap(DustValuesPicture()));

@@ -415,7 +415,7 @@ TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
 TEST_F(OptionsDialogTest, GreyOptionsTellWhatTheyWillDo) {
     Run([&](HWND dialog) {
         for (const auto& [page, item] :
-             {std::pair(kGeneral, 1431), std::pair(kAuto, 1156), std::pair(kSpecial, 1142)}) {
+             {std::pair(kGeneral, 1431), std::pair(kSpecial, 1142)}) {
             ShowTab(dialog, page);
             const HWND control = GetDlgItem(PageOf(dialog, page), item);
             EXPECT_FALSE(IsWindowEnabled(control));

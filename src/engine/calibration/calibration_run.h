@@ -1,0 +1,55 @@
+// The steps of a calibration with the open picture: finding the target, reading what it is called,
+// measuring it, and using the profile that comes out. The dialog shows them; nothing else is
+// changed before the last step.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/calibration/calibration_model.h"
+#include "engine/calibration/camera_target.h"
+
+namespace qm {
+
+struct FrameSettings;
+
+// Corners of targets are in inches on the unturned image, as frames have them.
+
+// The target of the frame; the frame's own place while it has none.
+DoubleQuad GetTargetQuad(const FrameSettings& frame);
+// The frame follows the target.
+void SetTargetQuad(FrameSettings& frame, const DoubleQuad& quad);
+// Looks for a target on the whole preview. Nothing when there is none.
+std::optional<DoubleQuad> FindIt8Target();
+
+// Shows the target as large as possible as long as it lives, and then what was shown before.
+class TargetView {
+ public:
+    explicit TargetView(const DoubleQuad& quad);
+    ~TargetView();
+    TargetView(const TargetView&) = delete;
+    TargetView& operator=(const TargetView&) = delete;
+
+ private:
+    std::optional<DoubleRect> m_before;
+    bool m_wasWhole;
+};
+
+// From the preview as it is shown; empty when there is none.
+std::string ReadBarcodeOfTarget(const DoubleQuad& quad);
+
+struct CalibrationProblem {
+    int textId = 0;  // 0: the patches can't be this target's, or the person stopped
+};
+// Measures the target on the preview and explains its colours. `ask` is for camera targets.
+std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
+                                           const It8ReferenceData& reference, bool isCameraTarget,
+                                           const AskToContinue& ask, CalibrationProblem& problem);
+
+// What a new profile is called before the person changes it.
+std::string ProposeCalibrationName(bool isKodachrome);
+bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path);
+// Pictures of this kind of original have their colours from this profile from now on.
+void UseCalibrationProfile(const std::string& path, bool isKodachrome);
+
+}  // namespace qm

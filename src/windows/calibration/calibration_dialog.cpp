@@ -1,0 +1,232 @@
+#include "windows/calibration/calibration_dialog.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
+#include "engine/calibration/calibration_run.h"
+#include "engine/color/profile_folders.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
+#include "platform/base/string_table.h"
+#include "platform/base/files.h"
+#include "platform/resources.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/calibration/target_grid.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/command_ids.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/tool_dialog.h"
+
+namespace qm {
+namespace {
+
+constexpr int kErrorCaption = 100, kWarningCaption = 500, kNoteCaption = 550;  // texts
+constexpr int kFindingTarget = 289, kSuccess = 290, kChooseReference = 430;
+constexpr int kCheckGrid = 1701, kNoReferenceData = 1703, kMeasuring = 1706, kNotUsable = 1707;
+constexpr int kSuccessCaption = 1708, kSaveAs = 1713, kNoWorkingProfile = 1719;
+constexpr int kReadingBarcode = 1720, kReferenceMissing = 1721, kIdentified = 1723;
+constexpr int kNoBarcode = 1724, kNoReference = 1726, kCameraTarget = 1727;
+constexpr int kAllProfiles = 1732, kAutomatic = 1733;
+constexpr int kReferenceFiles = 61408, kCantSave = 61409;
+
+class It8CalibrationDialog : public ToolDialog {
+ public:
+    explicit It8CalibrationDialog(HWND owner)
+        : ToolDialog(owner, 336, 41),
+          m_grid(GetTargetQuad(CurrentFrame())),
+          m_runsByItself(gGeneralSettings.autoIT8Calib != 0) {}
+
+    bool IsCalibrated() const { return m_isCalibrated; }
+
+ private:
+    static constexpr int kPicture = 1240, kStatus = 1246, kIsCamera = 1247, kStart = 1248;
+    static constexpr uintptr_t kStepTimer = 5012;
+
+    void InitTool() override {
+        SetItemText(m_window, kIsCamera, LoadString(kCameraTarget));
+        ShowWindow(GetDlgItem(m_window, kIsCamera), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
+        ShowStatus(LoadString(m_runsByItself ? kAutomatic : kCheckGrid));
+        SetOverlayTool({[this](HDC dc) { m_grid.Draw(dc); }, true});
+        if (m_runsByItself) SetTimer(m_window, kStepTimer, 250);
+    }
+
+    void ShowValues() override {
+        constexpr int kScannerTarget = 334, kCameraPicture = 539;
+        SetItemCheck(m_window, kIsCamera, m_grid.layout.isCameraTarget);
+        SetButtonImageIfChanged(
+            m_window, kPicture,
+            LoadBitmap(m_grid.layout.isCameraTarget ? kCameraPicture : kScannerTarget));
+        EnableItem(m_window, kStart, HasPreview());
+    }
+
+    void ShowStatus(const std::string& text) {
+        SetItemTextIfChanged(m_window, kStatus, text);
+        UpdateWindow(m_window);
+    }
+
+    // The automatic way: find the target, then go on as if "Start" had been pressed.
+    bool OnToolTimer(uintptr_t id) override {
+        if (id != kStepTimer) return false;
+        KillTimer(m_window, kStepTimer);
+        ShowStatus(LoadString(kFindingTarget));
+        if (const auto quad = FindIt8Target()) {
+            m_grid.SetQuad(*quad);
+            RedrawGrid();
+            Calibrate();
+        } else {
+            ShowStatus(LoadString(kCheckGrid));
+        }
+        return true;
+    }
+
+    bool OnToolCommand(int control, int) override {
+        switch (control) {
+            case kStart:
+                Calibrate();
+                return true;
+            case kIsCamera:
+                m_grid.layout.isCameraTarget = IsItemChecked(m_window, kIsCamera);
+                ShowValues();
+                RedrawGrid();
+                return true;
+            case kPicture: {  // the grid fills the frame again
+                FrameSettings frame = CurrentFrame();
+                frame.targetCorners = {};
+                m_grid.SetQuad(GetTargetQuad(frame));
+                RedrawGrid();
+                return true;
+            }
+            default:
+                return false;
+        }
+    }
+
+    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        const bool isTaken = m_grid.OnMouse(mouse);
+        if (isTaken) RedrawGrid();
+        return isTaken;
+    }
+    int PreviewCursor() override { return m_grid.Cursor(m_pointer); }
+
+    void RedrawGrid() {
+        SetOverlayTool({[this](HDC dc) { m_grid.Draw(dc); }, true});
+    }
+
+    static bool Ask(int textId) { return ShowAlert(kWarningCaption, textId, true) == kAlertYes; }
+
+    void Calibrate() {
+        EnableItem(m_window, kStart, false);
+        const int problem = FindProblem();
+        if (problem != 0) ShowStatus(LoadString(problem));
+        if (m_isCalibrated) {
+            m_done = true;
+            SendMessage(m_window, WM_COMMAND, IDOK);
+        } else {
+            ShowValues();
+        }
+    }
+
+    // All steps after the grid is in place. Answers the text that says what is wrong; 0 when the
+    // profile is in use, or the person knows.
+    int FindProblem() {
+        std::optional<DeviceModel> model;
+        std::optional<It8ReferenceData> reference;
+        {
+            const TargetView view(m_grid.Quad());
+            const std::string path = FindReferenceFile();
+            if (path.empty()) return kNoReference;
+            reference = ReadIt8ReferenceFile(path, m_grid.layout.isCameraTarget);
+            if (!reference) return kNoReferenceData;
+            ShowStatus(LoadString(kMeasuring));
+            CalibrationProblem problem;
+            model = CalibrateDevice(m_grid.Quad(), *reference, m_grid.layout.isCameraTarget, Ask,
+                                    problem);
+            if (problem.textId != 0) ShowAlert(kErrorCaption, problem.textId);
+        }
+        if (!model) return kNotUsable;
+        return SaveProfile(*model, reference->isKodachrome);
+    }
+
+    // By the barcode of the target, else by asking.
+    std::string FindReferenceFile() {
+        ShowStatus(LoadString(kReadingBarcode));
+        const std::string name = GetReferenceFileName(ReadBarcodeOfTarget(m_grid.Quad()));
+        const std::string root = GetReferenceFolder();
+        if (name.empty()) {
+            ShowStatus(LoadString(kNoBarcode));
+            return AskForReference(root);
+        }
+        ShowStatus(FillText(LoadString(kIdentified), {SplitPath(name).name}));
+        const std::string home = GetReferenceFolder(name);
+        // Files that people put into the folder above belong here.
+        RenameWithoutReplacing(root + name, home + name);
+        if (GetFileStatus(home + name)) return home + name;
+        ShowStatus(FillText(LoadString(kReferenceMissing), {name}));
+        const std::string chosen = AskForReference(home);
+        if (chosen.empty()) return {};
+        const std::string copy = home + ExtractPathFileName(chosen);
+        std::error_code error;
+        std::filesystem::copy_file(chosen, copy, error);
+        return error ? chosen : copy;
+    }
+
+    std::string AskForReference(const std::string& folder) {
+        return ChooseFileToOpen(
+            {.owner = m_window,
+             .title = LoadString(kChooseReference),
+             .folder = folder,
+             .filters = {{LoadString(kReferenceFiles), "*.txt *.TXT *.it8 *.IT8"}}});
+    }
+
+    int SaveProfile(const DeviceModel& model, bool isKodachrome) {
+        FileDialog dialog{.owner = m_window,
+                          .title = LoadString(kSaveAs),
+                          .folder = GetIcmColorDirectory(),
+                          .name = ProposeCalibrationName(isKodachrome) + ".icc",
+                          .filters = {{LoadString(kAllProfiles), "*.icc *.icm"}},
+                          .extension = "icc"};
+        const std::string path = ChooseFileToSave(dialog);
+        if (path.empty()) return kCheckGrid;
+        if (!SaveCalibrationProfile(model, path)) return kCantSave;
+        UseCalibrationProfile(path, isKodachrome);
+        SetTargetQuad(CurrentFrame(), m_grid.Quad());
+        m_isCalibrated = true;
+        char number[32];
+        std::snprintf(number, sizeof number, "%2.1f", model.deltaE);
+        RunCustomAlert(kSuccessCaption, AlertIcon::Information, LoadString(kSuccess) + number, "",
+                       AlertButtons::Ok);
+        return 0;
+    }
+
+    bool CanClose(bool keepsChanges) override { return !keepsChanges || m_isCalibrated; }
+    void OnToolClosed() override { SetOverlayTool(); }
+    // The grid changes nothing on the picture.
+    void UpdateToolPreview(bool) override {}
+
+    TargetGrid m_grid;
+    POINT m_pointer{};
+    bool m_runsByItself;
+    bool m_isCalibrated = false;
+};
+
+}  // namespace
+
+bool RunIt8CalibrationDialog(HWND owner) {
+    // Without a working space nothing can be matched.
+    if (gGeneralSettings.cmsProfileInternal[0] == 0 &&
+        ShowAlert(kNoteCaption, kNoWorkingProfile, true) == kAlertYes) {
+        PostMessage(GetMainWindow(), WM_COMMAND, kOptionsCommand);
+        return false;
+    }
+    It8CalibrationDialog dialog(owner);
+    dialog.RunTool();
+    return dialog.IsCalibrated();
+}
+
+}  // namespace qm

@@ -1,0 +1,114 @@
+#include "windows/calibration/target_grid.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/preview/preview.h"
+#include "platform/gdi.h"
+#include "windows/frames/frame_overlay.h"
+
+namespace qm {
+namespace {
+
+void DrawCell(HDC dc, const PreviewGeometry& preview, const QuadTransform& transform,
+              const DoubleRect& cell) {
+    DoubleQuad area = QuadFromRect(cell);
+    MapPointsThroughQuad(transform, area);
+    std::array<POINT, 5> outline;
+    for (size_t i = 0; i < outline.size(); ++i)
+        outline[i] = ImagePointToPreview(preview, area[i % 4], true);
+    DrawRubberLine(dc, outline);
+}
+
+// Tells how the target lies: light where white is, dark where black is.
+void DrawMark(HDC dc, const PreviewGeometry& preview, const QuadTransform& transform,
+              const DoubleRect& cell, int fill, int edge) {
+    constexpr int kHalf = 5;
+    DoubleQuad area = QuadFromRect(cell);
+    MapPointsThroughQuad(transform, area);
+    const POINT middle = ImagePointToPreview(preview, QuadCentroid(area), true);
+    const RECT outer{middle.x - kHalf, middle.y - kHalf, middle.x + kHalf, middle.y + kHalf};
+    FillRect(dc, outer, GetStockBrush(edge));
+    FillRect(dc, {outer.left + 1, outer.top + 1, outer.right - 1, outer.bottom - 1},
+             GetStockBrush(fill));
+}
+
+}  // namespace
+
+void TargetGrid::Draw(HDC dc) const {
+    const PreviewGeometry preview = GetPreviewGeometry();
+    const auto transform = TransformQuad(m_quad);
+    if (!transform) return;
+    for (int row = 1; row <= layout.Rows(); ++row) {
+        for (int column = 1; column <= layout.Columns(); ++column)
+            DrawCell(dc, preview, *transform, layout.ColourPatch(row, column));
+    }
+    const int lastGrey = layout.Columns() + 1;
+    for (int grey = 0; !layout.isCameraTarget && grey <= lastGrey; ++grey)
+        DrawCell(dc, preview, *transform, layout.GreyPatch(grey));
+    if (m_drag != Drag::kNone) return;
+
+    const DoubleRect light =
+        layout.isCameraTarget ? layout.ColourPatch(10, 3) : layout.GreyPatch(0);
+    const DoubleRect dark =
+        layout.isCameraTarget ? layout.ColourPatch(10, 13) : layout.GreyPatch(lastGrey);
+    DrawMark(dc, preview, *transform, light, WHITE_BRUSH, BLACK_BRUSH);
+    DrawMark(dc, preview, *transform, dark, BLACK_BRUSH, WHITE_BRUSH);
+    for (const DoublePoint& corner : m_quad) {
+        const POINT place = ImagePointToPreview(preview, corner, true);
+        FillRect(dc, {place.x - 3, place.y - 3, place.x + 4, place.y + 4},
+                 GetStockBrush(BLACK_BRUSH));
+        FillRect(dc, {place.x - 2, place.y - 2, place.x + 3, place.y + 3},
+                 GetStockBrush(WHITE_BRUSH));
+    }
+}
+
+bool TargetGrid::OnMouse(const PreviewMouse& mouse) {
+    if (mouse.isRightButton) return false;
+    const PreviewGeometry preview = GetPreviewGeometry();
+    if (mouse.kind == PreviewMouse::Press || mouse.kind == PreviewMouse::DoubleClick) {
+        const auto corner = FindNearestQuadCorner(preview, mouse.point, m_quad);
+        if (corner) {
+            m_drag = Drag::kCorner;
+            m_corner = static_cast<size_t>(*corner);
+        } else if (IsPointInQuadPreview(preview, mouse.point, m_quad)) {
+            m_drag = Drag::kAll;
+        }
+        m_last = mouse.point;
+        return m_drag != Drag::kNone;
+    }
+    if (m_drag == Drag::kNone) return false;
+    if (mouse.kind == PreviewMouse::Release) {
+        m_drag = Drag::kNone;
+        return true;
+    }
+    const DoubleRect shown = preview.VisiblePart();
+    const auto limit = [](double value, double low, double size) {
+        return std::clamp(value, low, low + size);
+    };
+    const DoublePoint from = PreviewPointToImage(preview, m_last, true);
+    const DoublePoint to = PreviewPointToImage(preview, mouse.point, true);
+    m_last = mouse.point;
+    if (m_drag == Drag::kCorner) {
+        m_quad[m_corner] = {limit(to.x, shown.x, shown.width), limit(to.y, shown.y, shown.height)};
+        return true;
+    }
+    // No corner leaves the picture.
+    const DoubleRect bounds = QuadBounds(m_quad);
+    const DoublePoint step{
+        std::clamp(to.x - from.x, std::min(shown.x - bounds.x, 0.0),
+                   std::max(shown.x + shown.width - bounds.x - bounds.width, 0.0)),
+        std::clamp(to.y - from.y, std::min(shown.y - bounds.y, 0.0),
+                   std::max(shown.y + shown.height - bounds.y - bounds.height, 0.0))};
+    for (DoublePoint& corner : m_quad) corner = corner + step;
+    return true;
+}
+
+int TargetGrid::Cursor(POINT point) const {
+    constexpr int kCornerCursor = 124, kMoveCursor = 227;
+    const PreviewGeometry preview = GetPreviewGeometry();
+    if (FindNearestQuadCorner(preview, point, m_quad)) return kCornerCursor;
+    return IsPointInQuadPreview(preview, point, m_quad) ? kMoveCursor : 0;
+}
+
+}  // namespace qm
