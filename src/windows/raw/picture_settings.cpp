@@ -9,8 +9,8 @@
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
+#include "engine/preview/bitmap_statistics.h"
 #include "engine/preview/preview.h"
-#include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
@@ -55,8 +55,9 @@ class StandardPage : public SettingsPage {
         std::optional<LevelHistograms> counts;
         if (!gFrameList.empty() && HasPreview()) {
             const FrameSettings& frame = gFrameList.front();
-            counts = CountFrameLevels(frame, MeasuredPicture::kCorrected);
-            look.counts = counts ? &*counts : nullptr;
+            // What is shown already needn't be computed again.
+            counts = CountDibHistograms(PreviewDisplay(), FramePixels(frame, GetPreviewGeometry()));
+            look.counts = &*counts;
             look.isColor = frame.imageKind == kColorImageKind;
             look.channels = look.isColor ? gToneChannelMask & 14 : 1;
             look.showsLevels = ShowsRgbChannels();
