@@ -58,6 +58,7 @@ struct FolderConverter::State {
             const std::string path = folder + entry.name;
             if (!IsPicture(folder, entry) || ImageFileKind(path) != FileKind::kCameraRaw) continue;
             const CacheAnswer answer = CacheSourceFile(path, CacheRequest::MakeRoom, needed);
+            if (answer.result == CacheResult::Found) reports.converted(path);
             if (answer.result != CacheResult::RoomMade) continue;
             files.push_back(path);
             needed += GetRawConversionSize(path).value_or(0);

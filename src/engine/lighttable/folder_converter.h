@@ -19,6 +19,7 @@ class FolderConverter {
     struct Reports {  // called on the converter's thread: post what they say to the window
         std::function<void(ConverterStatus)> status;
         std::function<void(const std::string& path, int done, int total)> progress;  // 0, 0: ended
+        // Also for files that have a copy already.
         std::function<void(const std::string& path)> converted;
     };
     explicit FolderConverter(Reports reports);

@@ -5,6 +5,8 @@
 #include <string>
 
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
+#include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/album_folders.h"
@@ -34,6 +36,18 @@ class ChangedAlbums {
     std::map<std::string, std::optional<Album>> m_albums;
 };
 
+// The copy of a camera raw file in the cache is named after it.
+void RenameConvertedCopy(const std::string& from, const std::string& to) {
+    constexpr int kCacheDepth = 2;  // the cache and its albums
+    if (ImageFileKindByName(to) != FileKind::kCameraRaw) return;
+    const std::optional<std::string> cache = CreateCacheFolder();
+    const std::optional<std::string> name = MakeCacheFileName(to);
+    if (!cache || !name) return;
+    const std::string numbers = name->substr(0, name->size() - ExtractPathFileName(to).size());
+    const auto copy = FindFileInTree(*cache, numbers + ExtractPathFileName(from), kCacheDepth);
+    if (copy) RenameWithoutReplacing(*copy, SplitPath(*copy).folder + *name);
+}
+
 }  // namespace
 
 void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
@@ -45,6 +59,7 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
             CopyCachedThumbnail(from, to);
         } else {
             RenameCachedThumbnail(from, to);
+            RenameConvertedCopy(from, to);
         }
         Album* const old = albums.OfPicture(from);
         AlbumEntry* const entry = old ? old->Find(from) : nullptr;

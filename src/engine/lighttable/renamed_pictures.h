@@ -1,5 +1,5 @@
 // What follows pictures that were moved, copied or renamed: their comments and places in albums,
-// and their cached thumbnails.
+// their cached thumbnails, and the converted copies of camera raw files.
 #pragma once
 
 #include <vector>

@@ -83,7 +83,8 @@ void LightTableWindow::TakeConverted(const std::string& path) {
     for (PictureView* const view :
          {static_cast<PictureView*>(m_overview.get()), static_cast<PictureView*>(m_grid.get())}) {
         const int n = view->FindPath(path);
-        if (n >= 0) view->Change(n, [](PictureItem& picture) { picture.statusB = 1; });
+        if (n < 0 || (*view)[n].statusB == 1) continue;
+        view->Change(n, [](PictureItem& picture) { picture.statusB = 1; });
     }
 }
 

@@ -58,8 +58,10 @@ TEST_F(FolderConversion, CountsAndThenConvertsWhatIsMissing) {
     EXPECT_EQ(WaitFor(4), (Steps{{0, 2}, {1, 2}, {2, 2}, {0, 0}}));
     EXPECT_EQ(m_converted, m_files);
     EXPECT_TRUE(IsFileInCache(m_files[0]) && IsFileInCache(m_files[1]));
-    m_converter.Start("Trip", false);
+    m_converted.clear();
+    m_converter.Start("Trip", true);
     EXPECT_EQ(WaitFor(1), (Steps{{0, 0}}));
+    EXPECT_EQ(m_converted, m_files) << "views show which files have a copy";
 }
 
 TEST_F(FolderConversion, LeavesAFileToWhoeverOpensIt) {

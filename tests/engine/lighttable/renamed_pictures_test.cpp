@@ -1,7 +1,9 @@
 #include "engine/lighttable/renamed_pictures.h"
 
 #include "album_folder.h"
+#include "engine/base/file_names.h"
 #include "engine/lighttable/album_file.h"
+#include "engine/settings/album_folders.h"
 
 namespace qm::test {
 namespace {
@@ -29,6 +31,15 @@ TEST_F(RenamedPictures, KeepTheirCommentsInAlbums) {
     EXPECT_EQ(GetImageCaption(one + "c.jpg"), "c.jpg");
     EXPECT_EQ(GetImageCaption(two + "copy.jpg"), "c.jpg");
     EXPECT_EQ(Album::Open("One")->entries.size(), 2);
+}
+
+TEST_F(RenamedPictures, KeepTheirConvertedCopies) {
+    const std::string old = Write("a.CRW", "raw"), renamed = Temp().File("b.CRW");
+    const std::string cache = CreateCacheFolder().value();
+    Write(cache + "Trip/" + MakeCacheFileName(old).value(), "copy");
+    std::filesystem::rename(old, renamed);
+    FollowRenamedPictures({{old, renamed}});
+    EXPECT_EQ(Read(cache + "Trip/" + MakeCacheFileName(renamed).value()), "copy");
 }
 
 TEST_F(RenamedPictures, SavedOnesCountAsProcessed) {
