@@ -6,6 +6,7 @@
 #include <set>
 
 #include "platform/base/string_table.h"
+#include "platform/message_depth.h"
 #include "platform/qt/layer.h"
 
 namespace qm {
@@ -410,6 +411,8 @@ bool RunMessageLoop(const bool& done) {
     gPolling = wasPolling;
     return done;
 }
+
+bool IsInsideOtherMessage() { return Delivery::Running() > 1; }
 
 void PostQuitMessage(int code) {
     gQuit = true;

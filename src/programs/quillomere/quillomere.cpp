@@ -23,7 +23,7 @@ namespace {
 using namespace qm;
 
 constexpr char kHelp[] =
-    "quillomere [PICTURE]                  opens the program, and a picture in it\n"
+    "quillomere [PICTURE]                  opens the program, or a picture in the open one\n"
     "quillomere --receive FOLDER [PICTURE] the same; processed frames become TIFF files there\n"
     "quillomere --hot-folder               processes pictures that arrive in watched folders\n"
     "quillomere --light-table              opens the light table alone\n"
@@ -148,9 +148,8 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     if (line.output.empty()) {
-        const std::string problem =
-            RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders,
-                              line.onlyLightTable});
+        const std::string problem = RunWindowSession(
+            {line.order.picture, line.receiveFolder, line.watchesFolders, line.onlyLightTable});
         if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
         return problem.empty() ? 0 : 1;
     }

@@ -7,6 +7,8 @@
 
 #include <cerrno>
 #include <csignal>
+#include <filesystem>
+#include <system_error>
 #include <thread>
 
 #include "engine/base/file_names.h"
@@ -15,6 +17,7 @@
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"
+#include "engine/host/open_request.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -32,6 +35,13 @@ bool ChoosePicture(const std::string& picture) {
     CloseFilmStores();
     gPreferenceFile.Close();
     return isOpen;
+}
+
+// The program that is already open shows it.
+bool IsShownElsewhere(const std::string& picture) {
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::absolute(picture, error);
+    return !picture.empty() && !error && ShowInRunningProgram({path.lexically_normal().string()});
 }
 
 std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
@@ -81,6 +91,7 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
         return order.receiveFolder + ": can't be written to";
     }
+    if (!receives && IsShownElsewhere(order.picture)) return {};
     CloseOnSignals();
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();

@@ -51,6 +51,7 @@
 #include "windows/main/held_views.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
+#include "windows/main/picture_requests.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_clicks.h"
 #include "windows/main/preview_cursor.h"
@@ -89,7 +90,9 @@ class MainDialog : public DialogPanelBase, private SessionView {
             // The windows are there before the picture.
             PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         }
+        m_requests.emplace(m_window);
         RunMessageLoop(m_done);
+        m_requests.reset();
         ShutDownJobManager();
         DestroyLightTable();
         ClosePictureSettings();
@@ -138,6 +141,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void OnSizingEnded();
     void SharpenStretchedPreview();
 
+    std::optional<PictureRequests> m_requests;
     bool m_delivers = false;
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
@@ -312,6 +316,9 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
     switch (message) {
         case WM_SIZE:
             OnSized(wParam);
+            return true;
+        case WindowTasks::kMessage:
+            if (m_requests) m_requests->Run();
             return true;
         case WM_SIZING:
             FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),

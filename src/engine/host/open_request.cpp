@@ -1,0 +1,176 @@
+#include "engine/host/open_request.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/time.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/byte_fields.h"
+#include "engine/base/text_cut.h"
+
+namespace qm {
+namespace {
+
+// Little-endian, by offset.
+constexpr size_t kTagAt = 0, kVersionAt = 4, kKindAt = 8, kPathAt = 16, kModeAt = 272;
+constexpr size_t kPathSize = 256, kBlockSize = 273;
+constexpr char kTag[4] = "TCx";
+constexpr int32_t kOldestVersion = 1, kVersion = 2;
+constexpr int16_t kOpenImage = 1;
+
+constexpr uint8_t kAccepted = 1;  // the answer
+constexpr timeval kPatience = {10, 0};
+constexpr size_t kMostSenders = 16;  // that are connected and silent
+
+// Keeps the borders of messages, so that a block arrives whole or not at all.
+FileHandle MakeSocket() { return FileHandle(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0)); }
+
+std::optional<sockaddr_un> MakeAddress(const std::string& path) {
+    sockaddr_un address{AF_UNIX, {}};
+    if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
+    std::ranges::copy(path, address.sun_path);
+    return address;
+}
+
+bool IsSentByThisUser(const FileHandle& sender) {
+    ucred peer{};
+    socklen_t size = sizeof peer;
+    return getsockopt(sender.Descriptor(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+           peer.uid == geteuid();
+}
+
+std::optional<OpenRequest> ReadRequest(const FileHandle& sender) {
+    std::array<uint8_t, kBlockSize + 1> block;
+    const ssize_t size = recv(sender.Descriptor(), block.data(), block.size(), MSG_DONTWAIT);
+    if (size < 0) return std::nullopt;
+    return DecodeOpenRequest(std::span(block).first(static_cast<size_t>(size)));
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> EncodeOpenRequest(const OpenRequest& request) {
+    if (!request.path.starts_with('/') || request.path.size() >= kPathSize) return std::nullopt;
+    std::vector<uint8_t> block(kBlockSize);
+    std::ranges::copy(kTag, block.begin() + kTagAt);
+    WriteField(std::span(block), kVersionAt, kVersion);
+    WriteField(std::span(block), kKindAt, kOpenImage);
+    std::ranges::copy(request.path, block.begin() + kPathAt);
+    block[kModeAt] = request.forgetsSettings;
+    return block;
+}
+
+std::optional<OpenRequest> DecodeOpenRequest(std::span<const uint8_t> block) {
+    if (block.size() != kBlockSize || std::memcmp(block.data() + kTagAt, kTag, sizeof kTag) != 0)
+        return std::nullopt;
+    const int32_t version = *ReadField<int32_t>(block, kVersionAt);
+    if (version < kOldestVersion || version > kVersion) return std::nullopt;
+    if (*ReadField<int16_t>(block, kKindAt) != kOpenImage) return std::nullopt;
+    const auto* const text = reinterpret_cast<const char*>(block.data() + kPathAt);
+    const std::string path = LoadText({text, kPathSize});
+    if (!path.starts_with('/') || path.size() == kPathSize) return std::nullopt;
+    return OpenRequest{path, block[kModeAt] != 0};
+}
+
+std::string GetOpenRequestSocket() {
+    const char* const folder = std::getenv("XDG_RUNTIME_DIR");
+    const std::optional<std::string> prefs = CreatePrefsFolder();
+    const auto status = prefs ? GetFileStatus(*prefs) : std::nullopt;
+    if (!folder || *folder != '/' || !status) return {};
+    // Runs with other settings are other programs. The folder's own path may be too long here.
+    return std::string(folder) + "/quillomere-" + std::to_string(status->device) + "-" +
+           std::to_string(status->inode);
+}
+
+bool ShowInRunningProgram(const OpenRequest& request) {
+    const auto block = EncodeOpenRequest(request);
+    const auto address = MakeAddress(GetOpenRequestSocket());
+    const FileHandle running = MakeSocket();
+    if (!block || !address || !running) return false;
+    for (const int direction : {SO_SNDTIMEO, SO_RCVTIMEO}) {
+        setsockopt(running.Descriptor(), SOL_SOCKET, direction, &kPatience, sizeof kPatience);
+    }
+    uint8_t answer = 0;
+    const auto* const where = reinterpret_cast<const sockaddr*>(&*address);
+    return connect(running.Descriptor(), where, sizeof *address) == 0 &&
+           send(running.Descriptor(), block->data(), block->size(), MSG_NOSIGNAL) > 0 &&
+           recv(running.Descriptor(), &answer, 1, 0) == 1 && answer == kAccepted;
+}
+
+bool WaitingRequest::Accept() const {
+    return send(m_sender.Descriptor(), &kAccepted, 1, MSG_NOSIGNAL) == 1;
+}
+
+OpenRequestListener::OpenRequestListener(Receive receive)
+    : m_receive(std::move(receive)), m_place(GetOpenRequestSocket()) {
+    const auto address = MakeAddress(m_place);
+    FileHandle place = MakeSocket();
+    FileHandle end(eventfd(0, EFD_CLOEXEC));
+    if (!address || !place || !end) return;
+    unlink(m_place.c_str());
+    constexpr int kWaiting = 16;
+    const auto* const where = reinterpret_cast<const sockaddr*>(&*address);
+    // The mode of the socket becomes that of its name, which so never stands open to others.
+    if (fchmod(place.Descriptor(), S_IRUSR | S_IWUSR) != 0 ||
+        bind(place.Descriptor(), where, sizeof *address) != 0 ||
+        listen(place.Descriptor(), kWaiting) != 0) {
+        return;
+    }
+    m_socket = std::move(place);
+    m_end = std::move(end);
+    m_thread = std::thread([this] { Listen(); });
+}
+
+OpenRequestListener::~OpenRequestListener() {
+    if (!m_thread.joinable()) return;
+    eventfd_write(m_end.Descriptor(), 1);
+    m_thread.join();
+    unlink(m_place.c_str());
+}
+
+void OpenRequestListener::Listen() {
+    std::vector<FileHandle> senders;  // that have said nothing yet
+    for (;;) {
+        std::vector<pollfd> watched{{m_end.Descriptor(), POLLIN, 0},
+                                    {m_socket.Descriptor(), POLLIN, 0}};
+        for (const FileHandle& sender : senders)
+            watched.push_back({sender.Descriptor(), POLLIN, 0});
+        if (poll(watched.data(), watched.size(), -1) < 0) {
+            if (errno == EINTR) continue;
+            return;
+        }
+        if (watched[0].revents) return;
+
+        std::vector<FileHandle> silent;
+        for (size_t i = 0; i < senders.size(); ++i) {
+            if (!watched[i + 2].revents) {
+                silent.push_back(std::move(senders[i]));
+            } else if (auto request = ReadRequest(senders[i])) {
+                m_receive(std::make_shared<const WaitingRequest>(std::move(*request),
+                                                                 std::move(senders[i])));
+            }
+        }
+        senders = std::move(silent);
+
+        if (!watched[1].revents) continue;
+        FileHandle sender(accept4(m_socket.Descriptor(), nullptr, nullptr, SOCK_CLOEXEC));
+        // Without a free descriptor the caller stays in the queue, and `poll` doesn't wait.
+        if (!sender) usleep(100'000);
+        if (!sender || !IsSentByThisUser(sender)) continue;
+        // A sender speaks at once. Those that don't make room for others.
+        if (senders.size() == kMostSenders) senders.erase(senders.begin());
+        senders.push_back(std::move(sender));
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,55 @@
+#include "windows/main/picture_requests.h"
+
+#include "engine/formats/read_result.h"
+#include "engine/session/host_identity.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "platform/message_depth.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/kit/main_window.h"
+#include "windows/lighttable/light_table.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/mode_switch.h"
+
+namespace qm {
+namespace {
+
+// Under a dialog, in a drag or during an output the picture must stay.
+bool IsPictureFree() {
+    return MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() && !IsEditingJobEntry();
+}
+
+bool IsReadable(const std::string& path) {
+    CurrentImage image;
+    return DescribeImageFile(path, image) == kReadDone;
+}
+
+void ShowPicture(const WaitingRequest& waiting) {
+    const OpenRequest& request = waiting.Request();
+    // Whatever is wrong, the other run tells it: it opens the picture itself when it is refused.
+    if (!IsPictureFree() || !IsReadable(request.path)) return;
+    const bool wasLightTable = IsLightTableVisible();
+    if (!CloseLightTable()) return;
+    const bool isOpen =
+        waiting.Accept() &&
+        SwitchMode({.path = request.path, .forgetsSettings = request.forgetsSettings}) !=
+            SwitchResult::kFailed;
+    if (!isOpen) {
+        if (wasLightTable) ShowLightTable();
+        return;
+    }
+    const HWND main = GetMainWindow();
+    if (IsIconic(main)) ShowWindow(main, SW_RESTORE);
+    SetForegroundWindow(main);
+}
+
+}  // namespace
+
+PictureRequests::PictureRequests(HWND main) : m_tasks(std::make_shared<WindowTasks>(main)) {
+    if (!gPreferenceFile.IsStored() || IsHostLightTableLauncher()) return;
+    m_listener.emplace([tasks = m_tasks](std::shared_ptr<const WaitingRequest> waiting) {
+        tasks->Post([waiting = std::move(waiting)] { ShowPicture(*waiting); });
+    });
+}
+
+}  // namespace qm
