@@ -3,14 +3,41 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 
 #include "engine/color/color_transform_set.h"
+#include "engine/color/proof_tables.h"
+#include "engine/color/separation_table.h"
+#include "engine/color/working_lab.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {
 namespace {
 
 int ToPercent(int value) { return value * 100 / 255; }
+
+std::optional<HostInkColor> SeparateByTable(const ByteColor& color,
+                                            const GeneralSettings& settings) {
+    HostInkColor result;
+    const Rows<const uint8_t> pixel = PlanarRows(color.data(), 1, 1, 3);
+    const Rows<uint8_t> inks = PlanarRows(result.inks.data(), 1, 1, 4);
+    if (settings.cmsInternalToOutput == kSeparationOutput) {
+        const auto table = GetSeparationTable(settings);
+        if (!table) return std::nullopt;
+        table->Separate(pixel, inks);
+        return result;
+    }
+    if (settings.cmsInternalToOutput != kProofOutput) return std::nullopt;
+    const auto tables = GetProofTables(settings);
+    std::array<uint16_t, 3> lab;
+    const Rows<uint16_t> labPixel = PlanarRows(lab.data(), 1, 1, 3);
+    if (!tables || !tables->CanSeparate() ||
+        !WorkingLab(settings).ConvertForTables(pixel, labPixel))
+        return std::nullopt;
+    tables->Separate<uint8_t>(labPixel, inks);
+    result.isOutOfGamut = !tables->IsInProofGamut(lab);
+    return result;
+}
 
 // By the output profile when that prints with four inks, else as the host separates.
 HostInkColor Separate(const ByteColor& color, const GeneralSettings& settings) {
@@ -24,6 +51,7 @@ HostInkColor Separate(const ByteColor& color, const GeneralSettings& settings) {
             return result;
         }
     }
+    if (std::optional<HostInkColor> result = SeparateByTable(color, settings)) return *result;
     return HostRgbToCmyk(color);
 }
 

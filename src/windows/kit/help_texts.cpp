@@ -28,6 +28,7 @@ struct HelpEntry {
 struct HelpState {
     std::map<int, std::vector<HelpEntry>> tables;
     std::map<int, HelpVariant> variants;
+    std::map<int, std::function<std::string()>> fallbacks;
     std::function<std::optional<HelpText>()> overriding;
     bool isWarning = false;  // what the help line shows
 };
@@ -109,7 +110,12 @@ HelpText GetHelpText(int dialogId, HWND window, int control) {
         const HWND shown = ControlIn(window, control);
         if (!shown || IsWindowVisible(shown)) return {TextOf(entry), entry.isWarning};
     }
-    return {};
+    const auto fallback = gHelp.fallbacks.find(dialogId);
+    return fallback != gHelp.fallbacks.end() ? HelpText{fallback->second()} : HelpText{};
+}
+
+void SetHelpFallback(int dialogId, std::function<std::string()> text) {
+    gHelp.fallbacks[dialogId] = std::move(text);
 }
 
 void SetHelpVariant(int dialogId, HelpVariant variant) {

@@ -26,6 +26,8 @@ HelpText GetHelpText(int dialogId, HWND window, int control);
 // function that answers the id under which the text stands, which is often that of no control.
 using HelpVariant = std::function<int(int control)>;
 void SetHelpVariant(int dialogId, HelpVariant variant);
+// What controls without a text of their own say; an empty text is none.
+void SetHelpFallback(int dialogId, std::function<std::string()> text);
 // While it answers a text, the help line shows it in place of all others.
 void SetHelpOverride(std::function<std::optional<HelpText>()> text);
 

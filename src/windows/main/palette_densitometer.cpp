@@ -4,6 +4,7 @@
 #include <array>
 
 #include "engine/base/rects.h"
+#include "engine/color/proof_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/display_colors.h"
@@ -20,6 +21,7 @@
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
@@ -82,6 +84,10 @@ uint8_t* ShownChannels(PreviewColors& colors) {
 }  // namespace
 
 void DensitometerPage::OnInitDone() {
+    SetHelpFallback(kDensitometerPage, [] {
+        return HasOutputProfile(gGeneralSettings) ? FormatOutputProfileText(gGeneralSettings)
+                                                  : std::string();
+    });
     PalettePanel::OnInitDone();
     const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
     ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);

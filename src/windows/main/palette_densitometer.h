@@ -12,7 +12,7 @@ namespace qm {
 
 class DensitometerPage : public PalettePanel {
  public:
-    explicit DensitometerPage(HWND owner) : PalettePanel(owner, 1548) {}
+    explicit DensitometerPage(HWND owner) : PalettePanel(owner, kDensitometerPage) {}
     void Refresh(bool withLists) override;
     // Measures under the mouse when it has moved or `hasNewColors`.
     void Measure(bool hasNewColors);
@@ -24,6 +24,8 @@ class DensitometerPage : public PalettePanel {
     bool ShowMenuUnderMouse();
 
  private:
+    static constexpr int kDensitometerPage = 1548;
+
     void OnInitDone() override;
     bool OnCommand(int control, int notification) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;

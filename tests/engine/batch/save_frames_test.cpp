@@ -338,8 +338,8 @@ TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
                 gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
                 ASSERT_TRUE(SaveImage().IsComplete()) << m_alerts.texts.at(0);
             }
-            const std::string tiff = "cd '" + File("out") + "' && convert Holiday.tif -depth 8 " +
-                                     c.form + ":tiff.raw";
+            const std::string tiff =
+                "cd '" + File("out") + "' && convert Holiday.tif -depth 8 " + c.form + ":tiff.raw";
             const std::string eps =
                 "cd '" + File("out") +
                 "' && gs -q -dSAFER -dBATCH -dNOPAUSE -dEPSCrop -dUseFastColor -r144 -sDEVICE=" +
@@ -356,6 +356,25 @@ TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
             EXPECT_LE(largest, 1);
         }
     }
+}
+
+TEST_F(SaveFramesTest, SeparatesByTables) {
+    const std::string profile = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+    if (!GetFileStatus(profile)) GTEST_SKIP() << "no CMYK profile is installed";
+    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    gGeneralSettings.cmsInternalToOutput = kProofOutput;
+    gGeneralSettings.generalColourModelRGBModel = 0;
+    gGeneralSettings.saveFileBatch = 0;
+    // Without a table there is no image, not another one.
+    EXPECT_EQ(SaveImage().failures, 1);
+    StoreText(gGeneralSettings.cmsPlugPlayCMYK, "default_cmyk.icc");
+    ASSERT_TRUE(SaveImage().IsComplete());
+    const auto reader = OpenImageFile(File("out/Holiday.tif"));
+    reader->AllowCmyk();
+    ImageFileInfo info;
+    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    EXPECT_EQ(info.info.channels, 4);
+    EXPECT_EQ(reader->GetEmbeddedProfile(), ColorProfile(profile).GetProfileBytes());
 }
 
 }  // namespace
