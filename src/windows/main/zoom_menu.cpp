@@ -19,19 +19,6 @@ std::string PercentText(int percent) { return std::to_string(percent) + "%"; }
 
 }  // namespace
 
-std::vector<int> ListZoomSteps(const ZoomRange& range) {
-    std::vector<int> steps;
-    bool isCurrentListed = range.current <= range.fullView;
-    for (const int step : kZoomPercentList) {
-        if (step <= range.fullView || step > range.largest) continue;
-        if (!isCurrentListed && range.current < step) steps.push_back(range.current);
-        isCurrentListed |= range.current <= step;
-        steps.push_back(step);
-    }
-    if (!isCurrentListed) steps.push_back(range.current);
-    return steps;
-}
-
 void RebuildZoomMenu() {
     SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand,
                          PercentText(CurrentZoomRange().current) + "  \u25BE");
