@@ -33,7 +33,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {
@@ -63,7 +63,6 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
  private:
     static constexpr int kTabs = 1200, kReset = 3, kApply = 4;
     static constexpr int kPlace = 3;
-    static constexpr int kPageMargin = 10;  // template units
 
     // --- The window -------------------------------------------------------------------------
 
@@ -78,49 +77,15 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, i,
                                LoadString(kFirstTabText + static_cast<int>(i)).c_str());
         }
-        PlacePages();
         int16_t tab = 0;
         ReadResourceRecord(gPreferenceFile, kTabType, kTabId, tab);
-        SelectTab(std::clamp<size_t>(tab, 0, m_pages.size() - 1));
+        std::vector<HWND> windows;
+        for (const auto& page : m_pages) windows.push_back(page->Window());
+        m_tabs.Attach(m_window, kTabs, std::move(windows));
+        m_tabs.Select(std::clamp<size_t>(tab, 0, m_pages.size() - 1));
         OptionsChanged();
         SetFocus(GetDlgItem(m_window, kTabs));
         return false;  // the focus stays there
-    }
-
-    // The tabs become as large as the largest page.
-    void PlacePages() {
-        const HWND tabs = GetDlgItem(m_window, kTabs);
-        SIZE largest{};
-        for (const auto& page : m_pages) {
-            RECT rect;
-            GetClientRect(page->Window(), &rect);
-            largest.cx = std::max(largest.cx, rect.right);
-            largest.cy = std::max(largest.cy, rect.bottom);
-        }
-        const int margin = UnitsToPixels(m_window, kPageMargin);
-        RECT place;
-        GetItemRect(m_window, kTabs, &place);
-        RECT inside = place;
-        SendMessage(tabs, TCM_ADJUSTRECT, 0, &inside);
-        const int wider = largest.cx + 2 * margin - (inside.right - inside.left);
-        const int higher = largest.cy + 2 * margin - (inside.bottom - inside.top);
-        for (int button : {IDOK, IDCANCEL, kReset, kApply}) {
-            RECT rect;
-            GetItemRect(m_window, button, &rect);
-            const int shift = button == IDOK || button == IDCANCEL ? wider : 0;
-            MoveItemToRect(
-                m_window, button,
-                {rect.left + shift, rect.top + higher, rect.right + shift, rect.bottom + higher});
-        }
-        ResizeItem(m_window, kTabs, place.right - place.left + wider,
-                   place.bottom - place.top + higher);
-        RECT client;
-        GetClientRect(m_window, &client);
-        ResizeItem(m_window, 0, client.right + wider, client.bottom + higher);
-        const int left = inside.left + margin, top = inside.top + margin;
-        for (const auto& page : m_pages) {
-            MoveItemToRect(page->Window(), 0, {left, top, left + largest.cx, top + largest.cy});
-        }
     }
 
     void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
@@ -129,24 +94,14 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         return true;
     }
 
-    void SelectTab(size_t tab) {
-        SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, tab);
-        for (size_t i = 0; i < m_pages.size(); ++i) {
-            ShowWindow(m_pages[i]->Window(), i == tab ? SW_SHOW : SW_HIDE);
-        }
-    }
-    size_t CurrentTab() const {
-        return static_cast<size_t>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL));
-    }
-
     bool OnNotify(int control, NMHDR* header) override {
         if (control != kTabs || header->code != TCN_SELCHANGE) return false;
-        SelectTab(CurrentTab());
+        m_tabs.ShowCurrent();
         return true;
     }
 
     bool OnDestroy() override {
-        const auto tab = static_cast<int16_t>(CurrentTab());
+        const auto tab = static_cast<int16_t>(m_tabs.Current());
         int16_t stored = 0;
         ReadResourceRecord(gPreferenceFile, kTabType, kTabId, stored);
         if (tab != stored) {
@@ -167,7 +122,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
 
     void ShowPage(const OptionsPage& page) override {
         for (size_t i = 0; i < m_pages.size(); ++i) {
-            if (m_pages[i].get() == &page && i != CurrentTab()) SelectTab(i);
+            if (m_pages[i].get() == &page && i != m_tabs.Current()) m_tabs.Select(i);
         }
     }
 
@@ -214,7 +169,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         for (const auto& page : m_pages) page->CorrectNumbers();
         for (size_t i = 0; i < m_pages.size(); ++i) {
             if (m_pages[i]->CheckOptions()) continue;
-            SelectTab(i);
+            m_tabs.Select(i);
             OptionsChanged();
             return false;
         }
@@ -317,6 +272,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     enum Text { kError = 100, kNotStored = 60400 };
 
     std::array<std::unique_ptr<OptionsPage>, 4> m_pages;
+    TabPages m_tabs;
     // As they were when the dialog was opened, and when they were applied last.
     const OptionsBlock m_open = GetOptionsBlock();
     OptionsBlock m_applied = m_open;
