@@ -3,6 +3,9 @@
 // what the printer will do.
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "platform/base/rich_text.h"
 #include "platform/gdi.h"
 
@@ -43,5 +46,12 @@ void FormatRichSelection(HWND edit, RichPart part, const RichFormat& format);
 void AlignRichSelection(HWND edit, RichAlign align);
 void ReplaceRichSelection(HWND edit, std::string_view text);
 RECT GetRichCaret(HWND edit);  // client coordinates
+
+// The desktop's dialogs for what is selected. `changed` hears of each choice while they are open,
+// so that the text can show it; nothing is answered when they are cancelled.
+std::optional<RichFormat> ChooseTextFont(HWND owner, const RichFormat& initial,
+                                         const std::function<void(const RichFormat&)>& changed);
+std::optional<COLORREF> ChooseTextColor(HWND owner, COLORREF initial,
+                                        const std::function<void(COLORREF)>& changed);
 
 }  // namespace qm

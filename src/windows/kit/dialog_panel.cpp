@@ -12,7 +12,7 @@ namespace {
 
 bool IsTextField(HWND window) {
     const WindowType type = GetWindowType(window);
-    return type == WindowType::Edit ||
+    return type == WindowType::Edit || type == WindowType::RichEdit ||
            (type == WindowType::ComboBox &&
             (GetWindowLongPtr(window, GWL_STYLE) & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
 }

@@ -11,14 +11,16 @@ namespace qm {
 namespace {
 
 constexpr int kFirstPlace = 10;
+constexpr size_t kPageWindow = 47;
+constexpr POINT kPageWindowPlace{710, 30};  // beside its control panel
 
 struct DefaultPlace {
     size_t slot;
     POINT place;
 };
-constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {19, {520, 10}},
-                                           {22, {282, 200}}, {27, {10, 810}}, {28, {282, 215}},
-                                           {32, {10, 529}},  {47, {371, 10}}};
+constexpr DefaultPlace kDefaultPlaces[] = {
+    {0, {282, 10}},  {17, {900, 60}},  {19, {520, 10}}, {22, {282, 200}},
+    {27, {10, 810}}, {28, {282, 215}}, {32, {10, 529}}, {kPageWindow, kPageWindowPlace}};
 
 void MoveOntoScreen(POINT& place) {
     MONITORINFO monitor;
@@ -37,7 +39,8 @@ void LoadDialogPositions() {
     for (const DefaultPlace& place : kDefaultPlaces) gDialogPositions[place.slot] = place.place;
     LoadDialogPositions(gPreferenceFile);
     // Older versions stored this one before it had a place of its own.
-    if (gDialogPositions[47] == POINT{kFirstPlace, kFirstPlace}) gDialogPositions[47].x = 371;
+    POINT& page = gDialogPositions[kPageWindow];
+    if (page == POINT{kFirstPlace, kFirstPlace}) page = kPageWindowPlace;
     for (POINT& place : gDialogPositions) MoveOntoScreen(place);
 }
 

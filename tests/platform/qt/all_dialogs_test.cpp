@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <set>
 
 #include "platform/controls.h"
@@ -59,9 +60,11 @@ intptr_t RecordCommands(HWND, unsigned message, uintptr_t wParam, intptr_t) {
 }
 
 TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
-    constexpr int kGeneralOptionsPage = 341;
+    // Pages with several buttons, and the windows of the page layout, which stay open: Enter in a
+    // number must not print.
+    constexpr std::array kWithoutDefault{341, 572, 61921, 1615, 1616};
     for (int id : DialogTemplates()) {
-        if (id == kGeneralOptionsPage) continue;
+        if (std::ranges::count(kWithoutDefault, id)) continue;
         const HWND dialog = CreateDialogParam(id, nullptr, RecordCommands);
         ShowWindow(dialog, SW_SHOW);
         const std::vector<HWND> controls = ChildWindows(dialog);

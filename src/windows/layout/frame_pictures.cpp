@@ -1,0 +1,125 @@
+#include "windows/layout/frame_pictures.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/color/bitmap_color_converter.h"
+#include "engine/color/standard_profiles.h"
+
+namespace qm {
+namespace {
+
+constexpr int kSide = 512;  // pixels
+
+HBITMAP MakeBitmap(const PackedDib& dib) {
+    const int width = GetDibWidth(dib), height = GetDibHeight(dib);
+    const HBITMAP bitmap = CreateBitmap(width, height);
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, bitmap);
+    SetDIBitsToDevice(dc, 0, 0, width, height, 0, 0, &dib.Header(), GetDibBits(dib));
+    DeleteDC(dc);
+    return bitmap;
+}
+
+// There and back again: what the printer can't print is lost on the way.
+void ShowPrinterColors(PackedDib& dib, const ColorProfile& source, const PictureColors& colors) {
+    BitmapColorConverter converter;
+    converter.SetSourceProfile(source);
+    converter.SetDestinationFile(colors.printerProfile);
+    converter.SetForwardIntent(colors.intent);
+    if (!converter.Build()) return;
+    const Rows<uint8_t> rows = GetDibRows(dib);
+    converter.ConvertRows(rows, rows);
+}
+
+LoadedThumbnail LoadInColors(const std::string& path, int side, ThumbnailPass pass,
+                             const PictureColors& colors) {
+    LoadedThumbnail loaded = LoadThumbnailOfFile(path, side, pass);
+    if (!loaded.picture) return loaded;
+    PackedDib dib = DuplicateDib(*loaded.picture);
+    ColorProfile profile = LoadPictureProfile(path, colors.defaultProfile);
+    if (!profile.IsValid()) profile = GetStandardProfile(StandardSpace::kSrgb);
+    if (!colors.printerProfile.empty()) ShowPrinterColors(dib, profile, colors);
+    ConvertDibToMonitor(dib, profile, kRelativeColorimetric);
+    loaded.picture = std::make_shared<PackedDib>(std::move(dib));
+    return loaded;
+}
+
+}  // namespace
+
+FramePictures::FramePictures(HWND window, std::function<void()> arrived)
+    : m_arrived(std::move(arrived)), m_tasks(std::make_shared<WindowTasks>(window)) {}
+
+FramePictures::~FramePictures() {
+    m_tasks->Close();
+    m_worker = nullptr;
+    Clear();
+}
+
+HBITMAP FramePictures::Find(const std::string& path) const {
+    const auto found = m_entries.find(path);
+    return found == m_entries.end() ? HBITMAP() : found->second.bitmap;
+}
+
+bool FramePictures::HasFailed(const std::string& path) const {
+    const auto found = m_entries.find(path);
+    return found != m_entries.end() && found->second.hasFailed;
+}
+
+void FramePictures::Want(const PageLayout& layout) {
+    std::vector<ThumbnailRequest> requests;
+    std::set<std::string> asked;
+    for (const bool isCurrent : {true, false}) {
+        for (const LayoutFrame& frame : layout.frames) {
+            if (!frame.IsPicture() || (frame.page == layout.currentPage) != isCurrent) continue;
+            if (m_entries.contains(frame.picturePath) || !asked.insert(frame.picturePath).second)
+                continue;
+            requests.push_back({frame.picturePath, "", kSide, ThumbnailPass::kFull});
+        }
+    }
+    if (requests.empty()) return;
+    if (!m_worker) {
+        const std::shared_ptr<const PictureColors> colors = m_colors;
+        m_worker = std::make_unique<ThumbnailWorker>(
+            [colors](const std::string& path, int side, ThumbnailPass pass) {
+                return LoadInColors(path, side, pass, *colors);
+            },
+            [this, colors, tasks = m_tasks](const ThumbnailRequest& request,
+                                            LoadedThumbnail thumbnail) {
+                tasks->Post([this, colors, path = request.path, picture = thumbnail.picture] {
+                    Take(path, *colors, picture.get());
+                });
+            });
+    }
+    m_worker->Want(std::move(requests));
+}
+
+void FramePictures::Take(const std::string& path, const PictureColors& colors,
+                         const PackedDib* picture) {
+    if (colors != *m_colors) return;  // made before the colours were changed
+    Entry& entry = m_entries[path];
+    DeleteObject(entry.bitmap);
+    entry = {picture ? MakeBitmap(*picture) : HBITMAP(), picture == nullptr};
+    m_arrived();
+}
+
+void FramePictures::SetColors(const PictureColors& colors) {
+    if (colors == *m_colors) return;
+    m_worker = nullptr;
+    m_colors = std::make_shared<PictureColors>(colors);
+    Clear();
+}
+
+void FramePictures::Forget(const std::string& path) {
+    const auto found = m_entries.find(path);
+    if (found == m_entries.end()) return;
+    DeleteObject(found->second.bitmap);
+    m_entries.erase(found);
+}
+
+void FramePictures::Clear() {
+    for (const auto& [path, entry] : m_entries) DeleteObject(entry.bitmap);
+    m_entries.clear();
+}
+
+}  // namespace qm

@@ -1,0 +1,55 @@
+// The small pictures that the page view shows in its frames, in the colours of the monitor or as
+// the printer will print them. They are read on other threads, those of the current page first.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/layout/page_layout.h"
+#include "engine/lighttable/thumbnail_worker.h"
+#include "platform/gdi.h"
+#include "windows/kit/window_tasks.h"
+
+namespace qm {
+
+struct PictureColors {
+    std::string defaultProfile;  // path, for pictures that have none
+    std::string printerProfile;  // path; empty: as they are
+    int intent = 0;
+    bool operator==(const PictureColors&) const = default;
+};
+
+class FramePictures {
+ public:
+    // `window` hands the message of `WindowTasks` to `RunTasks`; `arrived` runs then.
+    FramePictures(HWND window, std::function<void()> arrived);
+    ~FramePictures();
+    FramePictures(const FramePictures&) = delete;
+    FramePictures& operator=(const FramePictures&) = delete;
+
+    // As the picture lies in its file. Null while it is read, and for one that can't be.
+    HBITMAP Find(const std::string& path) const;
+    bool HasFailed(const std::string& path) const;
+    // Reads what the layout shows and isn't there yet.
+    void Want(const PageLayout& layout);
+    void SetColors(const PictureColors& colors);  // reads everything anew if they differ
+    void Forget(const std::string& path);         // the file has changed
+    void RunTasks() { m_tasks->Run(); }
+
+ private:
+    struct Entry {
+        HBITMAP bitmap;
+        bool hasFailed = false;
+    };
+    void Take(const std::string& path, const PictureColors& colors, const PackedDib* picture);
+    void Clear();
+
+    std::function<void()> m_arrived;
+    std::map<std::string, Entry> m_entries;
+    std::shared_ptr<PictureColors> m_colors = std::make_shared<PictureColors>();
+    std::shared_ptr<WindowTasks> m_tasks;
+    std::unique_ptr<ThumbnailWorker> m_worker;
+};
+
+}  // namespace qm

@@ -1,0 +1,326 @@
+#include "windows/layout/general_page.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/alerts.h"
+#include "engine/base/numeric_helpers.h"
+#include "engine/formats/file_thumbnail.h"
+#include "engine/layout/frame_drags.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/window_places.h"
+#include "windows/layout/layout_texts.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kHeightPixels = 1435,
+    kWidthPixels = 1436,
+    kUnit1 = 1399,
+    kUnit2 = 1429,
+    kUnit3 = 1431,
+    kLongSideMode = 1402,
+    kShortSideMode = 1403,
+    kExactMode = 1404,
+    kOriginalMode = 1451,
+    kResolutionMode = 1452,
+    kLongSide = 1405,
+    kShortSide = 1406,
+    kDefaultResolution = 1417,
+    kWidth = 1427,
+    kHeight = 1428,
+    kSlider = 1430,
+    kResolution = 1432,
+    kScale = 1443,
+    kPicture = 1445,
+};
+
+constexpr uintptr_t kTypingTimer = 5012;
+constexpr unsigned kTypingDelay = 1300;  // ms
+constexpr int kLeastResolution = 10;
+constexpr double kLeastCm = 0.1, kMostCm = 999.9;
+
+// Positions of the slider, and the dots per inch there.
+const LinearTable& SliderTable(bool toPosition) {
+    static const std::vector<double> positions{0, 25, 75, 90, 100}, dots{75, 150, 400, 800, 1600};
+    static const LinearTable toDots(positions, dots), fromDots(dots, positions);
+    return toPosition ? fromDots : toDots;
+}
+
+struct ModeItem {
+    int item;
+    SizeMode mode;
+};
+constexpr ModeItem kModes[] = {{kLongSideMode, SizeMode::kLongSide},
+                               {kShortSideMode, SizeMode::kShortSide},
+                               {kExactMode, SizeMode::kExactSize},
+                               {kOriginalMode, SizeMode::kOriginalSize},
+                               {kResolutionMode, SizeMode::kResolution}};
+
+}  // namespace
+
+LayoutGeneralPage::LayoutGeneralPage(HWND owner, OpenLayout& open, Events events)
+    : DialogPanelBase(owner, 61920, false), m_open(open), m_events(std::move(events)) {}
+
+bool LayoutGeneralPage::OnInitDialog() {
+    constexpr ImageListItems kList{
+        .list = 1477, .scrollBar = 1478, .kinds = 1484, .upButton = 1448};
+    m_pictures = std::make_unique<ImageList>(
+        m_window, kList, m_open,
+        ImageList::Events{[this](const std::string& picture) { ShowPicture(picture); },
+                          m_events.templateChosen});
+    AttachNumbers();
+    SetTrackbarRange(m_window, kSlider, 0, 100);
+    ShowPrinter();
+    return true;
+}
+
+void LayoutGeneralPage::AttachNumbers() {
+    const auto unit = [this] { return m_open.prefs.unit; };
+    const auto side = [this, unit](int edit, double SizeDefaults::*value) {
+        return NumberField{
+            .edit = edit,
+            .smallest = 0.01,
+            .largest = kMostCm,
+            .decimals = 1,
+            .value = [this, unit, value] { return FromMm(m_open.prefs.size.*value * 10, unit()); },
+            .setValue =
+                [this, unit, value](double typed) {
+                    m_open.prefs.size.*value =
+                        std::clamp(ToMm(typed, unit()) / 10, kLeastCm, kMostCm);
+                }};
+    };
+    m_defaults.Attach(
+        m_window,
+        {side(kLongSide, &SizeDefaults::longSide),
+         side(kShortSide, &SizeDefaults::shortSide),
+         {.edit = kDefaultResolution,
+          .smallest = 0.1,
+          .largest = 9999,
+          .decimals = 1,
+          .value = [this] { return m_open.prefs.size.resolution; },
+          .setValue = [this](double typed) { m_open.prefs.size.resolution = typed; }}},
+        {});
+    const auto shown = [this, unit](int edit, double DoubleRect::*length) {
+        return NumberField{
+            .edit = edit,
+            .smallest = 0.01,
+            .largest = kMostCm,
+            .decimals = 1,
+            .value =
+                [this, unit, length] {
+                    const LayoutFrame* const frame = m_open.OnlySelected();
+                    return frame ? FromMm(frame->pageRectMm.*length, unit()) : 0;
+                },
+            .setValue =
+                [this, unit, edit](double typed) {
+                    SetSide(edit == kWidth,
+                            std::clamp(ToMm(typed, unit()), 10 * kLeastCm, 10 * kMostCm));
+                },
+            .hasNumber =
+                [this] {
+                    const LayoutFrame* const frame = m_open.OnlySelected();
+                    return frame && !frame->isTextFrame && !(frame->IsSlot() && frame->linkedLayer);
+                }};
+    };
+    m_sizes.Attach(m_window,
+                   {shown(kWidth, &DoubleRect::width), shown(kHeight, &DoubleRect::height)},
+                   {.beforeChange =
+                        [this] {
+                            m_open.TakeUndoPoint();
+                            m_typingStart = m_open.layout;
+                        },
+                    .restart = [this] { m_open.layout = m_typingStart; },
+                    .changed =
+                        [this](bool) {
+                            m_open.StoreSoon();
+                            m_open.changed();
+                        }});
+}
+
+// --- Showing --------------------------------------------------------------------------------
+
+void LayoutGeneralPage::ShowLayout() {
+    const SizeMode mode = m_open.prefs.size.mode;
+    for (const ModeItem& item : kModes) SetItemCheck(m_window, item.item, item.mode == mode);
+    const int unit = m_open.prefs.unit == LayoutUnit::kInch ? kInchText : kCmText;
+    for (const int item : {kUnit1, kUnit2, kUnit3}) {
+        SetItemTextIfChanged(m_window, item, LoadString(unit));
+    }
+    m_defaults.Show();
+    ShowSelected();
+}
+
+void LayoutGeneralPage::ShowSelected() {
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    const uint32_t number = frame ? frame->layerNumber : 0;
+    if (std::exchange(m_shownFrame, number) != number) {
+        m_sizes.EndTyping();
+        m_typed = 0;
+        m_pictures->ShowSelectionOfPage();
+    }
+    m_sizes.Show();
+    const int resolution = frame ? GetPrintResolution(*frame) : 0;
+    const auto show = [this](int item, bool isThere, int value) {
+        if (item == m_typed) return;
+        ++m_writing;
+        SetItemTextIfChanged(m_window, item, isThere ? std::to_string(value) : "");
+        --m_writing;
+    };
+    const ShownPixels pixels = frame ? GetShownPixels(*frame) : ShownPixels();
+    show(kWidthPixels, resolution > 0, static_cast<int>(std::lround(pixels.width)));
+    show(kHeightPixels, resolution > 0, static_cast<int>(std::lround(pixels.height)));
+    show(kResolution, resolution > 0, resolution);
+    show(kScale, resolution > 0, resolution > 0 ? ScaleOf(*frame, resolution) : 0);
+    for (const int item : {kResolution, kScale, kSlider}) {
+        EnableItem(m_window, item, resolution > 0);
+    }
+    SetTrackbarPos(m_window, kSlider,
+                   static_cast<int>(std::lround(SliderTable(true).Evaluate(resolution))));
+}
+
+void LayoutGeneralPage::ShowPicture(const std::string& path) {
+    if (std::exchange(m_shownPicture, path) == path) return;
+    DrawPicture();
+}
+
+void LayoutGeneralPage::DrawPicture() {
+    FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE));
+    if (m_shownPicture.empty()) return;
+    RECT rect;
+    GetItemClientRect(m_window, kPicture, &rect);
+    const FileThumbnail file = GetThumbnailForFile(m_shownPicture, {rect.right, rect.bottom});
+    if (!file.picture) return;
+    SIZE size{GetDibWidth(file.picture), GetDibHeight(file.picture)};
+    if (file.upright.swapAxes) std::swap(size.cx, size.cy);
+    const DrawingContext dc(GetDlgItem(m_window, kPicture));
+    DrawOrientedDib(dc, file.picture, GetDibRect(file.picture), FitPictureInRect(size, rect),
+                    file.upright);
+}
+
+// --- Changes --------------------------------------------------------------------------------
+
+void LayoutGeneralPage::SetSide(bool isWidth, double mm) {
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    if (!frame) return;
+    DoubleRect rect = frame->pageRectMm;
+    const double aspect = rect.width / rect.height;
+    (isWidth ? rect.width : rect.height) = mm;
+    if (frame->IsPicture() && !frame->croppingMode) {
+        isWidth ? rect.height = mm / aspect : rect.width = mm * aspect;
+    }
+    SetRectWithPartner(m_open.layout, frame->layerNumber, rect);
+}
+
+int LayoutGeneralPage::ScaleOf(const LayoutFrame& frame, int resolution) const {
+    return static_cast<int>(std::lround(OwnResolution(frame) / resolution * 100));
+}
+
+double LayoutGeneralPage::OwnResolution(const LayoutFrame& frame) const {
+    if (m_resolutionOf != frame.picturePath) {
+        m_resolutionOf = frame.picturePath;
+        const auto picture = ReadPlacedPicture(frame.picturePath);
+        m_ownResolution = picture ? picture->resolution : 300;
+    }
+    return m_ownResolution;
+}
+
+void LayoutGeneralPage::ApplyResolution(double resolution) {
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    if (!frame) return;
+    SetPrintResolution(m_open.layout, frame->layerNumber,
+                       std::max<double>(resolution, kLeastResolution));
+    m_open.StoreSoon();
+    m_open.changed();
+}
+
+void LayoutGeneralPage::ApplyTypedNumber() {
+    KillTimer(m_window, kTypingTimer);
+    const int item = std::exchange(m_typed, 0);
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    if (item == 0 || !frame) return;
+    const TypedNumber typed = ReadNumberField(m_window, item);
+    if (!typed.isInvalid && !typed.isEmpty && typed.value > 0) {
+        m_open.TakeUndoPoint();
+        ApplyResolution(item == kScale ? OwnResolution(*frame) * 100 / typed.value : typed.value);
+    } else {
+        MessageBeep();
+    }
+    ShowSelected();
+}
+
+void LayoutGeneralPage::StepScale(int step) {
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    const int resolution = frame ? GetPrintResolution(*frame) : 0;
+    if (resolution == 0) return;
+    const int scale = std::max(1, ScaleOf(*frame, resolution) + step);
+    m_open.TakeUndoPoint();
+    ApplyResolution(OwnResolution(*frame) * 100 / scale);
+}
+
+void LayoutGeneralPage::ChooseUnit() {
+    m_open.prefs.unit =
+        m_open.prefs.unit == LayoutUnit::kInch ? LayoutUnit::kCm : LayoutUnit::kInch;
+    m_defaults.Correct();
+    m_sizes.Correct();
+    m_open.changed();
+}
+
+// --- Messages -------------------------------------------------------------------------------
+
+bool LayoutGeneralPage::OnCommand(int control, int notification) {
+    if (m_defaults.HandleCommand(control, notification) ||
+        m_sizes.HandleCommand(control, notification) ||
+        m_pictures->HandleCommand(control, notification) ||
+        HandlePrinterCommand(control, notification))
+        return true;
+    for (const ModeItem& item : kModes) {
+        if (control != item.item) continue;
+        m_open.prefs.size.mode = item.mode;
+        return true;
+    }
+    switch (control) {
+        case kUnit1:
+        case kUnit2:
+        case kUnit3:
+            ChooseUnit();
+            return true;
+        case kResolution:
+        case kScale:
+            if (notification != EN_CHANGE || m_writing > 0) return true;
+            m_typed = control;
+            SetTimer(m_window, kTypingTimer, kTypingDelay);
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool LayoutGeneralPage::OnScroll(int control, int code) {
+    if (m_pictures->HandleScroll(control, code)) return true;
+    if (control != kSlider) return false;
+    if (!std::exchange(m_isSliding, true)) m_open.TakeUndoPoint();
+    if (code == TB_ENDTRACK) m_isSliding = false;
+    ApplyResolution(std::round(SliderTable(false).Evaluate(GetTrackbarPos(m_window, kSlider))));
+    return true;
+}
+
+bool LayoutGeneralPage::OnTimer(uintptr_t id) {
+    if (id == kTypingTimer) {
+        ApplyTypedNumber();
+        return true;
+    }
+    return m_defaults.HandleTimer(id) != 0 || m_sizes.HandleTimer(id) != 0;
+}
+
+intptr_t LayoutGeneralPage::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    return m_pictures && m_pictures->HandleDrawing(message, lParam);
+}
+
+}  // namespace qm

@@ -1,0 +1,70 @@
+// The first page of the layout's control panel: pictures, printer, the size of new pictures, and
+// the size and resolution of the selected one.
+#pragma once
+
+#include <memory>
+
+#include "engine/color/profile_folders.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/number_fields.h"
+#include "windows/layout/image_list.h"
+
+namespace qm {
+
+class LayoutGeneralPage : public DialogPanelBase {
+ public:
+    struct Events {
+        std::function<void()> paperChanged;
+        std::function<void()> colorsChanged;
+        std::function<void(const std::string& templateFile)> templateChosen;
+    };
+    LayoutGeneralPage(HWND owner, OpenLayout& open, Events events);
+
+    void ShowLayout();
+    void ShowPrinter();
+    void SetUpPage();  // asks for paper and margins
+    ImageList& Pictures() { return *m_pictures; }
+    void StepScale(int step);
+
+ private:
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnScroll(int control, int code) override;
+    bool OnTimer(uintptr_t id) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    // --- Printer (general_page_printer.cpp) ---
+    bool HandlePrinterCommand(int control, int notification);
+    void ShowProfiles();
+    void WarnPrinterProfile();
+    void ChangePrinter(const std::function<bool()>& change);
+
+    void AttachNumbers();
+    void ShowSelected();
+    void ChooseUnit();
+    void SetSide(bool isWidth, double mm);
+    double OwnResolution(const LayoutFrame& frame) const;  // of the picture's file
+    int ScaleOf(const LayoutFrame& frame, int resolution) const;
+    void ApplyResolution(double resolution);
+    void ApplyTypedNumber();
+    void ShowPicture(const std::string& path);
+    void DrawPicture();
+
+    OpenLayout& m_open;
+    Events m_events;
+    std::unique_ptr<ImageList> m_pictures;
+    NumberFields m_defaults;   // sizes of new pictures
+    NumberFields m_sizes;      // of the selected frame
+    PageLayout m_typingStart;  // as it was when a size began to be typed
+    uint32_t m_shownFrame = 0;
+    int m_writing = 0;  // setting a text notifies like typing it
+    int m_typed = 0;    // the field that waits until the person has typed it
+    bool m_isSliding = false;
+    std::string m_shownPicture;
+    mutable std::string m_resolutionOf;  // the picture with `m_ownResolution`
+    mutable double m_ownResolution = 300;
+    std::vector<InstalledProfile> m_printerProfiles;
+    bool m_hasWarned = false;
+};
+
+}  // namespace qm

@@ -1,0 +1,132 @@
+#include "windows/layout/grid_dialog.h"
+
+#include "engine/frames/view_records.h"
+#include "platform/resources.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/number_fields.h"
+#include "windows/kit/pick_color.h"
+#include "windows/layout/layout_texts.h"
+
+namespace qm {
+namespace {
+
+class GridDialog : public DialogPanelBase {
+ public:
+    GridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
+        : DialogPanelBase(owner, 1618, true), m_grid(grid), m_before(grid), m_show(show) {}
+    bool IsAccepted() const { return m_isAccepted; }
+
+ private:
+    enum Item {
+        kShown = 1482,
+        kDistance = 1483,
+        kPerUnit = 1484,
+        kUnit = 1489,
+        kSpacingX = 1490,
+        kSpacingY = 1491,
+        kColor = 1492,
+        kUnitX = 1493,
+        kUnitY = 1494,
+    };
+    static constexpr int kPlace = 48;
+    static constexpr int kGridsPerUnit = 3309;  // text
+    static constexpr int kUnits[] = {kMmText, kCmText, kInchText};
+    static constexpr double kSmallest = 0.1, kLargest = 999.9;
+
+    bool OnInitDialog() override {
+        for (const int unit : kUnits) ComboAddString(m_window, kUnit, LoadString(unit));
+        const auto spacing = [this](int edit, double GridSettings::*value) {
+            return NumberField{.edit = edit,
+                               .smallest = kSmallest,
+                               .largest = kLargest,
+                               .decimals = 1,
+                               .value = [this, value] { return m_grid.*value; },
+                               .setValue = [this, value](double typed) { m_grid.*value = typed; }};
+        };
+        m_fields.Attach(m_window,
+                        {spacing(kSpacingX, &GridSettings::spacingX),
+                         spacing(kSpacingY, &GridSettings::spacingY)},
+                        {.changed = [this](bool) { m_show(); }});
+        return true;
+    }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlace, {place.x, place.y});
+        return true;
+    }
+
+    void OnInitDone() override {
+        const bool isDistance = m_grid.mode == GridSpacing::kDistance;
+        SetItemCheck(m_window, kDistance, isDistance);
+        SetItemCheck(m_window, kPerUnit, !isDistance);
+        SetItemCheck(m_window, kShown, m_grid.isShown);
+        ComboSelect(m_window, kUnit, static_cast<int>(m_grid.unit));
+        std::string unit = LoadString(kUnits[static_cast<int>(m_grid.unit) - 1]);
+        if (!isDistance) {
+            const std::string form = LoadString(kGridsPerUnit);
+            if (const size_t place = form.find("%s"); place != form.npos)
+                unit = std::string(form).replace(place, 2, unit);
+        }
+        SetItemTextIfChanged(m_window, kUnitX, unit);
+        SetItemTextIfChanged(m_window, kUnitY, unit);
+        ShowButtonColor(m_window, kColor, m_grid.color);
+        m_fields.Show();
+    }
+
+    void Changed() {
+        OnInitDone();
+        m_show();
+    }
+
+    bool OnCommand(int control, int notification) override {
+        if (m_fields.HandleCommand(control, notification)) return true;
+        switch (control) {
+            case IDOK:
+                m_fields.Correct();
+                m_isAccepted = true;
+                return m_done = true;
+            case IDCANCEL:
+                m_grid = m_before;
+                m_show();
+                return m_done = true;
+            case kDistance:
+            case kPerUnit:
+                m_grid.mode =
+                    control == kDistance ? GridSpacing::kDistance : GridSpacing::kPointsPerUnit;
+                break;
+            case kShown:
+                m_grid.isShown = IsItemChecked(m_window, kShown);
+                break;
+            case kUnit:
+                if (notification != CBN_SELCHANGE) return true;
+                m_grid.unit = static_cast<LayoutUnit>(ComboGetSelection(m_window, kUnit));
+                break;
+            case kColor:
+                if (const auto color = PickColor(m_window, m_grid.color)) m_grid.color = *color;
+                break;
+            default:
+                return false;
+        }
+        Changed();
+        return true;
+    }
+    bool OnTimer(uintptr_t id) override { return m_fields.HandleTimer(id) != 0; }
+
+    GridSettings& m_grid;
+    const GridSettings m_before;
+    const std::function<void()>& m_show;
+    NumberFields m_fields;
+    bool m_isAccepted = false;
+};
+
+}  // namespace
+
+bool RunGridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show) {
+    GridDialog dialog(owner, grid, show);
+    return dialog.Run() && dialog.IsAccepted();
+}
+
+}  // namespace qm

@@ -1,0 +1,63 @@
+#include "windows/layout/layout_options_page.h"
+
+#include <algorithm>
+
+#include "engine/base/file_names.h"
+#include "engine/color/icc_profile.h"
+#include "platform/controls.h"
+#include "windows/color/profile_combo.h"
+#include "windows/layout/grid_dialog.h"
+
+namespace qm {
+namespace {
+
+enum Item { kProfile = 1525, kGrid = 1528 };
+
+}  // namespace
+
+void ChooseGrid(HWND owner, OpenLayout& open) {
+    GridSettings grid = open.layout.grid;
+    const GridSettings before = grid;
+    // Also while it is being changed, the grid belongs to the page that is shown.
+    const bool isAccepted = RunGridDialog(owner, grid, [&] {
+        open.layout.grid = grid;
+        open.changed();
+    });
+    open.layout.grid = before;
+    if (isAccepted && grid != before) {
+        open.Edit([&] { open.layout.grid = grid; });
+    } else {
+        open.changed();
+    }
+}
+
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name) {
+    const auto found = std::ranges::find_if(profiles, [&](const InstalledProfile& profile) {
+        return EqualsIgnoringCase(ExtractPathFileName(profile.path), name);
+    });
+    return found == profiles.end() ? "" : found->path;
+}
+
+bool LayoutOptionsPage::OnInitDialog() {
+    m_profiles = ListProfilesInColorDirectory({.colorSpace = kRgbSpace});
+    FillProfileCombo(m_window, kProfile, m_profiles);
+    SelectProfileInCombo(m_window, kProfile, m_profiles,
+                         FindProfileByName(m_profiles, m_open.prefs.defaultProfile));
+    return true;
+}
+
+bool LayoutOptionsPage::OnCommand(int control, int notification) {
+    if (control == kGrid) {
+        ChooseGrid(m_window, m_open);
+        return true;
+    }
+    if (control != kProfile) return false;
+    if (notification != CBN_SELCHANGE) return true;
+    m_open.prefs.defaultProfile =
+        ExtractPathFileName(GetSelectedProfile(m_window, kProfile, m_profiles));
+    m_colorsChanged();
+    return true;
+}
+
+}  // namespace qm

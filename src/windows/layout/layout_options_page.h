@@ -1,0 +1,33 @@
+// The page of the layout's control panel with the grid and the colours of pictures that have no
+// profile.
+#pragma once
+
+#include "engine/color/profile_folders.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/layout/open_layout.h"
+
+namespace qm {
+
+class LayoutOptionsPage : public DialogPanelBase {
+ public:
+    LayoutOptionsPage(HWND owner, OpenLayout& open, std::function<void()> colorsChanged)
+        : DialogPanelBase(owner, 61922, false),
+          m_open(open),
+          m_colorsChanged(std::move(colorsChanged)) {}
+
+ private:
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+
+    OpenLayout& m_open;
+    std::function<void()> m_colorsChanged;
+    std::vector<InstalledProfile> m_profiles;
+};
+
+// Lets the person change the grid of the page.
+void ChooseGrid(HWND owner, OpenLayout& open);
+// The path of a profile that is stored by its file name; empty when it isn't installed.
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name);
+
+}  // namespace qm

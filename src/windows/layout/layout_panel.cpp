@@ -1,0 +1,115 @@
+#include "windows/layout/layout_panel.h"
+
+#include "platform/controls.h"
+#include "platform/resources.h"
+#include "windows/kit/command_ids.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/layout/general_page.h"
+#include "windows/layout/layout_options_page.h"
+#include "windows/layout/layout_texts.h"
+#include "windows/layout/templates_page.h"
+#include "windows/print/layout_printing.h"
+
+namespace qm {
+namespace {
+
+enum Item { kPdf = 1312, kPageSetup = 1407, kPrint = 1408, kQuit = 1409, kTabs = 1467 };
+constexpr int kPlace = 42;
+
+}  // namespace
+
+LayoutPanel::LayoutPanel(HWND owner, OpenLayout& open, Events events)
+    : DialogPanelBase(owner, 1615, false), m_open(open), m_events(std::move(events)) {
+    m_takesUndoKey = true;
+}
+
+LayoutPanel::~LayoutPanel() = default;
+
+bool LayoutPanel::OnInitDialog() {
+    m_templates = std::make_unique<LayoutTemplatesPage>(m_window, m_open);
+    m_general = std::make_unique<LayoutGeneralPage>(
+        m_window, m_open,
+        LayoutGeneralPage::Events{
+            m_events.paperChanged, m_events.colorsChanged,
+            [this](const std::string& file) { m_templates->OnTemplateChosen(file); }});
+    m_options = std::make_unique<LayoutOptionsPage>(m_window, m_open, m_events.colorsChanged);
+    std::vector<HWND> windows;
+    for (DialogPanelBase* const page : std::initializer_list<DialogPanelBase*>{
+             m_general.get(), m_templates.get(), m_options.get()}) {
+        page->OpenAsPage();
+        windows.push_back(page->Window());
+    }
+    for (const int text : {kGeneralTabText, kTemplatesTabText, kOptionsTabText}) {
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM,
+                           static_cast<uintptr_t>(text - kGeneralTabText),
+                           LoadString(text).c_str());
+    }
+    m_tabs.Attach(m_window, kTabs, std::move(windows));
+    m_tabs.Select(0);
+    return true;
+}
+
+void LayoutPanel::PlaceWindow() { RestoreDialogPosition(m_window, kPlace); }
+
+bool LayoutPanel::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(kPlace, {place.x, place.y});
+    return true;
+}
+
+void LayoutPanel::ShowLayout() {
+    if (!m_window) return;
+    m_general->ShowLayout();
+    m_templates->ShowLayout();
+}
+
+std::vector<std::string> LayoutPanel::SelectedPictures() const {
+    return m_general->Pictures().SelectedPictures();
+}
+
+bool LayoutPanel::SelectAllPictures() { return m_general->Pictures().SelectAll(); }
+
+void LayoutPanel::StepScale(int step) { m_general->StepScale(step); }
+
+bool LayoutPanel::OnNotify(int control, NMHDR* header) {
+    if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+    m_tabs.ShowCurrent();
+    return true;
+}
+
+bool LayoutPanel::OnCommand(int control, int) {
+    switch (control) {
+        case IDCANCEL:
+        case kQuit:
+            m_events.quit();
+            return true;
+        case kPageSetup:
+            m_general->SetUpPage();
+            return true;
+        case kPdf:
+            m_events.leaveText();
+            PrintLayoutAsPdf(m_window, m_open.layout, m_open.prefs, m_open.printer);
+            return true;
+        case kPrint:
+            m_events.leaveText();
+            PrintLayoutPages(m_window, m_open.layout, m_open.prefs, m_open.printer);
+            return true;
+        case kUndoCommand:
+            m_open.Undo();
+            return true;
+        case kSelectAllCommand:
+            SelectAllPictures();
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool LayoutPanel::OnTimer(uintptr_t) {
+    m_open.StoreIfDue();
+    return false;
+}
+
+// Keys and clicks on the pictures, which stand on a page of their own.
+bool LayoutPanel::OnInput(const MSG& message) { return m_general->Pictures().HandleInput(message); }
+
+}  // namespace qm

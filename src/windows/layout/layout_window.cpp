@@ -1,0 +1,107 @@
+#include "windows/layout/layout_window.h"
+
+#include <utility>
+
+#include "engine/settings/session_stores.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/layout/layout_panel.h"
+#include "windows/layout/page_window.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+bool gIsOpen = false;
+
+// Shows pictures anew whose files have changed.
+class ChangedPictures : public SessionView {
+ public:
+    explicit ChangedPictures(OpenLayout& open) : m_open(open) { AddSessionWindow(this); }
+    ~ChangedPictures() override { RemoveSessionWindow(this); }
+    ChangedPictures(const ChangedPictures&) = delete;
+    ChangedPictures& operator=(const ChangedPictures&) = delete;
+
+    void PicturesSaved(const std::vector<std::string>& paths) override {
+        for (const std::string& path : paths) m_open.pictures->Forget(path);
+        m_open.changed();
+    }
+
+ private:
+    OpenLayout& m_open;
+};
+
+// The program's other windows as long as this lives. Those of the layout count as own ones too, so
+// that its dialogs hold them back.
+class WaitingWindows {
+ public:
+    explicit WaitingWindows(HWND owner) : m_windows(OwnWindows()) {
+        m_windows.push_back(owner);
+        std::erase_if(m_windows, [](HWND window) { return !IsWindowEnabled(window); });
+        for (const HWND window : m_windows) EnableWindow(window, false);
+    }
+    ~WaitingWindows() {
+        for (const HWND window : m_windows) EnableWindow(window, true);
+    }
+    WaitingWindows(const WaitingWindows&) = delete;
+    WaitingWindows& operator=(const WaitingWindows&) = delete;
+
+ private:
+    std::vector<HWND> m_windows;
+};
+
+}  // namespace
+
+void OpenPageLayoutWindow(HWND owner, std::vector<PictureSource> sources) {
+    if (std::exchange(gIsOpen, true)) return;
+    const WaitingWindows waiting(owner);
+    OpenLayout open(std::move(sources));
+    open.templates.InstallTemplates();
+    open.templates.ScanFolder();
+    open.LoadLast();
+
+    bool hasLeft = false;
+    LayoutPanel* panelOfPage = nullptr;
+    const auto quit = [&] { hasLeft = true; };
+    PageWindow page(owner, open,
+                    {.quit = quit,
+                     .selectedPictures =
+                         [&] {
+                             return panelOfPage ? panelOfPage->SelectedPictures()
+                                                : std::vector<std::string>();
+                         },
+                     .stepScale = [&](int step) { panelOfPage->StepScale(step); }});
+    page.Open();
+    LayoutPanel panel(page.Window(), open,
+                      {.quit = quit,
+                       .leaveText = [&] { page.EndTextEditing(); },
+                       .paperChanged = [&] { page.ShowFullPage(); },
+                       .colorsChanged = [&] { open.ShowColors(); }});
+    panel.Open();
+    panelOfPage = &panel;
+    AddOwnWindow(page.Window());
+    AddOwnWindow(panel.Window());
+    open.changed = [&] {
+        page.ShowLayout();
+        panel.ShowLayout();
+    };
+    open.ShowColors();
+    open.changed();
+    SetActiveWindow(page.Window());
+
+    {
+        const ChangedPictures changedPictures(open);
+        RunMessageLoop(hasLeft);
+    }
+    page.EndTextEditing();
+    open.changed = [] {};
+    panelOfPage = nullptr;
+    open.StoreNow();
+    SavePrinter(open.printer);
+    SaveLayoutPrefs(gPreferenceFile, open.prefs);
+    gIsOpen = false;
+}
+
+bool IsLayoutWindowOpen() { return gIsOpen; }
+
+}  // namespace qm

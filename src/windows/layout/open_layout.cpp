@@ -1,0 +1,185 @@
+#include "windows/layout/open_layout.h"
+
+#include <chrono>
+
+#include "engine/base/alerts.h"
+#include "engine/base/app_folders.h"
+#include "engine/color/icc_profile.h"
+#include "engine/color/profile_folders.h"
+#include "engine/formats/file_thumbnail.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/resources.h"
+#include "windows/layout/layout_options_page.h"
+#include "windows/layout/layout_texts.h"
+#include "windows/print/page_drawing.h"
+#include "windows/print/printer_settings.h"
+
+namespace qm {
+namespace {
+
+constexpr int kCmCode = 1;              // of the general settings
+constexpr uint64_t kStoreDelay = 3000;  // ms
+constexpr double kUsualResolution = 300;
+
+uint64_t Now() {
+    using namespace std::chrono;
+    return static_cast<uint64_t>(
+        duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
+}  // namespace
+
+std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
+    const std::optional<ImageFileSize> size = GetImageFileSize(path);
+    if (!size) return std::nullopt;
+    PlacedPicture picture{path, size->pixels, kUsualResolution, {}};
+    if (size->resolution > 0) picture.resolution = size->resolution;
+    if (const auto upright = ReadOrientationTag(path))
+        picture.upright = ReduceOrientation(*upright);
+    return picture;
+}
+
+OpenLayout::OpenLayout(std::vector<PictureSource> pictureSources)
+    : prefs(LoadLayoutPrefs(gPreferenceFile, gGeneralSettings.generalMeasureUnits == kCmCode)),
+      printer(LoadPrinter()),
+      paper(PaperOf(printer)),
+      templates(CreateTemplatesFolder().value_or("")),
+      sources(std::move(pictureSources)) {}
+
+void OpenLayout::LoadLast() {
+    if (std::optional<PageLayout> last = LoadStoredLayout(gPreferenceFile))
+        layout = std::move(*last);
+}
+
+// --- Changes --------------------------------------------------------------------------------
+
+void OpenLayout::TakeUndoPoint() {
+    m_history.TakeUndoPoint(layout);
+    m_otherDocument = prefs.documentPath;
+}
+
+void OpenLayout::Undo() {
+    if (!m_history.Undo(layout)) return;
+    std::swap(prefs.documentPath, m_otherDocument);
+    StoreSoon();
+    changed();
+}
+
+void OpenLayout::StoreSoon() { m_storeAt = Now() + kStoreDelay; }
+
+void OpenLayout::StoreIfDue() {
+    if (m_storeAt != 0 && Now() >= m_storeAt) StoreNow();
+}
+
+void OpenLayout::StoreNow() {
+    m_storeAt = 0;
+    StoreLayout(gPreferenceFile, layout);
+}
+
+// --- Frames and pages -----------------------------------------------------------------------
+
+LayoutFrame* OpenLayout::OnlySelected() {
+    const std::vector<uint32_t> selected = Selected();
+    return selected.size() == 1 ? layout.FindFrame(selected.front()) : nullptr;
+}
+
+void OpenLayout::GoToPage(int page) {
+    if (page < 1 || page > layout.pageCount || page == layout.currentPage) return;
+    layout.currentPage = page;
+    changed();
+}
+
+void OpenLayout::AddPage() {
+    InsertPage(layout, layout.currentPage);
+    ++layout.currentPage;
+    if (prefs.usesTemplateForNewPages) ApplyTemplate(layout.currentPage, prefs.newPageTemplate);
+}
+
+bool OpenLayout::DeletePage(int page, bool asks) {
+    const bool hasPictures = !FramesOnPage(layout, page, FrameKind::kContent).empty();
+    if (asks && hasPictures &&
+        ShowAlert(kWarningText, kDeleteFilledPageText, true,
+                  static_cast<uintptr_t>(window.Param())) != kAlertYes) {
+        return false;
+    }
+    qm::DeletePage(layout, page);
+    return true;
+}
+
+void OpenLayout::TakePrinter() {
+    const LayoutPaper before = std::exchange(paper, PaperOf(printer));
+    if (paper == before) return;
+    const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
+    if (!outside.empty()) {
+        ShowAlert(kWarningText, kFramesOutsideText, false, static_cast<uintptr_t>(window.Param()));
+        for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
+        ForgetUndo();
+        StoreSoon();
+    }
+    changed();
+}
+
+void OpenLayout::ShowColors() {
+    if (!pictures) return;
+    const auto path = [](const ProfileFilter& filter, const std::string& name) {
+        return name.empty() ? "" : FindProfileByName(ListProfilesInColorDirectory(filter), name);
+    };
+    pictures->SetColors({path({.colorSpace = kRgbSpace}, prefs.defaultProfile),
+                         path({kOutputClass, kRgbSpace}, prefs.printerProfile), prefs.intent});
+    changed();
+}
+
+// --- Pictures -------------------------------------------------------------------------------
+
+PlacingRules OpenLayout::MakePlacingRules() {
+    return {.paper = paper,
+            .size = prefs.size,
+            .slotFitting = prefs.slotFitting,
+            .minimumBorder = prefs.minimumBorder,
+            .measure = MeasureTextMm,
+            .askForSpace =
+                [this] {
+                    const int answer = RunCustomAlert(static_cast<uintptr_t>(window.Param()),
+                                                      AlertIcon::Question, LoadString(kNoSpaceText),
+                                                      "", AlertButtons::NewCancelOverlap);
+                    return answer == 0 ? SpaceAnswer::kCancel : static_cast<SpaceAnswer>(answer);
+                },
+            .addPage = [this] { AddPage(); }};
+}
+
+bool OpenLayout::AddPictures(const std::vector<std::string>& paths, bool mayTurn) {
+    std::vector<PlacedPicture> found;
+    for (const std::string& path : paths) {
+        if (auto picture = ReadPlacedPicture(path)) found.push_back(std::move(*picture));
+    }
+    if (found.empty()) return false;
+    Edit([&] {
+        UnselectAll(layout);
+        PicturePlacer placer(layout, MakePlacingRules());
+        for (const PlacedPicture& picture : found) {
+            const uint32_t frame = placer.PlacePicture(picture, {.mayTurn = mayTurn});
+            if (frame == 0) break;
+            if (found.size() == 1) layout.FindFrame(frame)->isSelected = true;
+        }
+    });
+    return true;
+}
+
+// --- Templates ------------------------------------------------------------------------------
+
+TemplateOptions OpenLayout::MakeTemplateOptions() const {
+    return {.paper = paper,
+            .minimumBorder = prefs.minimumBorder,
+            .fitsToPaper = prefs.fitsTemplateToPaper,
+            .slotFitting = prefs.slotFitting,
+            .textStyle = prefs.defaultTextStyle};
+}
+
+void OpenLayout::ApplyTemplate(int page, const std::string& fileName) {
+    const TemplateEntry* const entry = templates.FindByFile(fileName);
+    if (entry) ApplyTemplateToPage(layout, page, entry->page, MakeTemplateOptions());
+}
+
+}  // namespace qm

@@ -1,0 +1,105 @@
+// The layout that stands open in the page-layout window: the pages themselves, the settings and the
+// printer they are made for, and what people do with them in more than one place of the window.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/layout/layout_history.h"
+#include "engine/layout/layout_records.h"
+#include "engine/layout/picture_placing.h"
+#include "engine/layout/template_store.h"
+#include "platform/printing.h"
+#include "windows/layout/frame_pictures.h"
+
+namespace qm {
+
+// Pictures that another window offers for layouts, such as an album on the light table.
+struct PictureSource {
+    std::string name;
+    std::vector<std::string> pictures;  // paths
+};
+
+class OpenLayout {
+ public:
+    explicit OpenLayout(std::vector<PictureSource> pictureSources);
+
+    PageLayout layout;
+    LayoutPrefs prefs;
+    Printer printer;
+    LayoutPaper paper;
+    TemplateStore templates;
+    std::unique_ptr<FramePictures> pictures;  // as long as the page window is open
+    const std::vector<PictureSource> sources;
+    HWND window;  // owns the questions that are asked here
+
+    // The layout as it was left the last time.
+    void LoadLast();
+
+    // --- Changes ----------------------------------------------------------------------------
+
+    // All windows show the layout as it is now.
+    std::function<void()> changed = [] {};
+    void TakeUndoPoint();
+    // After what can't be taken back.
+    void ForgetUndo() { m_history.Forget(); }
+    void Undo();
+    bool CanUndo() const { return m_history.CanUndo(); }
+    // Does all three.
+    template <class Change>
+    void Edit(const Change& change) {
+        TakeUndoPoint();
+        change();
+        StoreSoon();
+        changed();
+    }
+    // The document of the layout is undone with it, so that "Save" never meets another one.
+    void SetSavedDocument(const std::string& path) { prefs.documentPath = m_otherDocument = path; }
+    // Keeps the layout for the next time, also should the program crash.
+    void StoreSoon();
+    void StoreIfDue();
+    void StoreNow();
+
+    // --- Frames -----------------------------------------------------------------------------
+
+    std::vector<uint32_t> Selected(FrameKind kind = FrameKind::kAll) const {
+        return FramesOnPage(layout, layout.currentPage, kind, true);
+    }
+    // Null unless exactly one frame of the current page is selected.
+    LayoutFrame* OnlySelected();
+
+    // --- Pages ------------------------------------------------------------------------------
+
+    void GoToPage(int page);
+    void AddPage();  // behind the current one, with the template for new pages
+    // Asks when there are pictures. False when the person wants to keep them.
+    bool DeletePage(int page, bool asks = true);
+    // After another printer or paper was chosen. Frames that the paper doesn't show any more come
+    // back to it.
+    void TakePrinter();
+    // After the colours of the printer or of pictures without a profile were chosen.
+    void ShowColors();
+
+    // --- Pictures ---------------------------------------------------------------------------
+
+    PlacingRules MakePlacingRules();
+    // False when there was nothing that can be placed.
+    bool AddPictures(const std::vector<std::string>& paths, bool mayTurn = false);
+
+    // --- Templates --------------------------------------------------------------------------
+
+    TemplateOptions MakeTemplateOptions() const;
+    void ApplyTemplate(int page, const std::string& fileName);
+
+ private:
+    LayoutHistory m_history;
+    std::string m_otherDocument;  // of the layout to which undo leads
+    uint64_t m_storeAt = 0;       // ms; 0: nothing to store
+};
+
+// Nothing for a file that is no picture.
+std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path);
+
+}  // namespace qm

@@ -1,0 +1,500 @@
+// What the mouse does on the page: choosing, moving, resizing and turning frames, dragging guides,
+// drawing text boxes.
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/base/rects.h"
+#include "engine/settings/album_folders.h"
+#include "platform/resources.h"
+#include "platform/transfer.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/layout/layout_texts.h"
+#include "windows/layout/page_view.h"
+#include "windows/print/page_drawing.h"
+
+namespace qm {
+namespace {
+
+constexpr int kInfoTool = 1;      // of the tooltip
+constexpr int kSnapDistance = 4;  // units
+constexpr int kLeastFrame = 10;   // units
+constexpr int kLeastBand = 5;     // units
+constexpr int kMovePictureCursor = 117;
+
+int CursorOf(FrameHandle handle) {
+    constexpr int kCorner = 124, kHeight = 125, kWidth = 126, kMove = 227;
+    switch (handle) {
+        case FrameHandle::kTop:
+        case FrameHandle::kBottom:
+            return kHeight;
+        case FrameHandle::kLeft:
+        case FrameHandle::kRight:
+            return kWidth;
+        case FrameHandle::kInside:
+        case FrameHandle::kTurn:
+            return kMove;
+        default:
+            return kCorner;
+    }
+}
+
+bool Contains(const DoubleRect& rect, DoublePoint point) {
+    return point.x >= rect.x && point.x < rect.x + rect.width && point.y >= rect.y &&
+           point.y < rect.y + rect.height;
+}
+
+DoubleRect Between(DoublePoint a, DoublePoint b) {
+    return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)};
+}
+
+// What lies in the albums folder is named from there.
+std::string ShownPath(const std::string& path) {
+    const std::string albums = CreateAlbumsFolder().value_or("");
+    if (albums.empty() || !path.starts_with(albums)) return path;
+    const std::filesystem::path folder = std::filesystem::path(albums).parent_path().filename();
+    return (folder / path.substr(albums.size())).string();
+}
+
+}  // namespace
+
+std::string GetFrameInfoText(const LayoutFrame& frame, LayoutUnit unit) {
+    if (frame.isTextFrame) return LoadString(kFreeTextText);
+    const ShownPixels pixels = GetShownPixels(frame);
+    const auto whole = [](double number) { return std::to_string(std::lround(number)); };
+    return ShownPath(frame.picturePath) + "\n" + FormatLength(frame.pageRectMm.width, unit) +
+           " x " + FormatLength(frame.pageRectMm.height, unit) + " " +
+           LoadString(unit == LayoutUnit::kInch ? kInchText : kCmText) + "\n" +
+           whole(pixels.width) + " x " + whole(pixels.height) + " Pix\n" +
+           std::to_string(GetPrintResolution(frame)) + " dpi";
+}
+
+// --- Under the mouse ------------------------------------------------------------------------
+
+HandleSizes PageView::Handles() const {
+    return HandleSizesAt(UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm);
+}
+
+FrameHit PageView::HitFrame(DoublePoint point) const {
+    return HitTestFrames(m_open.layout, m_open.layout.currentPage, point, Handles(),
+                         [this](const LayoutFrame& frame) {
+                             return !frame.IsSlot() || m_open.layout.templatesShown;
+                         });
+}
+
+uint32_t PageView::SlotAt(DoublePoint point, uint32_t except) const {
+    if (!m_open.layout.templatesShown) return 0;
+    for (const uint32_t number : SlotsInReadingOrder(m_open.layout, m_open.layout.currentPage,
+                                                     m_open.paper.height, false, false)) {
+        const LayoutFrame& slot = *m_open.layout.FindFrame(number);
+        const DoublePoint inside = TurnAbout(point, GetRectCenter(slot.pageRectMm), -slot.angle);
+        if (number != except && Contains(slot.pageRectMm, inside)) return number;
+    }
+    return 0;
+}
+
+uint32_t PageView::CaptionAt(DoublePoint point) const {
+    const std::vector<LayoutFrame>& frames = m_open.layout.frames;
+    for (auto frame = frames.rbegin(); frame != frames.rend(); ++frame) {
+        if (frame->page != m_open.layout.currentPage || frame->isTextFrame || frame->IsSlot() ||
+            frame->outerText.IsEmpty())
+            continue;
+        const TextPlace place = PlaceText(*frame, FrameText::kOuter, m_open.paper, MeasureTextMm);
+        if (Contains(place.rect, TurnAbout(point, GetRectCenter(frame->pageRectMm), -frame->angle)))
+            return frame->layerNumber;
+    }
+    return 0;
+}
+
+bool PageView::OnSetCursor(POINT point) {
+    if (m_isTextBoxMode) {
+        constexpr int kNewFrame = 127;
+        return SetCursorShape(kNewFrame);
+    }
+    const DoublePoint onPage = ToPage(point);
+    const FrameHit hit = HitFrame(onPage);
+    const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
+    if (frame) {
+        const bool movesPicture =
+            hit.handle == FrameHandle::kInside && IsKeyDown(VK_SHIFT) && IsCropped(*frame);
+        return SetCursorShape(movesPicture ? kMovePictureCursor : CursorOf(hit.handle));
+    }
+    if (m_open.layout.guidesShown) {
+        const auto guide =
+            HitTestGuides(m_open.layout.guides, m_open.layout.currentPage, onPage, Handles().edge);
+        if (guide) {
+            return SetCursorShape(CursorOf(m_open.layout.guides[*guide].isHorizontal
+                                               ? FrameHandle::kTop
+                                               : FrameHandle::kLeft));
+        }
+    }
+    return SetCursorShape(IDC_ARROW);
+}
+
+void PageView::ShowInfo(uint32_t number) {
+    const LayoutFrame* const frame = m_open.layout.FindFrame(number);
+    if (m_infoFrame == number) return;
+    m_infoFrame = number;
+    RemoveTool(GetParentWindow(), Item(), kInfoTool);
+    if (!frame) return HideTip();
+    AddTool({.owner = GetParentWindow(),
+             .control = Item(),
+             .id = kInfoTool,
+             .text = GetFrameInfoText(*frame, m_open.prefs.unit),
+             .maxWidth = UnitsToPixels(Item(), 400)});
+}
+
+bool PageView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&) {
+    if (message == WM_MOUSEMOVE) {
+        POINT point = PointOf(lParam);
+        const DoublePoint onPage = GetScale().ToPage(point);
+        const FrameHit hit = HitFrame(onPage);
+        const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
+        const bool isInside = hit.handle == FrameHandle::kInside && frame && !frame->IsSlot();
+        ShowInfo(isInside ? hit.frame : 0);
+        m_events.mouseMoved(onPage);
+    } else if (message == WM_MOUSELEAVE) {
+        ShowInfo(0);
+        m_events.mouseMoved({});
+    } else if (message == WM_RBUTTONDOWN) {
+        POINT point = PointOf(lParam);
+        ClientToScreen(Item(), &point);
+        m_events.showMenu(point);
+        return true;
+    }
+    return false;
+}
+
+// --- A press of the button ------------------------------------------------------------------
+
+bool PageView::OnLButtonDown(POINT point, bool isDoubleClick) {
+    m_events.endTextEditing();
+    ShowInfo(0);
+    SetFocus(Item());
+    const DoublePoint onPage = ToPage(point);
+    if (m_isTextBoxMode) {
+        m_isTextBoxMode = false;
+        NewTextFrame(point);
+        return true;
+    }
+    FrameHit hit = HitFrame(onPage);
+    const uint32_t caption = hit.frame == 0 ? CaptionAt(onPage) : 0;
+    if (caption != 0) hit = {caption, FrameHandle::kInside};
+    LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
+
+    if (isDoubleClick && frame && !frame->IsSlot()) {
+        const bool isOuter = frame->isTextFrame || caption != 0;
+        m_events.editText(hit.frame, isOuter ? FrameText::kOuter : FrameText::kInner);
+    } else if (frame && hit.handle != FrameHandle::kInside) {
+        TrackHandle(hit.frame, hit.handle, point);
+    } else if (frame && frame->isSelected && IsKeyDown(VK_SHIFT) && IsCropped(*frame)) {
+        TrackPicture(hit.frame, point);
+    } else if (frame) {
+        PressFrame(hit.frame, point);
+    } else {
+        const auto guide = m_open.layout.guidesShown
+                               ? HitTestGuides(m_open.layout.guides, m_open.layout.currentPage,
+                                               onPage, Handles().edge)
+                               : std::nullopt;
+        guide ? DragGuide(m_open.layout.guides[*guide], guide) : SelectWithBand(point);
+    }
+    return true;
+}
+
+void PageView::PressFrame(uint32_t number, POINT pressed) {
+    const bool adds = IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT);
+    LayoutFrame& frame = *m_open.layout.FindFrame(number);
+    const bool wasSelected = frame.isSelected;
+    if (adds) {
+        frame.isSelected = !wasSelected;
+        m_open.changed();
+        return;
+    }
+    if (!wasSelected) {
+        UnselectAll(m_open.layout);
+        frame.isSelected = true;
+        m_open.changed();
+    }
+    POINT onScreen = pressed;
+    ClientToScreen(GetParentWindow(), &onScreen);
+    if (DragDetect(Item(), onScreen)) {
+        MoveFrames(number, pressed);
+    } else if (wasSelected) {
+        // A click, not a drag: this one alone.
+        UnselectAll(m_open.layout);
+        m_open.layout.FindFrame(number)->isSelected = true;
+        m_open.changed();
+    }
+}
+
+// --- Moving frames --------------------------------------------------------------------------
+
+PageView::Snapped PageView::SnapRect(const DoubleRect& rect, DoublePoint mouse,
+                                     uint32_t dragged) const {
+    const PageLayout& layout = m_open.layout;
+    const LayoutFrame* const frame = layout.FindFrame(dragged);
+    const bool movesSlots =
+        !FramesOnPage(layout, layout.currentPage, FrameKind::kSlots, true).empty();
+    if (!frame || (frame->IsPicture() && !movesSlots)) {
+        const uint32_t slot = SlotAt(mouse, frame ? frame->linkedLayer : 0);
+        if (const LayoutFrame* const place = layout.FindFrame(slot))
+            return {{place->pageRectMm.x, place->pageRectMm.y}, slot};
+    }
+    const DoublePoint corner{rect.x, rect.y};
+    if (!layout.snapEnabled) return {corner};
+    const double reach = kSnapDistance * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+    SnapResult snapped;
+    if (layout.guidesShown) snapped = SnapToGuides(layout.guides, layout.currentPage, rect, reach);
+    if (!snapped.isSnapped && layout.grid.isShown) {
+        snapped =
+            SnapToGrid(GetGridLines(layout.grid, m_open.paper.printable, 2 * reach), rect, reach);
+    }
+    if (!snapped.isSnapped) {
+        const DoubleRect& area = m_open.paper.printable;
+        const auto snap = [reach](double start, double length, double from, double room) {
+            const double toEnd = from + room - start - length;
+            if (std::abs(toEnd) <= reach) return toEnd;
+            return std::abs(from - start) <= reach ? from - start : 0;
+        };
+        snapped.dx = snap(rect.x, rect.width, area.x, area.width);
+        snapped.dy = snap(rect.y, rect.height, area.y, area.height);
+    }
+    return {{corner.x + snapped.dx, corner.y + snapped.dy}};
+}
+
+void PageView::MoveFrames(uint32_t number, POINT pressed) {
+    const std::vector<uint32_t> selected = m_open.Selected();
+    const PageLayout before = m_open.layout;
+    const LayoutFrame& frame = *before.FindFrame(number);
+    const DoubleRect bounds = BoundsOfTurned(frame.pageRectMm, frame.angle);
+    const DoublePoint start = ToPage(pressed);
+    m_open.TakeUndoPoint();
+    m_isDragging = true;
+    uint32_t slot = 0;
+    int otherPage = 0;
+    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+        const DoublePoint mouse = ToPage(now);
+        m_open.layout = before;
+        otherPage = m_events.pageUnder(now);
+        slot = 0;
+        std::optional<DoubleRect> place;
+        if (otherPage == 0) {
+            const DoubleRect moved{bounds.x + mouse.x - start.x, bounds.y + mouse.y - start.y,
+                                   bounds.width, bounds.height};
+            const Snapped snapped = SnapRect(moved, mouse, number);
+            slot = snapped.slot;
+            if (slot != 0) place = m_open.layout.FindFrame(slot)->pageRectMm;
+            const DoublePoint corner = slot != 0 ? DoublePoint{moved.x, moved.y} : snapped.corner;
+            for (const uint32_t other : selected) {
+                // What is linked comes along once, also when both are selected.
+                const uint32_t partner = before.FindFrame(other)->linkedLayer;
+                const bool isSecond =
+                    std::ranges::find(selected, partner) < std::ranges::find(selected, other);
+                if (!isSecond) {
+                    OffsetWithPartner(m_open.layout, other, corner.x - bounds.x,
+                                      corner.y - bounds.y);
+                }
+            }
+        }
+        m_dropPlace = place;
+        m_open.changed();
+    });
+    m_isDragging = false;
+    m_dropPlace.reset();
+    m_events.pageUnder({-1, -1});
+    if (slot != 0 || otherPage != 0) {
+        m_open.layout = before;
+        DropFrames(selected, slot, otherPage);
+    }
+    m_open.StoreSoon();
+    m_open.changed();
+}
+
+void PageView::DropFrames(const std::vector<uint32_t>& frames, uint32_t slot, int page) {
+    PageLayout& layout = m_open.layout;
+    for (const uint32_t number : frames) {
+        const LayoutFrame* const frame = layout.FindFrame(number);
+        if (!frame) continue;  // it had to make room
+        if (page != 0 && IsKeyDown(VK_CONTROL)) {
+            DuplicateFrameToPage(layout, number, page);
+        } else if (page != 0) {
+            MoveFrameToPage(layout, number, page);
+        } else if (frame->IsPicture()) {
+            if (slot == 0) slot = FirstFreeSlot(layout, layout.currentPage, m_open.paper.height);
+            MoveIntoSlot(layout, number, slot, m_open.prefs.slotFitting);
+            slot = 0;  // the others take free ones
+        }
+    }
+}
+
+DoubleRect PageView::PlaceOfDrop(DoublePoint point) const {
+    constexpr SIZE kUsualPicture{3, 2};
+    constexpr double kUsualResolution = 300;
+    const DoubleRect size =
+        InitialFrameSize(kUsualPicture, kUsualResolution, m_open.prefs.size).frame;
+    const Snapped snapped = SnapRect({point.x, point.y, size.width, size.height}, point);
+    if (const LayoutFrame* const slot = m_open.layout.FindFrame(snapped.slot))
+        return slot->pageRectMm;
+    return {snapped.corner.x, snapped.corner.y, size.width, size.height};
+}
+
+void PageView::DropPictures(const std::vector<std::string>& paths, DoublePoint point) {
+    std::vector<PlacedPicture> found;
+    for (const std::string& path : paths) {
+        if (auto picture = ReadPlacedPicture(path)) found.push_back(std::move(*picture));
+    }
+    if (found.empty()) return;
+    m_open.Edit([&] {
+        UnselectAll(m_open.layout);
+        const uint32_t slot = SlotAt(point);
+        PicturePlacer placer(m_open.layout, m_open.MakePlacingRules());
+        bool isFirst = true;
+        for (const PlacedPicture& picture : found) {
+            const uint32_t number = placer.PlacePicture(
+                picture,
+                {.usesSlots = slot != 0, .slot = isFirst ? slot : 0, .isDropped = isFirst});
+            LayoutFrame* const frame = m_open.layout.FindFrame(number);
+            if (!frame) break;
+            if (isFirst && frame->linkedLayer == 0) {
+                const DoubleRect bounds = BoundsOfTurned(frame->pageRectMm, frame->angle);
+                const DoublePoint corner =
+                    SnapRect({point.x, point.y, bounds.width, bounds.height}, point, number).corner;
+                Offset(*frame, corner.x - bounds.x, corner.y - bounds.y);
+            }
+            frame->isSelected = isFirst;
+            isFirst = false;
+        }
+    });
+}
+
+// --- Other drags ----------------------------------------------------------------------------
+
+void PageView::TrackHandle(uint32_t number, FrameHandle handle, POINT pressed) {
+    UnselectAll(m_open.layout);
+    m_open.layout.FindFrame(number)->isSelected = true;
+    m_open.changed();
+    const PageLayout before = m_open.layout;
+    const double mmPerUnit = UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+    bool hasBegun = false;
+    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+        if (!std::exchange(hasBegun, true)) m_open.TakeUndoPoint();
+        m_open.layout = before;
+        const DoublePoint mouse = ToPage(now);
+        if (handle == FrameHandle::kTurn) {
+            TurnFrameTo(m_open.layout, number, mouse, IsKeyDown(VK_SHIFT));
+        } else {
+            const ResizeRules rules{.bounds = {0, 0, m_open.paper.width, m_open.paper.height},
+                                    .leastSize = kLeastFrame * mmPerUnit,
+                                    .isOtherWay = IsKeyDown(VK_MENU),
+                                    .isSymmetric = IsKeyDown(VK_SHIFT)};
+            ResizeFrame(m_open.layout, number, handle, SnapPoint(mouse), rules);
+        }
+        m_open.changed();
+    });
+    if (hasBegun) m_open.StoreSoon();
+}
+
+DoublePoint PageView::SnapPoint(DoublePoint point) const {
+    const PageLayout& layout = m_open.layout;
+    if (!layout.snapEnabled) return point;
+    const double reach = kSnapDistance * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+    const DoubleRect rect{point.x, point.y, 0, 0};
+    SnapResult snapped;
+    if (layout.guidesShown) snapped = SnapToGuides(layout.guides, layout.currentPage, rect, reach);
+    if (!snapped.isSnapped && layout.grid.isShown) {
+        snapped =
+            SnapToGrid(GetGridLines(layout.grid, m_open.paper.printable, 2 * reach), rect, reach);
+    }
+    return {point.x + snapped.dx, point.y + snapped.dy};
+}
+
+void PageView::TrackPicture(uint32_t number, POINT pressed) {
+    const LayoutFrame before = *m_open.layout.FindFrame(number);
+    const DoublePoint start = ToPage(pressed);
+    bool hasBegun = false;
+    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+        if (!std::exchange(hasBegun, true)) m_open.TakeUndoPoint();
+        const DoublePoint mouse = ToPage(now);
+        LayoutFrame& frame = *m_open.layout.FindFrame(number);
+        frame = before;
+        PanPicture(frame, mouse.x - start.x, mouse.y - start.y);
+        Redraw();
+    });
+    if (hasBegun) m_open.StoreSoon();
+}
+
+void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
+    POINT pressed = GetCursorPos();
+    ScreenToClient(GetParentWindow(), &pressed);
+    m_open.TakeUndoPoint();
+    std::vector<PageGuide>& guides = m_open.layout.guides;
+    if (!index) {
+        index = guides.size();
+        guides.push_back(guide);
+    }
+    POINT last = pressed;
+    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+        last = now;
+        const DoublePoint mouse = ToPage(now);
+        guides[*index].position = guide.isHorizontal ? mouse.y : mouse.x;
+        Redraw();
+        m_events.mouseMoved(mouse);
+    });
+    // One that is let go beside the page, such as on its ruler, is gone.
+    const RECT inner = GetInnerRect();
+    const bool isInside = last.x >= inner.left && last.x < inner.right && last.y >= inner.top &&
+                          last.y < inner.bottom;
+    if (!isInside) guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
+    m_open.StoreSoon();
+    m_open.changed();
+}
+
+std::optional<DoubleRect> PageView::TrackBand(POINT pressed) {
+    const DoublePoint start = ToPage(pressed);
+    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+        DoubleRect band = Between(start, ToPage(now));
+        ClipDoubleRect(band, VisiblePart());
+        m_band = band;
+        DrawMarks();
+    });
+    const std::optional<DoubleRect> band = std::exchange(m_band, std::nullopt);
+    DrawMarks();
+    const double least = kLeastBand * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+    return band && band->width > least && band->height > least ? band : std::nullopt;
+}
+
+void PageView::SelectWithBand(POINT pressed) {
+    const bool adds = IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT);
+    if (!adds) UnselectAll(m_open.layout);
+    m_open.changed();
+    const std::optional<DoubleRect> band = TrackBand(pressed);
+    if (!band) return;
+    for (LayoutFrame& frame : m_open.layout.frames) {
+        const DoubleRect bounds = BoundsOfTurned(frame.pageRectMm, frame.angle);
+        const bool isHidden = frame.IsSlot() && !m_open.layout.templatesShown;
+        if (frame.page == m_open.layout.currentPage && !isHidden &&
+            IntersectDoubleRects(bounds, *band).width > 0)
+            frame.isSelected = true;
+    }
+    m_open.changed();
+}
+
+void PageView::NewTextFrame(POINT pressed) {
+    const std::optional<DoubleRect> band = TrackBand(pressed);
+    if (!band) return m_open.changed();
+    uint32_t number = 0;
+    m_open.Edit([&] {
+        UnselectAll(m_open.layout);
+        LayoutFrame frame;
+        frame.page = m_open.layout.currentPage;
+        frame.isTextFrame = true;
+        frame.isSelected = true;
+        frame.outerText.style = m_open.prefs.defaultTextStyle;
+        frame.outerText.text = MakeRichText("", m_open.prefs.defaultTextStyle);
+        frame.pageRectMm = frame.pictureRectMm = *band;
+        number = AppendFrame(m_open.layout, std::move(frame));
+    });
+    m_events.editText(number, FrameText::kOuter);
+}
+
+}  // namespace qm

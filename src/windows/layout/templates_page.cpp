@@ -1,0 +1,226 @@
+#include "windows/layout/templates_page.h"
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/file_names.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/name_prompt.h"
+#include "windows/layout/image_list.h"
+#include "windows/layout/layout_texts.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kColumns = 1411,
+    kRows = 1412,
+    kGenerate = 1413,
+    kBorder = 1415,
+    kBorderUnit = 1416,
+    kCreate = 1457,
+    kDelete = 1458,
+    kApplyToAll = 1459,
+    kUndo = 1460,
+    kForNewPages = 1468,
+    kTree = 1469,
+    kTreeBar = 1470,
+    kCropToFill = 1471,
+    kRotateToFit = 1472,
+    kFitToPaper = 1473,
+};
+
+constexpr int kFewest = 2, kMost = 99;  // columns and rows
+
+std::string WithName(int text, const std::string& name) {
+    std::string result = LoadString(text);
+    const size_t place = result.find("%s");
+    return place == result.npos ? result : result.replace(place, 2, name);
+}
+
+}  // namespace
+
+LayoutTemplatesPage::~LayoutTemplatesPage() {
+    if (m_pane) m_pane->ShowTree(nullptr);
+}
+
+bool LayoutTemplatesPage::OnInitDialog() {
+    m_pane = std::make_unique<FolderTreePane>(m_window, kTree);
+    ShowTemplates();
+    const auto count = [](int edit, int& value) {
+        return NumberField{.edit = edit,
+                           .smallest = kFewest,
+                           .largest = kMost,
+                           .value = [&value] { return value; },
+                           .setValue = [&value](double typed) { value = static_cast<int>(typed); }};
+    };
+    m_numbers.Attach(
+        m_window,
+        {count(kColumns, m_columns),
+         count(kRows, m_rows),
+         {.edit = kBorder,
+          .smallest = 0,
+          .largest = 100,
+          .decimals = 2,
+          .value = [this] { return FromMm(m_open.prefs.minimumBorder.cx, m_open.prefs.unit); },
+          .setValue =
+              [this](double typed) {
+                  const int mm = static_cast<int>(ToMm(typed, m_open.prefs.unit) + 0.5);
+                  m_open.prefs.minimumBorder = {mm, mm};
+                  ApplyAgain();
+              }}},
+        {});
+    return true;
+}
+
+void LayoutTemplatesPage::ShowTemplates() {
+    m_pane->ShowTree(nullptr);
+    m_tree = MakeTemplateTree(
+        {.parent = m_window, .item = kTree, .scrollBar = kTreeBar, .margins = {2, 2, 2, 2}}, m_open,
+        [this](const std::string& fileName) { OnTemplateChosen(fileName); });
+    m_pane->ShowTree(m_tree.get());
+}
+
+void LayoutTemplatesPage::ShowLayout() {
+    const LayoutPrefs& prefs = m_open.prefs;
+    SetItemCheck(m_window, kForNewPages, prefs.usesTemplateForNewPages);
+    SetItemCheck(m_window, kCropToFill, prefs.slotFitting.cropsToFill);
+    SetItemCheck(m_window, kRotateToFit, prefs.slotFitting.rotatesToFit);
+    SetItemCheck(m_window, kFitToPaper, prefs.fitsTemplateToPaper);
+    SetItemTextIfChanged(m_window, kBorderUnit,
+                         LoadString(prefs.unit == LayoutUnit::kInch ? kInchText : kCmText));
+    m_numbers.Show();
+    const TemplateEntry* const entry = m_open.templates.FindByFile(m_chosen);
+    EnableItem(m_window, kFitToPaper, entry && entry->page.type == kPaperTemplate);
+    EnableItem(m_window, kDelete, entry && IsUserTemplate(m_chosen));
+    for (const int item : {kApplyToAll, kCropToFill, kRotateToFit}) {
+        EnableItem(m_window, item, entry != nullptr);
+    }
+    EnableItem(m_window, kUndo, m_open.CanUndo());
+}
+
+void LayoutTemplatesPage::OnTemplateChosen(const std::string& fileName) {
+    m_chosen = fileName;
+    if (fileName.empty()) return ShowLayout();
+    if (m_open.prefs.usesTemplateForNewPages) m_open.prefs.newPageTemplate = fileName;
+    m_open.Edit([&] { m_open.ApplyTemplate(m_open.layout.currentPage, fileName); });
+}
+
+void LayoutTemplatesPage::SelectTemplate(const std::string& fileName) {
+    ShowTemplates();
+    const std::string path = m_open.templates.MakeTemplatePath(fileName);
+    const int folder = m_tree->Rows().FindPath(GetParentFolder(path));
+    if (folder >= 0 && !m_tree->Rows()[folder].isExpanded) m_tree->ToggleExpand(folder);
+    m_tree->DeselectAll();
+    m_tree->SelectByPath(path);
+    OnTemplateChosen(fileName);
+}
+
+void LayoutTemplatesPage::ApplyAgain() {
+    if (!m_chosen.empty()) OnTemplateChosen(m_chosen);
+}
+
+void LayoutTemplatesPage::ApplyToAllPages() {
+    if (RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
+                       LoadString(kApplyToAllPagesText), "", AlertButtons::OkCancel) != 1)
+        return;
+    for (int page = 1; page <= m_open.layout.pageCount; ++page)
+        m_open.ApplyTemplate(page, m_chosen);
+    m_open.ForgetUndo();
+    m_open.StoreSoon();
+    m_open.changed();
+}
+
+void LayoutTemplatesPage::CreateFromPage() {
+    const std::optional<std::string> name = PromptForName(m_window, LoadString(kTemplateNameText));
+    if (!name) return;
+    const std::string fileName = UserTemplateFile(*name);
+    if (m_open.templates.HasFile(fileName) &&
+        RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
+                       WithName(kReplaceTemplateText, *name), "", AlertButtons::CancelReplace) != 2)
+        return;
+    m_open.TakeUndoPoint();
+    const PageTemplate made =
+        CreateTemplateFromPage(m_open.layout, m_open.layout.currentPage, *name, m_open.paper);
+    if (!m_open.templates.WriteTemplate(made, fileName)) {
+        m_open.Undo();
+        ShowAlert(kErrorText, kTemplateNotSavedText);
+        return;
+    }
+    SelectTemplate(fileName);
+}
+
+void LayoutTemplatesPage::DeleteChosen() {
+    const std::string name = SplitPath(m_chosen).name;
+    if (RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
+                       WithName(kDeleteTemplateText, name), "", AlertButtons::YesNo) != 1)
+        return;
+    if (!m_open.templates.DeleteTemplate(m_chosen)) ShowAlert(kErrorText, kTemplateNotDeletedText);
+    if (m_open.prefs.newPageTemplate == m_chosen) m_open.prefs.newPageTemplate.clear();
+    m_chosen.clear();
+    ShowTemplates();
+    ShowLayout();
+}
+
+void LayoutTemplatesPage::Generate() {
+    m_numbers.Correct();
+    std::optional<PageTemplate> made =
+        MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
+    if (!made) {
+        // As many as any paper has room for.
+        MessageBeep();
+        m_columns = m_rows = kFewest;
+        m_numbers.Show();
+        made = MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
+    }
+    const std::string fileName = GeneratedTemplateFile();
+    if (made && m_open.templates.WriteTemplate(*made, fileName)) SelectTemplate(fileName);
+}
+
+bool LayoutTemplatesPage::OnCommand(int control, int notification) {
+    if (m_numbers.HandleCommand(control, notification)) return true;
+    LayoutPrefs& prefs = m_open.prefs;
+    const bool isOn = IsItemChecked(m_window, control);
+    switch (control) {
+        case kGenerate:
+            Generate();
+            return true;
+        case kCreate:
+            CreateFromPage();
+            return true;
+        case kDelete:
+            DeleteChosen();
+            return true;
+        case kApplyToAll:
+            ApplyToAllPages();
+            return true;
+        case kUndo:
+            m_open.Undo();
+            return true;
+        case kForNewPages:
+            prefs.usesTemplateForNewPages = isOn;
+            prefs.newPageTemplate = isOn ? m_chosen : "";
+            return true;
+        case kCropToFill:
+            prefs.slotFitting.cropsToFill = isOn;
+            break;
+        case kRotateToFit:
+            prefs.slotFitting.rotatesToFit = isOn;
+            break;
+        case kFitToPaper:
+            prefs.fitsTemplateToPaper = isOn;
+            break;
+        default:
+            return false;
+    }
+    ApplyAgain();
+    return true;
+}
+
+bool LayoutTemplatesPage::OnScroll(int control, int code) {
+    return control == kTreeBar && m_pane->HandleScrollMessage(code, GetDlgItem(m_window, control));
+}
+
+}  // namespace qm

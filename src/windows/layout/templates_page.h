@@ -1,0 +1,47 @@
+// The page of the layout's control panel that arranges pages by templates, and makes new ones.
+#pragma once
+
+#include <memory>
+
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/folder_tree_pane.h"
+#include "windows/kit/number_fields.h"
+#include "windows/layout/open_layout.h"
+
+namespace qm {
+
+class LayoutTemplatesPage : public DialogPanelBase {
+ public:
+    LayoutTemplatesPage(HWND owner, OpenLayout& open)
+        : DialogPanelBase(owner, 61921, false), m_open(open) {}
+    ~LayoutTemplatesPage() override;
+
+    void ShowLayout();
+    // Arranges the current page by it. An empty name: none is chosen any more.
+    void OnTemplateChosen(const std::string& fileName);
+
+ private:
+    bool OnInitDialog() override;
+    bool OnCommand(int control, int notification) override;
+    bool OnScroll(int control, int code) override;
+    bool OnTimer(uintptr_t id) override { return m_numbers.HandleTimer(id) != 0; }
+
+    void ShowTemplates();
+    // Lists the templates anew and chooses this one.
+    void SelectTemplate(const std::string& fileName);
+    void ApplyAgain();
+    void ApplyToAllPages();
+    void CreateFromPage();
+    void DeleteChosen();
+    void Generate();
+
+    OpenLayout& m_open;
+    std::unique_ptr<FolderTreePane> m_pane;
+    std::unique_ptr<FolderTreeView> m_tree;
+    NumberFields m_numbers;
+    std::string m_chosen;
+    int m_columns = 2;  // what "Generate" makes
+    int m_rows = 2;
+};
+
+}  // namespace qm

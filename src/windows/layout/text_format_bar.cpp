@@ -1,0 +1,186 @@
+#include "windows/layout/text_format_bar.h"
+
+#include <vector>
+
+#include "engine/layout/frame_texts.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "platform/rich_text.h"
+#include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+#include "windows/layout/layout_texts.h"
+
+namespace qm {
+namespace {
+
+enum Item {
+    kField = 1473,
+    kFont = 1537,
+    kColor = 1540,
+    kLeft = 1541,  // and the other alignments behind it
+    kJustify = 1544,
+    kBold = 1545,
+    kItalic = 1546,
+    kUnderline = 1548,
+    kBelow = 1549,
+    kAbove = 1550,
+    kReceivers = 1551,
+    kReceiversLabel = 1552,
+};
+
+// Labels of tags end with a colon.
+std::string FieldLabel(const TextField& field) {
+    std::string label = LoadString(field.labelId);
+    while (label.ends_with(' ') || label.ends_with(':')) label.pop_back();
+    return label;
+}
+
+}  // namespace
+
+bool TextFormatBar::OnInitDialog() {
+    for (const int text :
+         {kApplyToNoneText, kApplyToSelectedText, kApplyToPageText, kApplyToAllText}) {
+        ComboAddString(m_window, kReceivers, LoadString(text));
+    }
+    const bool isForMany = m_choices.receivers != TextReceivers::kEditedFrame;
+    if (isForMany) ComboSelect(m_window, kReceivers, static_cast<int>(m_choices.receivers));
+    for (const int item : {kReceivers, kReceiversLabel}) {
+        ShowWindow(GetDlgItem(m_window, item), isForMany ? SW_SHOW : SW_HIDE);
+    }
+    for (const int item : {kField, kBelow, kAbove}) {
+        EnableItem(m_window, item, !m_choices.isTextFrame);
+    }
+    UpdateFormatButtons();
+    return false;  // the text keeps the focus
+}
+
+void TextFormatBar::PlaceAt(POINT corner) {
+    constexpr int kMargin = 8;  // units
+    OpenAsPage();
+    FitWindowToChildren(m_window, UnitsToPixels(m_window, kMargin));
+    RECT all;
+    if (!GetClientRect(m_window, &all)) return;
+    MoveItemToRect(m_window, 0, {corner.x, corner.y, corner.x + all.right, corner.y + all.bottom});
+    FillItemRect(m_window, 0, nullptr, GetSysColor(COLOR_BTNFACE));  // over the page's ruler
+    ShowWindow(m_window, SW_SHOW);
+    BringWindowToTop(m_window);
+}
+
+void TextFormatBar::UpdateFormatButtons() {
+    if (!m_window) return;
+    const RichSelection selection = GetRichSelection(m_choices.edit);
+    const auto show = [this](int item, bool isOn) { SetItemCheck(m_window, item, isOn); };
+    for (int item = kLeft; item <= kJustify; ++item) {
+        show(item, static_cast<int>(selection.align) == item - kLeft);
+    }
+    show(kBold, selection.format.bold);
+    show(kItalic, selection.format.italic);
+    show(kUnderline, selection.format.underline);
+    if (m_choices.isTextFrame) return;
+    show(kBelow, m_choices.position == TextPosition::kBottom);
+    show(kAbove, m_choices.position == TextPosition::kTop);
+}
+
+bool TextFormatBar::OnCommand(int control, int notification) {
+    RichFormat format = GetRichSelection(m_choices.edit).format;
+    const auto toggle = [&](bool RichFormat::*style, RichPart part) {
+        format.*style = !(format.*style);
+        FormatRichSelection(m_choices.edit, part, format);
+    };
+    switch (control) {
+        case kFont:
+            ChooseFont();
+            break;
+        case kColor:
+            ChooseColor();
+            break;
+        case kBold:
+            toggle(&RichFormat::bold, RichPart::kBold);
+            break;
+        case kItalic:
+            toggle(&RichFormat::italic, RichPart::kItalic);
+            break;
+        case kUnderline:
+            toggle(&RichFormat::underline, RichPart::kUnderline);
+            break;
+        case kBelow:
+        case kAbove:
+            m_choices.position = control == kBelow ? TextPosition::kBottom : TextPosition::kTop;
+            m_changed();
+            break;
+        case kField:
+            InsertField();
+            break;
+        case kReceivers:
+            if (notification != CBN_SELCHANGE) return true;
+            m_choices.receivers =
+                static_cast<TextReceivers>(ComboGetSelection(m_window, kReceivers));
+            break;
+        default:
+            if (control < kLeft || control > kJustify) return false;
+            AlignRichSelection(m_choices.edit, static_cast<RichAlign>(control - kLeft));
+            break;
+    }
+    UpdateFormatButtons();
+    SetFocus(m_choices.edit);
+    return true;
+}
+
+// The text shows each choice at once; what it shows stays.
+void TextFormatBar::ChooseFont() {
+    RichFormat shown = GetRichSelection(m_choices.edit).format;
+    const auto apply = [&](const RichFormat& format) {
+        const auto take = [&](bool isOther, RichPart part) {
+            if (isOther) FormatRichSelection(m_choices.edit, part, format);
+        };
+        take(format.face != shown.face, RichPart::kFace);
+        take(format.points != shown.points, RichPart::kPoints);
+        take(format.bold != shown.bold, RichPart::kBold);
+        take(format.italic != shown.italic, RichPart::kItalic);
+        take(format.underline != shown.underline, RichPart::kUnderline);
+        shown = format;
+    };
+    if (const auto chosen = ChooseTextFont(m_window, shown, apply)) apply(*chosen);
+}
+
+void TextFormatBar::ChooseColor() {
+    RichFormat format = GetRichSelection(m_choices.edit).format;
+    const auto apply = [&](COLORREF color) {
+        format.color = color;
+        FormatRichSelection(m_choices.edit, RichPart::kColor, format);
+    };
+    if (const auto color = ChooseTextColor(m_window, format.color, apply)) apply(*color);
+}
+
+void TextFormatBar::InsertField() {
+    constexpr int kFirstCommand = 1;
+    const std::span<const TextField> fields = TextFields();
+    const HMENU menu = CreatePopupMenu();
+    const auto add = [&](HMENU target, FieldKind kind) {
+        for (size_t i = 0; i < fields.size(); ++i) {
+            if (fields[i].kind != kind) continue;
+            AppendMenu(target, MF_STRING, kFirstCommand + static_cast<int>(i),
+                       FieldLabel(fields[i]));
+        }
+    };
+    add(menu, FieldKind::kFile);
+    AppendMenu(menu, MF_SEPARATOR);
+    for (const auto& [kind, label] : {std::pair(FieldKind::kCamera, kCameraFieldsText),
+                                      std::pair(FieldKind::kImage, kImageFieldsText),
+                                      std::pair(FieldKind::kGps, kGpsFieldsText)}) {
+        const HMENU inner = CreatePopupMenu();
+        add(inner, kind);
+        AppendMenu(menu, inner, LoadString(label));
+    }
+    const POINT cursor = GetCursorPos();
+    const int chosen =
+        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, cursor.x, cursor.y, m_window);
+    DestroyMenu(menu);
+    if (chosen < kFirstCommand) return;
+    ReplaceRichSelection(m_choices.edit, fields[static_cast<size_t>(chosen - kFirstCommand)].token);
+}
+
+}  // namespace qm

@@ -1,0 +1,298 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "engine/layout/frame_drags.h"
+#include "engine/layout/layout_document.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/rich_text.h"
+#include "platform/test.h"
+#include "support/alert_list.h"
+#include "support/data_home.h"
+#include "support/temp_folder.h"
+#include "support/tiff_fixture.h"
+#include "windows/kit/command_ids.h"
+#include "windows/layout/layout_window.h"
+#include "windows/layout/page_window.h"
+#include "windows/layout/page_window_items.h"
+
+namespace qm {
+namespace {
+
+// The page window without its panel.
+class PageWindowTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+        m_picture = m_temp.File("boat.tif");
+        test::WriteTiff(m_picture, {300, 200, 3, 8});
+        m_open = std::make_unique<OpenLayout>(std::vector<PictureSource>());
+        m_window = std::make_unique<PageWindow>(
+            HWND(), *m_open,
+            PageWindow::Events{.quit = [] {},
+                               .selectedPictures = [this] { return m_selected; },
+                               .stepScale = [](int) {}});
+        m_window->Open();
+        m_open->changed = [this] { m_window->ShowLayout(); };
+        m_open->layout.snapEnabled = false;
+        test::Pump();
+    }
+    void TearDown() override {
+        m_open->changed = [] {};
+        m_window = nullptr;
+        m_open = nullptr;
+        gPreferenceFile.Close();
+    }
+
+    HWND Item(int id) const { return GetDlgItem(m_window->Window(), id); }
+    // Pixels of the page's item.
+    double Scale() const {
+        RECT rect;
+        GetClientRect(Item(kPageItem), &rect);
+        return rect.bottom / m_open->paper.height;
+    }
+    POINT At(double x, double y) const {
+        return {static_cast<int>(x * Scale() + 0.5), static_cast<int>(y * Scale() + 0.5)};
+    }
+    // Presses a control and lets go at another point of the screen. Each look at the keys takes one
+    // entry of the script; how many looks come before the drag is the window's matter.
+    void Drag(HWND item, POINT from, POINT toScreen, std::vector<int> keys = {}) {
+        POINT start = from;
+        ClientToScreen(item, &start);
+        std::vector<int> held = keys;
+        held.push_back(VK_LBUTTON);
+        std::vector<test::Input> script(8, {start, held});
+        script.insert(script.end(), 8, {toScreen, held});
+        script.push_back({toScreen, keys});
+        test::Script(std::move(script));
+        test::Press(item, from);
+        test::Script({{toScreen}});
+        test::Release(item, from);
+        test::Script({});
+        test::Pump();
+    }
+    POINT OnScreen(double x, double y) const {
+        POINT point = At(x, y);
+        ClientToScreen(Item(kPageItem), &point);
+        return point;
+    }
+    void Drag(DoublePoint from, DoublePoint to, std::vector<int> keys = {}) {
+        Drag(Item(kPageItem), At(from.x, from.y), OnScreen(to.x, to.y), std::move(keys));
+    }
+    void DoubleClick(double x, double y) {
+        test::Script({{OnScreen(x, y)}});  // the button is up at the next look
+        test::DoubleClick(Item(kPageItem), At(x, y));
+        test::Script({});
+        test::Pump();
+    }
+    uint32_t Add(const DoubleRect& rect, bool isSelected = false) {
+        LayoutFrame frame = MakePictureFrame({m_picture, {300, 200}, 300, {}}, {});
+        SetFrameRect(frame, rect);
+        frame.isSelected = isSelected;
+        const uint32_t number = AppendFrame(m_open->layout, frame);
+        m_open->changed();
+        return number;
+    }
+    const LayoutFrame& Frame(uint32_t number) const { return *m_open->layout.FindFrame(number); }
+
+    test::TempFolder m_temp;
+    test::DataHome m_home;
+    std::string m_picture;
+    std::vector<std::string> m_selected;
+    std::unique_ptr<OpenLayout> m_open;
+    std::unique_ptr<PageWindow> m_window;
+};
+
+TEST_F(PageWindowTest, MovesAFrameWithTheMouseAndTakesItBack) {
+    const uint32_t frame = Add({20, 30, 60, 40});
+    Drag({50, 50}, {90, 120});
+    const double pixel = 1 / Scale();
+    EXPECT_NEAR(Frame(frame).pageRectMm.x, 60, pixel);
+    EXPECT_NEAR(Frame(frame).pageRectMm.y, 100, pixel);
+    EXPECT_EQ(Frame(frame).pageRectMm.width, 60) << "moving changes no size";
+    EXPECT_TRUE(Frame(frame).isSelected);
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_NEAR(Frame(frame).pageRectMm.x, 60, pixel);
+}
+
+// The sizes of the print don't depend on what happens on the screen.
+TEST_F(PageWindowTest, ZoomAndWindowSizeChangeNoFrame) {
+    Add({20.123, 30.456, 150, 100});
+    const PageLayout before = m_open->layout;
+    for (int i = 0; i < 20; ++i) {
+        test::AnswerMenu(1 + i % 4);
+        test::Click(Item(kZoomItem));
+        MoveWindow(m_window->Window(), 0, 0, 600 + 17 * i, 700 - 13 * i);
+        test::Pump();
+    }
+    EXPECT_EQ(m_open->layout, before);
+}
+
+TEST_F(PageWindowTest, ResizesByACornerAndTurnsByTheHandle) {
+    const uint32_t frame = Add({20, 30, 60, 40}, true);
+    Drag({80, 70}, {110, 90});
+    const double pixel = 2 / Scale();
+    EXPECT_NEAR(Frame(frame).pageRectMm.width, 90, pixel);
+    EXPECT_NEAR(Frame(frame).pageRectMm.height, 60, pixel);
+    const double handle = 20 * GetWindowScale(Item(kPageItem)) / Scale();
+    Drag({110 + handle, 60}, {65, 200}, {VK_SHIFT});
+    EXPECT_EQ(Frame(frame).angle, 90);
+}
+
+TEST_F(PageWindowTest, SnapsToGuidesThatComeOutOfTheRuler) {
+    Drag(Item(kAcrossRulerItem), {5, 5}, OnScreen(0, 100));
+    ASSERT_EQ(m_open->layout.guides.size(), 1u);
+    EXPECT_TRUE(m_open->layout.guides[0].isHorizontal);
+    m_open->layout.guides[0].position = 100;
+    m_open->layout.snapEnabled = true;
+    const uint32_t frame = Add({20, 30, 60, 40});
+    Drag({50, 50}, {50, 50 + 70 + 1.5 / Scale()});
+    EXPECT_DOUBLE_EQ(Frame(frame).pageRectMm.y, 100);
+}
+
+TEST_F(PageWindowTest, APictureFallsIntoThePlaceOfATemplateAndOntoAnotherPage) {
+    LayoutFrame slot;
+    slot.isTemplateFrame = true;
+    slot.pageRectMm = slot.pictureRectMm = {100, 150, 60, 40};
+    const uint32_t place = AppendFrame(m_open->layout, slot);
+    const uint32_t frame = Add({20, 30, 60, 40});
+    Drag({50, 50}, {130, 170});
+    EXPECT_EQ(Frame(frame).linkedLayer, place);
+    EXPECT_NEAR(Frame(frame).pageRectMm.x, 100, 1e-9);
+
+    test::Click(Item(kAddPageItem));
+    EXPECT_EQ(m_open->layout.pageCount, 2);
+    m_open->GoToPage(1);
+    RECT strip;
+    GetWindowRect(Item(kStripItem), &strip);
+    const int scale = GetWindowScale(Item(kStripItem));
+    const POINT secondTab{strip.left + (16 + 29 + 15) * scale, (strip.top + strip.bottom) / 2};
+    Drag(Item(kPageItem), At(130, 170), secondTab);
+    EXPECT_EQ(Frame(frame).page, 2);
+    EXPECT_EQ(Frame(place).page, 1);
+    EXPECT_EQ(Frame(place).linkedLayer, 0u);
+}
+
+TEST_F(PageWindowTest, TakesPicturesFromTheListAndFromTheFileManager) {
+    m_selected = {m_picture, m_temp.File("missing.tif")};
+    test::Click(Item(kAddItem));
+    EXPECT_EQ(m_open->layout.frames.size(), 1u);
+    RECT page;
+    GetWindowRect(Item(kPageItem), &page);
+    POINT point{page.left + 20, page.top + 20};
+    ScreenToClient(m_window->Window(), &point);
+    test::DropOn(m_window->Window(), point, {FilesTransfer({m_picture})});
+    ASSERT_EQ(m_open->layout.frames.size(), 2u);
+    EXPECT_NEAR(m_open->layout.frames[1].pageRectMm.x, 20 / Scale(), 2 / Scale());
+}
+
+TEST_F(PageWindowTest, ATextIsTypedWhereItStands) {
+    const uint32_t frame = Add({20, 30, 60, 40});
+    DoubleClick(50, 50);
+    const HWND edit = Item(TextEditor::kItem);
+    ASSERT_TRUE(edit);
+    test::Type(edit, "At <%fileName>?");
+    test::Key(edit, 'Z', MK_CONTROL);
+    EXPECT_TRUE(IsWindow(edit)) << "undoes what was typed";
+    SendMessage(edit, EM_SETSEL, 0, intptr_t{-1});
+    test::Type(edit, "At <%fileName>");
+    test::Key(edit, VK_ESCAPE);
+    EXPECT_FALSE(IsWindow(Item(TextEditor::kItem)));
+    EXPECT_EQ(PlainText(Frame(frame).innerText.text), "At boat.tif");
+    EXPECT_EQ(Frame(frame).innerText.plainText, "At <%fileName>");
+    EXPECT_TRUE(Frame(frame).outerText.IsEmpty());
+}
+
+TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
+    const std::string other = m_temp.File("house.tif");
+    test::WriteTiff(other, {300, 200, 3, 8});
+    Add({20, 30, 60, 40});
+    m_open->layout.frames[0].picturePath = other;
+    Add({20, 130, 60, 40});
+    m_open->prefs.imageTextChoice = 3;
+    constexpr int kManyTexts = 16;  // entries without lines
+    test::AnswerMenu(kManyTexts);
+    test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+    test::Pump();
+    const HWND edit = Item(TextEditor::kItem);
+    ASSERT_TRUE(edit);
+    test::Type(edit, "<%fileName>");
+    m_window->EndTextEditing();
+    EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif");
+    EXPECT_EQ(PlainText(m_open->layout.frames[1].outerText.text), "boat.tif");
+}
+
+TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
+    Add({20, 30, 60, 40});
+    const PageLayout before = m_open->layout;
+    const std::string wrong = m_temp.File("wrong.xml"), right = m_temp.File("right.xml");
+    std::ofstream(wrong) << "<Other></Other>";
+    ASSERT_EQ(SaveLayoutDocument(before, right), PrefResult::Done);
+    test::AlertList alerts;
+    constexpr int kLoad = 4;
+    test::AnswerMenu(kLoad);
+    test::AnswerFile({wrong});
+    test::Click(Item(kDocumentsItem));
+    EXPECT_EQ(m_open->layout, before);
+    EXPECT_TRUE(m_open->prefs.documentPath.empty());
+
+    m_open->layout.frames.clear();
+    test::AnswerMenu(kLoad);
+    test::AnswerFile({right});
+    test::Click(Item(kDocumentsItem));
+    EXPECT_EQ(m_open->layout.frames.size(), 1u);
+    EXPECT_EQ(m_open->prefs.documentPath, right);
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
+}
+
+// The whole window: what was laid out is there again the next time, in the size that was typed.
+TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    gGeneralSettings.generalMeasureUnits = 1;  // centimetres
+    const auto windowOf = [](int dialog) {
+        for (const HWND window : TopLevelWindows()) {
+            if (GetDialogId(window) == dialog) return window;
+        }
+        return HWND();
+    };
+    for (int run = 0; run < 2; ++run) {
+        test::WhenModal([&](HWND) {
+            ASSERT_TRUE(IsLayoutWindowOpen());
+            const HWND window = windowOf(1616), panel = windowOf(1615);
+            if (run == 0) {
+                RECT page;
+                GetWindowRect(GetDlgItem(window, kPageItem), &page);
+                POINT point{page.left + 50, page.bottom - 50};  // below the panel
+                ScreenToClient(window, &point);
+                test::DropOn(window, point, {FilesTransfer({m_picture})});
+                constexpr int kWidth = 1427;
+                for (const HWND control : ChildWindows(panel)) {
+                    if (GetDlgCtrlID(control) != kWidth) continue;
+                    SetFocus(control);
+                    test::Pump();
+                    SendMessage(control, EM_SETSEL, 0, intptr_t{-1});
+                    test::Type(control, "9");
+                }
+            }
+            SendMessage(window, WM_COMMAND, IDCANCEL);
+        });
+        OpenPageLayoutWindow({}, {{"Overview", {m_picture}}});
+        EXPECT_FALSE(IsLayoutWindowOpen());
+        const auto stored = LoadStoredLayout(gPreferenceFile);
+        ASSERT_TRUE(stored);
+        ASSERT_EQ(stored->frames.size(), 1u);
+        EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.width, 90);
+        EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.height, 60);
+    }
+    m_open = std::make_unique<OpenLayout>(std::vector<PictureSource>());
+}
+
+}  // namespace
+}  // namespace qm
