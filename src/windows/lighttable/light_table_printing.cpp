@@ -5,11 +5,15 @@
 namespace qm {
 namespace {
 
-LightTablePrinting gPrinting;
+// Made at the first call, which comes while the program is loaded.
+LightTablePrinting& Printing() {
+    static LightTablePrinting printing;
+    return printing;
+}
 
 }  // namespace
 
-void SetLightTablePrinting(LightTablePrinting printing) { gPrinting = std::move(printing); }
-const LightTablePrinting& GetLightTablePrinting() { return gPrinting; }
+void SetLightTablePrinting(LightTablePrinting printing) { Printing() = std::move(printing); }
+const LightTablePrinting& GetLightTablePrinting() { return Printing(); }
 
 }  // namespace qm

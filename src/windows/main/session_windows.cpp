@@ -13,6 +13,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/print_actions.h"
 
 namespace qm {
 namespace {
@@ -81,6 +82,7 @@ void InstallWindows() {
     InstallSessionView(&view);
     InstallAlertWindows();
     InstallProgressWindows();
+    InstallPrintActions();
     SetLanguage(DesktopLanguage());
 }
 

@@ -1,0 +1,52 @@
+#include "windows/main/print_actions.h"
+
+#include "engine/base/file_names.h"
+#include "windows/layout/layout_window.h"
+#include "windows/lighttable/light_table_printing.h"
+#include "windows/lighttable/picture_sources.h"
+#include "windows/print/contact_sheet.h"
+
+namespace qm {
+namespace {
+
+ContactPicture MakeContactPicture(const ListedPicture& listed) {
+    constexpr int kSide = 128;  // pixels
+    const PictureItem shown = FindPictureForPath(listed.path);
+    ContactPicture picture{listed.path, shown.GetThumbnail(), shown.GetOrientation(),
+                           shown.IsSelected()};
+    if (!picture.thumbnail) {
+        // Nobody has looked at it yet.
+        const LoadedThumbnail loaded =
+            LoadThumbnailOfFile(listed.path, kSide, ThumbnailPass::kFull);
+        picture.thumbnail = loaded.picture;
+        picture.orientation = loaded.upright;
+    }
+    return picture;
+}
+
+void PrintSheet(const std::vector<ListedPicture>& listed) {
+    std::vector<ContactPicture> pictures;
+    for (const ListedPicture& picture : listed) pictures.push_back(MakeContactPicture(picture));
+    if (pictures.empty()) return;
+    const bool isFolder = RemovePathFileName(pictures.front().path) ==
+                          RemovePathFileName(GetNavigatorRootFolder() + "/x");
+    PrintContactSheet(GetActiveWindow(), pictures,
+                      isFolder ? SheetKind::kOverview : SheetKind::kAlbum);
+}
+
+void LayOutPages() {
+    std::vector<PictureSource> sources;
+    for (const LightTableSource& source : GetPictureSources()) {
+        PictureSource& added = sources.emplace_back(PictureSource{source.name, {}});
+        for (const ListedPicture& picture : source.pictures) added.pictures.push_back(picture.path);
+    }
+    OpenPageLayoutWindow({}, std::move(sources));
+}
+
+}  // namespace
+
+void InstallPrintActions() {
+    SetLightTablePrinting({.printContactSheet = PrintSheet, .runPageLayout = LayOutPages});
+}
+
+}  // namespace qm
