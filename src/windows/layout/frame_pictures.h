@@ -15,7 +15,7 @@ namespace qm {
 
 struct PictureColors {
     std::string defaultProfile;  // path, for pictures that have none
-    std::string printerProfile;  // path; empty: as they are
+    std::string printerProfile;  // path, also that of a proofed process; empty: as they are
     int intent = 0;
     bool operator==(const PictureColors&) const = default;
 };

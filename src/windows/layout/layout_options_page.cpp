@@ -4,6 +4,7 @@
 
 #include "engine/base/file_names.h"
 #include "engine/color/icc_profile.h"
+#include "engine/source/session_view.h"
 #include "platform/controls.h"
 #include "windows/color/profile_combo.h"
 #include "windows/layout/grid_dialog.h"
@@ -11,7 +12,7 @@
 namespace qm {
 namespace {
 
-enum Item { kProfile = 1525, kGrid = 1528 };
+enum Item { kSoftProofPicture = 1454, kSoftProof = 1456, kProfile = 1525, kGrid = 1528 };
 
 }  // namespace
 
@@ -44,10 +45,21 @@ bool LayoutOptionsPage::OnInitDialog() {
     FillProfileCombo(m_window, kProfile, m_profiles);
     SelectProfileInCombo(m_window, kProfile, m_profiles,
                          FindProfileByName(m_profiles, m_open.prefs.defaultProfile));
+    m_softProof.emplace(m_window, kSoftProofPicture, true);
     return true;
 }
 
+void LayoutOptionsPage::ShowLayout() const {
+    if (m_softProof) m_softProof->UpdateImage();
+}
+
 bool LayoutOptionsPage::OnCommand(int control, int notification) {
+    if (control == kSoftProofPicture || control == kSoftProof) {
+        m_softProof->OpenSettings();
+        TheSessionView().SettingsChanged();  // the picture in the main window
+        m_colorsChanged();
+        return true;
+    }
     if (control == kGrid) {
         ChooseGrid(m_window, m_open);
         return true;

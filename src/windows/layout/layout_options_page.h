@@ -1,10 +1,13 @@
-// The page of the layout's control panel with the grid and the colours of pictures that have no
-// profile.
+// The page of the layout's control panel with the soft proof, the grid and the colours of pictures
+// that have no profile.
 #pragma once
+
+#include <optional>
 
 #include "engine/color/profile_folders.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/layout/open_layout.h"
+#include "windows/proof/soft_proof_button.h"
 
 namespace qm {
 
@@ -15,6 +18,8 @@ class LayoutOptionsPage : public DialogPanelBase {
           m_open(open),
           m_colorsChanged(std::move(colorsChanged)) {}
 
+    void ShowLayout() const;
+
  private:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
@@ -22,6 +27,7 @@ class LayoutOptionsPage : public DialogPanelBase {
     OpenLayout& m_open;
     std::function<void()> m_colorsChanged;
     std::vector<InstalledProfile> m_profiles;
+    std::optional<ProoftorchButton> m_softProof;
 };
 
 // Lets the person change the grid of the page.

@@ -9,12 +9,15 @@
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/templates_page.h"
 #include "windows/print/layout_printing.h"
+#include "windows/proof/soft_proof_dialog.h"
 
 namespace qm {
 namespace {
 
 enum Item { kPdf = 1312, kPageSetup = 1407, kPrint = 1408, kQuit = 1409, kTabs = 1467 };
 constexpr int kPlace = 42;
+
+bool gPrintsProofsUnasked = false;
 
 }  // namespace
 
@@ -60,6 +63,7 @@ void LayoutPanel::ShowLayout() {
     if (!m_window) return;
     m_general->ShowLayout();
     m_templates->ShowLayout();
+    m_options->ShowLayout();
 }
 
 std::vector<std::string> LayoutPanel::SelectedPictures() const {
@@ -91,6 +95,9 @@ bool LayoutPanel::OnCommand(int control, int) {
             return true;
         case kPrint:
             m_events.leaveText();
+            if (m_open.IsProofed() && !gPrintsProofsUnasked &&
+                !ConfirmPrinting(m_window, &gPrintsProofsUnasked))
+                return true;
             PrintLayoutPages(m_window, m_open.layout, m_open.prefs, m_open.printer);
             return true;
         case kUndoCommand:

@@ -4,10 +4,12 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
@@ -126,9 +128,23 @@ void OpenLayout::ShowColors() {
     const auto path = [](const ProfileFilter& filter, const std::string& name) {
         return name.empty() ? "" : FindProfileByName(ListProfilesInColorDirectory(filter), name);
     };
-    pictures->SetColors({path({.colorSpace = kRgbSpace}, prefs.defaultProfile),
-                         path({kOutputClass, kRgbSpace}, prefs.printerProfile), prefs.intent});
+    PictureColors colors{path({.colorSpace = kRgbSpace}, prefs.defaultProfile),
+                         path({kOutputClass, kRgbSpace}, prefs.printerProfile), prefs.intent};
+    SoftProofSettings& proof = TheSoftProof();
+    proof.SetPrinterProfilePath(colors.printerProfile);
+    if (IsProofed()) {
+        proof.FollowWorkingSpace(gGeneralSettings);
+        proof.UpdateProofTransforms(true);
+        colors.printerProfile =
+            CreateProoftorchFolder().value_or("") + LoadText(proof.Choices().referenceProfile);
+        colors.intent = proof.Choices().referenceIntent;
+    }
+    pictures->SetColors(colors);
     changed();
+}
+
+bool OpenLayout::IsProofed() const {
+    return TheSoftProof().IsSoftProofActive() && TheSoftProof().PrinterProfileExists();
 }
 
 // --- Pictures -------------------------------------------------------------------------------

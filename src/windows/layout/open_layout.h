@@ -79,8 +79,11 @@ class OpenLayout {
     // After another printer or paper was chosen. Frames that the paper doesn't show any more come
     // back to it.
     void TakePrinter();
-    // After the colours of the printer or of pictures without a profile were chosen.
+    // After the colours of the printer, of the soft proof or of pictures without a profile were
+    // chosen.
     void ShowColors();
+    // Whether the pages are printed as another process would print them.
+    bool IsProofed() const;
 
     // --- Pictures ---------------------------------------------------------------------------
 

@@ -9,6 +9,7 @@
 #include "windows/kit/drawing.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/print/page_drawing.h"
+#include "windows/print/proof_page.h"
 
 namespace qm {
 namespace {
@@ -171,6 +172,9 @@ void PageView::DrawContent(HDC dc) {
         }
         DrawPageFrame(canvas, frame, m_open.paper, m_open.pictures->Find(frame.picturePath));
     }
+    if (m_open.IsProofed())
+        DrawProofFoot(canvas, m_open.layout, m_open.layout.currentPage, printable,
+                      m_open.printer.Name(), true);
 }
 
 void PageView::DrawGuides(HDC dc) const {

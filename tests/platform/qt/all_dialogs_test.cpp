@@ -62,7 +62,7 @@ intptr_t RecordCommands(HWND, unsigned message, uintptr_t wParam, intptr_t) {
 TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
     // Pages with several buttons, and the windows of the page layout, which stay open: Enter in a
     // number must not print.
-    constexpr std::array kWithoutDefault{341, 572, 61921, 1615, 1616};
+    constexpr std::array kWithoutDefault{341, 572, 61921, 61922, 1615, 1616};
     for (int id : DialogTemplates()) {
         if (std::ranges::count(kWithoutDefault, id)) continue;
         const HWND dialog = CreateDialogParam(id, nullptr, RecordCommands);
