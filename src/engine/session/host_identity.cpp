@@ -4,6 +4,7 @@
 
 #include "engine/base/four_char_code.h"
 #include "engine/session/acquire_record.h"
+#include "engine/session/companion_available.h"
 
 namespace qm {
 namespace {
@@ -11,6 +12,7 @@ namespace {
 AcquireRecord* gRecord = nullptr;
 bool gAsksForAnother = false;
 bool gShowsPicture = false;
+bool gHasCompanion = false;
 
 bool HasSignature(const char (&signature)[5]) {
     return gRecord && gRecord->hostSignature == MakeFourCharCode(signature);
@@ -22,6 +24,8 @@ HostFlags gHostFlags;
 
 void ShowPictureAtStart() { gShowsPicture = true; }
 bool TakePictureAtStart() { return std::exchange(gShowsPicture, false); }
+
+void SetCompanionAvailable(bool isAvailable) { gHasCompanion = isAvailable; }
 
 AcquireRecord* CurrentHostRecord() { return gRecord; }
 void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }
@@ -41,6 +45,7 @@ PreferenceContext HostPreferenceContext() {
         .isOwnHost = IsOwnHostApplication(),
         .isPicturePublisher = IsHostPicturePublisher(),
         .hostManagesColor = gRecord && gRecord->canUseProfiles != 0,
+        .hasCompanionService = gHasCompanion,
     };
 }
 

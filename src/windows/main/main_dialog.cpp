@@ -47,6 +47,7 @@
 #include "windows/kit/progress_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/light_table.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
 #include "windows/main/held_views.h"
 #include "windows/main/palette.h"
@@ -96,6 +97,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         ShutDownJobManager();
         DestroyLightTable();
         ClosePictureSettings();
+        CloseBasicWindow();
         CloseControlPalette();
         Close();
         return m_delivers;
@@ -205,6 +207,7 @@ void MainDialog::OpenPalette() {
     ShowOrHideNegativeDialog();
     PlaceWindowsBesideEachOther();
     showPictureSettings(GetControlPalette());
+    OpenBasicWindow();
     ResizePreviewArea();
 }
 
@@ -319,6 +322,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             return true;
         case WindowTasks::kMessage:
             if (m_requests) m_requests->Run();
+            RunBasicCommands();
             return true;
         case WM_SIZING:
             FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
@@ -421,8 +425,9 @@ void SetBusyState(MainBusy state) {
     gBusy = state;
     const bool isReading =
         state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
-    SetItemTextIfChanged(GetControlPalette(), kQuitCommand,
-                         LoadString(isReading ? kCancelText : kQuitText));
+    const std::string text = LoadString(isReading ? kCancelText : kQuitText);
+    SetItemTextIfChanged(GetControlPalette(), kQuitCommand, text);
+    ShowBasicQuitText(text);
 }
 
 // The part of the picture that the preview is to show, in pixels; more or less than it has until
@@ -513,13 +518,15 @@ void StopReadingPreview() {
 
 bool IsReadingStopped() {
     const HWND cancel = GetDlgItem(GetControlPalette(), kQuitCommand);
-    TakeMessages([cancel](const MSG& message) {
+    const HWND basicCancel = GetDlgItem(GetBasicWindow(), kQuitCommand);
+    TakeMessages([cancel, basicCancel](const MSG& message) {
         if (cancel && message.hwnd == cancel) return Take::Dispatch;
+        if (basicCancel && message.hwnd == basicCancel) return Take::Dispatch;
         const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
         if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
         return isEscape ? Take::Drop : Take::Keep;
     });
-    if (IsStopKeyDown()) StopReadingPreview();
+    if (IsStopKeyDown() || TakeBasicStop()) StopReadingPreview();
     return gBusy == MainBusy::kStoppingPreview;
 }
 

@@ -28,6 +28,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
+#include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/help_texts.h"
@@ -36,7 +37,9 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
+#include "windows/main/companion_library.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
@@ -57,6 +60,8 @@ namespace {
 enum Item {
     kTabs = 1286,
     kCollapse = 1301,
+    kModeList = 1543,
+    kModeLabel = 1544,
     kDockCommand = 10300,
     kMenuCommand = 10301,
 };
@@ -196,6 +201,8 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     void FitPages();
     void ShowChosenPage();
     void ToggleCollapse();
+    void ShowModes();
+    void ChooseMode();
     void Refresh(bool withLists);
     void ShowTools();
     void ShowButtonTexts();
@@ -223,6 +230,7 @@ bool ControlPalette::OnInitDialog() {
     // The help line follows the pages too.
     KillTimer(m_window, kHelpLineTimer);
 
+    ShowModes();
     for (int text : {2200, 2201}) {
         SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
     }
@@ -338,6 +346,25 @@ void ControlPalette::ShowChosenPage() {
         ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
         if (isShown) pages[i]->Refresh(true);
     }
+}
+
+// Without the companion library there is but one.
+void ControlPalette::ShowModes() {
+    constexpr int kBasic = 337, kStandard = 338;
+    for (const int text : {kBasic, kStandard}) {
+        ComboAddString(m_window, kModeList, LoadString(text));
+    }
+    ComboSelect(m_window, kModeList, 2);
+    for (const int item : {kModeLabel, kModeList}) {
+        ShowWindow(GetDlgItem(m_window, item),
+                   IsCompanionApplicationAvailable() ? SW_SHOWNOACTIVATE : SW_HIDE);
+    }
+}
+
+void ControlPalette::ChooseMode() {
+    const bool isBasic = ComboGetSelection(m_window, kModeList) == 1;
+    ComboSelect(m_window, kModeList, 2);  // what it shows when the palette comes back
+    if (isBasic && MainBusyState() == MainBusy::kIdle) AskForBasicMode();
 }
 
 void ControlPalette::ToggleCollapse() {
@@ -474,8 +501,10 @@ bool ControlPalette::OnNotify(int control, NMHDR* header) {
     return true;
 }
 
-bool ControlPalette::OnCommand(int control, int) {
-    if (control == kCollapse) {
+bool ControlPalette::OnCommand(int control, int notification) {
+    if (control == kModeList) {
+        if (notification == CBN_SELCHANGE) ChooseMode();
+    } else if (control == kCollapse) {
         ToggleCollapse();
     } else if (control == kDockCommand) {
         ToggleDensitometer();
@@ -578,7 +607,7 @@ void FollowMaximisedWindow(bool isMaximised) {
 }
 
 int GetPaletteRight() {
-    if (!gPalette) return 0;
+    if (!gPalette || IsBasicMode()) return 0;
     constexpr int kNear = 40;
     const HWND main = GetMainWindow();
     const int nearTools = GetToolColumnRight() + UnitsToPixels(main, kNear);
@@ -604,6 +633,13 @@ bool OpenControlPalette() {
 }
 
 void CloseControlPalette() { gPalette.reset(); }
+
+void ShowControlPalette(bool isShown) {
+    if (!gPalette) return;
+    for (const HWND window : {GetControlPalette(), gPalette->FloatingWindow()}) {
+        ShowWindow(window, isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+    }
+}
 
 void PauseControlPalette(bool pause) {
     if (gPalette) gPalette->Pause(pause);

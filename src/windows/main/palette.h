@@ -21,6 +21,8 @@ int GetPaletteRight();
 // Once the main window exists. False when it couldn't be made.
 bool OpenControlPalette();
 void CloseControlPalette();
+// In Basic mode another window stands in its place.
+void ShowControlPalette(bool isShown);
 // While the main window is minimised the palette doesn't follow the mouse.
 void PauseControlPalette(bool pause);
 HWND GetControlPalette();  // null while there is none

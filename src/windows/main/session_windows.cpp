@@ -12,6 +12,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
+#include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/print_actions.h"
 
@@ -41,13 +42,20 @@ class ModuleView : public SessionView {
         return AskImageProfile(GetActiveWindow(), question);
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
-    bool RunMainWindow() override { return RunMainDialog(); }
+    bool RunMainWindow() override {
+        const CompanionApplication companion;
+        return RunMainDialog();
+    }
     bool CloseMainWindow() override {
         const HWND main = GetMainWindow();
         return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
     }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
+    void ShowAbout(bool asSplash) override {
+        // The preferences, which are read next, depend on it.
+        if (asSplash) LoadCompanionLibrary();
+    }
 
  private:
     template <class... Parameters, class... Arguments>

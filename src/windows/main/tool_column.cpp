@@ -1,6 +1,7 @@
 #include "windows/main/tool_column.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 
 #include "engine/base/rects.h"
@@ -17,6 +18,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/basic_mode.h"
 
 namespace qm {
 namespace {
@@ -36,6 +38,15 @@ constexpr int kTools[] = {
     kDustValuesCommand,   kDeleteFrameCommand, kFindFramesCommand,  kExtremePointsCommand,
     kPrintCommand,        kRedEyesCommand,     kCloningCommand,     kContrastCommand,
     kIntroductionCommand, kFullScreenCommand,  kLightTableCommand,  kAdjustedMark};
+
+constexpr int kBasicTools[] = {kAboutCommand,      kQuickHelpCommand,    kRotateCommand,
+                               kMirrorCommand,     kIntroductionCommand, kFullScreenCommand,
+                               kLightTableCommand, kAdjustedMark};
+
+std::span<const int> OfferedTools() {
+    if (IsBasicMode()) return kBasicTools;
+    return kTools;
+}
 
 bool IsUnprocessed(const FrameSettings& frame) {
     return frame.bitsPerChannel == 16 && frame.hdrOutput;
@@ -80,7 +91,7 @@ int DustValuesPicture() {
 // On a low screen the tools stand in several columns, so that the window never has to be higher.
 int ToolsInColumn() {
     const HWND window = GetMainWindow();
-    const auto count = static_cast<int>(std::size(kTools));
+    const auto count = static_cast<int>(OfferedTools().size());
     MONITORINFO monitor;
     if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) return count;
     const int room = GetRectHeight(monitor.rcWork) - UnitsToPixels(window, kBesideColumn);
@@ -113,6 +124,9 @@ void LayoutToolIcons() {
     const int inColumn = ToolsInColumn();
     int place = 0;
     for (const int tool : kTools) {
+        const bool isOffered = std::ranges::find(OfferedTools(), tool) != OfferedTools().end();
+        ShowWindow(GetDlgItem(window, tool), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
+        if (!isOffered) continue;
         const int left = pixels(kMargin) + place / inColumn * pixels(kStep);
         const int top = pixels(kMargin) + place % inColumn * pixels(kStep);
         MoveItemToRect(window, tool,
@@ -124,7 +138,7 @@ void LayoutToolIcons() {
 
 int GetToolColumnRight() {
     const HWND window = GetMainWindow();
-    const int columns = (static_cast<int>(std::size(kTools)) - 1) / ToolsInColumn() + 1;
+    const int columns = (static_cast<int>(OfferedTools().size()) - 1) / ToolsInColumn() + 1;
     return UnitsToPixels(window, kMargin) + columns * UnitsToPixels(window, kStep);
 }
 
@@ -143,7 +157,7 @@ void RefreshToolIcons() {
     SetButtonImageIfChanged(window, kDustModeCommand, LoadBitmap(DustModePicture(frame)));
     SetButtonImageIfChanged(window, kDustValuesCommand, LoadBitmap(DustValuesPicture()));
     ShowWindow(GetDlgItem(window, kDustValuesCommand),
-               HasDustValues(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
+               HasDustValues(frame) && !IsBasicMode() ? SW_SHOWNOACTIVATE : SW_HIDE);
     ShowWindow(GetDlgItem(window, kAdjustedMark),
                AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
 }

@@ -1,0 +1,356 @@
+#include "windows/main/basic_mode.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <memory>
+#include <utility>
+
+#include "engine/base/byte_fields.h"
+#include "engine/base/product_version.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/preview/preview.h"
+#include "engine/session/frame_numbers.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/image_types.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/general_settings.h"
+#include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/source_list.h"
+#include "platform/dialog.h"
+#include "platform/message_depth.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/window_tasks.h"
+#include "windows/main/commands.h"
+#include "windows/main/companion_library.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/palette.h"
+#include "windows/main/palette_general_page.h"
+#include "windows/main/tool_column.h"
+
+namespace qm {
+namespace {
+
+constexpr int kProcessText = 82;
+constexpr int kInchText = 650, kCentimetreText = 651, kPositiveText = 50, kNegativeText = 51;
+constexpr int kInchUnit = 0, kCentimetreUnit = 1;
+constexpr double kSmallestScale = 25, kLargestScale = 400;
+
+constexpr struct {
+    int id;
+    int resolution;
+    int below;  // frames with less get this one
+    int text;
+} kResolutions[] = {{kWebResolution, 72, 111, 2601},
+                    {kPrintResolution, 150, 225, 2604},
+                    {kPhotoResolution, 300, 32768, 2606}};
+
+// Null for filters that need a dialog of their own.
+std::string GetBasicFilterName(SharpenMode mode) {
+    constexpr int kDescreening = 12;
+    if (mode == SharpenMode::AutoDescreenIntense) return LoadString(kDescreening);
+    const bool isOffered = mode == SharpenMode::NoFilter || IsAutoSharpenMode(mode);
+    return isOffered ? GetSharpenModeName(mode) : "";
+}
+
+// Pixels per inch and one scale for both sides, whatever the fields of the palette show.
+FrameNumberContext BasicNumbers() {
+    FrameNumberContext numbers = CurrentFrameNumbers();
+    numbers.resolutionUnit = 0;
+    numbers.equalScales = true;
+    numbers.keepsOutputWidth = numbers.keepsOutputHeight = false;
+    return numbers;
+}
+
+double GetScale(const FrameSettings& frame) {
+    const FrameNumberContext numbers = BasicNumbers();
+    return (GetFrameNumber(frame, FrameNumber::kScaleX, numbers) +
+            GetFrameNumber(frame, FrameNumber::kScaleY, numbers)) /
+           2;
+}
+
+void SetScale(FrameSettings& frame, double scale) {
+    SetFrameNumber(frame, FrameNumber::kScaleX, std::clamp(scale, kSmallestScale, kLargestScale),
+                   BasicNumbers());
+}
+
+const auto& FindResolution(int resolution) {
+    return *std::ranges::find_if(kResolutions,
+                                 [&](const auto& known) { return resolution < known.below; });
+}
+
+// What the window can't show must not act unseen.
+void AdaptToBasicMode(FrameSettings& frame) {
+    gGeneralSettings.saveFileBatch = 0;
+    if (gGeneralSettings.generalMeasureUnits > kCentimetreUnit)
+        gGeneralSettings.generalMeasureUnits = kInchUnit;
+    frame.qFactor = 1;
+    frame.lockPixelDimension = 0;
+    const int resolution = FindResolution(frame.inputResolution).resolution;
+    if (frame.inputResolution != resolution) SetFrameResolution(frame, resolution, BasicNumbers());
+    const double scale = GetScale(frame);
+    const double across = GetFrameNumber(frame, FrameNumber::kScaleX, BasicNumbers());
+    if (scale < kSmallestScale || scale > kLargestScale || across != scale) SetScale(frame, scale);
+    if (GetBasicFilterName(static_cast<SharpenMode>(frame.sharpenMode)).empty())
+        ChooseSharpenMode(frame, SharpenMode::NoFilter);
+}
+
+void Add(CompanionChoices& choices, int id, const std::string& name) {
+    CompanionChoice& choice = choices.entries[static_cast<size_t>(choices.count++)];
+    StoreText(choice.name, name);
+    choice.id = id;
+}
+
+std::vector<SharpenMode> ListFilters() { return GetOfferedSharpenModes(SharpenMode::NoFilter); }
+
+std::string MakeTitle() {
+    const std::string device = gCurrentImage.path.empty() ? "" : " " + CurrentDeviceName();
+    return ProductVersionText() + device;
+}
+
+CompanionInitBlock DescribeSession(const FrameSettings& frame) {
+    CompanionInitBlock block;
+    if (RECT palette; GetWindowRect(GetControlPalette(), &palette)) {
+        block.left = palette.left;
+        block.top = palette.top;
+    }
+    StoreText(block.title, MakeTitle());
+    StoreText(block.openText, GetDlgItemText(GetControlPalette(), kOpenImageCommand));
+    StoreText(block.processText, LoadString(kProcessText));
+    StoreText(block.quitText, GetDlgItemText(GetControlPalette(), kQuitCommand));
+
+    const std::vector<SharpenMode> filters = ListFilters();
+    block.filters.selected = kFirstFilter;
+    for (size_t i = 0; i < filters.size(); ++i) {
+        const std::string name = GetBasicFilterName(filters[i]);
+        const int id = kFirstFilter + static_cast<int>(i);
+        if (name.empty()) continue;
+        Add(block.filters, id, name);
+        if (filters[i] == static_cast<SharpenMode>(frame.sharpenMode)) block.filters.selected = id;
+    }
+    for (const auto& known : kResolutions) Add(block.resolutions, known.id, LoadString(known.text));
+    block.resolutions.selected = FindResolution(frame.inputResolution).id;
+    Add(block.originals, kPositiveOriginal, LoadString(kPositiveText));
+    Add(block.originals, kNegativeOriginal, LoadString(kNegativeText));
+    block.originals.selected =
+        gGeneralSettings.internalNegative ? kNegativeOriginal : kPositiveOriginal;
+
+    block.scale = GetScale(frame);
+    block.width = frame.frameRect.width;
+    block.height = frame.frameRect.height;
+    block.rotation = OrientationSwapsAxes();
+    StoreText(block.inchText, LoadString(kInchText));
+    StoreText(block.centimetreText, LoadString(kCentimetreText));
+    block.unit = gGeneralSettings.generalMeasureUnits;
+    return block;
+}
+
+std::atomic<bool> gStops = false;
+// The library may call on any thread.
+std::atomic<std::shared_ptr<WindowTasks>> gCommands;
+
+void CarryOut(const CompanionCommand& command);
+
+void TakeCommand(const CompanionCommand* command) {
+    if (!command) return;
+    // Who reads a preview looks for this; nothing else runs meanwhile.
+    if (command->code == kCancelRequest) gStops = true;
+    if (const auto commands = gCommands.load())
+        commands->Post([copy = *command] { CarryOut(copy); });
+}
+
+class BasicSession : private SessionView {
+ public:
+    ~BasicSession() override {
+        if (!m_window) return;
+        RemoveSessionWindow(this);
+        gCommands.load()->Close();
+        SignalCompanion({.code = kCompanionShutdown});
+    }
+    bool Open() {
+        gCommands.store(std::make_shared<WindowTasks>(GetMainWindow()));
+        Adapt();
+        m_window =
+            OpenCompanionWindow(DescribeSession(CurrentFrame()), TakeCommand, GetMainWindow());
+        if (!m_window) return false;
+        AddOwnWindow(m_window);
+        AddSessionWindow(this);
+        return true;
+    }
+    HWND Window() const { return m_window; }
+
+ private:
+    void FrameChanged() override { Follow(); }
+    void FrameListChanged() override { Follow(); }
+    void ImageChanged() override { Follow(); }
+    void OrientationChanged() override { Follow(); }
+    void SettingsChanged() override { Follow(); }
+
+    void Adapt() {
+        // The frame of a job keeps what it was made with.
+        if (gFrameList.empty() || IsEditingJobEntry()) return;
+        FrameSettings& frame = CurrentFrame();
+        const FrameSettings old = frame;
+        AdaptToBasicMode(frame);
+        if (std::ranges::equal(RecordBytes(old), RecordBytes(frame))) return;
+        if (HasPreview()) UpdatePreview(frame);
+        TheSessionView().FrameChanged();
+    }
+    void Follow() {
+        if (std::exchange(m_isFollowing, true)) return;
+        Adapt();
+        const CompanionInitBlock block = DescribeSession(CurrentFrame());
+        SignalCompanion({.code = kCompanionState}, &block);
+        m_isFollowing = false;
+    }
+
+    HWND m_window;
+    bool m_isFollowing = false;
+};
+std::unique_ptr<BasicSession> gBasic;
+
+template <class Change>
+void ChangeFrame(const Change& change) {
+    SaveFrameSnapshot();
+    change(CurrentFrame());
+    if (HasPreview()) UpdatePreview(CurrentFrame());
+    TheSessionView().FrameChanged();
+}
+
+void ChooseUnit(int unit) {
+    gGeneralSettings.generalMeasureUnits = static_cast<uint8_t>(unit);
+    TheSessionView().SettingsChanged();
+}
+
+void ChooseFilter(int code) {
+    const std::vector<SharpenMode> filters = ListFilters();
+    const auto place = static_cast<size_t>(code - kFirstFilter);
+    if (place >= filters.size() || GetBasicFilterName(filters[place]).empty()) return;
+    ChangeFrame([&](FrameSettings& frame) {
+        ChooseSharpenMode(frame, filters[place]);
+        ClampFrameScale(frame, CurrentFrameNumbers());
+    });
+}
+
+void CarryOut(const CompanionCommand& command) {
+    const bool ends = command.code == kCancelRequest && gStops.exchange(false);
+    if (!gBasic || IsInsideOtherMessage()) return;
+    if (command.code == kCancelRequest) {
+        if (ends) RunCommand(kQuitCommand);
+        return;
+    }
+    // The window shows again what is so.
+    if (MainBusyState() != MainBusy::kIdle) return TheSessionView().SettingsChanged();
+    const auto setResolution = [](int resolution) {
+        ChangeFrame(
+            [&](FrameSettings& frame) { SetFrameResolution(frame, resolution, BasicNumbers()); });
+    };
+    switch (command.code) {
+        case kProcessRequest:
+            RunCommand(kProcessCommand);
+            break;
+        case kOpenRequest:
+            RunCommand(kOpenImageCommand);
+            break;
+        case kStandardRequest:
+            LeaveBasicMode();
+            break;
+        case kWebResolution:
+            setResolution(72);
+            break;
+        case kPrintResolution:
+            setResolution(150);
+            break;
+        case kPhotoResolution:
+            setResolution(300);
+            break;
+        case kInchRequest:
+            ChooseUnit(kInchUnit);
+            break;
+        case kCentimetreRequest:
+            ChooseUnit(kCentimetreUnit);
+            break;
+        case kScaleRequest:
+            if (!std::isfinite(command.value)) break;
+            ChangeFrame([&](FrameSettings& frame) { SetScale(frame, command.value); });
+            break;
+        case kAdjustRequest:
+            RunCommand(kAutoAdjustCommand);
+            break;
+        case kRaiseRequest:
+            BringWindowToTop(gBasic->Window());
+            break;
+        case kPositiveOriginal:
+        case kPositiveOriginal + 1:
+            SetNegativeMode(false);
+            break;
+        case kNegativeOriginal:
+            SetNegativeMode(true);
+            break;
+        default:
+            if (command.code >= kFirstFilter && command.code <= kLastFilter)
+                ChooseFilter(command.code);
+            break;
+    }
+}
+
+}  // namespace
+
+bool IsBasicMode() { return gGeneralSettings.internalIsInQMSVCMode != 0; }
+
+void AskForBasicMode() {
+    constexpr int kQuestion = 339;
+    if (!IsCompanionApplicationAvailable() || IsBasicMode() || IsEditingJobEntry()) return;
+    if (!gGeneralSettings.dontWarnOvrwrSetForBasic) {
+        bool isLast = false;
+        const Warning warning{.messageId = kQuestion, .canCancel = true};
+        if (!RunWarningDialog(GetControlPalette(), warning, isLast)) return;
+        gGeneralSettings.dontWarnOvrwrSetForBasic = isLast;
+    }
+    SaveFrameSnapshot();
+    gGeneralSettings.internalIsInQMSVCMode = 1;
+    OpenBasicWindow();
+}
+
+void LeaveBasicMode() {
+    gGeneralSettings.internalIsInQMSVCMode = 0;
+    CloseBasicWindow();
+    LayoutToolIcons();
+    ShowControlPalette(true);
+    TheSessionView().SettingsChanged();
+}
+
+void OpenBasicWindow() {
+    if (!IsBasicMode() || gBasic) return;
+    gBasic = std::make_unique<BasicSession>();
+    if (!gBasic->Open()) return LeaveBasicMode();
+    ShowControlPalette(false);
+    LayoutToolIcons();
+}
+
+void CloseBasicWindow() { gBasic.reset(); }
+
+HWND GetBasicWindow() { return gBasic ? gBasic->Window() : HWND(); }
+
+void RunBasicCommands() {
+    // One of them may end the mode.
+    if (const auto commands = gCommands.load()) commands->Run();
+}
+
+void ShowBasicQuitText(const std::string& text) {
+    if (!gBasic) return;
+    CompanionMessage message{.code = kCompanionQuitText};
+    StoreText(message.text, text);
+    SignalCompanion(message);
+}
+
+bool TakeBasicStop() { return gStops.exchange(false); }
+
+}  // namespace qm

@@ -1,0 +1,34 @@
+// Binds the library that shows the window of Basic mode. All calls do nothing without it, and
+// nothing that it throws gets out.
+#pragma once
+
+#include <string>
+#include <thread>
+
+#include "platform/window.h"
+#include "windows/companion/companion_protocol.h"
+
+namespace qm {
+
+// The one beside the module, unless another is named. One of another version isn't bound.
+void LoadCompanionLibrary(const std::string& path = "");
+// Whether there is a Basic mode.
+bool IsCompanionApplicationAvailable();
+
+// The library's own application runs for as long as this lives.
+class CompanionApplication {
+ public:
+    CompanionApplication();
+    ~CompanionApplication();
+    CompanionApplication(const CompanionApplication&) = delete;
+    CompanionApplication& operator=(const CompanionApplication&) = delete;
+
+ private:
+    std::thread m_thread;
+};
+
+// Null when it couldn't be made.
+HWND OpenCompanionWindow(const CompanionInitBlock& block, CompanionCallback callback, HWND owner);
+void SignalCompanion(const CompanionMessage& message, const CompanionInitBlock* block = nullptr);
+
+}  // namespace qm

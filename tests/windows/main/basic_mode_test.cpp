@@ -1,0 +1,151 @@
+// Basic mode as a person uses it, and what happens with other companion libraries.
+#include "windows/main/basic_mode.h"
+
+#include <dlfcn.h>
+
+#include "engine/session/frame_numbers.h"
+#include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/current_image.h"
+#include "main_session.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "windows/kit/command_ids.h"
+#include "windows/main/companion_library.h"
+#include "windows/main/palette.h"
+
+namespace qm {
+namespace {
+
+constexpr int kModeList = 1543, kFilterList = 1032, kResolutionList = 1043, kScaleSlider = 1036;
+
+double ScaleOf(FrameNumber side) {
+    return GetFrameNumber(CurrentFrame(), side, CurrentFrameNumbers());
+}
+
+class BasicModeTest : public MainWindowTest {
+ protected:
+    ~BasicModeTest() override { LoadCompanionLibrary("none"); }
+
+    static void Choose(HWND dialog, int list, int entry) {
+        SendDlgItemMessage(dialog, list, CB_SETCURSEL, static_cast<uintptr_t>(entry));
+        SendMessage(dialog, WM_COMMAND, MAKELONG(list, CBN_SELCHANGE));
+        test::Pump();
+    }
+    static void SwitchToBasic() {
+        test::WhenModal([](HWND question) { test::Click(GetDlgItem(question, IDOK)); });
+        Choose(GetControlPalette(), kModeList, 0);
+    }
+};
+
+TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
+    LoadCompanionLibrary();
+    const std::string other = CopySample("b.jpg");
+    RunSession([&](HWND) {
+        CurrentFrame().sharpenMode = static_cast<uint8_t>(SharpenMode::Usm);
+        SwitchToBasic();
+        ASSERT_TRUE(GetBasicWindow());
+        EXPECT_FALSE(IsWindowVisible(GetControlPalette()));
+        EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter))
+            << "what the window can't show must not act";
+
+        const HWND basic = GetBasicWindow();
+        Choose(basic, kResolutionList, 1);
+        SendDlgItemMessage(basic, kScaleSlider, TBM_SETPOS, 1, intptr_t{50});
+        SendMessage(basic, WM_HSCROLL, TB_ENDTRACK, GetDlgItem(basic, kScaleSlider).Param());
+        test::Pump();
+        Choose(basic, kFilterList, 4);
+        EXPECT_EQ(CurrentFrame().inputResolution, 150);
+        EXPECT_EQ(ScaleOf(FrameNumber::kScaleX), 50);
+        EXPECT_EQ(ScaleOf(FrameNumber::kScaleY), 50);
+        EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::AutoSharpen));
+
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        EXPECT_TRUE(IsWindowVisible(GetBasicWindow()));
+    });
+    RunSession([&](HWND) {
+        ASSERT_TRUE(GetBasicWindow());
+        EXPECT_FALSE(IsWindowVisible(GetControlPalette()));
+        test::Click(GetDlgItem(GetBasicWindow(), kModeList));
+        test::Pump();
+        EXPECT_FALSE(GetBasicWindow());
+        EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
+    });
+}
+
+TEST_F(BasicModeTest, ShowsThePaletteWithoutAUsableLibrary) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) { SwitchToBasic(); });
+    for (const char* library : {"none", QM_COMPANION_3}) {
+        LoadCompanionLibrary(library);
+        RunSession([&](HWND) {
+            EXPECT_FALSE(GetBasicWindow()) << library;
+            EXPECT_TRUE(IsWindowVisible(GetControlPalette())) << library;
+            EXPECT_FALSE(IsWindowVisible(GetDlgItem(GetControlPalette(), kModeList))) << library;
+        });
+    }
+}
+
+class OtherCompanionTest : public BasicModeTest {
+ protected:
+    OtherCompanionTest() {
+        LoadCompanionLibrary(QM_COMPANION_2);
+        m_library = dlopen(QM_COMPANION_2, RTLD_NOW);
+    }
+    ~OtherCompanionTest() override {
+        Throw(false);
+        dlclose(m_library);
+    }
+    void Throw(bool throws) {
+        reinterpret_cast<void (*)(bool)>(dlsym(m_library, "throwFromNowOn"))(throws);
+    }
+    void Send(int code, double value = 0) {
+        reinterpret_cast<void (*)(int, double)>(dlsym(m_library, "sendCommand"))(code, value);
+        test::Pump();
+    }
+
+ private:
+    void* m_library;
+};
+
+TEST_F(OtherCompanionTest, IsLeftAloneWhenItThrows) {
+    Throw(true);
+    RunSession([&](HWND) {
+        const CompanionApplication application;
+        SwitchToBasic();
+        EXPECT_FALSE(IsBasicMode());
+        EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
+    });
+}
+
+TEST_F(OtherCompanionTest, MayCallFromItsOwnThreads) {
+    RunSession([&](HWND) {
+        SwitchToBasic();
+        ASSERT_TRUE(IsBasicMode());
+        const struct { int code, resolution; } resolutions[] = {{4, 72}, {5, 150}, {6, 300}};
+        for (const auto& [code, resolution] : resolutions) {
+            Send(code);
+            EXPECT_EQ(CurrentFrame().inputResolution, resolution);
+        }
+        Send(5);
+        Send(9, 5);
+        EXPECT_EQ(ScaleOf(FrameNumber::kScaleY), 25) << "the smallest one";
+        Send(8);
+        EXPECT_EQ(gGeneralSettings.generalMeasureUnits, 1);
+        Send(7);
+        EXPECT_EQ(gGeneralSettings.generalMeasureUnits, 0);
+        Send(102);
+        EXPECT_TRUE(gGeneralSettings.internalNegative);
+        Send(101);
+        EXPECT_FALSE(gGeneralSettings.internalNegative);
+        const FrameSettings frame = CurrentFrame();
+        for (const int unknown : {-1, 12, 99, 150, 9999, 10000}) Send(unknown);
+        EXPECT_EQ(CurrentFrame().sharpenMode, frame.sharpenMode);
+        Send(3);
+        EXPECT_FALSE(IsBasicMode());
+        Send(4);
+        EXPECT_EQ(CurrentFrame().inputResolution, 150) << "it isn't asked any more";
+    });
+}
+
+}  // namespace
+}  // namespace qm
