@@ -35,17 +35,17 @@ bool DevelopedPicture::IsOutdated() const {
 }
 
 void DevelopedPicture::Develop(const PreviewPicture& picture) {
-    m_result = {};
-    if (gCurrentImage.isRawCameraKnown) DevelopRows(picture, 0, picture.Height());
+    // Its memory is used again: to get so much anew takes longer than all the rest.
+    if (!gCurrentImage.isRawCameraKnown) return Clear();
+    DevelopRows(picture, 0, picture.Height());
 }
 
 void DevelopedPicture::DevelopRows(const PreviewPicture& picture, int32_t first, int32_t last) {
     if (!gCurrentImage.isRawCameraKnown || !picture.IsDeep()) return;
     m_color = CurrentColor();
-    if (m_result.Width() != picture.Width() || m_result.Height() != picture.Height()) {
-        m_result.area = picture.area;
+    m_result.area = picture.area;
+    if (m_result.Width() != picture.Width() || m_result.Height() != picture.Height())
         m_result.rows.Reset(picture.Width(), picture.Height(), 3, 2);
-    }
     DevelopInto(m_color, picture.rows.As<uint16_t>().Part(first, last - first),
                 m_result.rows.As<uint16_t>().Part(first, last - first));
 }

@@ -223,7 +223,8 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
     const RECT& area = place.Bounds();
     if (place.IsEmpty()) return {};
     if (look == FrameLook::kCorrected) {
-        RowBlock pixels;
+        // Kept from call to call, as memory for a whole preview is slow to get.
+        static RowBlock pixels;
         RenderArea(frame, area, pixels);
         ApplyPreviewColors(pixels.As<uint8_t>());
         PutIntoDisplay(place, area, pixels.As<uint8_t>());

@@ -28,6 +28,24 @@ namespace {
 
 constexpr int32_t kRowsTogether = 16;  // few enough for the processor's own memory
 
+// Room that the next rendering uses again: to get so much memory anew takes longer than all the
+// corrections. A rendering within another gets room of its own.
+class KeptRows {
+ public:
+    KeptRows() { std::swap(rows, Kept()); }
+    ~KeptRows() { std::swap(rows, Kept()); }
+    KeptRows(const KeptRows&) = delete;
+    KeptRows& operator=(const KeptRows&) = delete;
+
+    RowBlock rows;
+
+ private:
+    static RowBlock& Kept() {
+        static thread_local RowBlock kept;
+        return kept;
+    }
+};
+
 // The whole preview as a job, so that masks and places count from its first pixel.
 ImageJob MakeFrameJob(const PreviewPicture& picture, const FrameSettings& settings) {
     FrameSettings frame = settings;
@@ -247,7 +265,8 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
                               RowBlock& pixels) const {
     if (!HasCorrections()) return false;
     const Rows<const Sample> in = CutRows(picture, area);
-    RowBlock work;
+    KeptRows kept;
+    RowBlock& work = kept.rows;
     const auto makeRoom = [&] { pixels.Reset(work.Width(), work.Count(), work.Planes(), 1); };
     const auto tone = [&](int32_t row, int32_t count) {
         return m_tones->ApplyAll(in.Part(row, count), work.As<Work>().Part(row, count));

@@ -11,6 +11,7 @@
 #include "engine/raw/conversion_claim.h"
 #include "engine/raw/identify.h"
 #include "engine/settings/album_folders.h"
+#include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
@@ -90,6 +91,14 @@ TEST_F(CameraRawReaderTest, LeavesNoCopyOfWhatWasStoppedOrIsCut) {
         EXPECT_NE(reader->ReadImageInfo(nullptr), kReadDone);
     }
     EXPECT_EQ(CachedFiles(), 0u);
+}
+
+TEST_F(CameraRawReaderTest, SaysThatTheCacheHasNoRoom) {
+    const auto reader = OpenImageFile(WriteRaw("a.dng"));
+    gGeneralSettings.specialMaxCacheSize = 0;
+    EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDiskFull);
+    gGeneralSettings = {};
+    EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
 }
 
 TEST_F(CameraRawReaderTest, WaitsForTheConverterAndThenDoesItsWork) {
