@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "engine/base/app_folders.h"
+#include "engine/base/file_moves.h"
+#include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/batch/hot_folder_picture.h"
 #include "engine/formats/file_kinds.h"
@@ -65,6 +67,28 @@ std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& setti
     return std::nullopt;
 }
 
+// Whether anything that the first folder writes or moves arrives in its input folder again, by way
+// of others: its pictures would be processed for ever, and get worse each time.
+bool ComesBack(const std::vector<HotFolderSettings>& folders, size_t first) {
+    std::vector<size_t> reached{first};
+    for (size_t next = 0; next < reached.size(); ++next) {
+        const HotFolderSettings& from = folders[reached[next]];
+        for (size_t i = 0; i < folders.size(); ++i) {
+            const bool isFed =
+                folders[i].isActive &&
+                std::ranges::any_of(
+                    std::array{&from.outputFolder, &from.archiveFolder, &from.errorFolder},
+                    [&](const std::string* target) {
+                        return AreSameFile(*target, folders[i].inputFolder);
+                    });
+            if (!isFed) continue;
+            if (i == first) return true;
+            if (std::ranges::find(reached, i) == reached.end()) reached.push_back(i);
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 std::vector<StoredSetInfo> ListFrameSetInfos() {
@@ -88,7 +112,12 @@ std::vector<StoredSetInfo> ListOptionSetInfos() {
 std::vector<HotFolderSettings> LoadHotFolders() {
     const std::optional<std::string> path = DocumentPath();
     PrefDocument document;
-    if (!path || document.LoadFile(*path) != PrefResult::Done) return {};
+    if (!path) return {};
+    if (document.LoadFile(*path) != PrefResult::Done) {
+        // The next list doesn't replace one that can't be read.
+        MoveFile(*path, EnsureUniqueFileName(*path + ".damaged"));
+        return {};
+    }
     std::vector<HotFolderSettings> folders = readHotFolderDocument(document);
     if (folders.size() > kMostHotFolders) folders.resize(kMostHotFolders);
     return folders;
@@ -109,6 +138,10 @@ std::optional<HotFolderProblem> FindHotFolderProblem(
             problem->folder = i;
             return problem;
         }
+    }
+    for (size_t i = 0; i < folders.size(); ++i) {
+        if (folders[i].isActive && ComesBack(folders, i))
+            return HotFolderProblem{i, kSameFolder, folders[i].inputFolder};
     }
     return std::nullopt;
 }

@@ -8,6 +8,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/film/film_stores.h"
@@ -263,7 +264,7 @@ bool SaveSession() {
     SaveImageSourceChoice();
     const bool areFramesSaved =
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    if (areFramesSaved) RemoveUnusedFrameRecords();
+    if (areFramesSaved) RemoveUnusedFrameRecords(VisitJobFrames);
     const bool isSaved[] = {
         areFramesSaved,
         SavePreviewOrientation(),

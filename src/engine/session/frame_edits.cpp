@@ -15,6 +15,7 @@
 #include "engine/frames/tone_points.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -88,7 +89,9 @@ bool RemoveCurrentFrame(FrameList& frames) {
     return true;
 }
 
-void RemoveUnusedFrameRecords() {
+void RemoveUnusedFrameRecords(const std::function<void(const FrameVisit&)>& others) {
+    // The person's own frames are aside, and the copy of the store ends with the loan.
+    if (IsSessionLent()) return;
     std::set<int32_t> cloned;
     std::set<std::string> redEyes;
     const auto keep = [&](const FrameSettings& frame) {
@@ -98,14 +101,29 @@ void RemoveUnusedFrameRecords() {
     std::ranges::for_each(gFrameList, keep);
     VisitFrameSnapshot(keep);
     VisitStoredFrames(gSessionFile, keep);
-    for (int i = CountResources(gSessionFile, kCloningType); i > 0; --i) {
-        if (!cloned.contains(GetResourceIdByIndex(gSessionFile, kCloningType, i).value_or(0)))
-            RemoveResourceByIndex(gSessionFile, kCloningType, i);
+    const auto isCloningUsed = [&](int i) {
+        return cloned.contains(GetResourceIdByIndex(gSessionFile, kCloningType, i).value_or(0));
+    };
+    const auto areRedEyesUsed = [&](int i) {
+        return redEyes.contains(GetResourceNameByIndex(gSessionFile, kRedEyeType, i).value_or(""));
+    };
+    // Answers whether there is an unused one.
+    const auto findUnused = [](FourCharCode type, const auto& isUsed, bool removes) {
+        bool isFound = false;
+        for (int i = CountResources(gSessionFile, type); i > 0; --i) {
+            if (isUsed(i)) continue;
+            isFound = true;
+            if (removes) RemoveResourceByIndex(gSessionFile, type, i);
+        }
+        return isFound;
+    };
+    if (!findUnused(kCloningType, isCloningUsed, false) &&
+        !findUnused(kRedEyeType, areRedEyesUsed, false)) {
+        return;
     }
-    for (int i = CountResources(gSessionFile, kRedEyeType); i > 0; --i) {
-        if (!redEyes.contains(GetResourceNameByIndex(gSessionFile, kRedEyeType, i).value_or("")))
-            RemoveResourceByIndex(gSessionFile, kRedEyeType, i);
-    }
+    if (others) others(keep);
+    findUnused(kCloningType, isCloningUsed, true);
+    findUnused(kRedEyeType, areRedEyesUsed, true);
 }
 
 void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all) {

@@ -2,6 +2,8 @@
 // them. The mouse on the preview, tool icons and keys end up here.
 #pragma once
 
+#include <functional>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/preview_geometry.h"
 
@@ -22,8 +24,10 @@ FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview,
 // session's store, so that Undo can bring it back whole.
 bool RemoveCurrentFrame(FrameList& frames);
 // Deletes those that no frame names any more, neither one of a stored or open list nor one that
-// Undo brings back.
-void RemoveUnusedFrameRecords();
+// Undo brings back, nor any of the `others`, which are only asked for when there is something to
+// delete.
+using FrameVisit = std::function<void(const FrameSettings&)>;
+void RemoveUnusedFrameRecords(const std::function<void(const FrameVisit&)>& others = {});
 
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.

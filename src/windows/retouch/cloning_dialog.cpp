@@ -7,6 +7,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/clone_session.h"
@@ -273,7 +274,7 @@ class CloningDialog : public ToolDialog {
         KillTimer(m_window, kFollowTimer);
         SetOverlayTool();
         UpdatePreview(CurrentFrame());
-        RemoveUnusedFrameRecords();
+        RemoveUnusedFrameRecords(VisitJobFrames);
     }
 
     static constexpr uintptr_t kFollowTimer = 5030;

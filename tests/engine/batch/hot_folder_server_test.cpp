@@ -155,6 +155,16 @@ TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
     EXPECT_TRUE(problemWith(&H::optionId, 130));
     EXPECT_FALSE(problemWith(&H::archiveFolder, ""));
 
+    // Each is sound, but the results of one would be the originals of the other for ever.
+    HotFolderSettings back = m_folder;
+    back.inputFolder = File("out");
+    back.outputFolder = File("errors");
+    EXPECT_FALSE(FindHotFolderProblem({m_folder, back}));
+    back.archiveFolder = File("link");
+    EXPECT_TRUE(FindHotFolderProblem({m_folder, back}));
+    back.isActive = 0;
+    EXPECT_FALSE(FindHotFolderProblem({m_folder, back}));
+
     ASSERT_TRUE(SaveHotFolders({m_folder}));
     EXPECT_EQ(LoadHotFolders(), std::vector{m_folder});
 }

@@ -13,9 +13,12 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/raw/develop_engine.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -179,6 +182,47 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     StoreText(job.entries[0].Frame().outputName, "second.jpg");
     const JobProblems problems = FindJobProblems(job, PlanJob(job, ChooseAllEntries(job)));
     EXPECT_TRUE(problems.replacesSource);
+}
+
+TEST_F(JobRunTest, KeepsTheOpenPictureThatAnEntryIsMadeFrom) {
+    Open("first.tif");
+    Job job = MakeJob();
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kOpenPicture);
+    entry.Frame().hasOwnName = 1;
+    StoreText(entry.Frame().outputName, "first.tif");
+    AddEntry(job, entry);
+    job.output.path = File("Pict");
+    EXPECT_TRUE(FindJobProblems(job, PlanJob(job, ChooseAllEntries(job))).replacesSource);
+}
+
+// People go on with a picture after they have put a frame of it into a job.
+TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
+    Open("first.tif");
+    const auto addCloning = [] {
+        EXPECT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));
+        return CurrentFrame().cloningRecordId;
+    };
+    const auto forgetAll = [] {
+        ForgetCloning(CurrentFrame());
+        SaveFrameSnapshot();
+        RemoveUnusedFrameRecords(VisitJobFrames);
+    };
+    Job job = MakeJob();
+    const int32_t saved = addCloning();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(SaveJob(job, "Saved"));
+    const int32_t open = addCloning();
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    const int32_t unused = addCloning();
+    forgetAll();
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloningType, saved));
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloningType, open));
+    EXPECT_FALSE(ViewResource(gSessionFile, kCloningType, unused));
+    gJob.reset();
+    DeleteJob("Saved");
+    forgetAll();
+    EXPECT_EQ(CountResources(gSessionFile, kCloningType), 0);
 }
 
 TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {

@@ -58,7 +58,8 @@ class PictureName {
 
 bool IsSourceOf(const Job& job, const std::string& path) {
     return std::ranges::any_of(job.entries, [&](const JobEntry& entry) {
-        return entry.HasFile() && (entry.path == path || AreSameFile(entry.path, path));
+        const std::string& source = entry.HasFile() ? entry.path : gCurrentImage.path;
+        return source == path || AreSameFile(source, path);
     });
 }
 

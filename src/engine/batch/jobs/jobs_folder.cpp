@@ -12,6 +12,7 @@
 #include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
+#include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -131,6 +132,24 @@ bool SaveJob(Job& job, const std::string& name) {
 bool DeleteJob(const std::string& name) {
     const std::optional<std::string> folder = GetJobsFolder();
     return folder && IsJobName(name) && DeleteFolder(*folder + name);
+}
+
+void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
+    const std::string picture = ExtractPathFileName(gCurrentImage.path);
+    const auto visitEntries = [&](const std::vector<JobEntry>& entries) {
+        for (const JobEntry& entry : entries) {
+            // The picture may have been moved since.
+            if (!entry.HasFile() || ExtractPathFileName(entry.path) == picture)
+                visit(entry.Frame());
+        }
+    };
+    if (gJob) visitEntries(gJob->entries);
+    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
+        const auto bytes =
+            entry.status.isFolder ? ReadWholeFile(FindJobFile(entry.name)) : std::nullopt;
+        if (const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt)
+            visitEntries(job->entries);
+    }
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {

@@ -27,6 +27,10 @@ bool SaveJob(Job& job, const std::string& name);
 // Deletes the folder. False when something of it remains.
 bool DeleteJob(const std::string& name);
 
+// The frames of the open picture that stand in any job, saved or open: they need the red eyes and
+// cloned pixels in its store, whatever the person has done with the picture since.
+void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit);
+
 // What becomes of an entry whose picture isn't where it was.
 struct MissingPicture {
     enum Answer {

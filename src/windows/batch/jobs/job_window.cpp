@@ -158,7 +158,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
 
     void Add(bool all);
     void DeleteSelected();
-    void CopySelected();
+    bool CopySelected();
     void Paste();
     void ResetSelected();
     void CopySettings();
@@ -326,10 +326,11 @@ void JobWindow::DeleteSelected() {
     Refresh();
 }
 
-void JobWindow::CopySelected() {
+bool JobWindow::CopySelected() {
     StoredJob copy{gJob->source, gJob->output, {}};
     for (const size_t entry : Selection()) copy.entries.push_back(gJob->entries[entry]);
-    if (!copy.entries.empty()) SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
+    return !copy.entries.empty() &&
+           SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
 
 void JobWindow::Paste() {
@@ -646,8 +647,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             return true;
         case kCopy:
         case kCut:
-            if (HasJob()) CopySelected();
-            if (control == kCut) DeleteSelected();
+            if (HasJob() && CopySelected() && control == kCut) DeleteSelected();
             return true;
         case kPaste:
             Paste();

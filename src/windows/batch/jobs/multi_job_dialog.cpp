@@ -85,19 +85,25 @@ class MultiJobDialog : public DialogPanelBase {
     bool CheckJobs(const std::vector<std::string>& names) {
         JobProblems all;
         std::set<std::string> paths;
+        std::vector<std::pair<Job, std::vector<PlannedFile>>> checked;
         bool hasSameFiles = false;
         for (const std::string& name : names) {
             if (!OpenForRun(name)) return false;
             const std::vector<PlannedFile> plan = Plan();
             const JobProblems problems = FindJobProblems(*gJob, plan);
             if (problems.obstacle != 0) all.obstacle = problems.obstacle;
-            all.replacesSource |= problems.replacesSource;
             all.replacesFiles |= problems.replacesFiles;
             std::set<std::string> own;
             for (const PlannedFile& file : plan) {
                 for (const std::string& path : GetPathsOf(file)) own.insert(ToLowerAscii(path));
             }
             for (const std::string& path : own) hasSameFiles |= !paths.insert(path).second;
+            checked.emplace_back(*gJob, plan);
+        }
+        // No job may replace a picture that another one is made from either.
+        for (const auto& [job, ownPlan] : checked) {
+            for (const auto& [other, plan] : checked)
+                all.replacesSource |= FindJobProblems(job, plan).replacesSource;
         }
         return ConfirmJobRun(m_window, all) &&
                (!hasSameFiles || ShowAlert(kWarningCaption, kSameFiles, true) == kAlertYes);
