@@ -54,6 +54,8 @@ BENCHMARK_CAPTURE(Write, tiff, WriterKind::Tiff, Orientation{})->UseRealTime();
 BENCHMARK_CAPTURE(Write, tiff_turned, WriterKind::Tiff, Orientation{false, true, true})
     ->UseRealTime();
 BENCHMARK_CAPTURE(Write, jpeg, WriterKind::Jpeg, Orientation{})->UseRealTime();
+BENCHMARK_CAPTURE(Write, eps, WriterKind::Eps, Orientation{})->UseRealTime();
+BENCHMARK_CAPTURE(Write, pdf, WriterKind::Pdf, Orientation{})->UseRealTime();
 
 }  // namespace
 }  // namespace qm

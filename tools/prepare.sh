@@ -7,7 +7,7 @@ test_packages="libgtest-dev"
 # Other programs that tests compare with. A test whose program is missing is skipped.
 comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo
     libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free libgs-common
-    fonts-droid-fallback ghostscript poppler-utils qpdf"
+    fonts-droid-fallback ghostscript poppler-utils qpdf locales"
 
 # Answers the packages of the list that are not installed.
 missing_packages() {

@@ -191,6 +191,8 @@ void SoftProofSettings::BuildProofTransforms() {
         m_sourceToReference = CreateIcmTransform(m_source, reference, m_origin.intents[0]);
         m_referenceToSource = CreateIcmTransform(reference, m_source, kRelativeColorimetric);
     }
+    // Perhaps a sound file of that name comes later.
+    if (!HasProofTransforms()) m_origin.reference.clear();
     if (!printer.IsValid()) return;
     if (m_source.IsValid())
         m_sourceToPrinter = CreateIcmTransform(m_source, printer, m_origin.intents[1]);

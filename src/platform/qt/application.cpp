@@ -1,5 +1,6 @@
 // The connection to the display, the message loop, and the order in which waiting things are
 // handled: posted messages, kept input, timers, paints.
+#include <clocale>
 #include <cstdio>
 #include <deque>
 #include <mutex>
@@ -334,6 +335,8 @@ bool StartWindows() {
         static char name[] = "quillomere";
         static char* arguments[] = {name, nullptr};
         gOwnApplication = new QApplication(count, arguments);
+        // It takes over the person's language, decimal commas too. Numbers in files have points.
+        std::setlocale(LC_NUMERIC, "C");
         QApplication::setQuitOnLastWindowClosed(false);
         ShowProgramIcon();
     }

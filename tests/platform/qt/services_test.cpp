@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -95,6 +96,22 @@ TEST(Services, MessageBoxesAnswerCarefullyInTests) {
     test::AnswerAlert(IDYES);
     EXPECT_EQ(MessageBox(nullptr, "Delete?", "", MB_YESNOCANCEL), IDYES);
     EXPECT_EQ(test::LastAlert(), "Delete?");
+}
+
+// Runs in a process of its own, see below.
+TEST(Services, DISABLED_NumbersHavePoints) { EXPECT_EQ(std::strtod("1.5", nullptr), 1.5); }
+
+TEST(Services, NumbersHavePointsWherePeopleWriteCommas) {
+    const test::TempFolder folder;
+    const std::string make = "localedef -i pl_PL -f UTF-8 " + folder.File("pl_PL.UTF-8");
+    if (std::system((make + " >/dev/null 2>&1").c_str()) != 0)
+        GTEST_SKIP() << "localedef or its Polish source isn't there";
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    EXPECT_EQ(std::system(("LOCPATH=" + folder.Path().string() + " LC_ALL=pl_PL.UTF-8 '" + program +
+                           "' --gtest_also_run_disabled_tests --gtest_filter=*NumbersHavePoints" +
+                           " >/dev/null 2>&1")
+                              .c_str()),
+              0);
 }
 
 }  // namespace
