@@ -118,8 +118,18 @@ DoubleQuad GetTargetQuad(const FrameSettings& frame) {
         std::min(frame.frameRect.x + frame.frameRect.width, preview.imageWidth - kMargin);
     const double bottom =
         std::min(frame.frameRect.y + frame.frameRect.height, preview.imageHeight - kMargin);
-    return QuadFromRect(
-        {left, top, std::max(right - left, kMargin), std::max(bottom - top, kMargin)});
+    const DoubleQuad corners =
+        QuadFromRect({left, top, std::max(right - left, kMargin), std::max(bottom - top, kMargin)});
+    // The target stands upright on the preview, however that is turned and mirrored.
+    const POINT middle = ImagePointToPreview(preview, QuadCentroid(corners), true);
+    DoubleQuad upright;
+    for (const DoublePoint& corner : corners) {
+        const POINT shown = ImagePointToPreview(preview, corner, true);
+        const bool isRight = shown.x > middle.x;
+        const size_t slot = shown.y > middle.y ? (isRight ? 2 : 3) : (isRight ? 1 : 0);
+        upright[slot] = corner;
+    }
+    return upright;
 }
 
 void SetTargetQuad(FrameSettings& frame, const DoubleQuad& quad) { frame.targetCorners = quad; }

@@ -74,7 +74,7 @@ bool IsPlausibleTarget(const TargetMeasurement& measurement, bool limitsSlope) {
     constexpr double kLargestVariance = 0.01;
     const size_t last =
         measurement.greys.size() - static_cast<size_t>(CountIgnoredGreys(limitsSlope));
-    for (size_t i = 1; i < last; ++i) {
+    for (size_t i = 1; i <= last; ++i) {
         for (size_t channel = 0; channel < 3; ++channel) {
             if (measurement.greys[i].color[channel] > measurement.greys[i - 1].color[channel])
                 return false;

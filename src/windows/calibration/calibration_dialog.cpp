@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <optional>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
@@ -12,8 +13,8 @@
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
-#include "platform/base/string_table.h"
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/calibration/target_grid.h"
@@ -63,6 +64,7 @@ class It8CalibrationDialog : public ToolDialog {
             m_window, kPicture,
             LoadBitmap(m_grid.layout.isCameraTarget ? kCameraPicture : kScannerTarget));
         EnableItem(m_window, kStart, HasPreview());
+        EnableItem(m_window, IDOK, m_isCalibrated);
     }
 
     void ShowStatus(const std::string& text) {
@@ -108,8 +110,10 @@ class It8CalibrationDialog : public ToolDialog {
     }
 
     bool OnPreviewMouse(const PreviewMouse& mouse) override {
+        m_pointer = mouse.point;
         const bool isTaken = m_grid.OnMouse(mouse);
         if (isTaken) RedrawGrid();
+        UpdatePreviewCursor();
         return isTaken;
     }
     int PreviewCursor() override { return m_grid.Cursor(m_pointer); }
@@ -199,18 +203,23 @@ class It8CalibrationDialog : public ToolDialog {
         m_isCalibrated = true;
         char number[32];
         std::snprintf(number, sizeof number, "%2.1f", model.deltaE);
-        RunCustomAlert(kSuccessCaption, AlertIcon::Information, LoadString(kSuccess) + number, "",
-                       AlertButtons::Ok);
+        MessageBox(m_window, LoadString(kSuccess) + number, LoadString(kSuccessCaption),
+                   MB_OK | MB_ICONINFORMATION);
         return 0;
     }
 
     bool CanClose(bool keepsChanges) override { return !keepsChanges || m_isCalibrated; }
-    void OnToolClosed() override { SetOverlayTool(); }
+    void OnToolClosed() override {
+        SetOverlayTool();
+        // The search for the target has looked at the whole picture.
+        if (m_viewBefore && !IsPreviewZoomed()) ZoomPreviewTo(*m_viewBefore, ZoomMargin::kNone);
+    }
     // The grid changes nothing on the picture.
     void UpdateToolPreview(bool) override {}
 
     TargetGrid m_grid;
     POINT m_pointer{};
+    const std::optional<DoubleRect> m_viewBefore = GetPreviewGeometry().visible;
     bool m_runsByItself;
     bool m_isCalibrated = false;
 };

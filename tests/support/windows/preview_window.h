@@ -26,10 +26,11 @@ namespace qm::test {
 // The preview has a pixel for each of the picture, whose single frame covers it.
 class PreviewWindow {
  public:
-    explicit PreviewWindow(const TestPicture& picture) : m_oldView(InstallSessionView(&m_view)) {
+    explicit PreviewWindow(const TestPicture& picture, int resolution = 300)
+        : m_oldView(InstallSessionView(&m_view)) {
         OpenPreferenceFile();
         const std::string path = m_home.Folder().File("picture.tif");
-        WriteTiff(path, picture);
+        WriteTiff(path, picture, resolution);
         EXPECT_TRUE(SourceOpenImage(path, true));
         SetPreviewSize({picture.width, picture.height});
         gFrameList.clear();

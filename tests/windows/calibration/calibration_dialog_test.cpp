@@ -1,0 +1,269 @@
+#include "windows/calibration/calibration_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "engine/base/text_cut.h"
+#include "engine/calibration/it8_reference.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/lab_converter.h"
+#include "engine/color/profile_writer.h"
+#include "support/shared_pictures.h"
+#include "support/windows/preview_window.h"
+#include "windows/kit/dialog_items.h"
+
+namespace qm {
+namespace {
+
+constexpr int kGridPicture = 1240, kStatus = 1246, kIsCamera = 1247, kStart = 1248;
+constexpr uintptr_t kStepTimer = 5012;
+constexpr double kDegree = M_PI / 180;
+
+// A device that mixes the colours and has unequal channels. `xyz` has 100 for white.
+Vector3 Photograph(const Vector3& xyz, double gamma) {
+    const double x = xyz[0] / 96.42, y = xyz[1] / 100, z = xyz[2] / 82.49;
+    const Vector3 light{0.95 * (0.9 * x + 0.25 * y - 0.15 * z),
+                        0.85 * (-0.35 * x + 1.25 * y + 0.1 * z), 0.9 * (0.05 * y + 0.95 * z)};
+    Vector3 levels;
+    for (size_t i = 0; i < 3; ++i) levels[i] = std::pow(std::clamp(light[i], 0.0, 1.0), 1 / gamma);
+    return levels;
+}
+
+// Lies askew on white; `colorAt` gets places in parts of the target.
+struct Sheet {
+    double width, height, degrees;
+    bool isMirrored = false;
+};
+template <class ColorAt>
+test::TestPicture Draw(int32_t width, int32_t height, int bits, const Sheet& sheet,
+                       const ColorAt& colorAt) {
+    std::mt19937 random(1);
+    std::normal_distribution<double> noise(0, 0.002);
+    test::TestPicture picture(width, height, 3, bits);
+    const double angle = sheet.degrees * kDegree;
+    for (int32_t y = 0; y < height; ++y) {
+        for (int32_t x = 0; x < width; ++x) {
+            const double dx = x + 0.5 - width / 2.0, dy = y + 0.5 - height / 2.0;
+            const double u = (std::cos(angle) * dx + std::sin(angle) * dy) / sheet.width + 0.5;
+            const double v = (std::cos(angle) * dy - std::sin(angle) * dx) / sheet.height + 0.5;
+            const Vector3 color = colorAt(sheet.isMirrored ? 1 - u : u, v);
+            for (int i = 0; i < 3; ++i)
+                picture.At(x, y, i) = static_cast<uint16_t>(
+                    std::clamp(color[size_t(i)] + noise(random), 0.0, 1.0) * ((1 << bits) - 1) +
+                    0.5);
+        }
+    }
+    return picture;
+}
+
+// "R90104" below the target.
+bool IsBar(double u) {
+    constexpr double kLeft = 0.58, kRight = 0.92;
+    static const std::vector<bool> strip = [] {
+        std::vector<bool> columns;
+        for (const int value : {6, 10, 6, 17, 6, 5}) {
+            for (int bar = 4; bar >= 0; --bar) {
+                columns.insert(columns.end(), value >> bar & 1 ? 3 : 1, true);
+                columns.push_back(false);
+            }
+        }
+        return columns;
+    }();
+    const double place = (u - kLeft) / (kRight - kLeft);
+    return place >= 0 && place < 1 && strip[static_cast<size_t>(place * double(strip.size()))];
+}
+
+test::TestPicture DrawScannerTarget(const It8ReferenceData& reference, int bits, bool isMirrored) {
+    constexpr double kGamma = 2.2;
+    return Draw(1240, 960, bits, {960, 640, 3, isMirrored}, [&](double u, double v) -> Vector3 {
+        if (u < -0.04 || u > 1.04 || v < -0.06 || v > 1.12) return {1, 1, 1};  // the lid
+        if (u > 0.54 && u < 0.96 && v > 1.015 && v < 1.075)
+            return IsBar(u) ? Vector3{0.1, 0.1, 0.1} : Vector3{0.9, 0.9, 0.9};
+        const int column = static_cast<int>(std::floor(u * 24));
+        const int row = static_cast<int>(std::floor(v * 16));
+        const It8PatchRecord* patch = nullptr;
+        if (column >= 1 && column <= 22 && row >= 1 && row <= 12)
+            patch = &reference.patches[size_t(row) - 1][size_t(column) - 1];
+        if (column >= 0 && column <= 23 && (row == 14 || row == 15))
+            patch = &reference.grey[size_t(column)];
+        return Photograph(patch ? patch->xyz : Vector3{29, 30, 24.7}, kGamma);
+    });
+}
+
+// Mean distance of the colours that the profile gives to what the device made of `patches`.
+double JudgeProfile(const std::string& path, const std::vector<It8PatchRecord>& patches,
+                    double gamma) {
+    const auto toLab =
+        CreateIcmTransform(ColorProfile(path), GetLabProfile(), kRelativeColorimetric);
+    if (!toLab) return 1000;
+    double sum = 0;
+    for (const It8PatchRecord& patch : patches) {
+        const Vector3 levels = Photograph(patch.xyz, gamma);
+        uint16_t rgb[3];
+        uint16_t lab[3];
+        for (size_t i = 0; i < 3; ++i) rgb[i] = static_cast<uint16_t>(levels[i] * 65535 + 0.5);
+        toLab->TranslateIcmBits<uint16_t, uint16_t>(InterleavedRows<const uint16_t>(rgb, 1, 1, 3),
+                                                    InterleavedRows(lab, 1, 1, 3));
+        const Vector3 wanted = LabConverter::XyzToLab(
+            {patch.xyz[0] / 96.42, patch.xyz[1] / 100, patch.xyz[2] / 82.49});
+        sum += std::hypot(wanted[0] - lab[0] / 652.8, wanted[1] - lab[1] / 256.0 + 128,
+                          wanted[2] - lab[2] / 256.0 + 128);
+    }
+    return sum / double(patches.size());
+}
+
+TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
+    const auto file = test::SharedPictures("targets") / "R090104.it8";
+    if (!std::filesystem::exists(file)) GTEST_SKIP() << "the reference file isn't there";
+    const auto reference = ReadIt8ReferenceFile(file, false);
+    ASSERT_TRUE(reference);
+    std::vector<It8PatchRecord> patches(reference->grey.begin(), reference->grey.end());
+    for (const auto& row : reference->patches)
+        patches.insert(patches.end(), row.begin(), row.end());
+    struct Case {
+        int bits;
+        bool isMirrored;
+    };
+    for (const Case& c : {Case{8, false}, Case{8, true}, Case{16, false}}) {
+        SCOPED_TRACE(std::to_string(c.bits) + (c.isMirrored ? " bits, mirrored" : " bits"));
+        const test::PreviewWindow preview(DrawScannerTarget(*reference, c.bits, c.isMirrored), 150);
+        const test::TempFolder folder;
+        std::filesystem::copy_file(file, GetReferenceFolder() + "R090104.txt");
+        gGeneralSettings.autoIT8Calib = 1;
+        gGeneralSettings.generalGamma48Bit = 2.2;
+        StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+        // The second is measured while the first one is in use.
+        for (const char* name : {"first.icc", "second.icc"}) {
+            SCOPED_TRACE(name);
+            const std::string profile = folder.File(name);
+            test::AnswerFile({profile});
+            test::WhenModal([&](HWND dialog) {
+                test::AnswerAlert(IDOK);
+                test::FireTimer(dialog, kStepTimer);
+                if (std::filesystem::exists(profile)) return;
+                ADD_FAILURE() << GetItemText(dialog, kStatus);
+                test::Click(GetDlgItem(dialog, IDCANCEL));
+            });
+            EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
+            EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileScanR), profile);
+            const double judged = JudgeProfile(profile, patches, 2.2);
+            EXPECT_LT(judged, 1);
+            const std::string message = test::LastAlert();
+            ASSERT_GE(message.size(), 3u);
+            EXPECT_NEAR(std::atof(message.substr(message.size() - 3).c_str()), judged, 0.3)
+                << message;
+        }
+    }
+}
+
+// Ten rows of 14 patches; the last row holds greys.
+std::string MakeCameraReference() {
+    std::string text =
+        "BEGIN_DATA_FORMAT\nSAMPLE_ID XYZ_X XYZ_Y XYZ_Z\nEND_DATA_FORMAT\nBEGIN_DATA\n";
+    for (int row = 0; row < 10; ++row) {
+        for (int column = 0; column < 14; ++column) {
+            const double angle = 2 * M_PI * column / 14;
+            const double chroma = row == 9 ? 0 : 5 + row % 4 * 8;
+            const double light = row == 9 ? 19 + std::clamp(12 - column, 0, 10) * 8
+                                          : 30 + (row * 14 + column) % 11 * 5;
+            const Vector3 xyz =
+                LabConverter::LabToXyz({light, chroma * std::cos(angle), chroma * std::sin(angle)});
+            text += static_cast<char>('A' + row) + std::to_string(column + 1);
+            for (const double value : {xyz[0] * 96.42, xyz[1] * 100, xyz[2] * 82.49})
+                text += " " + std::to_string(value);
+            text += "\n";
+        }
+    }
+    return text + "END_DATA\n";
+}
+
+TEST(CalibrationDialog, MeasuresTargetsOfCameras) {
+    const test::TempFolder folder;
+    const std::string text = MakeCameraReference();
+    std::ofstream(folder.File("camera.txt")) << text;
+    const auto reference = ReadCgatsReference(text, true);
+    ASSERT_TRUE(reference);
+    std::vector<It8PatchRecord> patches;
+    for (size_t row = 0; row < 10; ++row)
+        patches.insert(patches.end(), reference->patches[row].begin(),
+                       reference->patches[row].begin() + 14);
+    constexpr int kWidth = 855, kHeight = 615, kMargin = 15;  // where the grid lies at first
+    struct Case {
+        double gamma;
+        bool isMirrored;  // in the file; the person has the preview mirrored too
+    };
+    for (const auto& [gamma, isMirrored] : {Case{1, true}, Case{2.2, false}}) {
+        SCOPED_TRACE(gamma);
+        const auto colorAt = [&, gamma = gamma](double u, double v) {
+            const auto row = static_cast<size_t>(std::clamp(v, 0.0, 0.999) * 10);
+            const auto column = static_cast<size_t>(std::clamp(u, 0.0, 0.999) * 14);
+            return Photograph(reference->patches[row][column].xyz, gamma);
+        };
+        const test::PreviewWindow preview(
+            Draw(kWidth, kHeight, 16, {kWidth - kMargin, kHeight - kMargin, 0, isMirrored},
+                 colorAt),
+            150);
+        gFrameSource.preview.orientation.mirrorX = isMirrored;
+        const std::string profile = folder.File("camera" + std::to_string(gamma) + ".icc");
+        gGeneralSettings.autoIT8Calib = 0;
+        gGeneralSettings.generalGamma48Bit = gamma;
+        StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+        test::WhenModal([&](HWND dialog) {
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
+            test::Click(GetDlgItem(dialog, kIsCamera));
+            // The person stops at first, and then goes on.
+            test::AnswerFile({});
+            test::Click(GetDlgItem(dialog, kStart));
+            EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kStart)));
+            test::AnswerFile({folder.File("camera.txt")});
+            test::AnswerFile({profile});
+            test::AnswerAlert(IDOK);
+            test::Click(GetDlgItem(dialog, kStart));
+            if (std::filesystem::exists(profile)) return;
+            ADD_FAILURE() << GetItemText(dialog, kStatus) << test::LastAlert();
+            test::Click(GetDlgItem(dialog, IDCANCEL));
+        });
+        EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
+        EXPECT_LT(JudgeProfile(profile, patches, gamma), 1.5);
+    }
+}
+
+TEST(CalibrationDialog, LeavesEverythingAsItWasWhenThereIsNoTarget) {
+    const test::PreviewWindow preview(
+        Draw(600, 400, 8, {300, 200, 3},
+             [](double u, double v) -> Vector3 {
+                 if (u < 0 || u > 1 || v < 0 || v > 1) return {1, 1, 1};
+                 return {0.3 + 0.3 * std::sin(20 * u), 0.4 + 0.3 * std::cos(15 * v), 0.5 * u};
+             }),
+        100);
+    const auto file = test::SharedPictures("targets") / "R090104.it8";
+    if (!std::filesystem::exists(file)) GTEST_SKIP() << "the reference file isn't there";
+    ZoomPreviewTo({1, 1, 2, 1}, ZoomMargin::kNone);
+    gGeneralSettings.autoIT8Calib = 1;
+    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+    const PreviewGeometry view = GetPreviewGeometry();
+    const GeneralSettings settings = gGeneralSettings;
+    const FrameSettings frame = CurrentFrame();
+    test::WhenModal([&](HWND dialog) {
+        test::AnswerFile({file});
+        test::FireTimer(dialog, kStepTimer);
+        test::AnswerFile({file});
+        test::Click(GetDlgItem(dialog, kStart));
+        EXPECT_EQ(GetItemText(dialog, kStatus), LoadString(1707));
+        test::Click(GetDlgItem(dialog, kGridPicture));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
+    EXPECT_EQ(GetPreviewGeometry(), view);
+    EXPECT_EQ(CurrentFrame(), frame);
+    EXPECT_EQ(std::memcmp(&gGeneralSettings, &settings, sizeof settings), 0);
+}
+
+}  // namespace
+}  // namespace qm
