@@ -15,6 +15,7 @@
 #include "platform/drag_picture.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/frame_picture.h"
+#include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 
 namespace qm {
@@ -50,6 +51,9 @@ void ComputePreview() {
 void ShowMovedFrame() {
     ComputePreview();
     TheSessionView().FrameChanged();
+    // Basic mode has no other way to suit the tones to another part of the picture.
+    if (gGeneralSettings.internalIsInQMSVCMode)
+        PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
 }
 
 void ShowOtherCurrentFrame() {

@@ -15,6 +15,7 @@
 #include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/palette.h"
 #include "windows/main/preview_cursor.h"
@@ -44,6 +45,8 @@ void ToggleFrameZoom() {
 void AdjustFrameAutomatically() {
     SaveFrameSnapshot();
     const bool control = IsKeyDown(VK_CONTROL);
+    // Nobody has set corrections by hand there.
+    if (IsBasicMode()) ResetFrameCorrections(false, false);
     if (IsKeyDown(VK_MENU) && !control) return ResetAutoValues();
     if (!ComputeAutoLevels({.invertsCast = IsKeyDown(VK_SHIFT), .followsColors = control})) {
         MessageBeep();
@@ -108,6 +111,7 @@ void SelectWholeImage() {
     const PreviewGeometry& image = gFrameSource.preview;
     ResetFrameRect(CurrentFrame(), image.imageWidth, image.imageHeight);
     ShowChangedFrames();
+    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
 }
 
 void OpenOptions() {
