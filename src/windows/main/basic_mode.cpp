@@ -16,6 +16,7 @@
 #include "engine/session/image_types.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
+#include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
@@ -236,6 +237,7 @@ void ChooseFilter(int code) {
     ChangeFrame([&](FrameSettings& frame) {
         ChooseSharpenMode(frame, filters[place]);
         ClampFrameScale(frame, CurrentFrameNumbers());
+        AdaptAutoSharpening(frame);
     });
 }
 

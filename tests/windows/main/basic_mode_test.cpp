@@ -4,12 +4,12 @@
 #include <dlfcn.h>
 
 #include "engine/session/frame_numbers.h"
+#include "engine/session/frame_output.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "windows/kit/command_ids.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/palette.h"
 
@@ -20,6 +20,16 @@ constexpr int kModeList = 1543, kFilterList = 1032, kResolutionList = 1043, kSca
 
 double ScaleOf(FrameNumber side) {
     return GetFrameNumber(CurrentFrame(), side, CurrentFrameNumbers());
+}
+
+std::vector<uint8_t> ReadFinishedImage() {
+    FrameOutput output(CurrentFrame());
+    EXPECT_EQ(output.Start(), "");
+    std::vector<uint8_t> image;
+    for (RowBlock rows; output.Image().Read(64, rows).empty() && rows.Count() > 0;) {
+        image.insert(image.end(), rows.Data(), rows.Data() + rows.Count() * rows.RowBytes());
+    }
+    return image;
 }
 
 class BasicModeTest : public MainWindowTest {
@@ -35,6 +45,15 @@ class BasicModeTest : public MainWindowTest {
         test::WhenModal([](HWND question) { test::Click(GetDlgItem(question, IDOK)); });
         Choose(GetControlPalette(), kModeList, 0);
     }
+    // 150 pixels per inch, half the size, "Auto Sharpen".
+    static void SetInBasicWindow() {
+        const HWND basic = GetBasicWindow();
+        Choose(basic, kResolutionList, 1);
+        SendDlgItemMessage(basic, kScaleSlider, TBM_SETPOS, 1, intptr_t{50});
+        SendMessage(basic, WM_HSCROLL, TB_ENDTRACK, GetDlgItem(basic, kScaleSlider).Param());
+        test::Pump();
+        Choose(basic, kFilterList, 4);
+    }
 };
 
 TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
@@ -48,12 +67,7 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter))
             << "what the window can't show must not act";
 
-        const HWND basic = GetBasicWindow();
-        Choose(basic, kResolutionList, 1);
-        SendDlgItemMessage(basic, kScaleSlider, TBM_SETPOS, 1, intptr_t{50});
-        SendMessage(basic, WM_HSCROLL, TB_ENDTRACK, GetDlgItem(basic, kScaleSlider).Param());
-        test::Pump();
-        Choose(basic, kFilterList, 4);
+        SetInBasicWindow();
         EXPECT_EQ(CurrentFrame().inputResolution, 150);
         EXPECT_EQ(ScaleOf(FrameNumber::kScaleX), 50);
         EXPECT_EQ(ScaleOf(FrameNumber::kScaleY), 50);
@@ -69,6 +83,25 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         test::Pump();
         EXPECT_FALSE(GetBasicWindow());
         EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
+    });
+}
+
+TEST_F(BasicModeTest, MakesTheSameImageAsStandardMode) {
+    LoadCompanionLibrary();
+    const std::string a = CopySample("a.jpg"), b = CopySample("b.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(a), SwitchResult::kSwitched);
+        CurrentFrame().lockPixelDimension = 0;
+        SetFrameResolution(CurrentFrame(), 150, CurrentFrameNumbers());
+        SetFrameNumber(CurrentFrame(), FrameNumber::kScaleX, 50, CurrentFrameNumbers());
+        ChooseSharpenMode(CurrentFrame(), SharpenMode::AutoSharpen);
+        const auto standard = ReadFinishedImage();
+        ASSERT_FALSE(standard.empty());
+
+        ASSERT_EQ(OpenPicture(b), SwitchResult::kSwitched);
+        SwitchToBasic();
+        SetInBasicWindow();
+        EXPECT_TRUE(ReadFinishedImage() == standard);
     });
 }
 
