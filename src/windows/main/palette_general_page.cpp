@@ -112,7 +112,8 @@ bool GeneralPage::OnCommand(int control, int notification) {
         ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
         return true;
     }
-    if (control == kSoftProofPicture) return RunCommand(kSoftProofCommand);
+    if (control == kSoftProofPicture || control == kSoftProofCommand)
+        return RunCommand(kSoftProofCommand);
     if (notification != CBN_SELCHANGE) return false;
     switch (control) {
         case kOriginalList:

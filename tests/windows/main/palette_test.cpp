@@ -57,6 +57,19 @@ class PaletteTest : public PaletteSession {
     }
 };
 
+TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
+    ShowPalettePage(PalettePage::kGeneral);
+    int opened = 0;
+    for (const int item : {int{kSoftProofCommand}, 1447}) {
+        test::WhenModal([&](HWND dialog) {
+            ++opened;
+            SendMessage(dialog, WM_COMMAND, IDCANCEL);
+        });
+        test::Click(Item(item));
+    }
+    EXPECT_EQ(opened, 2);
+}
+
 TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
     FreePixels();
     const FrameSettings& frame = CurrentFrame();
