@@ -58,7 +58,10 @@ std::string gPath;
 int64_t gModified = 0;
 std::vector<Measurement> gMeasurements;
 std::vector<CastMeasurement> gCasts;
-bool gTriedPairs = false;
+// Where pictures of 8 bits were measured last, and what was found: as long as that stands in the
+// general settings, the person has set nothing else.
+DoubleRect gPairsPlace;
+std::array<uint8_t, 8> gMeasuredPairs = kDefaultFilmBase;
 
 void ForgetOtherPictures() {
     if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified) return;
@@ -66,7 +69,7 @@ void ForgetOtherPictures() {
     gModified = gCurrentImage.modified;
     gMeasurements.clear();
     gCasts.clear();
-    gTriedPairs = false;
+    gPairsPlace = {};
 }
 
 template <class Value>
@@ -234,13 +237,16 @@ void UpdateFilmBase(FrameSettings& frame) {
     UpdateCastFactors(picture, GetPreviewGeometry(), frame);
 }
 
-void UpdateFilmBases() {
-    if (!IsFilmMeasured()) return;
+bool UpdateFilmBases() {
+    if (gFrameList.empty() || !HasPreview()) return false;
+    if (!IsFilmMeasured()) return MeasureNewFilmBasePairs(gFrameList.front());
     for (FrameSettings& frame : gFrameList) UpdateFilmBase(frame);
+    return false;
 }
 
 void MeasureNewFilmBase(FrameSettings& frame) {
-    MeasureNewFilmBasePairs(frame);
+    if (std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
+        MeasureNewFilmBasePairs(frame);
     if (!IsFilmMeasured() || frame.filmMaskByHand || frame.filmMask != kUnmeasuredFilmMask) return;
     PreviewGeometry geometry;
     PreviewPicture picture;
@@ -291,16 +297,22 @@ std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms) {
 }
 
 bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
-    ForgetOtherPictures();
     const bool isNegative =
         gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
-    if (!isNegative || gCurrentImage.isDeep || gTriedPairs) return false;
-    gTriedPairs = true;
-    if (!std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase)) return false;
-    const auto histograms = ComputeFrameZoomHistograms(frame);
+    if (!isNegative || gCurrentImage.isDeep) return false;
+    ForgetOtherPictures();
+    if (frame.frameRect == gPairsPlace) return false;
+    gPairsPlace = frame.frameRect;
+    const std::span<uint8_t, 8> pairs(gGeneralSettings.filmBasePairs);
+    if (!std::ranges::equal(pairs, kDefaultFilmBase) && !std::ranges::equal(pairs, gMeasuredPairs))
+        return false;
+    auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
+    if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
     if (!histograms) return false;
-    std::ranges::copy(FindFilmBasePairs(*histograms), gGeneralSettings.filmBasePairs);
-    return true;
+    gMeasuredPairs = FindFilmBasePairs(*histograms);
+    const bool isNew = !std::ranges::equal(pairs, gMeasuredPairs);
+    std::ranges::copy(gMeasuredPairs, pairs.begin());
+    return isNew;
 }
 
 }  // namespace qm

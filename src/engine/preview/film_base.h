@@ -29,7 +29,9 @@ bool IsFilmMeasured();
 
 // On the shown preview. What was measured before for the same place is kept.
 void UpdateFilmBase(FrameSettings& frame);
-void UpdateFilmBases();  // of all frames of the session
+// Of all frames of the session. True when pictures of 8 bits have got another film base, which
+// shows in the whole preview.
+bool UpdateFilmBases();
 // On the picture file, for a frame that was never measured.
 void MeasureNewFilmBase(FrameSettings& frame);
 
@@ -39,8 +41,8 @@ std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& f
 // The same on the shown preview, which is quicker.
 std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
 std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
-// The film base as long as the person has set none. Each picture is tried once. True when there is
-// a new one.
+// Measures the film base for another frame or picture, as long as the person has set none. True
+// when it has changed.
 bool MeasureNewFilmBasePairs(const FrameSettings& frame);
 
 }  // namespace qm

@@ -142,7 +142,6 @@ PreviewResult TakePicture(PreviewPicture picture) {
     }
     gDevelopedPicture.Clear();
     gPicture = std::move(picture);
-    if (!gFrameList.empty()) MeasureNewFilmBasePairs(gFrameList.front());
     RefreshPreviewFromStore();
     return PreviewResult::kDone;
 }
@@ -367,7 +366,7 @@ double GetPreviewScaleFactor() {
 
 bool UpdatePreview(const FrameSettings& current, FrameLook look, OtherFrames others) {
     gEvaluator.reset();
-    UpdateFilmBases();
+    if (UpdateFilmBases()) RefreshPreviewFromStore();
     const FrameSettings frame = AsShown(current);
     const PreviewGeometry geometry = GetPreviewGeometry();
     const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);

@@ -97,8 +97,15 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
     EXPECT_LT(Shown(80, 2)[1], 80);
     EXPECT_GT(Shown(80, 97)[1], 180);
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);
+    // A frame that moves to where the film is thinner is measured anew, as long as nobody has
+    // chosen.
+    const uint8_t densest = gGeneralSettings.filmBasePairs[2];
+    CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 0.5, 1};
+    UpdatePreview(CurrentFrame());
+    EXPECT_GT(gGeneralSettings.filmBasePairs[2], densest + 20);
     const auto chosen = std::to_array<uint8_t>({1, 250, 1, 250, 1, 250, 1, 250});
     std::ranges::copy(chosen, gGeneralSettings.filmBasePairs);
+    CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));
 }

@@ -20,6 +20,9 @@ constexpr int kExposure = 1268, kMore = 1270, kFilm = 1271, kTabs = 1315;
 constexpr int kCurves = 1332, kEdit = 1333, kSmooth = 1334, kSaveAs = 1337, kField = 1339;
 constexpr int kAutomatic = 1328, kAuto = 1326, kApply = 1329;
 
+// By the person, so that the preview measures none.
+constexpr std::array<uint8_t, 8> kChosenPairs{1, 250, 1, 250, 1, 250, 1, 250};
+
 // A grey ramp on orange film.
 test::TestPicture MakeNegative(int bits) {
     constexpr std::array<double, 3> kBase{0.8, 0.5, 0.3};
@@ -44,7 +47,7 @@ class NegativeDialogTest : public testing::Test {
         gGeneralSettings.generalGammaR = 2.2F;
         gGeneralSettings.generalGamma48Bit = 2.2F;
         gGeneralSettings.generalColourModelRGB = 1;
-        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+        std::ranges::copy(kChosenPairs, gGeneralSettings.filmBasePairs);
         RefreshPreviewFromStore();
         ShowOrHideNegativeDialog();
         m_dialog = OwnWindows().back();
@@ -175,7 +178,7 @@ TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {
     EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, kAutomatic)));
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
     ClickOn(kAuto);
-    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase));
+    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, kChosenPairs));
     ClickOn(kApply);
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
