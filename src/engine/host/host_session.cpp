@@ -153,7 +153,8 @@ bool RunSession(AcquireRecord& record) {
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
     const bool delivers = TheSessionView().RunMainWindow();
-    SaveSession();  // also after Cancel
+    // Also after Cancel. Hot folders show no session: the places of its windows aren't even loaded.
+    if (!IsHostHotFolderLauncher()) SaveSession();
     const bool isStarted = delivers && PrepareAcquisition(record);
     gFrameList.clear();
     return isStarted;

@@ -105,6 +105,10 @@ const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieJobManager", 583};
 
 bool gIsRunning = false;
 
+// The mouse reaches this window also while the main window writes images. A job, or an entry that
+// is edited, would take the picture away from them.
+bool IsOtherWorkRunning() { return !gIsRunning && GetProgressWindow(); }
+
 std::string FillIn(std::string text, const std::string& value) {
     if (const size_t place = text.find("%s"); place != std::string::npos)
         text.replace(place, 2, value);
@@ -551,7 +555,7 @@ void JobWindow::RunMenu() {
 }
 
 void JobWindow::RunListMenu() {
-    if (!HasJob()) return;
+    if (!HasJob() || IsOtherWorkRunning()) return;
     const size_t selected = Selection().size();
     const bool isEditing = IsEditingJobEntry();
     const HMENU menu = CreatePopupMenu();
@@ -600,6 +604,7 @@ void JobWindow::RunMenuCommand(int command) {
 }
 
 bool JobWindow::OnCommand(int control, int notification) {
+    if (IsOtherWorkRunning()) return true;
     if (control == kEntries) {
         if (notification == LBN_SELCHANGE) FollowSelection();
         if (notification == LBN_DBLCLK && !IsEditingJobEntry()) EditSelected();

@@ -81,14 +81,14 @@ class MultiJobDialog : public DialogPanelBase {
     }
 
     // Everything that a person must decide is asked before the first file is written, each question
-    // once.
-    bool CheckJobs(const std::vector<std::string>& names) {
+    // once. Answers the jobs as they are then; none when they aren't to run.
+    std::vector<Job> CheckJobs(const std::vector<std::string>& names) {
         JobProblems all;
         std::set<std::string> paths;
         std::vector<std::pair<Job, std::vector<PlannedFile>>> checked;
         bool hasSameFiles = false;
         for (const std::string& name : names) {
-            if (!OpenForRun(name)) return false;
+            if (!OpenForRun(name)) return {};
             const std::vector<PlannedFile> plan = Plan();
             const JobProblems problems = FindJobProblems(*gJob, plan);
             if (problems.obstacle != 0) all.obstacle = problems.obstacle;
@@ -105,12 +105,19 @@ class MultiJobDialog : public DialogPanelBase {
             for (const auto& [other, plan] : checked)
                 all.replacesSource |= FindJobProblems(job, plan).replacesSource;
         }
-        return ConfirmJobRun(m_window, all) &&
-               (!hasSameFiles || ShowAlert(kWarningCaption, kSameFiles, true) == kAlertYes);
+        const bool mayRun =
+            ConfirmJobRun(m_window, all) &&
+            (!hasSameFiles || ShowAlert(kWarningCaption, kSameFiles, true) == kAlertYes);
+        std::vector<Job> jobs;
+        for (auto& [job, plan] : checked) {
+            if (mayRun) jobs.push_back(std::move(job));
+        }
+        return jobs;
     }
 
-    bool RunOne(const std::string& name) {
-        if (!OpenForRun(name)) return false;
+    bool RunOne(Job job) {
+        const std::string name = job.name;
+        ShowJob(std::move(job));
         const std::vector<PlannedFile> plan = Plan();
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
@@ -127,15 +134,14 @@ class MultiJobDialog : public DialogPanelBase {
         m_isRunning = true;
         ShowButtons();
         SetProgressAborted(false);
-        if (CheckJobs(names)) {
-            for (size_t i = 0; i < names.size() && m_isRunning && RunOne(names[i]); ++i) {
-                SendDlgItemMessage(m_window, kJobs, LB_SETSEL, false, intptr_t{lines[i]});
-                UpdateWindow(m_window);
-                // Stop may have been pressed between two jobs.
-                TakeMessages([this](const MSG& message) {
-                    return GetTopWindow(message.hwnd) == m_window ? Take::Dispatch : Take::Keep;
-                });
-            }
+        const std::vector<Job> jobs = CheckJobs(names);
+        for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i]); ++i) {
+            SendDlgItemMessage(m_window, kJobs, LB_SETSEL, false, intptr_t{lines[i]});
+            UpdateWindow(m_window);
+            // Stop may have been pressed between two jobs.
+            TakeMessages([this](const MSG& message) {
+                return GetTopWindow(message.hwnd) == m_window ? Take::Dispatch : Take::Keep;
+            });
         }
         m_isRunning = false;
         std::optional<Job> job;
