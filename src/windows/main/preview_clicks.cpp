@@ -20,6 +20,7 @@
 #include "windows/frames/preview_markers.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
@@ -49,22 +50,30 @@ void SelectFrame(POINT pressed) {
 
 // A picture begins with one frame around all of it. What is drawn first is the new place of that
 // frame, which keeps its corrections.
+bool IsFirstPlace(POINT pressed) {
+    return gFrameList.size() == 1 && FindFrameAt(pressed).place != FramePlace::kOutside;
+}
+
 void DrawFrame(POINT pressed) {
-    const bool isFirst =
-        gFrameList.size() == 1 && FindFrameAt(pressed).place != FramePlace::kOutside;
+    const bool isFirst = IsFirstPlace(pressed);
     DrawNewFrame(pressed);
     if (!isFirst || gFrameList.size() != 2) return;
     const DoubleRect area = CurrentFrame().frameRect;
     RemoveCurrentFrame(gFrameList);
     PlaceFrame(CurrentFrame(), area);
     ShowChangedFrames();
+    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
 }
 
 void EditFrames(PreviewHoverState state, POINT pressed) {
     const bool changesList =
         state == PreviewHoverState::kNewFrame || state == PreviewHoverState::kSelectFrame;
     if (changesList) {
-        if (gGeneralSettings.internalIsInQMSVCMode || !FlushPendingFieldCorrection()) return;
+        // Basic mode has one frame, which gets its place in the same way.
+        const bool isPlaced =
+            state == PreviewHoverState::kNewFrame && !IsKeyDown(VK_MENU) && IsFirstPlace(pressed);
+        if (IsBasicMode() && !isPlaced) return;
+        if (!FlushPendingFieldCorrection()) return;
     } else {
         SaveFrameSnapshot();
     }
