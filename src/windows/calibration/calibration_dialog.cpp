@@ -10,6 +10,7 @@
 #include "engine/calibration/calibration_run.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
@@ -127,6 +128,7 @@ class It8CalibrationDialog : public ToolDialog {
     void Calibrate() {
         EnableItem(m_window, kStart, false);
         const int problem = FindProblem();
+        RedrawGrid();
         if (problem != 0) ShowStatus(LoadString(problem));
         if (m_isCalibrated) {
             m_done = true;
@@ -143,6 +145,7 @@ class It8CalibrationDialog : public ToolDialog {
         std::optional<It8ReferenceData> reference;
         {
             const TargetView view(m_grid.Quad());
+            RedrawGrid();
             const std::string path = FindReferenceFile();
             if (path.empty()) return kNoReference;
             reference = ReadIt8ReferenceFile(path, m_grid.layout.isCameraTarget);
@@ -219,7 +222,7 @@ class It8CalibrationDialog : public ToolDialog {
 
     TargetGrid m_grid;
     POINT m_pointer{};
-    const std::optional<DoubleRect> m_viewBefore = GetPreviewGeometry().visible;
+    const std::optional<DoubleRect> m_viewBefore = gFrameSource.preview.visible;  // when zoomed
     bool m_runsByItself;
     bool m_isCalibrated = false;
 };

@@ -151,6 +151,7 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
                 test::Click(GetDlgItem(dialog, IDCANCEL));
             });
             EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
+            EXPECT_FALSE(IsPreviewZoomed());
             EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileScanR), profile);
             const double judged = JudgeProfile(profile, patches, 2.2);
             EXPECT_LT(judged, 1);
