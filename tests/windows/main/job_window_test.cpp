@@ -10,6 +10,7 @@
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/base/files.h"
 #include "platform/controls.h"
@@ -18,6 +19,7 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette.h"
 
@@ -114,6 +116,18 @@ TEST_F(JobWindowTest, EndsAnEditWithoutChangesWithoutAQuestion) {
     });
 }
 
+// Windows that show what has been saved, as the light table does.
+class SavedPictures : public SessionView {
+ public:
+    SavedPictures() { AddSessionWindow(this); }
+    ~SavedPictures() override { RemoveSessionWindow(this); }
+    void PicturesSaved(const std::vector<std::string>& paths) override { m_count += paths.size(); }
+    size_t Count() const { return m_count; }
+
+ private:
+    size_t m_count = 0;
+};
+
 // Both jobs write one file, which a person should know before the first one begins.
 TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
     const std::string folder = (m_home.Folder().Path() / "out").string();
@@ -136,8 +150,11 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
             RunMultiJobDialog(GetJobWindow());
             return ListFolder(folder).size();
         };
+        const SavedPictures saved;
         EXPECT_EQ(run(IDNO), 0);
+        EXPECT_EQ(saved.Count(), 0);
         EXPECT_EQ(run(IDYES), 1);
+        EXPECT_EQ(saved.Count(), 2);
         for (const char* const name : {"First", "Second"}) {
             const auto job = OpenJob(name, {});
             ASSERT_TRUE(job);

@@ -15,6 +15,7 @@
 #include "engine/image/progress.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/session_view.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -417,6 +418,7 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
     StopJobThumbnails();
     gIsRunning = true;
     ShowButtons();
+    std::vector<std::string> saved;
     {
         const MainWindowRest rest;
         const auto show = [&](size_t entry) {
@@ -424,12 +426,13 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
             RedrawLines();
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
-                TheSessionView().PicturesSaved(
-                    {std::ranges::find(plan, entry, &PlannedFile::entry)->path});
+                saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
         };
         RunJob(*gJob, plan, {.changed = show});
     }
     gIsRunning = false;
+    // Albums and the light table hear of nothing while the session is lent.
+    if (!saved.empty()) TheSessionView().PicturesSaved(saved);
     WantJobThumbnails(*gJob);
     Refresh();
 }
