@@ -27,7 +27,8 @@ namespace qm {
 namespace {
 
 constexpr int kPlaceSlot = 29;
-constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotOpen = 62412;  // texts
+constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotSave = 62411,
+              kCannotOpen = 62412;  // texts
 
 class MultiJobDialog : public DialogPanelBase {
  public:
@@ -122,7 +123,11 @@ class MultiJobDialog : public DialogPanelBase {
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
         RunPlannedFiles(plan);
-        return SaveJob(*gJob, name) && !IsProgressAborted();
+        if (!SaveJob(*gJob, name)) {
+            ShowAlertWithText(kWarningCaption, LoadString(kCannotSave) + "\n" + name);
+            return false;
+        }
+        return !IsProgressAborted();
     }
 
     void Start() {
