@@ -152,9 +152,15 @@ bool RunSession(AcquireRecord& record) {
     LoadImageOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
+    // Hot folders run all day and change nothing in the stores. They leave them to the program that
+    // the person works with meanwhile.
+    const bool isHotFolder = gHostFlags.isHotFolderLauncher;
+    if (isHotFolder) {
+        gPreferenceFile.OpenCopy(gPreferenceFile);
+        gSessionFile.OpenCopy(gSessionFile);
+    }
     const bool delivers = TheSessionView().RunMainWindow();
-    // Also after Cancel. Hot folders show no session: the places of its windows aren't even loaded.
-    if (!IsHostHotFolderLauncher()) SaveSession();
+    if (!isHotFolder) SaveSession();  // also after Cancel
     const bool isStarted = delivers && PrepareAcquisition(record);
     gFrameList.clear();
     return isStarted;
@@ -189,7 +195,10 @@ HostResult HandleStart(AcquireRecord& record) {
     SetHostFlags();
 
     MovePreferenceFileToPrefs();
+    // A copy is all that hot folders need, so nobody has to know that the stores are in use.
+    if (gHostFlags.isHotFolderLauncher) SuppressAlerts(true);
     const StoreAccess stores;
+    if (gHostFlags.isHotFolderLauncher) SuppressAlerts(false);
     LoadCameraProfiles();
     if (!SelectImageSource()) return kHostStopped;
     gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
