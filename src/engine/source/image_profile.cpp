@@ -43,6 +43,18 @@ ColorProfile GetInputProfile(const GeneralSettings& settings = gGeneralSettings)
     return ColorProfile(GetColorProfileChoice(settings).Input(gOriginalKind.transparent));
 }
 
+// `change` decides which input profile of the preferences counts.
+template <class Change>
+void ChangeInputProfile(const Change& change) {
+    const std::string before = GetInputProfile().GetPath();
+    change();
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    const bool hasInputProfile = profile.kind == ImageProfileKind::kFile && profile.transform &&
+                                 profile.transform->GetSource().GetPath() == before;
+    // Another profile was chosen for this picture.
+    if (hasInputProfile) SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
+}
+
 std::optional<std::string> CurrentImageXmlPath() {
     std::optional<std::string> folder = CreatePrefsFolder();
     if (folder) *folder += "CurrentImage.xml";
@@ -70,13 +82,11 @@ void SetCurrentImageProfiles(const GeneralSettings& settings) {
 }
 
 void SetOriginalKind(const OriginalKind& kind) {
-    const std::string before = GetInputProfile().GetPath();
-    gOriginalKind = kind;
-    const ImageProfileAssignment& profile = gCurrentImage.profile;
-    const bool hasInputProfile = profile.kind == ImageProfileKind::kFile && profile.transform &&
-                                 profile.transform->GetSource().GetPath() == before;
-    // Another profile was chosen for this picture.
-    if (hasInputProfile) SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
+    ChangeInputProfile([&] { gOriginalKind = kind; });
+}
+
+void SetKodachromeMode(bool isKodachrome) {
+    ChangeInputProfile([&] { gGeneralSettings.internalKodachrome = isKodachrome; });
 }
 
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind) {

@@ -33,6 +33,8 @@ void SetCurrentImageProfiles(const GeneralSettings& settings);
 // Makes it the kind of original that the session works with. A picture that has the input profile
 // of the preferences gets that of the new kind.
 void SetOriginalKind(const OriginalKind& kind);
+// Whether film is Kodachrome, which has an input profile of its own. The same holds for pictures.
+void SetKodachromeMode(bool isKodachrome);
 // Assigns a profile that the person chose.
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind);
 // After `gCurrentImage` was put back together with its assignment.

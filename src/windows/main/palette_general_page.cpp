@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
@@ -12,6 +13,7 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
@@ -31,7 +33,7 @@ namespace {
 constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032, kGuide = 1364;
 constexpr int kSoftProofPicture = 1447;
 constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
-constexpr int kPositive = 1, kNegative = 2;       // data of the film entries
+constexpr uint32_t kKodachrome = 0, kPositive = 1, kNegative = 2;  // data of the film entries
 
 const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGeneral", 573};
 
@@ -76,13 +78,7 @@ void GeneralPage::OnInitDone() {
     addMode(41, kFileBit);
     addMode(42, kFileBit | kBatchBit);
 
-    for (const auto& [text, data] : {std::pair{50, kPositive}, std::pair{51, kNegative}}) {
-        ComboAddString(m_window, kFilmList, LoadString(text));
-        ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
-    }
-    for (int combo : {kOriginalList, kProcessList, kFilmList}) {
-        FitComboDroppedWidth(m_window, combo);
-    }
+    for (int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
     const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
     ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);
     m_softProof.emplace(m_window, kSoftProofPicture, false);
@@ -95,11 +91,31 @@ void GeneralPage::Refresh(bool withLists) {
     MatchFrameSet(m_window);
     ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
     ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
-    ComboSelectByItemData(m_window, kFilmList,
-                          gGeneralSettings.internalNegative ? kNegative : kPositive);
+    ShowFilm();
     // An entry of a job has its kind of original, and its files are none of this window's.
     for (const int combo : {kOriginalList, kProcessList, kFrameSetCombo})
         EnableItem(m_window, combo, !IsEditingJobEntry());
+}
+
+// Kodachrome is there for film, once a target of it has been calibrated.
+void GeneralPage::ShowFilm() {
+    const GeneralSettings& settings = gGeneralSettings;
+    const bool hasKodachrome = gOriginalKind.transparent && settings.cmsProfileKodachrome[0] != 0;
+    if (ComboGetCount(m_window, kFilmList) != (hasKodachrome ? 3 : 2)) {
+        ComboReset(m_window, kFilmList);
+        const auto add = [&](const std::string& text, uint32_t data) {
+            ComboAddString(m_window, kFilmList, text);
+            ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
+        };
+        add(LoadString(50), kPositive);
+        add(LoadString(51), kNegative);
+        if (hasKodachrome) add("Kodachrome", kKodachrome);  // a name, the same in all languages
+        FitComboDroppedWidth(m_window, kFilmList);
+    }
+    ComboSelectByItemData(m_window, kFilmList,
+                          settings.internalNegative                      ? kNegative
+                          : hasKodachrome && settings.internalKodachrome ? kKodachrome
+                                                                         : kPositive);
 }
 
 bool GeneralPage::OnCommand(int control, int notification) {
@@ -141,6 +157,7 @@ void GeneralPage::ChooseOriginal() {
     next.furtherKindInUse = false;
     if (next != gOriginalKind && SaveSessionSettings(next, HostPreferenceContext())) {
         SaveFrameSnapshot();
+        if (!next.transparent) SetKodachromeMode(false);
         ReadPreview(true);
     }
     Refresh(true);
@@ -164,13 +181,20 @@ void GeneralPage::ChooseFilm() {
     const uint32_t film =
         ComboGetItemData(m_window, kFilmList, ComboGetSelection(m_window, kFilmList));
     SetNegativeMode(film == kNegative);
+    const bool isKodachrome = film == kKodachrome;
+    if (isKodachrome == (gGeneralSettings.internalKodachrome != 0)) return;
+    SaveFrameSnapshot();
+    SetKodachromeMode(isKodachrome);
+    SetupColorTransforms();
+    RefreshPreviewFromStore();
+    TheSessionView().SettingsChanged();
 }
 
 void SetNegativeMode(bool isNegative) {
     if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
     SaveFrameSnapshot();
     gGeneralSettings.internalNegative = isNegative;
-    gGeneralSettings.internalKodachrome = 0;
+    SetKodachromeMode(false);
     gGeneralSettings.internalNegativeNikon = 0;
     ReadPreview(true);
     TheSessionView().SettingsChanged();

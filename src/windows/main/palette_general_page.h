@@ -22,6 +22,7 @@ class GeneralPage : public PalettePanel {
     void ChooseOriginal();
     void ChooseProcessMode();
     void ChooseFilm();
+    void ShowFilm();
 
     std::optional<ProoftorchButton> m_softProof;
 };

@@ -6,9 +6,11 @@
 #include "engine/image/orientation.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/image_types.h"
+#include "engine/source/image_profile.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "palette_session.h"
+#include "windows/kit/combo_boxes.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/frame_fields.h"
@@ -68,6 +70,27 @@ TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
         test::Click(Item(item));
     }
     EXPECT_EQ(opened, 2);
+}
+
+TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
+    constexpr int kFilmList = 1032;
+    ShowPalettePage(PalettePage::kGeneral);
+    const auto count = [] { return ComboGetCount(GetParent(Item(kFilmList)), kFilmList); };
+    StoreText(gGeneralSettings.cmsProfileScanT, "film.icc");
+    StoreText(gGeneralSettings.cmsProfileKodachrome, "kodachrome.icc");
+    TheSessionView().SettingsChanged();
+    EXPECT_EQ(count(), 2);
+    gOriginalKind.transparent = true;
+    SetAssignedInputProfile(ColorProfile("film.icc"), ImageProfileKind::kFile);
+    TheSessionView().SettingsChanged();
+    ASSERT_EQ(count(), 3);
+    const auto usedProfile = [] { return gCurrentImage.profile.transform->GetSource().GetPath(); };
+    Choose(kFilmList, 3);
+    EXPECT_EQ(gGeneralSettings.internalKodachrome, 1);
+    EXPECT_EQ(usedProfile(), "kodachrome.icc");
+    Choose(kFilmList, 1);
+    EXPECT_EQ(gGeneralSettings.internalKodachrome, 0);
+    EXPECT_EQ(usedProfile(), "film.icc");
 }
 
 TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
