@@ -168,7 +168,8 @@ void LogFailure(const char* step, const std::string& path, const std::string& re
 
 }  // namespace
 
-HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name) {
+HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
+                                        bool& isWritten) {
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kMoved;
@@ -176,7 +177,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const WriteResult result = WritePicture(folder, name);
     SuppressAlerts(false);
     if (result.outcome == WriteResult::kStopped) return HotFolderResult::kStopped;
-    const bool isWritten = result.outcome == WriteResult::kWritten;
+    isWritten = result.outcome == WriteResult::kWritten;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.
     if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;

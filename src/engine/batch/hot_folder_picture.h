@@ -12,7 +12,9 @@ enum class HotFolderResult {
     kStays,    // something kept the original there: it isn't to be tried again as it is
     kStopped,  // by a person; it is as if nothing had happened
 };
-// Lends the session. Failures have a line in the error log.
-HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name);
+// Lends the session. Failures have a line in the error log; `isWritten` tells whether there is a
+// finished image.
+HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
+                                        bool& isWritten);
 
 }  // namespace qm

@@ -191,7 +191,10 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     if (!chosen) return false;
     const std::string name = next->first;
     if (begins) begins(name);
-    switch (ProcessHotFolderPicture(chosen->settings, name)) {
+    bool isWritten = true;
+    const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, isWritten);
+    if (!isWritten && result != HotFolderResult::kStopped) m_lastFailure = name;
+    switch (result) {
         case HotFolderResult::kMoved:
             chosen->arrivals.erase(name);
             break;

@@ -49,6 +49,9 @@ class HotFolderServer {
     // complete. `begins` hears its name before. False when there was none.
     bool Step(const std::function<void(const std::string& name)>& begins = {});
 
+    // The name of the last picture that couldn't be finished; empty when all could.
+    const std::string& LastFailure() const { return m_lastFailure; }
+
     static Time ReadClock();
 
  private:
@@ -68,6 +71,7 @@ class HotFolderServer {
     void Scan(Folder& folder) const;
 
     std::vector<Folder> m_folders;
+    std::string m_lastFailure;
     Clock m_clock;
 };
 

@@ -64,6 +64,7 @@ enum Text {
     kProcessing = 62407,
     kStopped = 62408,
     kNoneActive = 62409,
+    kFailed = 62418,
     kNone = 62480,
     kFirstSize = 62481,
     kNewFolder = 62484,
@@ -370,7 +371,9 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
     m_isWorking = false;
     ShowFraction(0, {});
     ShowImage(nullptr, 0, 0);
-    SetItemTextIfChanged(m_window, kStep, "");
+    const std::string& failure = m_server->LastFailure();
+    SetItemTextIfChanged(m_window, kStep,
+                         failure.empty() ? failure : LoadString(kFailed) + " " + failure);
     if (m_isStopped) {
         Stop();
     } else {

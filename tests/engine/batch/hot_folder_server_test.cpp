@@ -98,6 +98,7 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     Arrive("a.tif");
     Arrive("b.tif");
     EXPECT_EQ(RunAll(server), 3);
+    EXPECT_EQ(server.LastFailure(), "damaged.jpg");
     EXPECT_EQ(Names("out"), (NameList{"a.jpg", "a_1.jpg", "b.jpg"}));
     EXPECT_EQ(Names("archive"), (NameList{"a.tif", "a_1.tif", "b.tif"}));
     EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});
