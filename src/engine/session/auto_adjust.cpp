@@ -17,6 +17,7 @@
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/selective/hue_saturation.h"
 #include "engine/session/find_frames.h"
 #include "engine/session/frame_edits.h"
@@ -173,8 +174,9 @@ std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
     const FramePixels place(frame, GetPreviewGeometry(), 0);
     if (measured == MeasuredPicture::kBase)
         return GradationInput(picture, PreviewBase(), frame).CountLevels(place);
-    // The display may show single channels, or the colours of the output.
-    if (GetPreviewColors() == PreviewColors{}) return CountDibHistograms(PreviewDisplay(), place);
+    // The display may show single channels, or the colours of the output or of a print.
+    if (GetPreviewColors() == PreviewColors{} && !TheSoftProof().IsSoftProofActive())
+        return CountDibHistograms(PreviewDisplay(), place);
     return CountDibHistograms(RenderPreviewPicture(picture, frame), place);
 }
 

@@ -3,16 +3,21 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/general_preferences.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
@@ -185,6 +190,30 @@ TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
     ComputeAutoSaturation(CurrentFrame(), true);
     SetPreviewColors({});
     EXPECT_EQ(CurrentFrame().globalColorValues, expected);
+}
+
+TEST_F(AutoAdjustTest, CountsThePictureWhileAProofShows) {
+    const std::string inks = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+    if (!std::filesystem::exists(inks)) GTEST_SKIP() << "no CMYK profile is installed";
+    std::filesystem::copy_file(inks, *CreateProoftorchFolder() + "ISO.icc");
+    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    SetupColorTransforms();
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    // With the darkest colours, which no ink prints.
+    CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 2, 1};
+    const auto count = [] {
+        EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
+        return CountFrameLevels(CurrentFrame(), MeasuredPicture::kCorrected).value();
+    };
+    const LevelHistograms expected = count();
+    const COLORREF plain = AverageDibColor(PreviewDisplay(), 200, 4, 2);
+    SoftProofRecord choices{.isActive = 1};
+    StoreText(choices.referenceProfile, "ISO.icc");
+    TheSoftProof().SetChoices(choices);
+    const LevelHistograms proofed = count();
+    EXPECT_NE(AverageDibColor(PreviewDisplay(), 200, 4, 2), plain) << "no proof is shown";
+    TheSoftProof().SetChoices({});
+    EXPECT_EQ(proofed.counts, expected.counts);
 }
 
 TEST_F(AutoAdjustTest, GoesBack) {
