@@ -39,6 +39,7 @@ void TargetGrid::Draw(HDC dc) const {
     const PreviewGeometry preview = GetPreviewGeometry();
     const auto transform = TransformQuad(m_quad);
     if (!transform) return;
+    DrawCell(dc, preview, *transform, {0, 0, 1, 1});  // the whole target
     for (int row = 1; row <= layout.Rows(); ++row) {
         for (int column = 1; column <= layout.Columns(); ++column)
             DrawCell(dc, preview, *transform, layout.ColourPatch(row, column));
