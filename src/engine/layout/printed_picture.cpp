@@ -144,6 +144,9 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
     settings.unrotatedRect = settings.frameRect;
     ImageJob job = MakeImageJob(settings, ImagePurpose::Output, pixels);
     const PrintColors colors(job, quality);
+    // Without its proof the print would look like one all the same.
+    if (quality.isProofed && !colors.IsProofed())
+        return GetImageErrorText(frame.picturePath, kImageConversionFailed);
 
     FinalImage image(job);
     if (std::string problem = image.Start(); !problem.empty()) return problem;
