@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <regex>
+#include <string_view>
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
@@ -34,8 +34,16 @@ namespace {
 // Files say when they were written.
 std::string ReadUndated(const std::string& path) {
     const auto bytes = ReadWholeFile(path);
-    const std::string file = bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
-    return std::regex_replace(file, std::regex(R"(\d{4}:\d\d:\d\d \d\d:\d\d:\d\d)"), "");
+    std::string file = bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+    constexpr std::string_view kDate = "0000:00:00 00:00:00";
+    const auto matches = [](char c, char pattern) {
+        return pattern == '0' ? c >= '0' && c <= '9' : c == pattern;
+    };
+    for (auto at = file.begin(); at != file.end();) {
+        at = std::search(at, file.end(), kDate.begin(), kDate.end(), matches);
+        if (at != file.end()) at = file.erase(at, at + kDate.size());
+    }
+    return file;
 }
 
 class JobRunTest : public testing::Test {
