@@ -72,6 +72,7 @@ SIZE CloneSession::ShownBrush() const {
 void CloneSession::ReadPreview() {
     const PreviewPicture& picture = CurrentPreviewPicture();
     m_previewVersion = GetPreviewVersion();
+    m_geometry = gFrameSource.preview;
     m_previewSize = {picture.Width(), picture.Height()};
     m_previewArea = picture.area;
     m_pieces.clear();
@@ -94,6 +95,12 @@ void CloneSession::ReadPreview() {
 void CloneSession::FollowPreview() {
     if (m_previewVersion == GetPreviewVersion()) return;
     EndStroke();
+    // The source stays on the picture, also when that part isn't seen any more.
+    const PreviewGeometry& preview = gFrameSource.preview;
+    if (m_source) {
+        m_source =
+            ImagePointToPreview(preview, PreviewPointToImage(m_geometry, *m_source, true), true);
+    }
     ReadPreview();
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/preview_geometry.h"
 #include "engine/image/row_block.h"
 #include "engine/retouch/cloning/clone_painter.h"
 
@@ -69,6 +70,7 @@ class CloneSession {
     Cloning m_cloning;
     ClonePlace m_place;
     int m_previewVersion = 0;
+    PreviewGeometry m_geometry;
     SIZE m_previewSize;
     DoubleRect m_previewArea;
     std::vector<Piece> m_pieces;  // the first one is shown

@@ -145,6 +145,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
 
     bool IsForRaw() const { return m_isRaw; }
     void Refresh();
+    void LockNavigator(bool isLocked);
 
  private:
     enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
@@ -173,6 +174,9 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     }
     void FitPages();
     void ShowTab(int tab);
+    bool IsNavigatorShown() const {
+        return SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == int{kNavigatorTab};
+    }
     void FollowZoom();
     void AttachPresets();
     void OnChanged(const SettingRow& row, SettingsPage::Change change);
@@ -281,8 +285,7 @@ void PictureSettingsPanel::ShowTab(int tab) {
 // The navigator comes when the preview is zoomed, and goes with that.
 void PictureSettingsPanel::FollowZoom() {
     if (m_navigator && !IsPreviewZoomed()) {
-        const bool wasShown =
-            SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == int{kNavigatorTab};
+        const bool wasShown = IsNavigatorShown();
         m_navigator.reset();
         SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, kNavigatorTab);
         if (wasShown) ShowTab(gShownTab);
@@ -303,6 +306,11 @@ void PictureSettingsPanel::FollowZoom() {
         SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kNavigatorName).c_str());
         ShowTab(kNavigatorTab);
     }
+}
+
+void PictureSettingsPanel::LockNavigator(bool isLocked) {
+    EnableItem(m_window, kTabs, !isLocked);
+    if (isLocked && IsNavigatorShown()) EnableWindow(m_window, true);
 }
 
 void PictureSettingsPanel::AttachPresets() {
@@ -437,6 +445,10 @@ HWND PictureSettingsWindow() { return gPanel ? gPanel->Window() : HWND(); }
 
 void RefreshPictureSettings() {
     if (gPanel) gPanel->Refresh();
+}
+
+void LockNavigator(bool isLocked) {
+    if (gPanel) gPanel->LockNavigator(isLocked);
 }
 
 }  // namespace qm

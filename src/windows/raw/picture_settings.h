@@ -14,5 +14,8 @@ HWND PictureSettingsWindow();                    // null while there is none
 inline constexpr int kPictureSettingsSlot = 32;  // in the table of remembered places
 // After the development was changed elsewhere.
 void RefreshPictureSettings();
+// For a tool that works on the preview and has all windows held back: while the navigator is shown,
+// the person may go on moving the view with it, but not leave its page.
+void LockNavigator(bool isLocked);
 
 }  // namespace qm

@@ -21,6 +21,7 @@
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -249,6 +250,7 @@ class CloningDialog : public ToolDialog {
 
     bool OnToolTimer(uintptr_t id) override {
         if (id != kFollowTimer) return false;
+        LockNavigator(true);  // not sooner: at the start all windows are still to be held back
         m_session.FollowPreview();
         if (!IsCursorOverPreview()) ShowBrush(std::nullopt);
         return true;
@@ -272,6 +274,7 @@ class CloningDialog : public ToolDialog {
 
     void OnToolClosed() override {
         KillTimer(m_window, kFollowTimer);
+        LockNavigator(false);
         SetOverlayTool();
         UpdatePreview(CurrentFrame());
         RemoveUnusedFrameRecords(VisitJobFrames);

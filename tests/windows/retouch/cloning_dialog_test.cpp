@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -90,6 +93,44 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
     Run(undo, IDCANCEL);
     EXPECT_EQ(CurrentFrame(), retouched) << "Cancel keeps what was there before";
     EXPECT_NEAR(LevelAt(kStain), 180, 3);
+}
+
+TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
+    constexpr int kTabs = 1432;
+    constexpr uintptr_t kZoomTimer = 5013, kFollowTimer = 5030;
+    const PreviewGeometry& geometry = gFrameSource.preview;
+    const double width = geometry.imageWidth, height = geometry.imageHeight;
+    const auto showHalf = [&](double left) {
+        ZoomPreviewTo({left, height / 4, width / 2, height / 2}, ZoomMargin::kNone);
+    };
+    const auto whereIs = [&](POINT pixel) {
+        return ImagePointToPreview(geometry, {pixel.x * width / 300, pixel.y * height / 120}, true);
+    };
+    showHalf(width / 2);
+    showPictureSettings({});
+    const HWND settings = PictureSettingsWindow();
+    const HWND tabs = GetDlgItem(settings, kTabs);
+    MoveWindow(settings, 400, 0, 400, 500);
+    test::FireTimer(settings, kZoomTimer);
+    Run([&](HWND dialog) {
+        test::FireTimer(dialog, kFollowTimer);
+        EXPECT_TRUE(IsWindowEnabled(settings)) << "its navigator moves the view";
+        EXPECT_FALSE(IsWindowEnabled(tabs));
+        ChooseSource(whereIs(kClean));
+        showHalf(0);
+        test::FireTimer(dialog, kFollowTimer);
+        Paint(whereIs(kStain));
+        // Beside the outline of the brush.
+        EXPECT_GT(LevelAt(whereIs({kStain.x - 2, kStain.y})), 160);
+    });
+    EXPECT_TRUE(IsWindowEnabled(tabs));
+    ClosePictureSettings();
+
+    const auto cloning = LoadCloning(CurrentFrame());
+    ASSERT_TRUE(cloning);
+    const CloneStamp& stamp = cloning->strokes.at(0).stamps.at(0);
+    const double unitsPerPixel = width * kCloneUnitsPerInch / 300;
+    EXPECT_NEAR((stamp.source.x - stamp.target.x) / unitsPerPixel, kClean.x - kStain.x, 1);
 }
 
 TEST_F(CloningDialogTest, SaysWhenStrokesCantBeStored) {
