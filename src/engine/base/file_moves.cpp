@@ -105,7 +105,8 @@ MoveResult MoveFile(const std::string& from, const std::string& to, const CopyPr
     const MoveResult copied = CopyFile(from, to, progress);
     if (copied != MoveResult::Done) return copied;
     SyncFolder(SplitPath(to).folder);
-    if (unlink(from.c_str()) == 0) return MoveResult::Done;
+    // Where the source is gone already, this is the only copy.
+    if (unlink(from.c_str()) == 0 || !GetFileStatus(from)) return MoveResult::Done;
     // A source that can't be deleted wasn't moved; two copies would surprise the user.
     unlink(to.c_str());
     return MoveResult::Failed;

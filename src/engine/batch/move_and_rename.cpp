@@ -85,6 +85,18 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     NewNames names(settings.nameTemplate);
     int64_t before = 0;
 
+    // A JPEG file that is listed itself doesn't go along with its raw file a second time.
+    const auto companionsOf = [&](const std::string& file) {
+        const PathPieces raw = SplitPath(file);
+        const bool isListed =
+            HasFileExtension(file, "raw") && std::ranges::any_of(files, [&](const auto& other) {
+                const PathPieces pieces = SplitPath(other);
+                return pieces.folder == raw.folder && EqualsIgnoringCase(pieces.name, raw.name) &&
+                       EqualsIgnoringCase(pieces.extension, ".jpg");
+            });
+        return isListed ? Companions::kThumbnails : Companions::kThumbnailsAndJpegs;
+    };
+
     // Answers the new path, empty when there is none.
     const auto bring = [&](const std::string& file) -> std::string {
         std::string name = names.Next(file);
@@ -98,9 +110,8 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
         for (int64_t number = 0; !name.empty(); ++number) {
             const std::string path = start + name;
             if (settings.action != FileAction::kCopy && path == file) return path;
-            const MoveResult moved =
-                TransferPicture(file, path, settings.action != FileAction::kCopy, progress,
-                                Companions::kThumbnailsAndJpegs);
+            const MoveResult moved = TransferPicture(
+                file, path, settings.action != FileAction::kCopy, progress, companionsOf(file));
             if (moved == MoveResult::Done) return path;
             if (moved == MoveResult::Failed) break;
             name = names.CountsOn() ? names.Next(file) : std::to_string(number) + "_" + wanted;

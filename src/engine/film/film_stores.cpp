@@ -156,6 +156,8 @@ int32_t NextOwnFilm(const ResourceFile& store) {
 
 bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t firstId,
                           ResourceFile& store) {
+    // One that couldn't be opened for writing is forgotten with the program.
+    if (gPreferenceFile.IsStored() && !store.IsStored()) return false;
     StoreBatch batch(store);
     for (int i = 1; i <= CountResources(source, type); ++i) {
         int32_t id = GetResourceIdByIndex(source, type, i).value_or(0);
@@ -195,7 +197,7 @@ ResourceFile& FilmStore(std::string_view code) {
     const std::string folder =
         gBorrowedFolder.empty() ? CreateColvaneFolder().value_or("") : gBorrowedFolder;
     const std::string path = folder + family.storeName;
-    if (!isOwn || !store.file.Open(path)) store.file.OpenCopy(path);
+    if (!isOwn || folder.empty() || !store.file.Open(path)) store.file.OpenCopy(path);
     store.isOwn = isOwn;
     if (!InstallProfiles(store.file, family))
         GetErrorLog().WriteErrorLog("FilmStore InstallProfiles failed: " + path);

@@ -44,6 +44,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         set.fineRotation = frame.fineRotation;
     }
     RepairFrameValues(set);
+    if (!set.filmMaskByHand) set.filmMask = kUnmeasuredFilmMask;  // it is another picture's
     frame = set;
     return true;
 }

@@ -11,7 +11,8 @@ namespace qm {
 namespace {
 
 constexpr double kMmPerCm = 10;
-constexpr int kMaxPlaces = 10'000;  // on one page
+// On one page, so that each can have its picture.
+constexpr int kMaxPlaces = static_cast<int>(kMaxFramesOnPage) / 2;
 
 // Scales both axes of an element's box.
 TemplateElement Scaled(TemplateElement element, double scaleX, double scaleY) {
@@ -146,7 +147,7 @@ std::optional<PageTemplate> MakeGridTemplate(int columns, int rows,
     const double width = (area.width - (columns - 1) * options.minimumBorder.cx) / columns;
     const double height = (area.height - (rows - 1) * options.minimumBorder.cy) / rows;
     constexpr double kLeast = 1;  // mm
-    if (width < kLeast || height < kLeast) return std::nullopt;
+    if (width < kLeast || height < kLeast || columns * rows > kMaxPlaces) return std::nullopt;
     PageTemplate result;
     result.name =
         FormatDecimal(width / kMmPerCm, 1) + " x " + FormatDecimal(height / kMmPerCm, 1) + " cm";

@@ -67,7 +67,7 @@ ExportResult ExportPictures(const std::vector<std::string>& pictures, const std:
     for (const std::string& picture : pictures) {
         const auto step = [&](int64_t done, int64_t size) {
             const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
-            result.wasCancelled = !progress(before + part, total);
+            result.wasCancelled = result.wasCancelled || !progress(before + part, total);
             return !result.wasCancelled;
         };
         if (!step(0, 1)) break;

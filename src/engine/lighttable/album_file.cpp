@@ -170,7 +170,8 @@ std::vector<AlbumEntry> JoinEntries(const std::vector<AlbumEntry>& before,
             AlbumEntry fresh;
             fresh.path = entry.path;
             joined.push_back(JoinEntry(old ? *old : fresh, entry, *other));
-        } else if (isChanged(old, entry) && GetFileStatus(entry.path)) {
+        } else if ((isChanged(old, entry) || !entry.waitsForCopy) && GetFileStatus(entry.path)) {
+            // The album shows each picture in its folder, whatever the file has lost.
             joined.push_back(entry);
         }
     }
@@ -384,12 +385,9 @@ bool Album::Save() {
 void Album::ChangeName(const std::string& name) {
     const std::optional<std::string> folder = GetAlbumFolder(name);
     if (!folder) return;
-    for (std::vector<AlbumEntry>* list : {&entries, &m_stored}) {
-        for (AlbumEntry& entry : *list) {
-            if (LiesIn(entry.path, m_folder)) {
-                entry.path = *folder + ExtractPathFileName(entry.path);
-            }
-        }
+    // The file has the old paths until it is written again, and so has `m_stored`.
+    for (AlbumEntry& entry : entries) {
+        if (LiesIn(entry.path, m_folder)) entry.path = *folder + ExtractPathFileName(entry.path);
     }
     m_name = name;
     m_folder = *folder;

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "engine/base/file_names.h"
@@ -51,10 +52,13 @@ void RenameConvertedCopy(const std::string& from, const std::string& to) {
 }  // namespace
 
 void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
+    // The name that a picture has left may be the next one's by now.
+    std::set<std::string> given;
+    for (const RenamedFile& file : files) given.insert(file.to);
     ChangedAlbums albums;
     for (const auto& [from, to] : files) {
         if (from == to) continue;
-        const bool isCopy = GetFileStatus(from).has_value();
+        const bool isCopy = GetFileStatus(from) && !given.contains(from);
         if (isCopy) {
             CopyCachedThumbnail(from, to);
         } else {
@@ -62,16 +66,21 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
             RenameConvertedCopy(from, to);
         }
         Album* const old = albums.OfPicture(from);
-        AlbumEntry* const entry = old ? old->Find(from) : nullptr;
+        const AlbumEntry* const entry = old ? old->Find(from) : nullptr;
         if (!entry) continue;
         AlbumEntry moved = *entry;
         moved.path = to;
         Album* const target = albums.OfPicture(to);
+        const auto forget = [](Album& album, const std::string& path) {
+            std::erase_if(album.entries,
+                          [&](const AlbumEntry& other) { return other.path == path; });
+        };
+        if (target) forget(*target, to);  // a file that was there before and is gone
         if (target == old && !isCopy) {
-            *entry = std::move(moved);
+            *old->Find(from) = std::move(moved);
             continue;
         }
-        if (!isCopy) old->entries.erase(old->entries.begin() + (entry - old->entries.data()));
+        if (!isCopy) forget(*old, from);
         if (!target) continue;
         moved.cellRect = moved.pictureRect = {};
         target->entries.push_back(std::move(moved));

@@ -10,10 +10,12 @@
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
 #include "engine/image/image_error.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/preview/frame_pixels.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_levels.h"
+#include "engine/raw/develop_engine.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/gamma_tables.h"
@@ -53,20 +55,25 @@ struct CastMeasurement {
     }
 };
 
-// Of the picture with this path and date.
+// Of the picture with this path and date, developed like this.
 std::string gPath;
 int64_t gModified = 0;
+RawDevelopSettings gDevelopment;
 std::vector<Measurement> gMeasurements;
 std::vector<CastMeasurement> gCasts;
-// Where pictures of 8 bits were measured last, and what was found: as long as that stands in the
-// general settings, the person has set nothing else.
+// Where pictures of 8 bits were measured last, and what was ever found: as long as that stands in
+// the general settings, the person has set nothing else.
 DoubleRect gPairsPlace;
-std::array<uint8_t, 8> gMeasuredPairs = kDefaultFilmBase;
+std::vector<std::array<uint8_t, 8>> gMeasuredPairs;
 
 void ForgetOtherPictures() {
-    if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified) return;
+    if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified &&
+        gDevelopment == gRawDevelopEngine.settings) {
+        return;
+    }
     gPath = gCurrentImage.path;
     gModified = gCurrentImage.modified;
+    gDevelopment = gRawDevelopEngine.settings;
     gMeasurements.clear();
     gCasts.clear();
     gPairsPlace = {};
@@ -157,7 +164,7 @@ bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
     geometry.imageHeight = gCurrentImage.height;
     geometry.visible = area;
     geometry.area = {0, 0, size.cx, size.cy};
-    return ReadPreviewPicture(area, size, picture) == kNoImageError;
+    return ReadDevelopedPicture(area, size, picture) == kNoImageError;
 }
 
 LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& place) {
@@ -245,7 +252,9 @@ bool UpdateFilmBases() {
 }
 
 void MeasureNewFilmBase(FrameSettings& frame) {
-    if (std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
+    // What was measured on another picture says nothing about this one.
+    const bool isOther = gPath != gCurrentImage.path || gModified != gCurrentImage.modified;
+    if (isOther || std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
         MeasureNewFilmBasePairs(frame);
     if (!IsFilmMeasured() || frame.filmMaskByHand || frame.filmMask != kUnmeasuredFilmMask) return;
     PreviewGeometry geometry;
@@ -304,15 +313,18 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     if (frame.frameRect == gPairsPlace) return false;
     gPairsPlace = frame.frameRect;
     const std::span<uint8_t, 8> pairs(gGeneralSettings.filmBasePairs);
-    if (!std::ranges::equal(pairs, kDefaultFilmBase) && !std::ranges::equal(pairs, gMeasuredPairs))
-        return false;
+    const auto holds = [&](const auto& known) { return std::ranges::equal(pairs, known); };
+    if (!holds(kDefaultFilmBase) && std::ranges::none_of(gMeasuredPairs, holds)) return false;
     auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
     if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
     if (!histograms) return false;
-    gMeasuredPairs = FindFilmBasePairs(*histograms);
-    const bool isNew = !std::ranges::equal(pairs, gMeasuredPairs);
-    std::ranges::copy(gMeasuredPairs, pairs.begin());
+    const std::array<uint8_t, 8> found = FindFilmBasePairs(*histograms);
+    const bool isNew = !holds(found);
+    if (isNew) Remember(gMeasuredPairs, found);
+    std::ranges::copy(found, pairs.begin());
     return isNew;
 }
+
+void ForgetFilmBasePairs() { gPairsPlace = {}; }
 
 }  // namespace qm

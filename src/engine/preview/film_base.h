@@ -44,5 +44,7 @@ std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
 // Measures the film base for another frame or picture, as long as the person has set none. True
 // when it has changed.
 bool MeasureNewFilmBasePairs(const FrameSettings& frame);
+// The general settings were loaded anew, without what was measured.
+void ForgetFilmBasePairs();
 
 }  // namespace qm

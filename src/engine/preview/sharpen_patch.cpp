@@ -7,6 +7,7 @@
 
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
+#include "engine/preview/developed_picture.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
@@ -91,7 +92,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
     PlaceSide(centre.x, scale.x, gCurrentImage.width, size.cx, corner.x, whole.cx);
     PlaceSide(centre.y, scale.y, gCurrentImage.height, size.cy, corner.y, whole.cy);
     PreviewPicture picture;
-    int error = ReadPreviewPicture(ToInches(corner, size, scale), size, picture);
+    int error = ReadDevelopedPicture(ToInches(corner, size, scale), size, picture);
     if (error != kNoImageError) return error;
 
     if (resolution != 0) {
@@ -104,7 +105,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
         const int32_t top = WidenSide(marginOf(scale.y), whole.cy, size.cy, corner.y);
         const SIZE scan{static_cast<int32_t>(std::lround(size.cx * resolution / scale.x)),
                         static_cast<int32_t>(std::lround(size.cy * resolution / scale.y))};
-        error = ReadPreviewPicture(ToInches(corner, size, scale), scan, m_scan);
+        error = ReadDevelopedPicture(ToInches(corner, size, scale), scan, m_scan);
         if (error != kNoImageError) {
             *this = {};
             return error;

@@ -33,6 +33,11 @@ std::string CameraName() {
     return std::string(gCurrentImage.raw.raw.make) + gCurrentImage.raw.raw.model;
 }
 
+// Damaged records must not make pictures black.
+bool IsUsable(const DevelopPreset& preset) {
+    return preset.exposure > 0 && preset.colorTemperature > 0 && preset.tint > 0;
+}
+
 // Records of the version before had no names, and fewer fields the older they are.
 std::optional<DevelopPreset> ReadOldRecord(std::span<const uint8_t> data) {
     constexpr std::array<size_t, 3> kSizes{28, 36, 44};
@@ -41,6 +46,7 @@ std::optional<DevelopPreset> ReadOldRecord(std::span<const uint8_t> data) {
         return std::nullopt;
     const auto field = [&](size_t offset) { return ReadField<int32_t>(data, offset).value_or(0); };
     DevelopPreset preset;
+    preset.version = version;
     preset.exposure = field(4);
     preset.colorTemperature = field(8);
     preset.tint = field(12);
@@ -63,12 +69,13 @@ std::optional<DevelopPreset> FindStoredPreset(const ResourceFile& store, FourCha
         const int32_t version = data ? ReadField<int32_t>(*data, 0).value_or(-1) : -1;
         if (version < 0) continue;
         if (version < DevelopPreset().version) {
-            if (const auto old = ReadOldRecord(*data)) found = old;
+            const auto old = ReadOldRecord(*data);
+            if (old && IsUsable(*old)) found = old;
             continue;
         }
         DevelopPreset preset;
         if (version == preset.version && GetResourceName(store, type, *id) == CameraName() &&
-            RecordFromBytes(*data, preset))
+            RecordFromBytes(*data, preset) && IsUsable(preset))
             found = preset;
     }
     return found;
@@ -78,22 +85,22 @@ std::optional<int32_t> FindCameraDefault() {
     return FindResourceByName(gPreferenceFile, kCameraDefaultType, CameraName());
 }
 
-// Damaged records must not make pictures black.
-bool IsUsable(const DevelopPreset& preset) {
-    return preset.exposure > 0 && preset.colorTemperature > 0 && preset.tint > 0;
-}
-
 }  // namespace
 
 bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame) {
     std::optional<DevelopPreset> stored;
+    bool isCameraDefault = false;
     if (gCurrentImage.isRawCameraKnown) {
         stored = FindStoredPreset(gSessionFile, kSessionType);
+        isCameraDefault = !stored;
         if (!stored) stored = FindStoredPreset(gPreferenceFile, kCameraDefaultType);
-        if (stored && !IsUsable(*stored)) stored.reset();
     }
+    if (toEngine) gAutoWhiteBalancePending = false;  // that of another picture
     if (stored) {
-        ApplyDevelopPreset(*stored, toEngine, frame);
+        const bool hasFrameValues = stored->version == DevelopPreset().version;
+        ApplyDevelopPreset(*stored, toEngine, hasFrameValues ? frame : nullptr);
+        // Its values are those of the picture that it was made with, and a preview may never come.
+        if (toEngine && isCameraDefault && gAutoWhiteBalancePending) ApplyAutomaticWhiteBalance();
     } else if (toEngine) {
         StartRawDevelopment();
     }
@@ -132,6 +139,7 @@ DevelopPreset CaptureDevelopValues() {
 }
 
 void ApplyDevelopPreset(const DevelopPreset& preset, bool toEngine, FrameSettings* frame) {
+    if (!IsUsable(preset)) return;
     if (toEngine && gRawDevelopEngine.HasProfile()) {
         RawDevelopSettings& settings = gRawDevelopEngine.settings;
         settings.exposure = preset.exposure / kUnit;

@@ -45,6 +45,17 @@ void ApplyAsShotWhiteBalance() {
     settings.lightSource = settings.shownLight = kAsShotLight;
 }
 
+void ApplyAutomaticWhiteBalance() {
+    if (!gRawDevelopEngine.HasProfile()) return;
+    SmallPicture picture = ReadCurrentPicture();
+    const int passes = HasChangingNeutral(gRawDevelopEngine.Camera()) ? 2 : 1;
+    const auto measure = [&](const AverageOptions& options) {
+        return std::optional(MeasureChannelAverages(picture.AsRows(), options));
+    };
+    if (BalanceByMeasuring(gRawDevelopEngine, measure, passes))
+        KeepAutomaticBalance(gRawDevelopEngine);
+}
+
 const Matrix3x3& GetXyzToWorkingMatrix() {
     // Tables of a converter take longer than a slider may.
     static std::optional<WorkingSpace> known;

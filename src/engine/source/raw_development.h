@@ -15,6 +15,10 @@ void StartRawDevelopment();
 // The light that the camera has noted. Where it hasn't, the picture is measured in its file.
 void ApplyAsShotWhiteBalance();
 
+// What makes the picture itself neutral, measured in its file. The preview measures what it shows
+// (session/light_source.h); this is for images that nobody has seen before.
+void ApplyAutomaticWhiteBalance();
+
 // From XYZ, relative to white, to the linear colours of the working space.
 const Matrix3x3& GetXyzToWorkingMatrix();
 

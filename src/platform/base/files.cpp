@@ -106,6 +106,9 @@ RenameResult RenameByReserving(const std::string& from, const std::string& to) {
     close(reserved);
     if (rename(from.c_str(), to.c_str()) == 0) return RenameResult::Done;
     const RenameResult failure = RenameFailure(errno);
+    // A network disk may have carried it out and answered a repeated request with an error.
+    const std::optional<FileStatus> arrived = GetFileStatus(to);
+    if (arrived && arrived->inode == source->inode) return RenameResult::Done;
     unlink(to.c_str());
     return failure;
 }

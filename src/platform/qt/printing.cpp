@@ -78,6 +78,20 @@ bool SendToQueue(QPrinter& printer, const QString& path, const QString& title, s
     return job != 0;
 }
 
+// Qt doesn't tell when the disk was full. A whole file ends with the place of its table.
+bool IsWholePdf(const QString& path) {
+    constexpr QByteArrayView kPlaceMark = "startxref\n";
+    constexpr qint64 kLongestEnd = 64;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    file.seek(std::max<qint64>(0, file.size() - kLongestEnd));
+    const QByteArray end = file.readAll();
+    const qsizetype mark = end.lastIndexOf(kPlaceMark);
+    if (mark < 0 || !end.trimmed().endsWith("%%EOF")) return false;
+    const qint64 table = end.mid(mark + kPlaceMark.size()).split('\n').first().toLongLong();
+    return table > 0 && file.seek(table) && file.read(4) == "xref";
+}
+
 }  // namespace
 
 Printer::Printer(std::string_view name) {
@@ -307,9 +321,10 @@ bool Printer::StartPage() {
 
 bool Printer::EndDoc() {
     if (!m_state || !m_state->page) return false;
-    const bool isWhole = m_state->painter.end() && !m_state->hasFailed &&
-                         m_state->page->printerState() != QPrinter::Error;
+    bool isWhole = m_state->painter.end() && !m_state->hasFailed &&
+                   m_state->page->printerState() != QPrinter::Error;
     m_state->page.reset();
+    isWhole = isWhole && IsWholePdf(m_state->file);
     m_state->nextPdf.clear();
     std::error_code error;
     const std::string file = FromQt(m_state->file);

@@ -285,6 +285,14 @@ bool CurvesPage::AddPointAt(POINT place) {
     const FilmPlace wanted = view.ToPlace(place);
     const FilmCurve& curve = EditedCurve();
     if (!HasFilmRange(curve) || !(wanted.x > 0) || !(wanted.x < 1)) return false;
+    // Beside the curve the same click zooms out.
+    std::vector<uint16_t> table(1024);
+    const double last = double(table.size() - 1);
+    if (!ComputeFilmCurve(table, {0, last, 0, 65535}, m_channel, m_profile,
+                          CurrentFrame().filmProfilePosition, kShownFilmGamma))
+        return false;
+    const double height = table[static_cast<size_t>(std::lround(wanted.x * last))] / 65535.0;
+    if (std::abs(place.y - view.ToPoint({wanted.x, height}).y) > kReach * view.unit) return false;
     size_t left = 0;
     while (left + 2 < curve.size() && ShownFilmPlace(curve, left + 1, m_channel).x <= wanted.x)
         ++left;

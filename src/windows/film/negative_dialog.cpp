@@ -259,8 +259,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     void FillLists() {
         m_films = ListFilms(FilmStore(gFilmFamily));
         const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
-        const auto found = std::ranges::find(m_films, id, &FilmName::id);
-        const FilmName film = found == m_films.end() ? FilmName() : *found;
+        const FilmName film = CurrentFilm();
 
         ComboReset(m_window, kScanner);
         std::vector<const FilmFamily*> families;
@@ -313,14 +312,23 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             FitComboDroppedWidth(m_window, combo);
     }
 
+    FilmName CurrentFilm() const {
+        const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
+        const auto found = std::ranges::find(m_films, id, &FilmName::id);
+        return found == m_films.end() ? FilmName() : *found;
+    }
+
     void ChooseFilm(int32_t id) {
+        const bool isOther = CurrentFrame().filmProfileId != id ||
+                             CurrentFrame().filmFamilyCode != StoredFilmFamilyCode(gFilmFamily);
         CurrentFrame().filmProfileId = static_cast<uint16_t>(id);
         CurrentFrame().filmFamilyCode = StoredFilmFamilyCode(gFilmFamily);
         SaveLastFilm(id, gFilmFamily);
         FillLists();
         FilmChanged(false);
         // The tones of such pictures were measured behind the old film.
-        if (!gCurrentImage.isDeep) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+        if (isOther && !gCurrentImage.isDeep)
+            PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
     }
 
     // The first film of the kind; the standard one when there is none.
@@ -347,8 +355,11 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         const int count = ComboGetCount(m_window, kMaker);
         if (chosen == count) return ImportFilms();
         if (chosen == count - 1) return DeleteFilms();
+        const std::string maker =
+            chosen == count - 2 ? "" : ComboGetItemText(m_window, kMaker, chosen);
+        if (maker == CurrentFilm().maker) return;  // the person's film stays
         SaveFrameSnapshot();
-        ChooseFirstFilm(chosen == count - 2 ? "" : ComboGetItemText(m_window, kMaker, chosen), "");
+        ChooseFirstFilm(maker, "");
     }
 
     void ChooseLine() {
@@ -356,6 +367,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             ComboGetItemText(m_window, kLine, ComboGetSelection(m_window, kLine));
         const int maker = ComboGetSelection(m_window, kMaker);
         const bool isOther = maker == ComboGetCount(m_window, kMaker) - 2;
+        if ((line == LoadString(kOther) ? "" : line) == CurrentFilm().line) return;
         SaveFrameSnapshot();
         const std::string makerName = isOther ? "" : ComboGetItemText(m_window, kMaker, maker);
         if (line != LoadString(kOther)) return ChooseFirstFilm(makerName, line);
@@ -370,7 +382,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             m_window,
             {.store = FilmStore(gFilmFamily), .type = kFilmProfileType, .lowestId = kFirstOwnFilm});
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
-        FillLists();
+        Refresh();  // frames may have another family now
         FilmChanged(false);
     }
 
@@ -431,10 +443,13 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                 return ChooseMaker();
             case kLine:
                 return ChooseLine();
-            default:
+            default: {
+                const auto film =
+                    ComboGetItemData(m_window, kFilm, ComboGetSelection(m_window, kFilm));
+                if (film & kComboGreyedBit) return FillLists();  // the line between the films
                 SaveFrameSnapshot();
-                return ChooseFilm(static_cast<int32_t>(
-                    ComboGetItemData(m_window, kFilm, ComboGetSelection(m_window, kFilm))));
+                return ChooseFilm(static_cast<int32_t>(film));
+            }
         }
     }
 

@@ -45,6 +45,7 @@ double LimitValue(const NumberField& field, double value) {
 
 // Settings may round a value.
 bool Shows(const NumberField& field, double typed) {
+    if (field.isCoarse) return LimitValue(field, typed) == typed;
     return std::abs(field.value() - typed) < 0.01 / UnitOf(field);
 }
 

@@ -40,6 +40,8 @@ struct NumberField {
     bool emptyIsZero = false;
     // While it answers no, nothing can be typed and the field shows dashes; the slider still works.
     std::function<bool()> hasNumber = {};
+    // The setting has fewer steps than can be typed, which is no mistake of the person.
+    bool isCoarse = false;
 };
 
 // The owner forwards commands, scroll messages and timers of its dialog.

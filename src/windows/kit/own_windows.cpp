@@ -1,12 +1,14 @@
 #include "windows/kit/own_windows.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qm {
 namespace {
 
 std::vector<HWND> gOwnWindows;
 int gDisableCount = 0;
+std::vector<HWND> gHeldBack;  // by that
 
 }  // namespace
 
@@ -25,8 +27,15 @@ void EnableOwnWindows(bool enable) {
     if (enable && gDisableCount == 0) return;
     const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
     if (!changes) return;
+    if (enable) {
+        for (HWND window : std::exchange(gHeldBack, {})) EnableWindow(window, true);
+        return;
+    }
+    // What something else holds back stays so afterwards.
     for (HWND window : OwnWindows()) {
-        if (IsWindowEnabled(window) != enable) EnableWindow(window, enable);
+        if (!IsWindowEnabled(window)) continue;
+        EnableWindow(window, false);
+        gHeldBack.push_back(window);
     }
 }
 

@@ -293,6 +293,7 @@ bool LayoutGeneralPage::OnCommand(int control, int notification) {
             return true;
         case kResolution:
         case kScale:
+            if (notification == EN_KILLFOCUS && m_typed == control) ApplyTypedNumber();
             if (notification != EN_CHANGE || m_writing > 0) return true;
             m_typed = control;
             SetTimer(m_window, kTypingTimer, kTypingDelay);

@@ -117,6 +117,12 @@ bool LayoutPanel::OnTimer(uintptr_t) {
 }
 
 // Keys and clicks on the pictures, which stand on a page of their own.
-bool LayoutPanel::OnInput(const MSG& message) { return m_general->Pictures().HandleInput(message); }
+bool LayoutPanel::OnInput(const MSG& message) {
+    // What is being typed on the page belongs to the layout that a command here would change.
+    if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK ||
+        message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN)
+        m_events.leaveText();
+    return m_general->Pictures().HandleInput(message);
+}
 
 }  // namespace qm

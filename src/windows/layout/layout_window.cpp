@@ -2,10 +2,12 @@
 
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/layout/layout_panel.h"
+#include "windows/layout/layout_texts.h"
 #include "windows/layout/page_window.h"
 #include "windows/print/printer_settings.h"
 
@@ -96,7 +98,7 @@ void OpenPageLayoutWindow(HWND owner, std::vector<PictureSource> sources) {
     page.EndTextEditing();
     open.changed = [] {};
     panelOfPage = nullptr;
-    open.StoreNow();
+    if (!open.StoreNow()) ShowAlert(kErrorText, kNotSavedText);
     SavePrinter(open.printer);
     SaveLayoutPrefs(gPreferenceFile, open.prefs);
     gIsOpen = false;

@@ -75,9 +75,9 @@ void OpenLayout::StoreIfDue() {
     if (m_storeAt != 0 && Now() >= m_storeAt) StoreNow();
 }
 
-void OpenLayout::StoreNow() {
+bool OpenLayout::StoreNow() {
     m_storeAt = 0;
-    StoreLayout(gPreferenceFile, layout);
+    return StoreLayout(gPreferenceFile, layout);
 }
 
 // --- Frames and pages -----------------------------------------------------------------------
@@ -99,15 +99,10 @@ void OpenLayout::AddPage() {
     if (prefs.usesTemplateForNewPages) ApplyTemplate(layout.currentPage, prefs.newPageTemplate);
 }
 
-bool OpenLayout::DeletePage(int page, bool asks) {
-    const bool hasPictures = !FramesOnPage(layout, page, FrameKind::kContent).empty();
-    if (asks && hasPictures &&
-        ShowAlert(kWarningText, kDeleteFilledPageText, true,
-                  static_cast<uintptr_t>(window.Param())) != kAlertYes) {
-        return false;
-    }
-    qm::DeletePage(layout, page);
-    return true;
+bool OpenLayout::MayDeletePage(int page) {
+    return FramesOnPage(layout, page, FrameKind::kContent).empty() ||
+           ShowAlert(kWarningText, kDeleteFilledPageText, true,
+                     static_cast<uintptr_t>(window.Param())) == kAlertYes;
 }
 
 void OpenLayout::TakePrinter() {

@@ -60,7 +60,7 @@ class OpenLayout {
     // Keeps the layout for the next time, also should the program crash.
     void StoreSoon();
     void StoreIfDue();
-    void StoreNow();
+    bool StoreNow();
 
     // --- Frames -----------------------------------------------------------------------------
 
@@ -75,7 +75,7 @@ class OpenLayout {
     void GoToPage(int page);
     void AddPage();  // behind the current one, with the template for new pages
     // Asks when there are pictures. False when the person wants to keep them.
-    bool DeletePage(int page, bool asks = true);
+    bool MayDeletePage(int page);
     // After another printer or paper was chosen. Frames that the paper doesn't show any more come
     // back to it.
     void TakePrinter();

@@ -65,7 +65,9 @@ void PageWindow::ShowPageMenu(POINT screenPoint) {
     menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] { layout.frames.clear(); }));
     menu.AddLine();
     menu.Add(kInsertPageText, true, edit([&] { m_open.AddPage(); }));
-    menu.Add(kDeletePageText, layout.pageCount > 1, edit([&] { m_open.DeletePage(page); }));
+    menu.Add(kDeletePageText, layout.pageCount > 1, [&] {
+        if (m_open.MayDeletePage(page)) m_open.Edit([&] { DeletePage(layout, page); });
+    });
     menu.Add(kDeleteAllPagesText, layout.pageCount > 1 || hasFrames, [&] { DeleteAllPages(); });
     menu.AddLine();
     menu.Add(kTurnRightText, hasSelected, [&] { TurnSelected(1, false, false); });
@@ -113,10 +115,10 @@ void PageWindow::DeleteAllPages() {
         m_open.GoToPage(page);
         break;
     }
+    if (!m_open.MayDeletePage(layout.currentPage)) return;
     m_open.TakeUndoPoint();
-    if (!m_open.DeletePage(layout.currentPage)) return;
-    while (layout.pageCount > 1) m_open.DeletePage(1, false);
-    m_open.DeletePage(1, false);
+    while (layout.pageCount > 1) DeletePage(layout, 1);
+    DeletePage(layout, 1);
     m_open.StoreSoon();
     m_open.changed();
 }

@@ -316,7 +316,10 @@ void PageView::DropFrames(const std::vector<uint32_t>& frames, uint32_t slot, in
         const LayoutFrame* const frame = layout.FindFrame(number);
         if (!frame) continue;  // it had to make room
         if (page != 0 && IsKeyDown(VK_CONTROL)) {
-            DuplicateFrameToPage(layout, number, page);
+            // A place brings its picture along.
+            const bool comesAlong = !frame->IsSlot() && frame->linkedLayer != 0 &&
+                                    std::ranges::find(frames, frame->linkedLayer) != frames.end();
+            if (!comesAlong) DuplicateFrameToPage(layout, number, page);
         } else if (page != 0) {
             MoveFrameToPage(layout, number, page);
         } else if (frame->IsPicture()) {

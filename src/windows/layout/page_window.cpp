@@ -345,7 +345,7 @@ bool PageWindow::OnCommand(int control, int notification) {
             m_open.Edit([&] { m_open.AddPage(); });
             return true;
         case kDeletePageItem:
-            m_open.Edit([&] { m_open.DeletePage(page); });
+            if (m_open.MayDeletePage(page)) m_open.Edit([&] { DeletePage(layout, page); });
             return true;
         case kAddItem:
             AddToPage();
@@ -559,8 +559,11 @@ unsigned PageWindow::TakeDrop(const Drop& drop) {
     } else {
         // The page that is shown stays the same.
         const int shown = std::exchange(m_open.layout.currentPage, page);
+        const int pages = m_open.layout.pageCount;
         m_open.AddPictures(paths);
-        m_open.layout.currentPage = shown;
+        // New pages stand behind the one of the tab.
+        const int added = shown > page ? m_open.layout.pageCount - pages : 0;
+        m_open.layout.currentPage = shown + added;
         m_open.changed();
     }
     return effect;

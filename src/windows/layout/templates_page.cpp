@@ -176,7 +176,11 @@ void LayoutTemplatesPage::Generate() {
         made = MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
     }
     const std::string fileName = GeneratedTemplateFile();
-    if (made && m_open.templates.WriteTemplate(*made, fileName)) SelectTemplate(fileName);
+    if (made && m_open.templates.WriteTemplate(*made, fileName)) {
+        SelectTemplate(fileName);
+    } else {
+        ShowAlert(kErrorText, kTemplateNotSavedText);
+    }
 }
 
 bool LayoutTemplatesPage::OnCommand(int control, int notification) {

@@ -45,6 +45,7 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
     const FrameTextBlock& block = TextBlockOf(*frame, which);
     m_frame = number;
     m_which = which;
+    m_receivers = receivers;
     m_original = block.text;
     m_edit = CreateWindow({.type = WindowType::RichEdit,
                            .parent = m_window,
@@ -88,6 +89,7 @@ void TextEditor::MoveToText() {
 
 void TextEditor::Place() {
     if (!IsOpen()) return;
+    if (!m_open.layout.FindFrame(m_frame)) return End();  // its frame is gone
     if (const double zoom = PixelsPerPoint(); zoom != m_shownZoom) {
         m_shownZoom = zoom;
         const RichSelection selection = GetRichSelection(m_edit);
@@ -127,7 +129,8 @@ void TextEditor::End() {
     const bool isOther = edited && (text != m_original ||
                                     choices.position != TextBlockOf(*edited, m_which).position);
     if (isForMany) m_open.prefs.imageTextChoice = static_cast<int>(choices.receivers);
-    if (choices.receivers == TextReceivers::kNobody || (!isForMany && !isOther)) {
+    const bool isChosen = choices.receivers != m_receivers;
+    if (choices.receivers == TextReceivers::kNobody || (!isChosen && !isOther)) {
         return m_open.changed();
     }
     m_open.Edit([&] {

@@ -40,6 +40,7 @@ class TextEditor {
     HWND m_edit;
     uint32_t m_frame = 0;
     FrameText m_which = FrameText::kOuter;
+    TextReceivers m_receivers = TextReceivers::kEditedFrame;  // at the beginning
     RichText m_original;
     double m_shownZoom = 0;
 };

@@ -34,6 +34,8 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     if (name.empty() || (!again && m_album && m_album->Name() == name)) return;
     SaveCopiedElsewhere();
     SaveAlbum();
+    // What couldn't be written is only here.
+    if (m_album && m_isAlbumEdited && m_album->Name() == name) return;
     std::optional<Album> album = Album::Open(name);
     if (!album) return;
     if (album->SyncWithFolder()) album->Save();
@@ -141,6 +143,15 @@ void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
         m_copiedElsewhere.push_back(copied);
         return;
     }
+    // The album may have found the file before this report came.
+    const bool isWaiting = std::ranges::any_of(m_grid->Pictures(), [&](const PictureItem& picture) {
+        return picture.isLoadBlocked && picture.path == copied.source;
+    });
+    if (isWaiting) {
+        m_grid->RemovePictures([&](const PictureItem& picture) {
+            return !picture.isLoadBlocked && picture.path == copied.target;
+        });
+    }
     for (int n = 0; n < m_grid->Count(); ++n) {
         if (!(*m_grid)[n].isLoadBlocked || (*m_grid)[n].path != copied.source) continue;
         m_grid->Change(n, [&](PictureItem& picture) {
@@ -179,8 +190,12 @@ void LightTableWindow::SaveCopiedElsewhere() {
 void LightTableWindow::CopyingEnded(const std::string& album,
                                     const std::vector<std::string>& failed) {
     constexpr int kWarning = 500, kNotCopied = 62601;
-    m_copiers.erase(album);
-    if (m_copyProgress.album == album) m_copyProgress = {};
+    // More may have been dropped since it reported its end.
+    const auto copier = m_copiers.find(album);
+    if (copier == m_copiers.end() || !copier->second->IsRunning()) {
+        m_copiers.erase(album);
+        if (m_copyProgress.album == album) m_copyProgress = {};
+    }
     SaveAlbum();
     if (m_album && m_album->Name() == album) StartConverter(true);
     if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));

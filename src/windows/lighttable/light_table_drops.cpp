@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/rects.h"
@@ -238,7 +239,8 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     std::optional<POINT> corner;
     if (point) {
         const POINT mouse = m_grid->ContentPoint(*point);
-        const int half = ThumbnailSizeOfClass(m_grid->Layout().sizeClass) * GetWindowScale(m_window) / 2;
+        const int half =
+            ThumbnailSizeOfClass(m_grid->Layout().sizeClass) * GetWindowScale(m_window) / 2;
         corner = {mouse.x - half, mouse.y - half};
     }
     AddToAlbum(album, std::move(added), corner);
@@ -254,7 +256,10 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
     } else if (source == DragSource::kAlbums) {
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
-        if (paths.size() == 1) m_folders->RemoveFolder(paths.front());
+        constexpr int kWarning = 500, kDeleteFolder = 7039;
+        if (paths.size() != 1 || ShowAlert(kWarning, kDeleteFolder, true) != kAlertYes) return;
+        const std::optional<std::string> next = m_folders->RemoveFolder(paths.front());
+        if (next && !next->empty()) m_folders->SetCurrentFolderPath(*next, true);
     } else {
         DeleteFiles(paths);
     }

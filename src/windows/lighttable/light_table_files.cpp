@@ -4,14 +4,15 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/batch/companion_files.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
+#include "engine/formats/orientation_tag.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
-#include "engine/formats/file_cache.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"
@@ -65,6 +66,11 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
 // Comments and thumbnails come along.
 void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
     SaveAlbum();
+    const std::string open = gCurrentImage.path;
+    const auto moved = std::ranges::find(files, open, &RenamedFile::from);
+    // The name may be the next picture's by now.
+    const bool isGiven = std::ranges::find(files, open, &RenamedFile::to) != files.end();
+    if (moved != files.end() && (isGiven || !GetFileStatus(open))) gCurrentImage.path = moved->to;
     FollowRenamedPictures(files);
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
@@ -147,7 +153,10 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
 
 void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     MoveAndRenameTask task;
-    task.files = view.SelectedPaths();
+    // Those that wait to be copied are still other folders' files.
+    for (const PictureItem& picture : view.Pictures()) {
+        if (picture.IsSelected() && !picture.isLoadBlocked) task.files.push_back(picture.path);
+    }
     if (task.files.empty()) return;
     for (const std::string& album : ListAlbums()) {
         task.albums.push_back(GetAlbumFolder(album).value_or(""));
@@ -186,6 +195,11 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         if (!view[n].IsSelected()) continue;
         if (files > 1 && StepProgress(done, files)) break;
         view.Change(n, [&](PictureItem& picture) {
+            // What isn't read yet doesn't know how its file stands.
+            if (!picture.HasImage() && picture.GetOrientation().IsIdentity()) {
+                const std::optional<OrientationChoice> noted = ReadOrientationTag(picture.path);
+                if (noted) picture.SetOrientation(*noted);
+            }
             picture.ChangeOrientation(quarterTurns, flipH, flipV);
             if (!isJpeg(picture)) return;
             ++done;
@@ -199,7 +213,7 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         m_magnifier->Forget(path);
         m_preview->Forget(path);
         if (path == gCurrentImage.path) {
-            m_reopensCurrent = true;
+            m_turnedCurrent = path;
         } else {
             ForgetStoredWork(path);
         }

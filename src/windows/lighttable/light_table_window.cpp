@@ -55,6 +55,7 @@ bool LightTableWindow::ShowTable() {
         ShowWindow(window, SW_HIDE);
     }
     SetForegroundWindow(m_window);
+    ShowSelectedLarge();
     AskForThumbnails();
     // It goes on while other windows are shown.
     if (m_conversion != Conversion::kRunning) StartConverter(true);
@@ -81,7 +82,8 @@ void LightTableWindow::BackToMain() {
     if (IsHostLightTableLauncher()) {
         PostMessage(GetMainWindow(), WM_COMMAND, kQuitProgramCommand);
     } else if (HideTable()) {
-        if (std::exchange(m_reopensCurrent, false)) {
+        const std::string turned = std::exchange(m_turnedCurrent, {});
+        if (!turned.empty() && turned == gCurrentImage.path) {
             ReopenTurnedPicture();
         } else {
             PostMessage(GetMainWindow(), WM_COMMAND, kReadPreviewCommand);
@@ -207,7 +209,9 @@ void LightTableWindow::CreateTrees() {
     m_folders->SetCallbacks({
         .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
         .folderRenamed =
-            [this](const std::string& from, const std::string&) {
+            [this](const std::string& from, const std::string& to) {
+                if (IsPathInside(gCurrentImage.path, from))
+                    gCurrentImage.path.replace(0, from.size(), to);
                 if (IsPathInside(m_overview->GetFolder(), from)) {
                     m_tasks->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
                 }
@@ -233,11 +237,14 @@ void LightTableWindow::CreateTrees() {
             [this](const std::string& from, const std::string& to) {
                 if (!m_album || m_album->Name() != ExtractPathFileName(from)) return;
                 const std::string name = ExtractPathFileName(to);
+                const bool wasCopying = m_copiers.erase(m_album->Name()) > 0;
+                m_tasks->Run();  // what was copied before
                 SetCurrentAlbumName(name);
                 m_album->entries = m_grid->GetEntries();
                 m_album->ChangeName(name);
                 m_grid->ShowEntries(name, m_album->entries);
                 AlbumEdited();
+                if (wasCopying) StartCopying(name, m_grid->Pictures());
             },
         .drag =
             [this](const FolderDrag& drag) {

@@ -157,7 +157,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     enum class DragSource { kOutside, kFolders, kAlbums, kOverview, kAlbum };
     struct DropPlan {
         unsigned effect = DROPEFFECT_NONE;
-        int target = 0;    // the item
+        int target = 0;         // the item
         std::string path = {};  // of the folder or album under the mouse
         RECT mark = {};         // its row in the tree
     };
@@ -203,10 +203,10 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     std::vector<RenamedFile> m_dropped;  // on a folder, a moment ago
     bool m_willAsk = false;              // for thumbnails, once for all changes of the moment
-    int m_missing = 0;       // thumbnails, at most since there was none missing
+    int m_missing = 0;                   // thumbnails, at most since there was none missing
     DragSource m_dragSource = DragSource::kOutside;
     int m_ticksAtEdge = 0;
-    bool m_reopensCurrent = false;  // its file was turned
+    std::string m_turnedCurrent;  // its file was turned
     CardWatch m_cards;
     int m_ticksToCards = 0;
     int m_ticksToDrives = 0;  // until the folders are listed anew

@@ -322,13 +322,15 @@ bool PictureView::DragSelected(int held) {
     std::vector<ListedPicture> list;
     for (int n = 0; n < Count(); ++n) {
         const PictureItem& picture = (*this)[n];
-        if (!picture.IsSelected() && n != held) continue;
-        list.push_back({.path = picture.path,
-                        .offset = {start.x - picture.pictureRect.left,
-                                   start.y - picture.pictureRect.top},
-                        .orientation = picture.GetOrientationChoice(),
-                        .item = static_cast<uint64_t>(n) + 1});
+        // What waits to be copied is still another folder's file.
+        if (picture.isLoadBlocked || (!picture.IsSelected() && n != held)) continue;
+        list.push_back(
+            {.path = picture.path,
+             .offset = {start.x - picture.pictureRect.left, start.y - picture.pictureRect.top},
+             .orientation = picture.GetOrientationChoice(),
+             .item = static_cast<uint64_t>(n) + 1});
     }
+    if (list.empty()) return true;
     const HBITMAP image =
         MakePictureDragImage((*this)[held], static_cast<int>(list.size()), m_layout);
     const SIZE size = GetBitmapSize(image);
@@ -377,8 +379,8 @@ void PictureView::Hover(POINT inParent) {
     m_isHovering = true;
     m_hoverPoint = point;
     if (m_callbacks.hovered) {
-        m_callbacks.hovered(picture, {point.x - picture->pictureRect.left,
-                                      point.y - picture->pictureRect.top});
+        m_callbacks.hovered(
+            picture, {point.x - picture->pictureRect.left, point.y - picture->pictureRect.top});
     }
 }
 
@@ -423,8 +425,8 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
         const bool wasDropped = picture.HasImage() && !picture.GetThumbnail();
         if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
         const bool hasQuick = picture.GetThumbnail() != nullptr;
-        requests[(isInView ? 0 : 2) + hasQuick].push_back(picture.MakeRequest(
-            side, hasQuick ? ThumbnailPass::kFull : ThumbnailPass::kQuick));
+        requests[(isInView ? 0 : 2) + hasQuick].push_back(
+            picture.MakeRequest(side, hasQuick ? ThumbnailPass::kFull : ThumbnailPass::kQuick));
     }
     std::vector<ThumbnailRequest> all = std::move(requests[0]);
     for (const int next : {2, 1, 3}) {

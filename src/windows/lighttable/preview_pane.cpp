@@ -30,6 +30,7 @@ void PreviewPane::ShowPicture(const PictureItem* picture) {
     constexpr int kSide = 512;
     const std::string path = picture ? picture->path : "";
     const Orientation orientation = picture ? picture->GetOrientation() : Orientation();
+    if (picture) m_loader.Load(path);  // the reading may have been stopped
     if (path == m_path && orientation == m_orientation) return;
     const bool isNew = path != m_path;
     m_path = path;
@@ -39,7 +40,6 @@ void PreviewPane::ShowPicture(const PictureItem* picture) {
         m_thumbnail = picture ? picture->GetThumbnail() : nullptr;
         if (picture) {
             m_worker.Want({{.path = path, .firstPath = {}, .side = kSide * Scale()}});
-            m_loader.Load(path);
         } else {
             m_loader.Stop();
         }
@@ -90,8 +90,7 @@ void PreviewPane::ShowLoupe(POINT onItem) const {
         m_magnifier.ShowPicture(nullptr, {});
         return;
     }
-    m_magnifier.ShowPart(*image, m_orientation,
-                         double(onItem.x - place.left) / GetRectWidth(place),
+    m_magnifier.ShowPart(*image, m_orientation, double(onItem.x - place.left) / GetRectWidth(place),
                          double(onItem.y - place.top) / GetRectHeight(place));
 }
 

@@ -32,7 +32,8 @@ enum Item {
 constexpr int kSearchText = 7114, kAbortText = 7115;
 
 std::string OneLine(std::string text) {
-    std::ranges::replace_if(text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
     return text;
 }
 
@@ -65,6 +66,7 @@ void SearchDialog::PlaceWindow() { CenterWindowOnWindow(m_window, m_owner); }
 
 bool SearchDialog::OnDestroy() {
     Stop();
+    m_isSearching = false;  // the last report of the search is dropped
     m_tasks->Close();
     m_picture = nullptr;
     return true;
@@ -121,26 +123,26 @@ void SearchDialog::Start() {
     ShowFound();
     m_isSearching = true;
     ShowState();
-    m_thread = std::jthread([this, query, folder = m_folder,
-                             tasks = m_tasks](const std::stop_token& stop) {
-        SearchPictures(folder, query,
-                       {.found =
-                            [&](FoundPicture found) {
-                                tasks->Post([this, found = std::move(found)] {
-                                    const std::string text = ExtractPathFileName(found.path) +
-                                                             (found.comment.empty() ? "" : "    ") +
-                                                             OneLine(found.comment);
-                                    SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0,
-                                                       text.c_str());
-                                    m_found.push_back(found);
-                                });
-                            },
-                        .goesOn = [&](const std::string&) { return !stop.stop_requested(); }});
-        tasks->Post([this] {
-            m_isSearching = false;
-            ShowState();
+    m_thread = std::jthread(
+        [this, query, folder = m_folder, tasks = m_tasks](const std::stop_token& stop) {
+            SearchPictures(
+                folder, query,
+                {.found =
+                     [&](FoundPicture found) {
+                         tasks->Post([this, found = std::move(found)] {
+                             const std::string text = ExtractPathFileName(found.path) +
+                                                      (found.comment.empty() ? "" : "    ") +
+                                                      OneLine(found.comment);
+                             SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0, text.c_str());
+                             m_found.push_back(found);
+                         });
+                     },
+                 .goesOn = [&](const std::string&) { return !stop.stop_requested(); }});
+            tasks->Post([this] {
+                m_isSearching = false;
+                ShowState();
+            });
         });
-    });
 }
 
 void SearchDialog::Stop() { m_thread = {}; }

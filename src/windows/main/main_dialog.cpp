@@ -504,6 +504,7 @@ bool IsMainWindowResting() { return gRests > 0; }
 
 void ShowCurrentImage() {
     if (!GetMainWindow()) return;
+    showPictureSettings(GetControlPalette());
     ResizePreviewArea();
     if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
     DrawPreview();

@@ -16,7 +16,9 @@ namespace {
 
 // Under a dialog, in a drag or during an output the picture must stay.
 bool IsPictureFree() {
-    return MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() && !IsEditingJobEntry();
+    // The window is also held back while film curves are edited.
+    return MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() && !IsEditingJobEntry() &&
+           IsWindowEnabled(GetMainWindow());
 }
 
 bool IsReadable(const std::string& path) {

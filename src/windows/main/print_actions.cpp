@@ -1,10 +1,12 @@
 #include "windows/main/print_actions.h"
 
 #include "engine/base/file_names.h"
+#include "engine/image/progress.h"
 #include "windows/layout/layout_window.h"
 #include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/picture_sources.h"
 #include "windows/print/contact_sheet.h"
+#include "windows/print/print_texts.h"
 
 namespace qm {
 namespace {
@@ -25,13 +27,19 @@ ContactPicture MakeContactPicture(const ListedPicture& listed) {
 }
 
 void PrintSheet(const std::vector<ListedPicture>& listed) {
+    const HWND owner = GetActiveWindow();  // before the progress window comes
     std::vector<ContactPicture> pictures;
-    for (const ListedPicture& picture : listed) pictures.push_back(MakeContactPicture(picture));
+    {
+        const ProgressScope progress(kPrintingText);
+        for (const ListedPicture& picture : listed) {
+            pictures.push_back(MakeContactPicture(picture));
+            if (StepProgress(std::ssize(pictures), std::ssize(listed))) return;
+        }
+    }
     if (pictures.empty()) return;
     const bool isFolder = RemovePathFileName(pictures.front().path) ==
                           RemovePathFileName(GetNavigatorRootFolder() + "/x");
-    PrintContactSheet(GetActiveWindow(), pictures,
-                      isFolder ? SheetKind::kOverview : SheetKind::kAlbum);
+    PrintContactSheet(owner, pictures, isFolder ? SheetKind::kOverview : SheetKind::kAlbum);
 }
 
 void LayOutPages() {

@@ -131,7 +131,8 @@ class PrintJob {
             DrawFrameBorders(canvas, frame);
             DrawFrameTexts(canvas, frame, m_paper);
         }
-        if (!m_isPdf)
+        // Without a printer profile the pictures aren't proofed.
+        if (!m_isPdf && m_quality.isProofed)
             DrawProofFoot(canvas, m_layout, page, m_paper.printable, m_printer.Name(), false);
         return true;
     }

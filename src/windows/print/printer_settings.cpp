@@ -27,8 +27,9 @@ void SavePrinter(const Printer& printer) {
 
 LayoutPaper PaperOf(const Printer& printer) {
     const PagePoint size = printer.PaperSize();
-    if (printer.Name().empty() || size.x <= 0 || size.y <= 0) return {};
-    const PaperMargins margins = printer.Margins();
+    if (size.x <= 0 || size.y <= 0) return {};
+    constexpr PaperMargins kUsualMargins = {5, 5, 5, 5};  // nobody tells them without a printer
+    const PaperMargins margins = printer.Name().empty() ? kUsualMargins : printer.Margins();
     return {size.x,
             size.y,
             {margins.left, margins.top, size.x - margins.left - margins.right,

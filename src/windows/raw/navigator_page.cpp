@@ -55,6 +55,8 @@ NavigatorPage::PicturePlace NavigatorPage::Place() const {
                                          static_cast<int32_t>(std::lround(height * scale))},
                                         room);
     whole.area = {0, 0, GetRectWidth(place), GetRectHeight(place)};
+    // As it is before the picture is turned.
+    if (whole.orientation.swapAxes) std::swap(whole.area.right, whole.area.bottom);
     return {whole, {place.left, place.top}};
 }
 
@@ -102,7 +104,7 @@ void NavigatorPage::DragView(POINT pressed) {
     ShowView();
 }
 
-bool NavigatorPage::OnInput(const MSG& message) {
+bool NavigatorPage::HandleInput(const MSG& message) {
     if (message.message != WM_LBUTTONDOWN || message.hwnd != GetDlgItem(m_window, kPicture))
         return false;
     DragView(PointOf(message.lParam));

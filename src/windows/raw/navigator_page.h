@@ -18,6 +18,8 @@ class NavigatorPage : public DialogPanelBase {
     void ShowPicture();
     // After the preview shows another part.
     void ShowView();
+    // Mouse messages of the panel; true when the page used one.
+    bool HandleInput(const MSG& message);
 
  private:
     // Where the picture lies on the item: its geometry begins at the corner.
@@ -28,7 +30,6 @@ class NavigatorPage : public DialogPanelBase {
     PicturePlace Place() const;
     void DrawView(const DoubleRect& view) const;
     void DragView(POINT pressed);
-    bool OnInput(const MSG& message) override;
 
     OverviewPicture m_picture;
     DoubleRect m_view;  // in inches

@@ -25,6 +25,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/window_places.h"
@@ -160,12 +161,19 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     bool OnCommand(int control, int notification) override;
     bool OnNotify(int control, NMHDR* header) override;
     bool OnTimer(uintptr_t id) override;
+    bool OnInput(const MSG& message) override {
+        return m_navigator && m_navigator->HandleInput(message);
+    }
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
 
     void FrameChanged() override { Refresh(); }
     void FrameListChanged() override { Refresh(); }
-    void ImageChanged() override { Refresh(); }
+    void ImageChanged() override {
+        m_hasOtherPicture = true;
+        SetTimer(m_window, kFollowTimer, kFollowDelay);
+        Refresh();
+    }
     void SettingsChanged() override { Refresh(); }
     void PreviewChanged(const RECT&) override;
 
@@ -189,6 +197,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     std::unique_ptr<SettingsPage> m_advanced;
     std::unique_ptr<NavigatorPage> m_navigator;
     PresetBox m_presets;
+    bool m_hasOtherPicture = false;  // than the navigator shows
 };
 std::unique_ptr<PictureSettingsPanel> gPanel;
 int gShownTab = 0;  // when the panel was closed last; never the navigator's
@@ -284,13 +293,18 @@ void PictureSettingsPanel::ShowTab(int tab) {
 
 // The navigator comes when the preview is zoomed, and goes with that.
 void PictureSettingsPanel::FollowZoom() {
+    const bool isOther = std::exchange(m_hasOtherPicture, false);
     if (m_navigator && !IsPreviewZoomed()) {
         const bool wasShown = IsNavigatorShown();
         m_navigator.reset();
         SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, kNavigatorTab);
         if (wasShown) ShowTab(gShownTab);
     } else if (m_navigator) {
-        m_navigator->ShowView();
+        if (isOther) {
+            m_navigator->Read();
+        } else {
+            m_navigator->ShowView();
+        }
     } else if (IsPreviewZoomed() && HasPreview()) {
         constexpr int kNavigatorName = 62504;  // text
         m_navigator = std::make_unique<NavigatorPage>(m_window);
@@ -348,14 +362,13 @@ void PictureSettingsPanel::AttachPresets() {
 
 void PictureSettingsPanel::ChangeCameraDefault(bool isSet) {
     constexpr int kWarning = 500, kReplaceQuestion = 7309, kDeleteQuestion = 7310;
+    constexpr int kError = 100, kNotSaved = 60370;
     if (HasCameraDevelopDefault() &&
         ShowAlert(kWarning, isSet ? kReplaceQuestion : kDeleteQuestion, true) != kAlertYes)
         return;
-    if (isSet) {
-        SetCameraDevelopDefault(true);
-    } else {
-        ResetCameraDevelopDefault();
-    }
+    const bool isDone = isSet ? SetCameraDevelopDefault(true) == CameraDefaultResult::kSaved
+                              : !HasCameraDevelopDefault() || ResetCameraDevelopDefault();
+    if (!isDone) ShowAlert(kError, kNotSaved);
 }
 
 // A change of the raw development concerns all frames, one of a frame only that.
@@ -391,6 +404,7 @@ void PictureSettingsPanel::PreviewChanged(const RECT&) {
 }
 
 bool PictureSettingsPanel::OnTimer(uintptr_t id) {
+    if (IsMainWindowResting()) return false;  // it comes again
     if (id == kPreviewTimer) {
         OnDeveloped();
         return true;

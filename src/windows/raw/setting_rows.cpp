@@ -59,6 +59,7 @@ NumberField ExposureField(bool isRaw) {
         field.value = [] { return std::log2(gRawDevelopEngine.settings.exposure); };
         field.setValue = [](double ev) { gRawDevelopEngine.settings.exposure = std::exp2(ev); };
     } else {
+        field.isCoarse = true;
         field.value = [] { return CurrentFrame().pictureExposure * kEvEnd / kFrameEnd; };
         field.setValue = [](double ev) {
             CurrentFrame().pictureExposure =
@@ -77,6 +78,7 @@ NumberField TemperatureField(bool isRaw) {
     const double lowest = TemperatureFromPosition(-1) - kReference;
     const double highest = TemperatureFromPosition(1) - kReference;
     NumberField field;
+    field.isCoarse = true;
     field.sliderScale = {{0, 100, 200}, {lowest, 0, highest}};
     field.value = [] {
         return std::trunc(

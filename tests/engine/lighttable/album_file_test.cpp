@@ -110,6 +110,19 @@ TEST_F(AlbumFile, JoinsTheChangesOfTwoRuns) {
     EXPECT_EQ(GetImageCaption(InTrip("b.jpg")), "from the second");
 }
 
+TEST_F(AlbumFile, KeepsItsCommentsUnderANewName) {
+    Write(InTrip("a.jpg"), "x");
+    std::optional<Album> album = Album::Open("Trip");
+    album->entries = {MakeEntry(InTrip("a.jpg"))};
+    ASSERT_TRUE(album->Save());
+    std::filesystem::rename(Albums() + "Trip", Albums() + "Journey");
+    album->ChangeName("Journey");
+    ASSERT_TRUE(album->Save());
+    album = Album::Open("Journey");
+    album->SyncWithFolder();
+    EXPECT_EQ(album->entries, std::vector{MakeEntry(Albums() + "Journey/a.jpg")});
+}
+
 TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
     Write(InTrip("a.jpg"), "a");
     std::filesystem::create_directory(InTrip("info.alb"));  // stands for any file that won't open

@@ -33,6 +33,27 @@ TEST_F(RenamedPictures, KeepTheirCommentsInAlbums) {
     EXPECT_EQ(Album::Open("One")->entries.size(), 2);
 }
 
+// After the first picture was deleted, each of the others takes the name before its own.
+TEST_F(RenamedPictures, KeepTheirCommentsWhenTheyAreNumberedAnew) {
+    ASSERT_EQ(CreateAlbum("One"), AlbumNameResult::kDone);
+    const std::string folder = Albums() + "One/";
+    for (const char* name : {"2.jpg", "3.jpg", "4.jpg"}) Write(folder + name, name);
+    std::optional<Album> album = Album::Open("One");
+    album->SyncWithFolder();
+    for (AlbumEntry& entry : album->entries) entry.comment = Read(entry.path);
+    ASSERT_TRUE(album->Save());
+
+    std::vector<RenamedFile> files;
+    for (int i = 2; i <= 4; ++i) {
+        files.push_back(
+            {folder + std::to_string(i) + ".jpg", folder + std::to_string(i - 1) + ".jpg"});
+        std::filesystem::rename(files.back().from, files.back().to);
+    }
+    FollowRenamedPictures(files);
+    for (const RenamedFile& file : files) EXPECT_EQ(GetImageCaption(file.to), Read(file.to));
+    EXPECT_EQ(Album::Open("One")->entries.size(), 3);
+}
+
 TEST_F(RenamedPictures, KeepTheirConvertedCopies) {
     const std::string old = Write("a.CRW", "raw"), renamed = Temp().File("b.CRW");
     const std::string cache = CreateCacheFolder().value();

@@ -31,21 +31,26 @@ class FilmBaseTest : public testing::Test {
         gFrameSource = {};
         SetEditedFilm(nullptr);
     }
-    void Show(int bits) {
+    std::string Write(const char* name, int bits, double light = 1) const {
         constexpr std::array<double, 3> kBase{0.8, 0.5, 0.3};
         test::TestPicture picture(100, 100, 3, bits);
         for (int32_t y = 0; y < 100; ++y) {
             for (int32_t x = 0; x < 100; ++x) {
                 const double density = (x < 50 ? 0.5 : 0.8) * y / 99;
                 for (int c = 0; c < 3; ++c) {
-                    const double light = kBase[static_cast<size_t>(c)] * std::pow(10, -density);
-                    picture.At(x, y, c) = static_cast<uint16_t>(std::pow(light, 1 / 2.2) *
+                    const double level =
+                        light * kBase[static_cast<size_t>(c)] * std::pow(10, -density);
+                    picture.At(x, y, c) = static_cast<uint16_t>(std::pow(level, 1 / 2.2) *
                                                                 (bits == 16 ? 65535 : 255));
                 }
             }
         }
-        const std::string path = m_home.Folder().File("negative.tif");
+        const std::string path = m_home.Folder().File(name);
         test::WriteTiff(path, picture, 100);
+        return path;
+    }
+    void Show(int bits) {
+        const std::string path = Write("negative.tif", bits);
         gGeneralSettings.internalNegative = 1;
         gGeneralSettings.generalGammaR = 2.2F;
         gGeneralSettings.generalGamma48Bit = 2.2F;
@@ -108,6 +113,16 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));
+}
+
+// As jobs do, which write one picture after the other.
+TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
+    Show(8);
+    const uint8_t lightest = gGeneralSettings.filmBasePairs[3];
+    FreePreviewBuffers();
+    ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5), true));
+    MeasureNewFilmBase(CurrentFrame());
+    EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], lightest * std::pow(0.5, 1 / 2.2), 2);
 }
 
 // The profile that is being edited shows in the current frame, and in no other.

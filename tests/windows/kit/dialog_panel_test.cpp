@@ -121,5 +121,22 @@ TEST_F(DialogPanelTest, MayBeDeletedByItsOwnCommand) {
     EXPECT_FALSE(IsWindow(window));
 }
 
+TEST(HeldBackWindows, LeaveAloneWhatSomethingElseHoldsBack) {
+    const int id = test::AddTemplate("dialog 90981 \"Own\"\n  button 1 \"OK\"\n");
+    const HWND free = CreateDialogParam(id, nullptr, nullptr);
+    const HWND waiting = CreateDialogParam(id, nullptr, nullptr);
+    AddOwnWindow(free);
+    AddOwnWindow(waiting);
+    EnableWindow(waiting, false);
+    {
+        const HeldBackWindows dialog;
+        EXPECT_FALSE(IsWindowEnabled(free));
+    }
+    EXPECT_TRUE(IsWindowEnabled(free));
+    EXPECT_FALSE(IsWindowEnabled(waiting));
+    DestroyWindow(free);
+    DestroyWindow(waiting);
+}
+
 }  // namespace
 }  // namespace qm

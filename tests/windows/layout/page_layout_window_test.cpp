@@ -208,6 +208,14 @@ TEST_F(PageWindowTest, ATextIsTypedWhereItStands) {
     EXPECT_TRUE(Frame(frame).outerText.IsEmpty());
 }
 
+TEST_F(PageWindowTest, TypingEndsWhenItsFrameIsGone) {
+    Add({20, 30, 60, 40});
+    DoubleClick(50, 50);
+    ASSERT_TRUE(Item(TextEditor::kItem));
+    m_open->Edit([&] { m_open->layout.frames.clear(); });
+    EXPECT_FALSE(IsWindow(Item(TextEditor::kItem)));
+}
+
 TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
     const std::string other = m_temp.File("house.tif");
     test::WriteTiff(other, {300, 200, 3, 8});
@@ -222,6 +230,15 @@ TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
     const HWND edit = Item(TextEditor::kItem);
     ASSERT_TRUE(edit);
     test::Type(edit, "<%fileName>");
+    m_window->EndTextEditing();
+    EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif");
+    EXPECT_EQ(PlainText(m_open->layout.frames[1].outerText.text), "boat.tif");
+
+    // Who only looks changes nothing.
+    test::AnswerMenu(kManyTexts);
+    test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+    test::Pump();
+    ASSERT_TRUE(Item(TextEditor::kItem));
     m_window->EndTextEditing();
     EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif");
     EXPECT_EQ(PlainText(m_open->layout.frames[1].outerText.text), "boat.tif");

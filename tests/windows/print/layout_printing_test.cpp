@@ -6,7 +6,9 @@
 #include <sstream>
 
 #include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
@@ -213,10 +215,20 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
         {WriteQuarters(m_home.Folder().File("quarters.tif")), {300, 200}, 300, {}}, {});
     SetFrameRect(frame, {20, 20, 60, 40});
     AppendFrame(layout, frame);
+    // sRGB as the profile of a printer.
+    constexpr size_t kClass = 12;
+    std::vector<uint8_t> profile =
+        ReadWholeFile(InstallStandardProfile(StandardSpace::kSrgb)).value();
+    std::ranges::copy(std::string_view("prtr"), profile.begin() + kClass);
+    ASSERT_TRUE(SaveFileAtomically(GetIcmColorDirectory() + "Printer.icc", profile));
+    LayoutPrefs prefs;
+    prefs.printerProfile = "Printer.icc";
     const std::string path = m_home.Folder().File("proof.pdf");
     Printer printer;
     test::AnswerPrint({.pdf = path, .paper = {210, 297}});
-    EXPECT_TRUE(PrintLayoutPages(nullptr, layout, {}, printer));
+    const test::AlertList alerts;  // says where the inks are
+    EXPECT_TRUE(PrintLayoutPages(nullptr, layout, prefs, printer));
+    EXPECT_EQ(alerts.texts.size(), 1u);
 
     const std::string text = test::RunProgram("pdftotext -layout " + path + " -");
     EXPECT_NE(text.find("Reference profile: Process.icc"), text.npos) << text;

@@ -148,5 +148,29 @@ TEST_F(PictureSettingsTest, HasANavigatorWhileThePreviewIsZoomed) {
     EXPECT_TRUE(IsWindowVisible(Find(kExposure)));
 }
 
+TEST_F(PictureSettingsTest, NavigatorLeadsWhereItIsClicked) {
+    constexpr int kNavigator = 16383;
+    gFrameSource.preview.orientation = {false, false, true};
+    SetPreviewSize({40, 60});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const DoublePoint wanted = PreviewPointToImage(gFrameSource.preview, {20, 18}, true);
+    OpenPanel();
+    const double width = gCurrentImage.width, height = gCurrentImage.height;
+    ZoomPreviewTo({width * 0.4, height * 0.4, width * 0.2, height * 0.2}, ZoomMargin::kNone);
+    test::FireTimer(m_panel, kFollowTimer);
+    RECT item;
+    GetClientRect(Find(kNavigator), &item);
+    // The whole height belongs to the upright picture.
+    const POINT point{item.right / 2, item.bottom * 18 / 60};
+    POINT onScreen = point;
+    ClientToScreen(Find(kNavigator), &onScreen);
+    test::Script({{onScreen}});  // the button is up at the next look
+    test::Click(Find(kNavigator), point);
+    test::Script({});
+    const DoubleRect shown = gFrameSource.preview.VisiblePart();
+    EXPECT_NEAR(shown.x + shown.width / 2, wanted.x, width / 30);
+    EXPECT_NEAR(shown.y + shown.height / 2, wanted.y, height / 30);
+}
+
 }  // namespace
 }  // namespace qm

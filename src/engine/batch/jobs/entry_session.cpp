@@ -111,7 +111,8 @@ void TakeSessionIntoEntry(JobEntry& entry) {
         entry.path == gCurrentImage.path || entry.kind == JobEntryKind::kOpenPicture;
     if (isOpen && gCurrentImage.isRawCameraKnown) {
         entry.develop = StoreDevelopment(gRawDevelopEngine.settings);
-        entry.usesCameraDefaults = gDevelopDefaultsInUse;
+        entry.usesCameraDefaults =
+            gDevelopDefaultsInUse && gRawDevelopEngine.settings.shownLight == kAsShotLight;
     } else if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput) {
         CaptureAssignedProfile(settings.colors);
     }
@@ -178,7 +179,7 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
             &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
-            &G::cmsIndividualProfile, &G::saveFileBatch, &G::currentImage);
+            &G::cmsIndividualProfile, &G::saveFileBatch, &G::currentImage, &G::filmBasePairs);
     return now;
 }
 
