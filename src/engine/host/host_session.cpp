@@ -95,7 +95,11 @@ SourceListEntry ReadStoredSource() {
 }
 
 bool SelectImageSource() {
+    const auto filmBase = std::to_array(gGeneralSettings.filmBasePairs);
     LoadGeneralPreferences(HostPreferenceContext());
+    // The frames of a batch were all set with the film base of their window.
+    if (HasBatchMarker(gPreferenceFile) && filmBase != decltype(filmBase){})
+        std::ranges::copy(filmBase, gGeneralSettings.filmBasePairs);
     BuildSourceList();
     // A batch goes on without asking anything.
     const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};

@@ -5,6 +5,7 @@
 #include "engine/base/file_moves.h"
 #include "engine/base/file_names.h"
 #include "engine/base/system_folders.h"
+#include "engine/batch/companion_files.h"
 #include "engine/image/progress.h"
 #include "platform/base/files.h"
 
@@ -21,8 +22,7 @@ MoveResult BringFile(const std::string& file, bool isLink, std::string& target, 
     const std::string wanted = target;
     for (int attempt = 0; attempt < kMostNames; ++attempt) {
         target = EnsureUniqueFileName(wanted);
-        const MoveResult result =
-            isMove && !isLink ? MoveFile(file, target, progress) : CopyFile(file, target, progress);
+        const MoveResult result = TransferPicture(file, target, isMove && !isLink, progress);
         if (result != MoveResult::NameTaken) return result;
     }
     return MoveResult::Failed;

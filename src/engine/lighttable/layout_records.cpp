@@ -215,7 +215,8 @@ bool SaveLayoutPreset(const std::string& name, const LightTableLayout& layout) {
 
 bool DeleteLayoutPreset(int32_t id) { return RemoveResource(gPreferenceFile, kPresetType, id); }
 
-size_t FindMatchingPreset(const std::vector<LayoutPreset>& presets, const LightTableLayout& now) {
+size_t FindMatchingPreset(const std::vector<LayoutPreset>& presets, const LightTableLayout& now,
+                          size_t chosen) {
     const auto matches = [&](const LayoutPreset& preset) {
         LightTableLayout compared = now;
         TakePresetFields(compared, preset.layout);
@@ -224,6 +225,8 @@ size_t FindMatchingPreset(const std::vector<LayoutPreset>& presets, const LightT
         return compared == now;
     };
     constexpr size_t kCustom = kBuiltInLayouts - 1;
+    if (chosen >= kBuiltInLayouts && chosen < presets.size() && matches(presets[chosen]))
+        return chosen;
     for (size_t i = kBuiltInLayouts; i < presets.size(); ++i) {
         if (matches(presets[i])) return i;
     }

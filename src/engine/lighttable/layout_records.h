@@ -81,8 +81,10 @@ bool HasLayoutPreset(const std::string& name);
 // In place of one that has the name.
 bool SaveLayoutPreset(const std::string& name, const LightTableLayout& layout);
 bool DeleteLayoutPreset(int32_t id);
-// The position of the preset that describes the layout; that of `kCustom` when none does.
-size_t FindMatchingPreset(const std::vector<LayoutPreset>& presets, const LightTableLayout& now);
+// The position of the preset that describes the layout; that of `kCustom` when none does. Where
+// several of the person's own do, the chosen one is taken.
+size_t FindMatchingPreset(const std::vector<LayoutPreset>& presets, const LightTableLayout& now,
+                          size_t chosen);
 // The given layout with what the person's preset changes.
 LightTableLayout WithLayoutPreset(LightTableLayout layout, const LightTableLayout& preset);
 

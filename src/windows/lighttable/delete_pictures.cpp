@@ -5,15 +5,16 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/batch/companion_files.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
-#include "engine/formats/file_cache.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -62,13 +63,6 @@ struct Belongings {
     std::string convertedCopy;  // empty: none
 };
 
-void DeleteBelongings(const Belongings& belongings) {
-    if (!belongings.convertedCopy.empty()) unlink(belongings.convertedCopy.c_str());
-    if (!belongings.companion || MoveToTrash(*belongings.companion)) return;
-    // Without a trash the person has agreed that the picture goes for good.
-    unlink(belongings.companion->c_str());
-}
-
 }  // namespace
 
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
@@ -88,7 +82,13 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
     std::erase_if(chosen, [&](const std::string& picture) {
         return std::ranges::find(kept, picture) != kept.end();
     });
-    for (const std::string& picture : chosen) DeleteBelongings(belongings[picture]);
+    std::set<std::string> companions;
+    for (const std::string& picture : chosen) {
+        const Belongings& own = belongings[picture];
+        if (!own.convertedCopy.empty()) unlink(own.convertedCopy.c_str());
+        if (own.companion && GetFileStatus(*own.companion)) companions.insert(*own.companion);
+    }
+    if (!companions.empty()) MoveFilesToTrash(owner, {companions.begin(), companions.end()});
     RemoveCachedThumbnails(chosen);
     return chosen;
 }

@@ -34,8 +34,12 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     if (name.empty() || (!again && m_album && m_album->Name() == name)) return;
     SaveCopiedElsewhere();
     SaveAlbum();
-    // What couldn't be written is only here.
-    if (m_album && m_isAlbumEdited && m_album->Name() == name) return;
+    if (m_album && m_isAlbumEdited) {
+        // What couldn't be written is only here.
+        constexpr int kWarning = 500, kChangesAreLost = 62640;
+        if (m_album->Name() == name || ShowAlert(kWarning, kChangesAreLost, true) != kAlertYes)
+            return;
+    }
     std::optional<Album> album = Album::Open(name);
     if (!album) return;
     if (album->SyncWithFolder()) album->Save();

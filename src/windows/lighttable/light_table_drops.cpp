@@ -256,7 +256,7 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
     } else if (source == DragSource::kAlbums) {
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
-        constexpr int kWarning = 500, kDeleteFolder = 7039;
+        constexpr int kWarning = 500, kDeleteFolder = 7049;
         if (paths.size() != 1 || ShowAlert(kWarning, kDeleteFolder, true) != kAlertYes) return;
         const std::optional<std::string> next = m_folders->RemoveFolder(paths.front());
         if (next && !next->empty()) m_folders->SetCurrentFolderPath(*next, true);

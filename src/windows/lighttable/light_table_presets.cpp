@@ -122,9 +122,11 @@ void LightTableWindow::FillPresetList() {
 
 void LightTableWindow::SelectMatchingPreset() {
     if (m_presets.empty() || IsKeyDown(VK_LBUTTON)) return;
-    const auto match = static_cast<intptr_t>(FindMatchingPreset(m_presets, GetLayout()));
     const HWND list = GetDlgItem(m_window, kPresetList);
-    if (SendMessage(list, LB_GETCURSEL) != match) {
+    const intptr_t chosen = SendMessage(list, LB_GETCURSEL);
+    const auto match = static_cast<intptr_t>(
+        FindMatchingPreset(m_presets, GetLayout(), static_cast<size_t>(chosen)));
+    if (chosen != match) {
         SendMessage(list, LB_SETCURSEL, static_cast<uintptr_t>(match));
     }
 }

@@ -138,6 +138,7 @@ void LightTableWindow::PlaceWindow() {
         m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
     }
     ShowSelectedLarge();
+    if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
 }
 
 void LightTableWindow::CreatePictureViews() {
@@ -261,6 +262,8 @@ bool LightTableWindow::OnDestroy() {
     m_tasks->Run();  // what was copied last
     SaveCopiedElsewhere();
     SaveAlbum();
+    constexpr int kError = 100, kAlbumNotSaved = 62641;
+    if (m_album && m_isAlbumEdited) ShowAlert(kError, kAlbumNotSaved);
     WriteLastLayout(GetLayout());
     std::vector<std::string> selected = m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);

@@ -1,5 +1,6 @@
 #include "windows/lighttable/zoom_loader.h"
 
+#include <exception>
 #include <utility>
 
 #include "engine/color/profile_folders.h"
@@ -18,7 +19,7 @@ void ZoomLoader::Load(const std::string& path) {
     m_thread = std::jthread([this, path, run, monitor = GetMonitorProfile(),
                              tasks = m_tasks](const std::stop_token& stop) {
         int last = 0;
-        const auto image = ZoomImage::Read(path, monitor, [&](double done) {
+        const auto report = [&](double done) {
             constexpr int kStep = 5;
             const int percent = static_cast<int>(done * 100);
             if (percent >= last + kStep) {
@@ -30,7 +31,13 @@ void ZoomLoader::Load(const std::string& path) {
                 });
             }
             return !stop.stop_requested();
-        });
+        };
+        std::shared_ptr<const ZoomImage> image;
+        try {
+            image = ZoomImage::Read(path, monitor, report);
+        } catch (const std::exception&) {
+            // Damaged or too large for the memory: there is only its thumbnail.
+        }
         tasks->Post([this, run, image] {
             if (run != m_run) return;
             m_percent = -1;
