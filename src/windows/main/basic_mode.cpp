@@ -35,6 +35,7 @@
 #include "windows/main/palette.h"
 #include "windows/main/palette_general_page.h"
 #include "windows/main/tool_column.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -319,6 +320,7 @@ void AskForBasicMode() {
     SaveFrameSnapshot();
     gGeneralSettings.internalIsInQMSVCMode = 1;
     OpenBasicWindow();
+    showPictureSettings(GetFrameControls());
 }
 
 void LeaveBasicMode() {
@@ -326,6 +328,7 @@ void LeaveBasicMode() {
     CloseBasicWindow();
     LayoutToolIcons();
     ShowControlPalette(true);
+    showPictureSettings(GetFrameControls());
     TheSessionView().SettingsChanged();
 }
 
@@ -340,6 +343,8 @@ void OpenBasicWindow() {
 void CloseBasicWindow() { gBasic.reset(); }
 
 HWND GetBasicWindow() { return gBasic ? gBasic->Window() : HWND(); }
+
+HWND GetFrameControls() { return gBasic ? gBasic->Window() : GetControlPalette(); }
 
 void RunBasicCommands() {
     // One of them may end the mode.

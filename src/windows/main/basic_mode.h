@@ -17,7 +17,8 @@ void LeaveBasicMode();
 // When the main window begins and ends; the mode itself survives that.
 void OpenBasicWindow();
 void CloseBasicWindow();
-HWND GetBasicWindow();  // null in Standard mode
+HWND GetBasicWindow();    // null in Standard mode
+HWND GetFrameControls();  // that window, or the palette
 
 // For the main window: when it gets `WindowTasks::kMessage`, and what the button that ends the
 // program does now.

@@ -206,8 +206,8 @@ void MainDialog::OpenPalette() {
     OpenControlPalette();
     ShowOrHideNegativeDialog();
     PlaceWindowsBesideEachOther();
-    showPictureSettings(GetControlPalette());
     OpenBasicWindow();
+    showPictureSettings(GetFrameControls());
     ResizePreviewArea();
 }
 
@@ -504,7 +504,7 @@ bool IsMainWindowResting() { return gRests > 0; }
 
 void ShowCurrentImage() {
     if (!GetMainWindow()) return;
-    showPictureSettings(GetControlPalette());
+    showPictureSettings(GetFrameControls());
     ResizePreviewArea();
     if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
     DrawPreview();

@@ -33,6 +33,7 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/main/preview_area.h"
@@ -71,7 +72,7 @@ void ChooseOrientation(const ModeSwitch& request) {
 }
 
 void ShowNewPicture() {
-    showPictureSettings(GetControlPalette());
+    showPictureSettings(GetFrameControls());
     ResizePreviewArea();
     ReadPreview(gCurrentImage.needsPreview);
 }

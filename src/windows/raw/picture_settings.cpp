@@ -14,6 +14,7 @@
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
+#include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/raw_development.h"
 #include "platform/controls.h"
@@ -144,7 +145,11 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
         : DialogPanelBase(owner, 1608, false), m_palette(palette) {}
     ~PictureSettingsPanel() override { Close(); }
 
-    bool IsForRaw() const { return m_isRaw; }
+    // Another kind of picture and another mode need another form.
+    bool IsUpToDate() const {
+        return m_isRaw == gCurrentImage.isRawCameraKnown &&
+               m_isBasic == (gGeneralSettings.internalIsInQMSVCMode != 0);
+    }
     void Refresh();
     void LockNavigator(bool isLocked);
 
@@ -193,6 +198,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
 
     HWND m_palette;
     const bool m_isRaw = gCurrentImage.isRawCameraKnown;
+    const bool m_isBasic = gGeneralSettings.internalIsInQMSVCMode != 0;
     std::unique_ptr<StandardPage> m_standard;
     std::unique_ptr<SettingsPage> m_advanced;
     std::unique_ptr<NavigatorPage> m_navigator;
@@ -214,8 +220,10 @@ bool PictureSettingsPanel::OnInitDialog() {
                                                 MakeAdvancedRows(m_isRaw), changed);
     m_standard->OpenAsPage();
     m_advanced->OpenAsPage();
-    for (const int text : {2380, 2381})
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+    constexpr int kStandardName = 2380, kAdvancedName = 2381;  // texts
+    if (!m_isBasic)
+        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kStandardName).c_str());
+    SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kAdvancedName).c_str());
     if (m_isRaw) {
         AttachPresets();
     } else {
@@ -223,7 +231,7 @@ bool PictureSettingsPanel::OnInitDialog() {
             ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
     }
     FitPages();
-    ShowTab(gShownTab);
+    ShowTab(m_isBasic ? int{kAdvancedTab} : gShownTab);
     Refresh();
     FollowZoom();
     return false;
@@ -280,7 +288,7 @@ bool PictureSettingsPanel::OnDestroy() {
 }
 
 void PictureSettingsPanel::ShowTab(int tab) {
-    SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+    if (!m_isBasic) SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
     int index = 0;
     for (const DialogPanelBase* page : Pages()) {
         if (page) ShowWindow(page->Window(), index == tab ? SW_SHOWNOACTIVATE : SW_HIDE);
@@ -288,11 +296,12 @@ void PictureSettingsPanel::ShowTab(int tab) {
     }
     ShowWindow(GetDlgItem(m_window, kHistogramMode),
                tab == kStandardTab ? SW_SHOWNOACTIVATE : SW_HIDE);
-    if (tab != kNavigatorTab) gShownTab = tab;
+    if (tab != kNavigatorTab && !m_isBasic) gShownTab = tab;
 }
 
 // The navigator comes when the preview is zoomed, and goes with that.
 void PictureSettingsPanel::FollowZoom() {
+    if (m_isBasic) return;
     const bool isOther = std::exchange(m_hasOtherPicture, false);
     if (m_navigator && !IsPreviewZoomed()) {
         const bool wasShown = IsNavigatorShown();
@@ -446,8 +455,7 @@ bool PictureSettingsPanel::OnNotify(int control, NMHDR* header) {
 }  // namespace
 
 void showPictureSettings(HWND palette) {
-    // The other kind of picture needs the other form.
-    if (gPanel && gPanel->IsForRaw() != gCurrentImage.isRawCameraKnown) gPanel.reset();
+    if (gPanel && !gPanel->IsUpToDate()) gPanel.reset();
     if (gPanel) return gPanel->Refresh();
     gPanel = std::make_unique<PictureSettingsPanel>(GetMainWindow(), palette);
     if (!gPanel->Open()) gPanel.reset();

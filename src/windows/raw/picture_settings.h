@@ -7,7 +7,7 @@
 namespace qm {
 
 // Opens the panel, or brings it up to date; call it after another picture was opened. It stands
-// clear of `palette`, which may be null.
+// clear of `palette`, which may be null. Basic mode has only the page "Advanced".
 void showPictureSettings(HWND palette);
 void ClosePictureSettings();
 HWND PictureSettingsWindow();                    // null while there is none

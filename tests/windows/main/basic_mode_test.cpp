@@ -12,6 +12,7 @@
 #include "platform/dialog.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/palette.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -45,6 +46,10 @@ class BasicModeTest : public MainWindowTest {
         test::WhenModal([](HWND question) { test::Click(GetDlgItem(question, IDOK)); });
         Choose(GetControlPalette(), kModeList, 0);
     }
+    static intptr_t CountSettingsPages() {
+        constexpr int kTabs = 1432;
+        return SendDlgItemMessage(PictureSettingsWindow(), kTabs, TCM_GETITEMCOUNT);
+    }
     // 150 pixels per inch, half the size, "Auto Sharpen".
     static void SetInBasicWindow() {
         const HWND basic = GetBasicWindow();
@@ -64,6 +69,7 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         SwitchToBasic();
         ASSERT_TRUE(GetBasicWindow());
         EXPECT_FALSE(IsWindowVisible(GetControlPalette()));
+        EXPECT_EQ(CountSettingsPages(), 1);
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter))
             << "what the window can't show must not act";
 
@@ -83,6 +89,7 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         test::Pump();
         EXPECT_FALSE(GetBasicWindow());
         EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
+        EXPECT_EQ(CountSettingsPages(), 2);
     });
 }
 
