@@ -24,6 +24,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
@@ -156,6 +157,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  private:
     enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
     enum Tab { kStandardTab, kAdvancedTab, kNavigatorTab };
+    enum Text { kStandardName = 2380, kAdvancedName = 2381, kNavigatorName = 62504 };
     static constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
     static constexpr unsigned kFollowDelay = 50;    // ms
     static constexpr unsigned kTypingPause = 1000;  // ms until the preview follows what was typed
@@ -185,6 +187,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     std::array<DialogPanelBase*, 3> Pages() const {
         return {m_standard.get(), m_advanced.get(), m_navigator.get()};
     }
+    int WidthOfTabs() const;
     void FitPages();
     void ShowTab(int tab);
     bool IsNavigatorShown() const {
@@ -220,7 +223,6 @@ bool PictureSettingsPanel::OnInitDialog() {
                                                 MakeAdvancedRows(m_isRaw), changed);
     m_standard->OpenAsPage();
     m_advanced->OpenAsPage();
-    constexpr int kStandardName = 2380, kAdvancedName = 2381;  // texts
     if (!m_isBasic)
         SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kStandardName).c_str());
     SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kAdvancedName).c_str());
@@ -237,9 +239,19 @@ bool PictureSettingsPanel::OnInitDialog() {
     return false;
 }
 
+// What the names of all pages need, also that of the navigator.
+int PictureSettingsPanel::WidthOfTabs() const {
+    constexpr int kRoomBesideName = 24;  // units
+    const DrawingContext dc(GetDlgItem(m_window, kTabs));
+    int width = 0;
+    for (const int name : {int{kStandardName}, int{kAdvancedName}, int{kNavigatorName}})
+        width += GetTextExtent(dc, LoadString(name)).cx + UnitsToPixels(m_window, kRoomBesideName);
+    return width;
+}
+
 // The window becomes as large as its largest page needs it.
 void PictureSettingsPanel::FitPages() {
-    SIZE largest{};
+    SIZE largest{WidthOfTabs(), 0};
     for (const DialogPanelBase* page : Pages()) {
         RECT rect;
         if (!page || !GetClientRect(page->Window(), &rect)) continue;
@@ -270,6 +282,8 @@ void PictureSettingsPanel::PlaceWindow() {
     RestoreDialogPosition(m_window, kPictureSettingsSlot);
     RECT panel, palette;
     if (!GetWindowRect(m_window, &panel) || !GetWindowRect(m_palette, &palette)) return;
+    constexpr int kTitleBar = 32;  // units
+    palette.bottom += UnitsToPixels(m_window, kTitleBar);
     const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
     const bool overlaps = panel.left < palette.right && palette.left < panel.right &&
                           panel.top < palette.bottom && palette.top < panel.bottom;
@@ -315,7 +329,6 @@ void PictureSettingsPanel::FollowZoom() {
             m_navigator->ShowView();
         }
     } else if (IsPreviewZoomed() && HasPreview()) {
-        constexpr int kNavigatorName = 62504;  // text
         m_navigator = std::make_unique<NavigatorPage>(m_window);
         m_navigator->OpenAsPage();
         RECT place;
