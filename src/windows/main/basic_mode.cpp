@@ -31,6 +31,7 @@
 #include "windows/kit/window_tasks.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion_library.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_general_page.h"
@@ -317,6 +318,7 @@ void AskForBasicMode() {
         if (!RunWarningDialog(GetControlPalette(), warning, isLast)) return;
         gGeneralSettings.dontWarnOvrwrSetForBasic = isLast;
     }
+    CloseFlowGuide();
     SaveFrameSnapshot();
     gGeneralSettings.internalIsInQMSVCMode = 1;
     OpenBasicWindow();

@@ -10,6 +10,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/lighttable/light_table.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
@@ -64,7 +65,7 @@ constexpr Command kCommands[] = {
     {kQuickHelpCommand, kLater},
     {kRotateCommand, RotatePreview},
     {kMirrorCommand, MirrorPreviewByClick},
-    {kAssistantCommand, kLater},
+    {kAssistantCommand, ToggleFlowGuide},
     {kJobsCommand, OpenJobManager},
     {kHotFoldersCommand, OpenHotFolders},
     {kCalibrationCommand, MakeCalibration},
@@ -91,6 +92,9 @@ constexpr int kNotForJobs[] = {kLightTableCommand, kHotFoldersCommand, kDeleteFr
                                kPrintCommand,      kCloningCommand,    kAssistantCommand,
                                kCalibrationCommand};
 
+constexpr int kFrameTools[] = {kFrameZoomCommand, kAutoAdjustCommand,   kHistogramCommand,
+                               kGradationCommand, kGlobalColorsCommand, kSelectiveColorsCommand};
+
 const Command* FindCommand(int id) {
     const auto found = std::ranges::find(kCommands, id, &Command::id);
     return found == std::end(kCommands) ? nullptr : found;
@@ -108,6 +112,8 @@ bool RunCommand(int id) {
     if (IsEditingJobEntry() && std::ranges::find(kNotForJobs, id) != std::end(kNotForJobs))
         return false;
     command->run();
+    // Whoever takes up one of these has drawn the frame.
+    if (std::ranges::find(kFrameTools, id) != std::end(kFrameTools)) ResumeFlowGuide();
     return true;
 }
 

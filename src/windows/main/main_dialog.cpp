@@ -49,6 +49,7 @@
 #include "windows/lighttable/light_table.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/held_views.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
@@ -84,6 +85,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool RunUntilClosed() {
         if (!Open()) return false;
         OpenPalette();
+        if (!IsBasicMode()) OpenFlowGuideAtStart();
         if (std::exchange(gHostFlags.opensLightTable, false)) {
             gHostFlags.lightTableWasOpened = true;
             ShowLightTable();  // the preview is read when the person comes back from it
@@ -96,6 +98,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         m_requests.reset();
         ShutDownJobManager();
         DestroyLightTable();
+        CloseFlowGuide();
         ClosePictureSettings();
         CloseBasicWindow();
         CloseControlPalette();
@@ -299,6 +302,11 @@ bool MainDialog::OnDestroy() {
 }
 
 bool MainDialog::OnInput(const MSG& message) {
+    const bool isEnter = message.message == WM_KEYDOWN && message.wParam == VK_RETURN;
+    if (isEnter && IsFlowGuideWaiting()) {
+        ResumeFlowGuide();
+        return true;
+    }
     if (message.hwnd == GetDlgItem(m_window, kExtremePointsCommand)) {
         const bool isPress = message.message == WM_LBUTTONDOWN;
         if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))

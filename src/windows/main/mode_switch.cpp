@@ -34,6 +34,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/basic_mode.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/main/preview_area.h"
@@ -151,6 +152,7 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     if (IsEditingJobEntry()) return SwitchResult::kFailed;
     const SwitchResult result = Switch(request);
     if (result == SwitchResult::kSwitched) DropOldestImages();
+    result == SwitchResult::kFailed ? ResetFlowGuide() : FlowGuideImageRead();
     return result;
 }
 

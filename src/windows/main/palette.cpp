@@ -40,6 +40,7 @@
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion_library.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
@@ -530,6 +531,10 @@ bool ControlPalette::OnInput(const MSG& message) {
             if (isTyping) m_frame->TakeEnter();
             return true;
         case VK_RETURN:
+            if (IsFlowGuideWaiting()) {
+                ResumeFlowGuide();
+                return true;
+            }
             return isTyping && m_frame->TakeEnter();
         case VK_DELETE:
             if (isTyping) return false;
@@ -668,6 +673,10 @@ void ShowDensitometerAt(POINT shown) {
 
 void ShowOtherResolution(std::optional<int> resolution) {
     if (gPalette && gPalette->Fields()) gPalette->Fields()->ShowOtherResolution(resolution);
+}
+
+void ChooseFrameFilter(SharpenMode mode) {
+    if (gPalette && gPalette->Fields()) gPalette->Fields()->TakeFilter(mode);
 }
 
 bool FlushPendingFieldCorrection() {

@@ -6,6 +6,7 @@
 
 #include <optional>
 
+#include "engine/sharpen/sharpen_settings.h"
 #include "platform/window.h"
 
 namespace qm {
@@ -35,6 +36,8 @@ void ShowPalettePage(PalettePage page);
 // Pixels per inch in the field of the frame's resolution, which the frame keeps; nothing shows that
 // again. A number that is being typed there stays.
 void ShowOtherResolution(std::optional<int> resolution);
+// As if the person had chosen it for the current frame.
+void ChooseFrameFilter(SharpenMode mode);
 // The densitometer is a page of the palette or a window of its own.
 void ToggleDensitometerWindow();
 

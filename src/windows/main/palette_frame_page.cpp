@@ -225,15 +225,19 @@ void FramePage::ChooseImageType() {
 }
 
 void FramePage::ChooseFilter() {
-    FrameSettings& frame = CurrentFrame();
+    const FrameSettings& frame = CurrentFrame();
     const std::vector<SharpenMode> modes =
         GetOfferedSharpenModes(static_cast<SharpenMode>(frame.sharpenMode));
     const int chosen = ComboGetSelection(m_window, kFilterList);
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
+    TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)],
+                                  static_cast<SharpenMode>(frame.sharpenMode)));
+}
+
+void FramePage::TakeFilter(SharpenMode mode) {
+    FrameSettings& frame = CurrentFrame();
     SaveFrameSnapshot();
     DeleteDustScratchTempFiles();
-    const SharpenMode mode = WithPresentVariant(modes[static_cast<size_t>(chosen - 1)],
-                                                static_cast<SharpenMode>(frame.sharpenMode));
     ChooseSharpenMode(frame, mode);
     ClampFrameScale(frame, CurrentFrameNumbers());
     AdaptAutoSharpening(frame);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/session/frame_numbers.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "windows/main/palette_page.h"
 
 namespace qm {
@@ -17,6 +18,8 @@ class FramePage : public PalettePanel {
     bool FinishTyping() override;
     // For `ShowOtherResolution` of the palette.
     void ShowOtherResolution(std::optional<int> resolution);
+    // With the dialog of the filter, where it has one.
+    void TakeFilter(SharpenMode mode);
     // Enter ends the typing in a field.
     bool TakeEnter();
 

@@ -209,10 +209,10 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
 
 TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
     RunSession([](HWND window) {
-        const HWND assistant = GetDlgItem(window, 1217);
-        EXPECT_FALSE(IsWindowEnabled(assistant));
-        const std::string tip = test::TipAt(assistant, {5, 5});
-        EXPECT_TRUE(tip.starts_with("Work-flow assistant")) << tip;
+        const HWND help = GetDlgItem(window, 1201);
+        EXPECT_FALSE(IsWindowEnabled(help));
+        const std::string tip = test::TipAt(help, {5, 5});
+        EXPECT_TRUE(tip.starts_with("Quickhelp")) << tip;
         EXPECT_NE(tip.find("later version"), tip.npos) << tip;
     });
 }
