@@ -5,11 +5,10 @@
 #include <string>
 #include <string_view>
 
+#include "engine/support/help_catalog.h"
 #include "platform/window.h"
 
 namespace qm {
-
-enum class HelpKind { kDocument = 1, kMovie = 2, kNothing = 3 };
 
 struct HelpTopic {
     HelpKind kind = HelpKind::kNothing;
@@ -21,7 +20,8 @@ struct HelpTopic {
 
 // Whether the file of the topic is installed.
 bool HelpFileExists(HelpKind kind, std::string_view key);
-// Lets the person choose among the topics and opens the chosen one; a single one opens at once.
+// Lets the person choose among the topics that the catalogue knows and opens the chosen one; a
+// single one opens at once. Says so when its file is gone.
 void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner);
 
 // Shows the button that offers a topic only where its file is installed.

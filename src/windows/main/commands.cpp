@@ -10,6 +10,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/lighttable/light_table.h"
+#include "windows/main/about_dialog.h"
 #include "windows/main/flow_guide.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_commands.h"
@@ -22,14 +23,11 @@
 namespace qm {
 namespace {
 
-constexpr int kComesLater = 60364;  // text
-
 struct Command {
     int id;
     void (*run)();
     bool closes = false;
 };
-constexpr auto kLater = nullptr;  // the tool isn't written yet
 
 constexpr int kHotFoldersCommand = 1230;  // no button leads there
 
@@ -61,8 +59,8 @@ constexpr Command kCommands[] = {
     {kSoftProofCommand, OpenSoftProof},
 
     // Main window, from top to bottom
-    {kAboutCommand, kLater},
-    {kQuickHelpCommand, kLater},
+    {kAboutCommand, [] { ShowAboutDialog(GetMainWindow()); }},
+    {kQuickHelpCommand, ShowQuickHelp},
     {kRotateCommand, RotatePreview},
     {kMirrorCommand, MirrorPreviewByClick},
     {kAssistantCommand, ToggleFlowGuide},
@@ -80,7 +78,7 @@ constexpr Command kCommands[] = {
     {kRedEyesCommand, CorrectRedEyes},
     {kCloningCommand, ClonePixels},
     {kContrastCommand, OptimiseContrast},
-    {kIntroductionCommand, kLater},
+    {kIntroductionCommand, ShowIntroduction},
     {kFullScreenCommand, ShowFrameOnFullScreen},
     {kLightTableCommand, ToggleLightTable},
     {kZoomMenuCommand, ChooseZoom},
@@ -104,7 +102,7 @@ const Command* FindCommand(int id) {
 
 bool RunCommand(int id) {
     const Command* const command = FindCommand(id);
-    if (!command || !command->run) return false;
+    if (!command) return false;
     if (MainBusyState() != MainBusy::kIdle) {
         if (command->closes) StopReadingPreview();
         return false;
@@ -117,29 +115,7 @@ bool RunCommand(int id) {
     return true;
 }
 
-bool IsCommandAvailable(int id) {
-    const Command* const command = FindCommand(id);
-    return command && command->run;
-}
-
-void GreyUnavailableCommands(HWND dialog) {
-    for (const Command& command : kCommands) {
-        if (!command.run) EnableWindow(GetDlgItem(dialog, command.id), false);
-    }
-}
-
-void ExplainUnavailableCommand(NMHDR* request) {
-    if (request->code != TTN_NEEDTEXT) return;
-    auto* const tip = reinterpret_cast<NMTTDISPINFO*>(request);
-    const HWND control = HWND::FromParam(request->idFrom);
-    const Command* const command =
-        FindCommand(IsWindow(control) ? GetDlgCtrlID(control) : static_cast<int>(request->idFrom));
-    if (!command || command->run || tip->text.empty()) return;
-    std::string text = LoadString(kComesLater);
-    if (const size_t place = text.find("%s"); place != text.npos) {
-        tip->text = text.replace(place, 2, tip->text);
-    }
-}
+bool IsCommandAvailable(int id) { return FindCommand(id) != nullptr; }
 
 HACCEL CreateMainAccelerators() {
     constexpr uint8_t kControl = FVIRTKEY | FCONTROL;

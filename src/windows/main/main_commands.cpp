@@ -44,11 +44,13 @@
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/full_screen_view.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
@@ -223,6 +225,20 @@ void MirrorPreviewByClick() {
 void UseExtremePointsIcon() {
     if (IsOnRightHalf(kExtremePointsCommand)) return ChooseFrameOrder();
     if (IsKeyDown(VK_SHIFT)) PlaceExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+}
+
+std::string GetIntroductionKey() { return IsBasicMode() ? "MovieBasicDialog" : "MovieMain"; }
+
+void ShowIntroduction() {
+    constexpr int kFileName = 62672;
+    const HelpTopic topic{HelpKind::kMovie, GetIntroductionKey(), kFileName};
+    ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
+}
+
+void ShowQuickHelp() {
+    constexpr int kFileName = 62673, kQuickStart = 62674;
+    const HelpTopic topic{HelpKind::kDocument, "GuideGuide", kFileName, kQuickStart};
+    ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
 }
 
 void DeleteFrame() {

@@ -2,7 +2,14 @@
 // everyone else calls them.
 #pragma once
 
+#include <string>
+
 namespace qm {
+
+// Guides and movies that are installed.
+void ShowQuickHelp();
+void ShowIntroduction();
+std::string GetIntroductionKey();  // of the movie, in the help catalogue
 
 // Lets the person choose another picture. With Alt, or while the preview is zoomed, it reads the
 // preview anew instead.

@@ -184,7 +184,6 @@ bool MainDialog::OnInitDialog() {
     ResetFrameOverlay();
     SetMainAccelerators(CreateMainAccelerators());
     SetHelpVariant(kMainDialog, FindHelpVariant);
-    GreyUnavailableCommands(m_window);
     AcceptFrameDrops();
     WatchViewKeys(true);
     SetTimer(m_window, kOutlineTimer, kOutlineInterval);
@@ -223,7 +222,6 @@ bool MainDialog::OnCommand(int control, int notification) {
 
 bool MainDialog::OnNotify(int, NMHDR* header) {
     SupplyTooltipText(kMainDialog, m_window, header);
-    ExplainUnavailableCommand(header);
     return true;
 }
 

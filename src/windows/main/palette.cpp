@@ -226,7 +226,6 @@ std::unique_ptr<ControlPalette> gPalette;
 bool ControlPalette::OnInitDialog() {
     AddOwnWindow(m_window);
     AddSessionWindow(this);
-    GreyUnavailableCommands(m_window);
     SetHelpVariant(HelpTable(), FindHelpVariant);
     // The help line follows the pages too.
     KillTimer(m_window, kHelpLineTimer);
@@ -429,7 +428,7 @@ void ControlPalette::ShowTools() {
     for (int tool : kTools) {
         const bool isUseful = tool == kFrameZoomCommand ||
                               (!isUnprocessed && (!isLineArt || tool == kGradationCommand));
-        EnableItem(m_window, tool, isUseful && IsCommandAvailable(tool));
+        EnableItem(m_window, tool, isUseful);
     }
     m_showsZoom = IsPreviewZoomed();
     SendDlgItemMessage(m_window, kFrameZoomCommand, BM_SETSTATE, m_showsZoom);
@@ -498,7 +497,6 @@ bool ControlPalette::OnNotify(int control, NMHDR* header) {
         return true;
     }
     SupplyTooltipText(HelpTable(), m_window, header);
-    ExplainUnavailableCommand(header);
     return true;
 }
 

@@ -16,12 +16,10 @@ bool PalettePanel::ShowHelp() const {
 void PalettePanel::OnInitDone() {
     // The window around the pages writes the help line for all of them.
     KillTimer(m_window, kHelpLineTimer);
-    GreyUnavailableCommands(m_window);
 }
 
 bool PalettePanel::OnNotify(int, NMHDR* header) {
     SupplyTooltipText(m_pageId, m_window, header);
-    ExplainUnavailableCommand(header);
     return true;
 }
 

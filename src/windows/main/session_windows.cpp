@@ -12,6 +12,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
+#include "windows/main/about_dialog.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/print_actions.h"
@@ -54,7 +55,11 @@ class ModuleView : public SessionView {
     void FrameBatchEnded() override;
     void ShowAbout(bool asSplash) override {
         // The preferences, which are read next, depend on it.
-        if (asSplash) LoadCompanionLibrary();
+        if (asSplash) {
+            LoadCompanionLibrary();
+        } else {
+            ShowAboutDialog(GetActiveWindow());
+        }
     }
 
  private:

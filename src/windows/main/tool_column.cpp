@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
@@ -16,9 +17,11 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
+#include "windows/main/main_commands.h"
 
 namespace qm {
 namespace {
@@ -43,9 +46,12 @@ constexpr int kBasicTools[] = {kAboutCommand,      kQuickHelpCommand,    kRotate
                                kMirrorCommand,     kIntroductionCommand, kFullScreenCommand,
                                kLightTableCommand, kAdjustedMark};
 
-std::span<const int> OfferedTools() {
-    if (IsBasicMode()) return kBasicTools;
-    return kTools;
+std::vector<int> OfferedTools() {
+    std::vector<int> tools(std::begin(kTools), std::end(kTools));
+    if (IsBasicMode()) tools.assign(std::begin(kBasicTools), std::end(kBasicTools));
+    if (!HelpFileExists(HelpKind::kMovie, GetIntroductionKey()))
+        std::erase(tools, int{kIntroductionCommand});
+    return tools;
 }
 
 bool IsUnprocessed(const FrameSettings& frame) {
@@ -122,9 +128,10 @@ void LayoutToolIcons() {
     const HWND window = GetMainWindow();
     const auto pixels = [window](int units) { return UnitsToPixels(window, units); };
     const int inColumn = ToolsInColumn();
+    const std::vector<int> offered = OfferedTools();
     int place = 0;
     for (const int tool : kTools) {
-        const bool isOffered = std::ranges::find(OfferedTools(), tool) != OfferedTools().end();
+        const bool isOffered = std::ranges::find(offered, tool) != offered.end();
         ShowWindow(GetDlgItem(window, tool), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
         if (!isOffered) continue;
         const int left = pixels(kMargin) + place / inColumn * pixels(kStep);

@@ -108,15 +108,10 @@ TEST_F(MainWindowTest, KeepsTwoMirrorsAsAHalfTurn) {
     });
 }
 
-TEST_F(MainWindowTest, NothingTypedOrClickedEndsTheSession) {
+TEST_F(MainWindowTest, NothingTypedEndsTheSession) {
     RunSession([](HWND window) {
         for (const int key : {VK_ESCAPE, VK_RETURN, VK_SPACE, VK_TAB, VK_DELETE, VK_F5})
             test::Key(window, key);
-        for (const HWND child : ChildWindows(window)) {
-            const bool isGrey = GetWindowType(child) == WindowType::PushButton &&
-                                IsWindowVisible(child) && !IsCommandAvailable(GetDlgCtrlID(child));
-            if (isGrey) test::Click(child);
-        }
         test::Pump();
         EXPECT_TRUE(IsWindowVisible(window));
         EXPECT_EQ(gFrameList.size(), 1U);
@@ -204,16 +199,6 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
         for (int tool : {kRotate, kMirror, kDeleteFrame, kContrast}) {
             EXPECT_EQ(std::count(reached.begin(), reached.end(), tool), 1) << tool;
         }
-    });
-}
-
-TEST_F(MainWindowTest, GreyToolsTellWhatTheyWillDo) {
-    RunSession([](HWND window) {
-        const HWND help = GetDlgItem(window, 1201);
-        EXPECT_FALSE(IsWindowEnabled(help));
-        const std::string tip = test::TipAt(help, {5, 5});
-        EXPECT_TRUE(tip.starts_with("Quickhelp")) << tip;
-        EXPECT_NE(tip.find("later version"), tip.npos) << tip;
     });
 }
 

@@ -1,0 +1,96 @@
+#include "windows/main/about_dialog.h"
+
+#include "engine/base/filled_text.h"
+#include "engine/base/product_version.h"
+#include "engine/base/text_table.h"
+#include "platform/gdi.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kProgramName = 1440;
+
+class CreditsDialog : public DialogPanelBase {
+ public:
+    explicit CreditsDialog(HWND owner) : DialogPanelBase(owner, 1583, true) {}
+
+ private:
+    static constexpr int kPicture = 1015;
+    static constexpr uintptr_t kScrollTimer = 5007;
+    static constexpr unsigned kScrollInterval = 40;            // ms
+    static constexpr int kLineHeight = 18, kEntryHeight = 46;  // units
+
+    bool OnInitDialog() override {
+        SetItemText(m_window, kProgramName, ProductVersionText());
+        m_libraries = ReadTextTable("credits.txt", 2);
+        SetTimer(m_window, kScrollTimer, kScrollInterval);
+        Draw();
+        return true;
+    }
+    bool OnTimer(uintptr_t id) override {
+        if (id != kScrollTimer) return false;
+        ++m_scrolled;
+        Draw();
+        return true;
+    }
+
+    // From the lower edge to the upper one, and again.
+    void Draw() {
+        RECT area;
+        GetItemClientRect(m_window, kPicture, &area);
+        const int line = UnitsToPixels(m_window, kLineHeight);
+        const int entry = UnitsToPixels(m_window, kEntryHeight);
+        const int height = static_cast<int>(m_libraries.size()) * entry;
+        if (m_scrolled > height + area.bottom) m_scrolled = 0;
+        // Who opens it sees the first ones at once.
+        int top = area.bottom / 4 - m_scrolled;
+        if (top + height < 0) m_scrolled = -area.bottom;
+        const HWND picture = GetDlgItem(m_window, kPicture);
+        const DrawingContext dc(picture);
+        FillRect(dc, area, GetSysColorBrush(COLOR_WINDOW));
+        SetBkMode(dc, TRANSPARENT);
+        SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
+        for (const std::vector<std::string>& library : m_libraries) {
+            for (size_t i = 0; i < 2; ++i) {
+                const int lineTop = top + static_cast<int>(i) * line;
+                RECT place{0, lineTop, area.right, lineTop + line};
+                DrawText(dc, library[i], &place, DT_CENTER | DT_SINGLELINE | DT_NOPREFIX);
+            }
+            top += entry;
+        }
+    }
+
+    std::vector<std::vector<std::string>> m_libraries;
+    int m_scrolled = 0;
+};
+
+class AboutDialog : public DialogPanelBase {
+ public:
+    explicit AboutDialog(HWND owner) : DialogPanelBase(owner, 1582, true) {}
+
+ private:
+    enum Item { kCredits = 1006, kPicture = 1228, kVersion = 1356 };
+
+    bool OnInitDialog() override {
+        const std::string name = ProductVersionText();
+        const size_t number = name.rfind(' ') + 1;
+        SetItemText(m_window, kProgramName, name.substr(0, number));
+        SetItemText(m_window, kVersion, "V " + name.substr(number) + "  ---  Linux");
+        return true;
+    }
+    bool OnCommand(int control, int) override {
+        if (control == kCredits) CreditsDialog(m_window).Run();
+        return m_done = true;
+    }
+};
+
+}  // namespace
+
+void ShowAboutDialog(HWND owner) { AboutDialog(owner).Run(); }
+
+}  // namespace qm
