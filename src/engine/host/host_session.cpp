@@ -152,7 +152,12 @@ bool PrepareAcquisition(AcquireRecord& record) {
     return true;
 }
 
+bool IsSupportWanted(uint32_t request) {
+    return request == MakeFourCharCode("JHEO") || request == MakeFourCharCode("QMSD");
+}
+
 bool RunSession(AcquireRecord& record) {
+    if (IsSupportWanted(record.serviceRequest)) TheSessionView().OfferSupport();
     LoadImageOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());

@@ -30,6 +30,11 @@ void SetCompanionAvailable(bool isAvailable) { gHasCompanion = isAvailable; }
 AcquireRecord* CurrentHostRecord() { return gRecord; }
 void SetCurrentHostRecord(AcquireRecord* record) { gRecord = record; }
 
+uint32_t GetHostSignature() {
+    const AcquireRecord* const record = CurrentHostRecord();
+    return record ? record->hostSignature : 0;
+}
+
 bool IsHostPicturePublisher() { return HasSignature("PPUB"); }
 bool IsHostHotFolderLauncher() { return HasSignature("VIVo"); }
 bool IsHostLightTableLauncher() { return HasSignature("RKAp"); }

@@ -29,6 +29,7 @@ bool TakePictureAtStart();
 AcquireRecord* CurrentHostRecord();
 void SetCurrentHostRecord(AcquireRecord* record);
 
+uint32_t GetHostSignature();  // 0 between steps
 bool IsHostPicturePublisher();
 bool IsHostHotFolderLauncher();
 bool IsHostLightTableLauncher();

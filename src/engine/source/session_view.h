@@ -31,6 +31,8 @@ class SessionView {
 
     // Whether windows can be opened here.
     virtual bool HasDisplay() { return false; }
+    // Before the main window, for a person who asked for help with the program.
+    virtual void OfferSupport() {}
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }
     // Closes it as the person would. May be called from any thread; false when it isn't open.

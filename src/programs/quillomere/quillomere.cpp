@@ -27,6 +27,7 @@ constexpr char kHelp[] =
     "quillomere --receive FOLDER [PICTURE] the same; processed frames become TIFF files there\n"
     "quillomere --hot-folder               processes pictures that arrive in watched folders\n"
     "quillomere --light-table              opens the light table alone\n"
+    "quillomere --service                  first offers help with a program in trouble\n"
     "quillomere --deliver OUT.tif PICTURE  makes a finished picture without windows\n"
     "    --settings FILE                   with the settings of a stored frame\n"
     "    --preferences FILE                with a document of preferences\n"
@@ -64,6 +65,7 @@ struct CommandLine {
     std::string receiveFolder;
     bool watchesFolders = false;
     bool onlyLightTable = false;
+    bool offersSupport = false;
 };
 
 // Answers what is wrong with it; empty when it can be followed.
@@ -83,6 +85,8 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
             line.watchesFolders = true;
         } else if (argument == "--light-table") {
             line.onlyLightTable = true;
+        } else if (argument == "--service") {
+            line.offersSupport = true;
         } else if (argument.starts_with("-")) {
             return argument + ": no such option";
         } else if (!line.order.picture.empty()) {
@@ -148,8 +152,9 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     if (line.output.empty()) {
-        const std::string problem = RunWindowSession(
-            {line.order.picture, line.receiveFolder, line.watchesFolders, line.onlyLightTable});
+        const std::string problem =
+            RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders,
+                              line.onlyLightTable, line.offersSupport});
         if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
         return problem.empty() ? 0 : 1;
     }

@@ -27,6 +27,8 @@ class ReceivedImage : public FinishedRows {
     // Tells the module that something new begins, so that it doesn't go on with a batch that was
     // interrupted.
     void Prepare() { Call(kPrepareStep); }
+    // The module offers help with itself when it starts.
+    void AskForSupport() { m_record.serviceRequest = MakeFourCharCode("QMSD"); }
     // False when there is nothing to receive.
     bool Start();
     // Ends the acquisition. True when the module wants to begin another one.

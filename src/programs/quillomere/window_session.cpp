@@ -109,6 +109,7 @@ std::string RunWindowSession(const WindowOrder& order) {
     for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
         ReceivedImage image(SessionTempFolder().value_or(""), signature);
         if (isFirst) image.Prepare();
+        if (isFirst && order.offersSupport) image.AskForSupport();
         if (!image.Start()) break;  // the person is done
         if (receives) {
             problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),

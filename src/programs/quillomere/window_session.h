@@ -13,6 +13,7 @@ struct WindowOrder {
     std::string receiveFolder;    // empty: the module writes files
     bool watchesFolders = false;  // opens the window of the hot folders in place of the others
     bool onlyLightTable = false;
+    bool offersSupport = false;  // the dialog for people in trouble comes first
 };
 // Returns when the person has closed the windows. Answers why it failed; empty: all went well.
 std::string RunWindowSession(const WindowOrder& order);

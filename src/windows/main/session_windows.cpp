@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/base/app_folders.h"
 #include "engine/lighttable/album_file.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
+#include "engine/support/support_log.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/hot_folder_window.h"
@@ -16,6 +19,7 @@
 #include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/print_actions.h"
+#include "windows/main/support_dialog.h"
 
 namespace qm {
 namespace {
@@ -43,9 +47,15 @@ class ModuleView : public SessionView {
         return AskImageProfile(GetActiveWindow(), question);
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
+    void OfferSupport() override { RunSupportDialog(); }
     bool RunMainWindow() override {
+        SupportLog log(GetMakerDataFolder().value_or(""));
+        log.WriteSupportLog(GetHostSignature(), IsKeyDown(VK_SHIFT));
         const CompanionApplication companion;
-        return RunMainDialog();
+        const bool delivers = RunMainDialog();
+        log.WriteSettings();
+        log.CloseSupportLog(true);
+        return delivers;
     }
     bool CloseMainWindow() override {
         const HWND main = GetMainWindow();

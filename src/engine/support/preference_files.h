@@ -1,0 +1,16 @@
+// The files with the person's settings: of the program, and of the picture that is open. For people
+// whose program behaves oddly because of them.
+#pragma once
+
+#include <string>
+
+namespace qm {
+
+// Begins again with the settings of a first start. Albums, jobs, templates and the frames of other
+// pictures stay. False, and nothing changed, while another run of the program uses them; false also
+// when a file couldn't be deleted.
+bool DeletePreferenceFiles();
+// Copies them into the folder, in place of earlier copies.
+bool CopyPreferenceFiles(const std::string& folder);
+
+}  // namespace qm

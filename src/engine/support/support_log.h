@@ -1,0 +1,36 @@
+// What somebody needs to know who helps a person with the program: a text file with facts about
+// this computer, the settings of the session, and what an inspection program finds if there is one.
+// A new log begins with every session with windows.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/base/files.h"
+
+namespace qm {
+
+class SupportLog {
+ public:
+    // "QM_LogFile.txt" in the folder. Where another run of the program writes it, that goes on and
+    // nothing is written here.
+    explicit SupportLog(const std::string& folder);
+    bool IsOpen() const { return static_cast<bool>(m_file); }
+
+    // `host` is its code; the disks are listed for those who ask.
+    void WriteSupportLog(uint32_t host, bool listsVolumes);
+    void WriteCompanionVersion(int version);
+    // The preferences and all frames as they are now.
+    void WriteSettings();
+    void CloseSupportLog(bool withEndMark);
+
+ private:
+    void Write(const std::string& text) const;
+
+    FileHandle m_file;
+};
+
+// The output of a program, at most a megabyte of it. One that doesn't end is stopped.
+std::string RunGadget(const std::string& path);
+
+}  // namespace qm

@@ -1,0 +1,70 @@
+#include "windows/main/support_dialog.h"
+
+#include <filesystem>
+
+#include "engine/base/alerts.h"
+#include "engine/base/system_folders.h"
+#include "engine/session/host_identity.h"
+#include "engine/support/preference_files.h"
+#include "engine/support/support_log.h"
+#include "platform/dialog.h"
+#include "windows/kit/dialog_panel.h"
+
+namespace qm {
+namespace {
+
+class SupportDialog : public DialogPanelBase {
+ public:
+    SupportDialog() : DialogPanelBase(nullptr, 1614, true) {}
+
+ private:
+    enum Item { kContinue = 1447, kDelete = 1448, kCopy = 1450 };
+    enum Text {
+        kNote = 550,
+        kError = 100,
+        kDeleted = 62680,
+        kNotDeleted = 62681,
+        kCopied = 62682,
+        kNotCopied = 62683
+    };
+
+    bool OnCommand(int control, int) override {
+        switch (control) {
+            case kDelete: {
+                const bool isDone = DeletePreferenceFiles();
+                ShowAlert(isDone ? kNote : kError, isDone ? kDeleted : kNotDeleted);
+                return true;
+            }
+            case kCopy: {
+                const bool isDone = CopyToDesktop();
+                ShowAlert(isDone ? kNote : kError, isDone ? kCopied : kNotCopied);
+                return true;
+            }
+            case kContinue:
+                return m_done = true;
+            default:
+                return false;
+        }
+    }
+
+    static bool CopyToDesktop() {
+        const std::optional<std::string> desktop = GetDesktopFolder();
+        if (!desktop) return false;
+        const std::string folder = *desktop + "QM_Support_Files/";
+        std::error_code error;
+        std::filesystem::create_directories(folder, error);
+        if (error || !CopyPreferenceFiles(folder)) return false;
+        SupportLog log(folder);
+        log.WriteSupportLog(GetHostSignature(), true);
+        log.WriteSettings();
+        const bool isWritten = log.IsOpen();
+        log.CloseSupportLog(true);
+        return isWritten;
+    }
+};
+
+}  // namespace
+
+void RunSupportDialog() { SupportDialog().Run(); }
+
+}  // namespace qm

@@ -1,0 +1,86 @@
+#include "engine/support/support_log.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+
+#include "engine/base/atomic_file.h"
+#include "engine/base/four_char_code.h"
+#include "engine/frames/frame_list.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/support/preference_files.h"
+#include "support/data_home.h"
+
+namespace qm {
+namespace {
+
+class SupportLogTest : public testing::Test {
+ protected:
+    ~SupportLogTest() override {
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+        gGeneralSettings = {};
+        gFrameList.clear();
+    }
+    std::string Folder() const { return m_home.Folder().Path().string() + "/"; }
+    std::string ReadLog() const {
+        const auto bytes = ReadWholeFile(Folder() + "QM_LogFile.txt");
+        return bytes ? std::string(bytes->begin(), bytes->end()) : "";
+    }
+    std::string MakeScript(const std::string& commands) const {
+        const std::string path = Folder() + "gadget";
+        EXPECT_TRUE(SaveFileAtomically(path, "#!/bin/sh\n" + commands + "\n"));
+        std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+        return path;
+    }
+    test::DataHome m_home;
+};
+
+TEST_F(SupportLogTest, HoldsTheSystemAndTheSettings) {
+    OpenPreferenceFile();
+    gFrameList.resize(2);
+    SupportLog log(Folder());
+    ASSERT_TRUE(log.IsOpen());
+    log.WriteSupportLog(MakeFourCharCode("QMAp"), true);
+    // Another run of the program leaves it alone.
+    EXPECT_FALSE(SupportLog(Folder()).IsOpen());
+    const size_t facts = ReadLog().size();
+    log.WriteSettings();
+    log.CloseSupportLog(true);
+    const std::string text = ReadLog();
+    EXPECT_TRUE(text.starts_with("*** Quillomere LOGFILE ***\r\n"));
+    EXPECT_NE(text.find("('QMAp')"), text.npos);
+    EXPECT_NE(text.find("Memory       : "), text.npos);
+    EXPECT_GT(text.size(), facts + 1000);
+    EXPECT_TRUE(text.ends_with("*** END ***\r\n"));
+}
+
+TEST_F(SupportLogTest, StopsAnInspectionThatNeverEnds) {
+    EXPECT_EQ(RunGadget(MakeScript("echo found; echo problem >&2")), "found\nproblem\n");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_LT(RunGadget(MakeScript("exec yes")).size(), size_t{2} << 20);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
+    EXPECT_EQ(RunGadget(Folder() + "missing"), "Gadget: Process Creation Failed\r\n");
+}
+
+TEST_F(SupportLogTest, PreferencesBeginAnew) {
+    ASSERT_TRUE(OpenPreferenceFile());
+    constexpr FourCharCode kType = MakeFourCharCode("Test");
+    constexpr uint8_t kValue[] = {7};
+    ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, kValue, ""));
+    gGeneralSettings.generalKeepSetting = 1;
+    const std::string copies = Folder() + "copies/";
+    std::filesystem::create_directory(copies);
+    EXPECT_TRUE(CopyPreferenceFiles(copies));
+    EXPECT_FALSE(std::filesystem::is_empty(copies));
+
+    EXPECT_TRUE(DeletePreferenceFiles());
+    EXPECT_TRUE(gPreferenceFile.IsStored());
+    EXPECT_FALSE(ViewResource(gPreferenceFile, kType, 1));
+    EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
+}
+
+}  // namespace
+}  // namespace qm
