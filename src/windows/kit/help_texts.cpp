@@ -22,7 +22,6 @@ struct HelpEntry {
     int control = 0;
     int textId = 0;
     bool isWarning = false;
-    bool comesLater = false;
 };
 
 struct HelpState {
@@ -45,19 +44,9 @@ const std::vector<HelpEntry>& TableOf(int dialogId) {
         if (!(words >> entry.control >> entry.textId)) continue;
         words >> mark;
         entry.isWarning = mark == "red";
-        entry.comesLater = mark == "later";
         place->second.push_back(entry);
     }
     return place->second;
-}
-
-std::string TextOf(const HelpEntry& entry) {
-    constexpr int kComesLater = 60390;
-    std::string text = LoadString(entry.textId);
-    if (!entry.comesLater) return text;
-    std::string explained = LoadString(kComesLater);
-    const size_t place = explained.find("%s");
-    return place == explained.npos ? text : explained.replace(place, 2, text);
 }
 
 HWND ControlIn(HWND window, int id) {
@@ -108,7 +97,7 @@ HelpText GetHelpText(int dialogId, HWND window, int control) {
     for (const HelpEntry& entry : TableOf(dialogId)) {
         if (entry.control != control) continue;
         const HWND shown = ControlIn(window, control);
-        if (!shown || IsWindowVisible(shown)) return {TextOf(entry), entry.isWarning};
+        if (!shown || IsWindowVisible(shown)) return {LoadString(entry.textId), entry.isWarning};
     }
     const auto fallback = gHelp.fallbacks.find(dialogId);
     return fallback != gHelp.fallbacks.end() ? HelpText{fallback->second()} : HelpText{};

@@ -1,8 +1,7 @@
 // Every control explains itself twice: in a tooltip when the mouse rests on it, and in the help
 // line at the bottom of the main window while the mouse is over it. Both take their text from the
-// tables in resources/tooltips, one file for each dialog: lines of control id, text number and,
-// where it applies, a word: "red" for a warning, "later" for a greyed control whose tool isn't
-// written yet.
+// tables in resources/tooltips, one file for each dialog: lines of control id, text number and, for
+// a warning, the word "red".
 #pragma once
 
 #include <functional>

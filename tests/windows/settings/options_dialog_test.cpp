@@ -411,20 +411,6 @@ TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
     EXPECT_FALSE(IsInputTransformActive(false));
 }
 
-// What a later version will use can be seen but not changed.
-TEST_F(OptionsDialogTest, GreyOptionsTellWhatTheyWillDo) {
-    Run([&](HWND dialog) {
-        for (const auto& [page, item] :
-             {std::pair(kGeneral, 1431), std::pair(kSpecial, 1142)}) {
-            ShowTab(dialog, page);
-            const HWND control = GetDlgItem(PageOf(dialog, page), item);
-            EXPECT_FALSE(IsWindowEnabled(control));
-            EXPECT_TRUE(test::TipAt(control, {5, 5}).ends_with("(comes with a later version)"));
-        }
-        Press(dialog, IDCANCEL);
-    });
-}
-
 TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
     gGeneralSettings.cmsInputToInternal = kPlainInput;
     StoreText(gGeneralSettings.cmsProfileScanR, GetIcmColorDirectory() + "test_input.icc");
