@@ -141,8 +141,9 @@ std::string RunGadget(const std::string& path) {
     return output;
 }
 
-SupportLog::SupportLog(const std::string& folder)
-    : m_file(OpenFileExclusively(folder + "QM_LogFile.txt", FileAccess::Create)) {
+SupportLog::SupportLog(const std::string& folder) {
+    if (folder.empty()) return;
+    m_file = OpenFileExclusively(folder + "QM_LogFile.txt", FileAccess::Create);
     if (m_file && ftruncate(m_file.Descriptor(), 0) != 0) m_file = {};
 }
 

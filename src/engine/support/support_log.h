@@ -13,7 +13,7 @@ namespace qm {
 class SupportLog {
  public:
     // "QM_LogFile.txt" in the folder. Where another run of the program writes it, that goes on and
-    // nothing is written here.
+    // nothing is written here. Neither is without a folder.
     explicit SupportLog(const std::string& folder);
     bool IsOpen() const { return static_cast<bool>(m_file); }
 

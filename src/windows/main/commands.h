@@ -13,7 +13,7 @@ namespace qm {
 // heard; they stop what is running.
 bool RunCommand(int id);
 
-bool IsCommandAvailable(int id);
+bool IsCommandAvailable(int id);  // whether there is such a command
 
 // The keys of the main window, the palette and all dialogs (`SetMainAccelerators`).
 HACCEL CreateMainAccelerators();

@@ -33,19 +33,21 @@ bool Try(const Call& call) {
     }
 }
 
+int gVersion = -1;
+
 }  // namespace
 
 void LoadCompanionLibrary(const std::string& path) {
     gLibrary = {};
+    gVersion = -1;
     const std::string file = path.empty() ? GetModuleFolder() + "libqmsvc.so" : path;
     // It stays until the program ends.
     void* const library = dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (library) {
         GetCompanionVersion* getVersion = nullptr;
         Bind(library, "getVersion", getVersion);
-        int version = 0;
-        if (getVersion) Try([&] { version = getVersion(); });
-        if (version == kCompanionVersion) {
+        if (getVersion) Try([&] { gVersion = getVersion(); });
+        if (gVersion == kCompanionVersion) {
             Bind(library, "createApplication", gLibrary.createApplication);
             Bind(library, "quitApplication", gLibrary.quitApplication);
             Bind(library, "createQMSVC", gLibrary.createService);
@@ -55,6 +57,8 @@ void LoadCompanionLibrary(const std::string& path) {
     }
     SetCompanionAvailable(IsCompanionApplicationAvailable());
 }
+
+int GetCompanionLibraryVersion() { return gVersion; }
 
 bool IsCompanionApplicationAvailable() { return gLibrary.createApplication != nullptr; }
 

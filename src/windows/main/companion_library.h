@@ -12,6 +12,8 @@ namespace qm {
 
 // The one beside the module, unless another is named. One of another version isn't bound.
 void LoadCompanionLibrary(const std::string& path = "");
+// What the library calls its version; -1 without one.
+int GetCompanionLibraryVersion();
 // Whether there is a Basic mode.
 bool IsCompanionApplicationAvailable();
 

@@ -51,6 +51,7 @@ class ModuleView : public SessionView {
     bool RunMainWindow() override {
         SupportLog log(GetMakerDataFolder().value_or(""));
         log.WriteSupportLog(GetHostSignature(), IsKeyDown(VK_SHIFT));
+        log.WriteCompanionVersion(GetCompanionLibraryVersion());
         const CompanionApplication companion;
         const bool delivers = RunMainDialog();
         log.WriteSettings();

@@ -46,6 +46,7 @@ TEST_F(SupportLogTest, HoldsTheSystemAndTheSettings) {
     log.WriteSupportLog(MakeFourCharCode("QMAp"), true);
     // Another run of the program leaves it alone.
     EXPECT_FALSE(SupportLog(Folder()).IsOpen());
+    EXPECT_FALSE(SupportLog("").IsOpen()) << "nothing lands where the program was started";
     const size_t facts = ReadLog().size();
     log.WriteSettings();
     log.CloseSupportLog(true);
