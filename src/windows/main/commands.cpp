@@ -107,8 +107,7 @@ bool RunCommand(int id) {
         if (command->closes) StopReadingPreview();
         return false;
     }
-    if (IsEditingJobEntry() && std::ranges::find(kNotForJobs, id) != std::end(kNotForJobs))
-        return false;
+    if (!IsCommandForPresentWork(id)) return false;
     command->run();
     // Whoever takes up one of these has drawn the frame.
     if (std::ranges::find(kFrameTools, id) != std::end(kFrameTools)) ResumeFlowGuide();
@@ -116,6 +115,10 @@ bool RunCommand(int id) {
 }
 
 bool IsCommandAvailable(int id) { return FindCommand(id) != nullptr; }
+
+bool IsCommandForPresentWork(int id) {
+    return !IsEditingJobEntry() || std::ranges::find(kNotForJobs, id) == std::end(kNotForJobs);
+}
 
 HACCEL CreateMainAccelerators() {
     constexpr uint8_t kControl = FVIRTKEY | FCONTROL;

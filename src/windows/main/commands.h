@@ -14,6 +14,8 @@ namespace qm {
 bool RunCommand(int id);
 
 bool IsCommandAvailable(int id);  // whether there is such a command
+// While an entry of a job is edited, some are refused.
+bool IsCommandForPresentWork(int id);
 
 // The keys of the main window, the palette and all dialogs (`SetMainAccelerators`).
 HACCEL CreateMainAccelerators();

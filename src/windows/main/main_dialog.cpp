@@ -583,6 +583,7 @@ void ReadPreview(bool fromFile) {
     DrawFrameOverlay();
     RebuildZoomMenu();
     RefreshToolIcons();
+    RefreshJobButtons();
 }
 
 }  // namespace qm

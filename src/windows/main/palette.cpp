@@ -430,6 +430,7 @@ void ControlPalette::ShowTools() {
                               (!isUnprocessed && (!isLineArt || tool == kGradationCommand));
         EnableItem(m_window, tool, isUseful);
     }
+    EnableItem(m_window, kModeList, !IsEditingJobEntry());
     m_showsZoom = IsPreviewZoomed();
     SendDlgItemMessage(m_window, kFrameZoomCommand, BM_SETSTATE, m_showsZoom);
     SendDlgItemMessage(m_window, kPipettesCommand, BM_SETSTATE,
@@ -722,7 +723,9 @@ void ShowPaletteMenu(HWND window) {
     constexpr int kFirstSource = 10000, kFirstSpace = 10100;
     const POINT cursor = GetCursorPos();
     const HMENU menu = CreatePopupMenu();
-    const std::vector<SourceListEntry> sources = gSourceList.entries;
+    std::vector<SourceListEntry> sources;
+    // An entry of a job has its own picture.
+    if (!IsEditingJobEntry()) sources = gSourceList.entries;
     for (size_t i = 0; i < sources.size(); ++i) {
         const bool isCurrent = gSourceList.Current() == &gSourceList.entries[i];
         AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, kFirstSource + static_cast<int>(i),

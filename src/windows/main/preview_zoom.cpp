@@ -11,6 +11,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/fixed_pipettes.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
@@ -54,6 +55,7 @@ void ShowZoomed() {
     UpdatePipettePreviewPoints(Preview());
     DrawFrameOverlay();
     RebuildZoomMenu();
+    RefreshJobButtons();
 }
 
 void ReadZoomed(const DoubleRect& area) {

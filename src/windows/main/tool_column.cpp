@@ -21,6 +21,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
+#include "windows/main/commands.h"
 #include "windows/main/main_commands.h"
 
 namespace qm {
@@ -157,6 +158,7 @@ int GetToolColumnBottom() {
 void RefreshToolIcons() {
     const HWND window = GetMainWindow();
     if (gFrameList.empty() || !GetDlgItem(window, kContrastCommand)) return;
+    for (const int tool : kTools) EnableItem(window, tool, IsCommandForPresentWork(tool));
     const FrameSettings& frame = CurrentFrame();
     SetButtonImageIfChanged(window, kContrastCommand, LoadBitmap(ContrastPicture(frame)));
     SetButtonImageIfChanged(window, kCalibrationCommand, LoadBitmap(CalibrationPicture()));

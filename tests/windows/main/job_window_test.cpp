@@ -102,6 +102,32 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
     });
 }
 
+TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
+    RunSession([](HWND) {
+        RunCommand(kJobsCommand);
+        const HWND add = GetDlgItem(GetJobWindow(), kAddFrame);
+        EXPECT_TRUE(IsWindowEnabled(add));
+        ZoomToArea({0, 0, gCurrentImage.width / 2, gCurrentImage.height / 2});
+        EXPECT_FALSE(IsWindowEnabled(add));
+        LeaveZoomIfZoomed();
+        EXPECT_TRUE(IsWindowEnabled(add));
+    });
+}
+
+TEST_F(JobWindowTest, GreysToolsThatAnEntryDoesNotHave) {
+    RunSession([](HWND window) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        Select({0});
+        for (const bool isEditing : {true, false}) {
+            Press(kEditEntry);
+            EXPECT_EQ(IsEditingJobEntry(), isEditing);
+            EXPECT_EQ(IsWindowEnabled(GetDlgItem(window, kPrintCommand)), !isEditing);
+            EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kContrastCommand)));
+        }
+    });
+}
+
 TEST_F(JobWindowTest, EndsAnEditWithoutChangesWithoutAQuestion) {
     RunSession([](HWND) {
         OpenWithEntries();

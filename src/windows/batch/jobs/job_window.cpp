@@ -122,6 +122,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
 
     // All of it: entries, buttons, output.
     void Refresh();
+    void ShowButtons();
     bool ConfirmSaving();
     void Run(const std::vector<PlannedFile>& plan);
     void Show(std::optional<Job> job);
@@ -149,7 +150,6 @@ class JobWindow : public DialogPanelBase, private SessionView {
     EntryChoice Selection() const;
     void Select(const EntryChoice& entries);
     void FillList();
-    void ShowButtons();
     void ShowName();
     void ShowOutput();
     void RedrawLines();
@@ -730,6 +730,10 @@ bool SaveJobBeforeExit() {
 
 void RefreshJobWindow() {
     if (IsJobManagerOpen()) gWindow->Refresh();
+}
+
+void RefreshJobButtons() {
+    if (IsJobManagerOpen()) gWindow->ShowButtons();
 }
 
 void RunPlannedFiles(const std::vector<PlannedFile>& plan) { gWindow->Run(plan); }

@@ -32,5 +32,7 @@ bool ConfirmJobSaving();
 
 // After something changed that the window shows: entries, units, what is edited.
 void RefreshJobWindow();
+// After the main window shows another part of its picture: frames can be added from the whole one.
+void RefreshJobButtons();
 
 }  // namespace qm
