@@ -43,12 +43,13 @@ constexpr int32_t kSourceId = 128;
 
 constexpr int kErrorCaption = 100;  // texts
 constexpr int kStartFailed = 176;
-constexpr int kSessionNotSaved = 60303;
+constexpr int kSessionNotSaved = 60303, kQuitAnyway = 63200;
 
 struct HostSession {
     bool isPrepared = false;
     std::unique_ptr<HostDelivery> delivery;
     std::vector<uint8_t> profile;  // the host reads it
+    bool isGivenUp = false;        // the person knows that it can't be saved
 };
 HostSession gSession;
 
@@ -113,6 +114,25 @@ void ReportFailure(const std::string& problem) {
     ShowAlertWithText(kErrorCaption, problem);
 }
 
+bool StoreSession() {
+    // One step for each store, however much goes into it.
+    StoreBatch preferences(gPreferenceFile);
+    StoreBatch session(gSessionFile);
+    SaveImageSourceChoice();
+    const bool areFramesSaved =
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
+    if (areFramesSaved) RemoveUnusedFrameRecords(VisitJobFrames);
+    const bool isSaved[] = {
+        areFramesSaved,
+        SavePreviewOrientation(),
+        SaveDialogPositions(gPreferenceFile),
+        SaveGeneralPreferences(HostPreferenceContext()),
+        preferences.Commit(),
+        session.Commit(),
+    };
+    return std::ranges::all_of(isSaved, std::identity());
+}
+
 // Starts the image and describes it to the host.
 bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
     auto delivery = std::make_unique<HostDelivery>(frame, number, total);
@@ -168,8 +188,9 @@ bool RunSession(AcquireRecord& record) {
         gPreferenceFile.OpenCopy(gPreferenceFile);
         gSessionFile.OpenCopy(gSessionFile);
     }
+    gSession.isGivenUp = false;
     const bool delivers = TheSessionView().RunMainWindow();
-    if (!isHotFolder) SaveSession();  // also after Cancel
+    if (!isHotFolder && !gSession.isGivenUp) SaveSession();  // also after Cancel
     const bool isStarted = delivers && PrepareAcquisition(record);
     gFrameList.clear();
     return isStarted;
@@ -277,24 +298,16 @@ bool SaveImageSourceChoice() {
 }
 
 bool SaveSession() {
-    // One step for each store, however much goes into it.
-    StoreBatch preferences(gPreferenceFile);
-    StoreBatch session(gSessionFile);
-    SaveImageSourceChoice();
-    const bool areFramesSaved =
-        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    if (areFramesSaved) RemoveUnusedFrameRecords(VisitJobFrames);
-    const bool isSaved[] = {
-        areFramesSaved,
-        SavePreviewOrientation(),
-        SaveDialogPositions(gPreferenceFile),
-        SaveGeneralPreferences(HostPreferenceContext()),
-        preferences.Commit(),
-        session.Commit(),
-    };
-    if (std::ranges::all_of(isSaved, std::identity())) return true;
+    if (StoreSession()) return true;
     ReportFailure(LoadString(kSessionNotSaved));
     return false;
+}
+
+bool SaveSessionBeforeExit() {
+    if (StoreSession()) return true;
+    const std::string question = LoadString(kSessionNotSaved) + "\n\n" + LoadString(kQuitAnyway);
+    gSession.isGivenUp = ShowAlertWithText(kErrorCaption, question, true) == kAlertYes;
+    return gSession.isGivenUp;
 }
 
 void SignalBatchEnd() {

@@ -26,6 +26,9 @@ bool SaveImageSourceChoice();
 // Stores all that the next session begins with: source, orientation, frames, places of dialogs and
 // preferences. Tells the person when that fails.
 bool SaveSession();
+// The same before the main window closes. When it fails, the person can stay, make room on the disk
+// and try again; then it answers false.
+bool SaveSessionBeforeExit();
 
 // Ends a batch of frames: forgets its counter and tells the person.
 void SignalBatchEnd();

@@ -157,7 +157,7 @@ void ProcessFrames() {
     if (!CheckOutputBeforeBatch()) return;
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {
-        if (SaveJobBeforeExit()) CloseMainDialog(true);
+        if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog(true);
         return;
     }
     const BusyTime busy(MainBusy::kOutput);
@@ -186,7 +186,7 @@ void QuitMainWindow() {
         FlushPendingFieldCorrection();
         return AskAndEndEditing();
     }
-    if (SaveJobBeforeExit()) CloseMainDialog(false);
+    if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog(false);
 }
 
 void OpenHotFolders() {

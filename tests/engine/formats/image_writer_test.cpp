@@ -2,13 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <sys/mount.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <atomic>
-#include <csignal>
 #include <cstdlib>
 
 #include "engine/base/byte_fields.h"
@@ -25,6 +23,7 @@
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
+#include "support/small_files.h"
 
 namespace {
 std::atomic<int> gSyncTime = 0;  // ms
@@ -354,14 +353,8 @@ TEST_F(FailedWriting, WhenTheSourceBreaksOff) {
 }
 
 TEST_F(FailedWriting, WhenFilesMayNotGrowSoLarge) {
-    rlimit old{};
-    getrlimit(RLIMIT_FSIZE, &old);
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small{100'000, old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
+    const test::SmallFiles small(100'000);
     ExpectProblem(m_folder.Path(), kImageTooLargeProblem);
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, oldHandler);
 }
 
 TEST_F(FailedWriting, WhenTheDiskIsFull) {

@@ -1,14 +1,12 @@
 #include "engine/support/settings_report.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
-
-#include <csignal>
 
 #include "engine/base/atomic_file.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
 #include "support/data_home.h"
+#include "support/small_files.h"
 
 namespace qm {
 namespace {
@@ -66,16 +64,10 @@ TEST_F(SettingsReport, LeavesAnOldFileWholeWhenTheDiskIsFull) {
     gFrameList.resize(1);
     const std::string path = m_home.Folder().File("report.txt");
     ASSERT_TRUE(SaveFileAtomically(path, "old"));
-    // No file may grow beyond this, which the system tells like a full disk.
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit old{};
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small{1024, old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    const bool isWritten = WriteSettingsReportFile(path);
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, oldHandler);
-    EXPECT_FALSE(isWritten);
+    {
+        const test::SmallFiles full(1024);
+        EXPECT_FALSE(WriteSettingsReportFile(path));
+    }
     EXPECT_EQ(ReadWholeFile(path)->size(), 3U);
 }
 

@@ -29,6 +29,7 @@
 #include "platform/services.h"
 #include "platform/test.h"
 #include "support/data_home.h"
+#include "support/small_files.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
@@ -61,6 +62,19 @@ TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
 
 TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
     EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(true); }), kHostDone);
+}
+
+// Room on the disk can only be made while the work is still there.
+TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
+    const auto quit = [](int answer) {
+        const test::SmallFiles full(100);
+        test::AnswerAlert(answer);
+        RunCommand(kQuitCommand);
+        EXPECT_NE(test::LastAlert().find("can't be saved"), std::string::npos);
+        CloseMainDialog(true);  // delivers, unless it is closed already
+    };
+    EXPECT_EQ(RunSession([&](HWND) { quit(IDNO); }), kHostDone);
+    EXPECT_EQ(RunSession([&](HWND) { quit(IDYES); }), kHostStopped);
 }
 
 TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
