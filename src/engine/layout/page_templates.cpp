@@ -63,10 +63,30 @@ LayoutFrame MakeTemplateFrame(const TemplateElement& element, int page, const Te
     frame.outerText.style = style;
     frame.outerText.style.color = 0;
     if (frame.isTextFrame) {
-        frame.outerText.plainText = element.fontStyle;
-        frame.outerText.text = MakeRichText(element.fontStyle, frame.outerText.style);
+        const std::string& text = element.fontStyle;
+        frame.outerText.text =
+            MakeRichText(text == kUnwrittenText ? "" : text, frame.outerText.style);
     }
     return frame;
+}
+
+// What a person has put into the places of a template, place by place.
+struct FilledPlaces {
+    std::vector<uint32_t> pictures;  // 0: none
+    std::vector<LayoutFrame> texts;
+};
+
+bool IsTyped(const LayoutFrame& text) { return !text.outerText.plainText.empty(); }
+
+FilledPlaces GetFilledPlaces(const PageLayout& layout, int page, double paperHeight) {
+    FilledPlaces filled;
+    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight, false, false))
+        filled.pictures.push_back(layout.FindFrame(slot)->linkedLayer);
+    for (const LayoutFrame& frame : layout.frames) {
+        if (frame.page == page && frame.isTextFrame && frame.isTemplateFrame)
+            filled.texts.push_back(frame);
+    }
+    return filled;
 }
 
 }  // namespace
@@ -97,9 +117,27 @@ std::vector<TemplateElement> ArrangeTemplate(const PageTemplate& page,
 
 void ApplyTemplateToPage(PageLayout& layout, int page, const PageTemplate& source,
                          const TemplateOptions& options) {
+    const double paperHeight = options.paper.height;
+    const FilledPlaces filled = GetFilledPlaces(layout, page, paperHeight);
     DeleteTemplateFrames(layout, page);
-    for (const TemplateElement& element : ArrangeTemplate(source, options))
-        AppendFrame(layout, MakeTemplateFrame(element, page, options.textStyle));
+    auto text = filled.texts.begin();
+    for (const TemplateElement& element : ArrangeTemplate(source, options)) {
+        LayoutFrame frame = MakeTemplateFrame(element, page, options.textStyle);
+        if (frame.isTextFrame && text != filled.texts.end()) {
+            if (IsTyped(*text)) frame.outerText = text->outerText;
+            ++text;
+        }
+        AppendFrame(layout, std::move(frame));
+    }
+    // Nobody's words get lost for want of a place.
+    for (; text != filled.texts.end(); ++text) {
+        if (IsTyped(*text)) AppendFrame(layout, *text);
+    }
+    auto picture = filled.pictures.begin();
+    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight, false, false)) {
+        if (picture == filled.pictures.end()) break;
+        ReplaceFramePicture(layout, slot, *picture++, options.slotFitting);
+    }
     FitPicturesToTemplateFrames(layout, page, options);
 }
 

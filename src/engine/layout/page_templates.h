@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/layout/page_layout.h"
@@ -18,6 +19,9 @@ constexpr int32_t kPictureTemplate = 3;  // one size of picture, which fills the
 // `TemplateElement::type`.
 constexpr uint16_t kPictureElement = 1;
 constexpr uint16_t kTextElement = 2;
+// The text of a text element that is still to be written: the page only says so, and prints
+// nothing.
+constexpr std::string_view kUnwrittenText = "Text";
 
 struct TemplateOptions {
     LayoutPaper paper;
@@ -31,7 +35,8 @@ struct TemplateOptions {
 std::vector<TemplateElement> ArrangeTemplate(const PageTemplate& page,
                                              const TemplateOptions& options);
 
-// Replaces the template frames of a page, and puts the pictures that are there into the new places.
+// Replaces the template frames of a page. Pictures and typed texts go on into the same places of
+// the new template, the first into the first, and loose pictures into those that are left.
 void ApplyTemplateToPage(PageLayout& layout, int page, const PageTemplate& source,
                          const TemplateOptions& options);
 void FitPicturesToTemplateFrames(PageLayout& layout, int page, const TemplateOptions& options);

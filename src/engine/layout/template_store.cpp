@@ -19,7 +19,6 @@ constexpr int kLandscapeText = 852;
 constexpr int kBasicText = 853;
 constexpr int kImageTextText = 855;
 constexpr int kGeneratedText = 99;
-constexpr int kNewTextText = 62700;
 
 constexpr std::string_view kExtension = ".xml";
 
@@ -47,7 +46,7 @@ PageTemplate MakeBuiltIn(int nameId, bool isPictureSize, std::initializer_list<P
     for (const Place& place : places) {
         page.elements.push_back({place.x, place.y, place.width, place.height, 0,
                                  place.isText ? kTextElement : kPictureElement,
-                                 place.isText ? LoadString(kNewTextText) : std::string(),
+                                 std::string(place.isText ? kUnwrittenText : ""),
                                  LayoutFrame().borders});
     }
     return page;

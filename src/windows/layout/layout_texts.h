@@ -57,6 +57,7 @@ enum LayoutText {
     kHideTextBoxesText = 249,
     kShowTextBoxesText = 255,
     kFreeTextText = 37129,
+    kWriteHereText = 62700,  // in the text frames of templates
 
     // Documents
     kSaveText = 61950,

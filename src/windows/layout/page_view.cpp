@@ -159,18 +159,22 @@ void PageView::DrawContent(HDC dc) {
     for (const LayoutFrame& frame : m_open.layout.frames) {
         if (frame.page != m_open.layout.currentPage) continue;
         if (frame.IsSlot()) {
-            if (m_open.layout.templatesShown && frame.linkedLayer == 0)
-                DrawOutline(dc, frame.pageRectMm, frame.angle, kTemplateColor);
+            if (!m_open.layout.templatesShown || frame.linkedLayer != 0) continue;
+            DrawOutline(dc, frame.pageRectMm, frame.angle, kTemplateColor);
+            DrawFrameBorders(canvas, frame);  // its picture will have them
             continue;
         }
+        LayoutFrame shown = frame;
         if (frame.layerNumber == m_editedFrame) {
-            LayoutFrame shown = frame;
             shown.angle = 0;
             TextBlockOf(shown, m_editedText).text = {};
-            DrawPageFrame(canvas, shown, m_open.paper, m_open.pictures->Find(frame.picturePath));
-            continue;
+        } else if (frame.isTextFrame && frame.isTemplateFrame && frame.outerText.IsEmpty() &&
+                   m_open.layout.textBoxesShown) {
+            TextStyle style = frame.outerText.style;
+            style.color = kTemplateTextColor;
+            shown.outerText.text = MakeRichText(LoadString(kWriteHereText), style);
         }
-        DrawPageFrame(canvas, frame, m_open.paper, m_open.pictures->Find(frame.picturePath));
+        DrawPageFrame(canvas, shown, m_open.paper, m_open.pictures->Find(frame.picturePath));
     }
     if (m_open.IsProofed())
         DrawProofFoot(canvas, m_open.layout, m_open.layout.currentPage, printable,

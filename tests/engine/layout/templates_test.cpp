@@ -61,6 +61,48 @@ TEST(Templates, TakeAndGiveTheTextThatIsSeen) {
     EXPECT_EQ(FramesOnPage(layout, 1).size(), 3u);
 }
 
+// A changed setting puts the template onto the page again.
+TEST(Templates, LeaveEverythingInItsPlaceWhenAppliedAgain) {
+    const auto element = [](double x, double y, uint16_t type, const char* text) {
+        return TemplateElement{x, y, 80, 50, 0, type, text, {}};
+    };
+    const PageTemplate page{
+        "",
+        0,
+        kPaperTemplate,
+        210,
+        297,
+        {element(10, 10, kPictureElement, ""), element(10, 70, kTextElement, "Text"),
+         element(110, 10, kPictureElement, ""), element(110, 70, kTextElement, "Text")}};
+    TemplateOptions options;
+    PageLayout layout;
+    ApplyTemplateToPage(layout, 1, page, options);
+    const auto texts = [&] { return FramesOnPage(layout, 1, FrameKind::kTexts); };
+    const auto slots = [&] { return SlotsInReadingOrder(layout, 1, 297, false, false); };
+    const uint32_t picture =
+        AppendFrame(layout, MakePictureFrame({"a.jpg", {3000, 2000}, 300, {}}, {}));
+    ASSERT_TRUE(ReplaceFramePicture(layout, slots().at(1), picture, {}));
+    FrameTextBlock& typed = layout.FindFrame(texts().at(1))->outerText;
+    EXPECT_TRUE(typed.IsEmpty()) << "what nobody has written isn't printed";
+    typed.text = MakeRichText(typed.plainText = "Summer");
+
+    options.slotFitting.cropsToFill = true;
+    ApplyTemplateToPage(layout, 1, page, options);
+    EXPECT_EQ(layout.FindFrame(picture)->linkedLayer, slots().at(1));
+    EXPECT_TRUE(layout.FindFrame(texts().at(0))->outerText.IsEmpty());
+    EXPECT_EQ(PlainText(layout.FindFrame(texts().at(1))->outerText.text), "Summer");
+
+    // One without texts: the words stay, and go back into the next one that has room.
+    PageTemplate other = page;
+    other.elements = {element(10, 10, kPictureElement, "")};
+    ApplyTemplateToPage(layout, 1, other, options);
+    ASSERT_EQ(texts().size(), 1u);
+    EXPECT_EQ(layout.FindFrame(picture)->linkedLayer, slots().at(0));
+    ApplyTemplateToPage(layout, 1, page, options);
+    ASSERT_EQ(texts().size(), 2u);
+    EXPECT_EQ(PlainText(layout.FindFrame(texts().at(0))->outerText.text), "Summer");
+}
+
 TEST(Templates, AreKeptInTheirFolders) {
     const test::TempFolder folder;
     TemplateStore store(folder.File("Templates/"));
