@@ -39,7 +39,7 @@ bool MovesHeight(FrameHandle handle) {
 }
 
 bool KeepsProportions(const LayoutFrame& frame, bool isOtherWay) {
-    if (frame.IsSlot()) return frame.linkedLayer != 0;
+    if (frame.IsSlot() && frame.linkedLayer != 0) return true;
     const bool keeps = frame.IsPicture() && !frame.croppingMode;
     return keeps != isOtherWay;
 }
@@ -171,14 +171,14 @@ void ResizeFrame(PageLayout& layout, uint32_t number, FrameHandle handle, Double
     // where it is.
     const DoublePoint newMiddle = GetRectCenter(rect);
     const DoublePoint turned = TurnAbout(newMiddle, middle, frame->angle);
-    if (cuts) {
-        frame->pageRectMm = rect;  // the picture keeps its size and place
-        Offset(*frame, turned.x - newMiddle.x, turned.y - newMiddle.y);
-        return;
-    }
-    rect.x += turned.x - newMiddle.x;
-    rect.y += turned.y - newMiddle.y;
-    SetRectWithPartner(layout, number, rect);
+    const double dx = turned.x - newMiddle.x, dy = turned.y - newMiddle.y;
+    DoubleRect picture = frame->pictureRectMm;
+    SetRectWithPartner(layout, number, {rect.x + dx, rect.y + dy, rect.width, rect.height});
+    if (!cuts) return;
+    // The picture keeps its size and place.
+    picture.x += dx;
+    picture.y += dy;
+    frame->pictureRectMm = picture;
 }
 
 void TurnFrameTo(PageLayout& layout, uint32_t number, DoublePoint mouse, bool inSteps) {

@@ -179,7 +179,9 @@ void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mir
         LayoutFrame& frame = *layout.FindFrame(number);
         LayoutFrame* const partner = layout.LinkedFrameOf(frame);
         if (frame.IsSlot() && partner) continue;
-        Turn(frame, quarterTurns, mirrorH, mirrorV);
+        // People mirror what they see, also in a frame that lies on its side.
+        const bool isOnSide = std::lround(frame.angle / 90) % 2 != 0;
+        Turn(frame, quarterTurns, isOnSide ? mirrorV : mirrorH, isOnSide ? mirrorH : mirrorV);
         if (!partner || quarterTurns % 2 == 0) continue;
         if (turnsSlots)
             partner->angle = frame.angle;
@@ -297,8 +299,11 @@ std::optional<DoublePoint> SearchFreeRect(const DoubleRect& area,
         columns.push_back(columns.back() - captionX);
         rows.push_back(rows.back() - captionY);
     }
-    std::ranges::sort(columns);
-    std::ranges::sort(rows);
+    // Pictures often lie in rows, or all upon each other.
+    for (std::vector<double>* const places : {&columns, &rows}) {
+        std::ranges::sort(*places);
+        places->erase(std::unique(places->begin(), places->end()), places->end());
+    }
     const auto isFree = [&](double x, double y, const DoubleRect& rect) {
         const DoubleRect grown{x - marginX + kTouch, y - marginY + kTouch,
                                rect.width + 2 * (marginX - kTouch),

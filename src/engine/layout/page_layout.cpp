@@ -8,10 +8,12 @@
 namespace qm {
 namespace {
 
-constexpr double kFarthest = 10'000;  // mm
+constexpr double kFarthest = 10'000;  // mm, of guides and the grid
+// A wide panorama at a low resolution is that large.
+constexpr double kLargestFrame = 1'000'000;  // mm
 
 bool IsPlace(const DoubleRect& rect) {
-    const auto isNear = [](double value) { return std::abs(value) <= kFarthest; };
+    const auto isNear = [](double value) { return std::abs(value) <= kLargestFrame; };
     return isNear(rect.x) && isNear(rect.y) && isNear(rect.width) && isNear(rect.height) &&
            rect.width > 0 && rect.height > 0;
 }
@@ -67,11 +69,16 @@ void MakeSound(PageLayout& layout) {
     std::vector<LayoutFrame> frames;
     std::set<uint32_t> numbers = {0};
     std::vector<size_t> counts(static_cast<size_t>(layout.pageCount) + 1);
+    bool isNumbered = true;
     for (LayoutFrame& frame : std::exchange(layout.frames, {})) {
         if (!isOnPage(frame) || !IsPlace(frame.pageRectMm) ||
-            !numbers.insert(frame.layerNumber).second ||
             ++counts[static_cast<size_t>(frame.page)] > kMaxFramesOnPage)
             continue;
+        // Nobody can be linked to a frame without a number of its own.
+        if (!numbers.insert(frame.layerNumber).second) {
+            frame.layerNumber = frame.linkedLayer = 0;
+            isNumbered = false;
+        }
         frame.angle = NormalizeAngle(frame.angle);
         frame.pictureRectMm = frame.IsPicture() && IsPlace(frame.pictureRectMm)
                                   ? Cover(frame.pictureRectMm, frame.pageRectMm)
@@ -85,6 +92,7 @@ void MakeSound(PageLayout& layout) {
             partner->IsSlot() == frame.IsSlot() || partner->page != frame.page)
             frame.linkedLayer = 0;
     }
+    if (!isNumbered) RenumberLayers(layout);
 
     std::erase_if(layout.guides, [&](const PageGuide& guide) {
         return !isOnPage(guide) || !(std::abs(guide.position) <= kFarthest);

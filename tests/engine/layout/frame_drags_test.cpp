@@ -108,6 +108,19 @@ TEST(FrameDrags, CroppingNeverShowsMoreThanThePicture) {
     ExpectRect(layout.frames[0].pictureRectMm, {25, 30, 60, 40});
 }
 
+TEST(FrameDrags, APlaceFollowsItsCroppedPicture) {
+    PageLayout layout = WithFrame({10, 20, 60, 40});
+    LayoutFrame slot;
+    slot.isTemplateFrame = true;
+    slot.pageRectMm = slot.pictureRectMm = {10, 20, 60, 40};
+    const uint32_t place = AppendFrame(layout, slot);
+    LinkFrames(layout, 1, place);
+    layout.FindFrame(1)->croppingMode = true;
+    ResizeFrame(layout, 1, FrameHandle::kRight, {40, 0}, kRules);
+    ExpectRect(layout.FindFrame(1)->pictureRectMm, {10, 20, 60, 40});
+    ExpectRect(layout.FindFrame(place)->pageRectMm, {10, 20, 30, 40});
+}
+
 TEST(FrameDrags, TurnsTowardsTheMouse) {
     struct Case {
         DoublePoint mouse;

@@ -140,6 +140,36 @@ TEST(PageLayout, CroppedPicturesKeepTheirPart) {
     ExpectRect(frame.pictureRectMm, {-30, 0, 150, 100});
 }
 
+TEST(PageLayout, MirrorsWhatIsSeen) {
+    struct Case {
+        double angle;
+        bool mirrorH, mirrorV;
+    };
+    // A camera that was held upright, to both sides, and a picture that hangs a little askew.
+    for (const Case& test :
+         {Case{0, true, false}, {90, false, true}, {270, false, true}, {12, true, false}}) {
+        PageLayout layout;
+        LayoutFrame frame = Picture({20, 20, 60, 40});
+        frame.angle = test.angle;
+        frame.isSelected = true;
+        AppendFrame(layout, frame);
+        TurnSelectedFrames(layout, 1, 0, true, false, {}, false);
+        EXPECT_EQ(layout.frames[0].isMirroredH, test.mirrorH) << test.angle;
+        EXPECT_EQ(layout.frames[0].isMirroredV, test.mirrorV) << test.angle;
+    }
+}
+
+TEST(PageLayout, KeepsFramesThatAreOnlyUnusual) {
+    PageLayout layout;
+    layout.frames = {Picture({0, 0, 22'000, 900}),
+                     Picture({20, 20, 60, 40})};  // both without number
+    layout.frames.push_back(layout.frames[0]);
+    layout.frames[2].pageRectMm.width = 0;
+    MakeSound(layout);
+    ASSERT_EQ(layout.frames.size(), 2u);
+    EXPECT_NE(layout.frames[0].layerNumber, layout.frames[1].layerNumber);
+}
+
 TEST(PageLayout, SlotsAreFilledAsOneReads) {
     PageLayout layout;
     const uint32_t low = AppendFrame(layout, Slot({10, 50, 20, 20}));
