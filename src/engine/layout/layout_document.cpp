@@ -408,8 +408,15 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
             return !frame.picturePath.empty() && AreSameFile(frame.picturePath, file);
         });
     };
+    // The copies of the document that this one replaces may go, those of others in the folder not.
+    const std::optional<PageLayout> replaced = LoadLayoutDocument(path);
+    const auto isOfOther = [&](const std::string& file) {
+        return GetFileStatus(file) &&
+               !(replaced && std::ranges::find(replaced->frames, file, &LayoutFrame::picturePath) !=
+                                 replaced->frames.end());
+    };
     const auto isTaken = [&](const std::string& file) {
-        return isShown(file) ||
+        return isShown(file) || isOfOther(file) ||
                std::ranges::any_of(copies, [&](const auto& copy) { return copy.second == file; });
     };
     for (int page = 1; page <= layout.pageCount; ++page) {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "engine/base/atomic_file.h"
 #include "engine/layout/layout_document.h"
@@ -189,11 +190,28 @@ TEST(LayoutDocument, AnExportTakesItsPicturesAlong) {
     loaded->frames[0].picturePath = "/nowhere/x.jpg";
     EXPECT_EQ(ExportLayout(*loaded, moved + "other.xml").missing,
               std::vector<std::string>{"/nowhere/x.jpg"});
+
+    // Another layout goes into the same folder, twice: each keeps its pictures.
+    write(folder.File("d.tiff"), "D");
+    PageLayout other;
+    AppendFrame(other, MakePictureFrame({folder.File("d.tiff"), {3, 2}, 300, {}}, {}));
+    std::set<std::string> copies;
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(ExportLayout(other, moved + "new.xml").missing.empty());
+        copies.insert(LoadLayoutDocument(moved + "new.xml")->frames[0].picturePath);
+    }
+    EXPECT_EQ(copies.size(), 1u) << "old copies pile up";
+    contents.clear();
+    for (const char* name : {"wall.xml", "new.xml"}) {
+        loaded = LoadLayoutDocument(moved + name);
+        for (const LayoutFrame& frame : loaded->frames) contents += read(frame.picturePath);
+    }
+    EXPECT_EQ(contents, "BACD");
     // Names in a document don't lead out of its folder.
     PrefDocument document;
     document.Parse(
         "<PrintDialog><PictureExport>TRUE</PictureExport><Print_Page>1<Frame_on_Page>1"
-        "<Unique_Id>1</Unique_Id><Frame_Position><Position_H>9</Position_H><Position_V>9</"
+        "<Frame_Position><Position_H>9</Position_H><Position_V>9</"
         "Position_V>"
         "</Frame_Position><Frame_Picture><Picture_Name>..%2Fx.jpg</Picture_Name></Frame_Picture>"
         "</Frame_on_Page></Print_Page></PrintDialog>");
