@@ -153,6 +153,8 @@ bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
         range->onlySelection = answer.onlySelection && range->hasSelection;
         return true;
     }
+    // A printer stays as long as its window.
+    printer.printEngine()->setProperty(kCupsOptions, LastingOptionsOf(printer));
     QPrintDialog dialog(&printer, WidgetOf(GetTopWindow(owner)));
     const bool hasPages = range && range->pages > 1;
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, hasPages);

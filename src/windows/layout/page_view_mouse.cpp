@@ -429,8 +429,8 @@ void PageView::TrackPicture(uint32_t number, POINT pressed) {
 void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
     POINT pressed = GetCursorPos();
     ScreenToClient(GetParentWindow(), &pressed);
-    m_open.TakeUndoPoint();
     std::vector<PageGuide>& guides = m_open.layout.guides;
+    const std::vector<PageGuide> before = guides;
     if (!index) {
         index = guides.size();
         guides.push_back(guide);
@@ -448,8 +448,9 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
     const bool isInside = last.x >= inner.left && last.x < inner.right && last.y >= inner.top &&
                           last.y < inner.bottom;
     if (!isInside) guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
-    m_open.StoreSoon();
-    m_open.changed();
+    std::vector<PageGuide> after = std::exchange(guides, before);
+    if (after == before) return m_open.changed();  // a click costs no undo
+    m_open.Edit([&] { guides = std::move(after); });
 }
 
 std::optional<DoubleRect> PageView::TrackBand(POINT pressed) {

@@ -448,9 +448,16 @@ bool PageWindow::OnInput(const MSG& message) {
     return HandleKey(message);
 }
 
+namespace {
+
+// The key is being held down.
+bool IsRepeated(const MSG& message) { return message.lParam >> 30 & 1; }
+
+}  // namespace
+
 bool PageWindow::HandleKey(const MSG& message) {
     const bool withControl = message.keys & MK_CONTROL;
-    const int step = message.keys & MK_SHIFT ? 1 : 10;
+    const int step = IsRepeated(message) ? 0 : message.keys & MK_SHIFT ? 1 : 10;
     switch (message.wParam) {
         case VK_DELETE:
             EditSelected(
@@ -458,11 +465,11 @@ bool PageWindow::HandleKey(const MSG& message) {
             return true;
         case VK_ADD:
         case VK_OEM_PLUS:
-            if (withControl) m_events.stepScale(step);
+            if (withControl && step != 0) m_events.stepScale(step);
             return withControl;
         case VK_SUBTRACT:
         case VK_OEM_MINUS:
-            if (withControl) m_events.stepScale(-step);
+            if (withControl && step != 0) m_events.stepScale(-step);
             return withControl;
         case VK_F7:
             SwitchOverlays();
@@ -487,7 +494,7 @@ bool PageWindow::MoveByKey(const MSG& message) {
     if (key == std::end(kKeys)) return false;
     const int page = m_open.layout.currentPage;
     const double mmPerPixel = 1 / m_view->GetScale().pixelsPerMm;
-    EditSelected([&] {
+    const auto move = [&] {
         if (message.keys & MK_CONTROL && message.keys & MK_ALT) {
             constexpr int kLeastDots = 2;
             SnapToNextLine(m_open.layout, page, m_open.paper, key->direction,
@@ -496,7 +503,15 @@ bool PageWindow::MoveByKey(const MSG& message) {
             const double step = mmPerPixel * (message.keys & MK_SHIFT ? 10 : 1);
             NudgeSelectedFrames(m_open.layout, page, key->dx * step, key->dy * step);
         }
-    });
+    };
+    if (!IsRepeated(message)) {
+        EditSelected(move);
+    } else {
+        // Undo takes back the whole way, not its last step.
+        move();
+        m_open.StoreSoon();
+        m_open.changed();
+    }
     return true;
 }
 

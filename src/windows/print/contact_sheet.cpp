@@ -75,7 +75,9 @@ void DrawCell(PageCanvas& canvas, double x, double y, const ContactPicture& pict
 // False when a page can't be begun, or the person has stopped it.
 bool DrawSheets(Printer& printer, const std::vector<const ContactPicture*>& pictures,
                 const std::string& header) {
+    constexpr double kLeastEdge = 5;  // at the left, on paper that is printed to its edge
     DoubleRect area = PaperOf(printer).printable;
+    if (area.x <= 0) area.x = kLeastEdge;
     // As much as the printer leaves white on the left and above stays free on the other sides, too.
     area.width = std::trunc(area.width - area.x);
     area.height = std::trunc(area.height - area.y);

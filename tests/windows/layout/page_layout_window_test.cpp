@@ -153,6 +153,12 @@ TEST_F(PageWindowTest, SnapsToGuidesThatComeOutOfTheRuler) {
     const uint32_t frame = Add({20, 30, 60, 40});
     Drag({50, 50}, {50, 50 + 70 + 1.5 / Scale()});
     EXPECT_DOUBLE_EQ(Frame(frame).pageRectMm.y, 100);
+
+    // A click on a guide, or beside everything, moves nothing and leaves what undo takes back.
+    Drag({150, 100}, {150, 100});
+    EXPECT_EQ(m_open->layout.guides[0].position, 100);
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_EQ(Frame(frame).pageRectMm.y, 30);
 }
 
 TEST_F(PageWindowTest, APictureFallsIntoThePlaceOfATemplateAndOntoAnotherPage) {
