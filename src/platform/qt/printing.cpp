@@ -298,6 +298,10 @@ bool Printer::StartDoc(std::string_view title, const std::string& folder) {
         place +
         QString(".printed-%1-%2.pdf").arg(QCoreApplication::applicationPid()).arg(++s_documents);
 
+    if (QFile file(m_state->file); !file.open(QIODevice::WriteOnly)) {
+        m_state->error = FromQt(file.errorString());
+        return false;
+    }
     auto page = std::make_unique<QPrinter>(QPrinter::HighResolution);
     page->setOutputFormat(QPrinter::PdfFormat);
     page->setOutputFileName(m_state->file);
@@ -330,6 +334,8 @@ bool Printer::EndDoc() {
     m_state->nextPdf.clear();
     std::error_code error;
     const std::string file = FromQt(m_state->file);
+    if (!isWhole && std::filesystem::space(file, error).available == 0)
+        m_state->error = std::make_error_code(std::errc::no_space_on_device).message();
     bool isDone = false;
     if (isWhole && m_state->target.isEmpty()) {
         isDone = SendToQueue(m_state->printer, m_state->file, m_state->title, m_state->error);

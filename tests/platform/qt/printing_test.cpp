@@ -1,10 +1,13 @@
 #include "platform/printing.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "platform/test.h"
@@ -29,6 +32,35 @@ TEST(Printing, ReplacesAFileOnlyByAWholeDocument) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
     printer.PrintToPdf("/nowhere/page.pdf");
     EXPECT_FALSE(printer.StartDoc("Test", ""));
+    EXPECT_NE(printer.ErrorText(), "");
+}
+
+// As on a full disk: files of this process can't grow beyond a limit.
+TEST(Printing, ADocumentThatWasCutShortReplacesNothing) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("page.pdf");
+    std::ofstream(path) << "old";
+    const HBITMAP bitmap = CreateBitmap(300, 300);
+    const BitmapPixels pixels = GetBitmapPixels(bitmap);
+    std::mt19937 random(32);
+    for (int i = 0; i < 300 * 300; ++i) pixels.rows[i] = static_cast<uint32_t>(random());
+    Printer printer;
+    printer.PrintToPdf(path);
+
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{100'000, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool isPrinted = printer.StartDoc("Test", "") && printer.StartPage() &&
+                           PageCanvas(printer).DrawBitmap(bitmap, {9, 9, 90, 90}, {9, 9, 90, 90}) &&
+                           printer.EndDoc();
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    DeleteObject(bitmap);
+    EXPECT_FALSE(isPrinted);
+    EXPECT_EQ(std::filesystem::file_size(path), 3u);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
 }
 
 TEST(Printing, SettingsComeBack) {
