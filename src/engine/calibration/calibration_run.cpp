@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/text_cut.h"
+#include "engine/calibration/printed_chart.h"
 #include "engine/calibration/target_barcode.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/profile_inspection.h"
@@ -237,6 +238,30 @@ void UseCalibrationProfile(const std::string& path, bool isKodachrome) {
     SetupColorTransforms();
     TheSessionView().SettingsChanged();
     RefreshPreviewFromStore();
+}
+
+std::vector<std::array<float, 3>> MeasureChartInFrame(int columns, int rows, int patches) {
+    const std::string scanner = LoadText(gGeneralSettings.cmsProfileScanR);
+    const std::string path =
+        scanner.empty() ? LoadText(gGeneralSettings.cmsProfileInternal) : scanner;
+    const auto profile = ColorProfile(path).Open();
+    const auto toLab = CreateTransformToLab(path, GetColorProfileChoice(gGeneralSettings).intent);
+    if (!CurrentPreviewPicture().IsDeep() || !profile || !toLab) return {};
+    const auto picture = TakePicture(true);
+    if (!picture->IsValid()) return {};
+    picture->SetPhysicalRect(GetPreviewGeometry().VisiblePart());
+
+    const FrameSettings& frame = CurrentFrame();
+    const ImageJob job = MakeImageJob(frame, ImagePurpose::Preview);
+    const double gammaInForce = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
+    return MeasurePatchLabValues(
+        *picture,
+        {.frame = frame.unrotatedRect,
+         .angle = frame.fineRotation,
+         .columns = columns,
+         .rows = rows,
+         .patches = patches},
+        GetSourceGamma(job) / double{GetProfileGamma(*profile).value_or(gammaInForce)}, *toLab);
 }
 
 }  // namespace qm

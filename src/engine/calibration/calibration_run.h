@@ -1,10 +1,12 @@
 // The steps of a calibration with the open picture: finding the target, reading what it is called,
 // measuring it, and using the profile that comes out. The dialog shows them; nothing else is
-// changed before the last step.
+// changed before the last step. Also measures the charts with which printers are profiled.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/calibration/calibration_model.h"
 #include "engine/calibration/camera_target.h"
@@ -51,5 +53,9 @@ std::string ProposeCalibrationName(bool isKodachrome);
 bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path);
 // Pictures of this kind of original have their colours from this profile from now on.
 void UseCalibrationProfile(const std::string& path, bool isKodachrome);
+
+// L, a and b of the patches of the printed chart in the current frame (`printed_chart.h`). Empty
+// when there is none, and for pictures of 8 bits, which are too coarse.
+std::vector<std::array<float, 3>> MeasureChartInFrame(int columns, int rows, int patches);
 
 }  // namespace qm

@@ -12,8 +12,7 @@ namespace qm {
 // Replaces the frames by those that are found; on a zoomed preview the largest is added. False,
 // and nothing changed, when nothing was found.
 bool FindImageFrames(const FramePreset& preset);
-// The printed chart that a printer is profiled with becomes the frame. For the printer's assistant,
-// which isn't written yet.
+// The printed chart that a printer is profiled with becomes the frame.
 bool FindPrintedChart();
 // Gives all frames the settings of the current one. Each keeps its place, its name and what was
 // retouched in it.

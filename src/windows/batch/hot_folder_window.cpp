@@ -1,19 +1,24 @@
 #include "windows/batch/hot_folder_window.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
+#include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/image/progress.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/batch/hot_folder_handover.h"
 #include "windows/formats/jpeg_options_dialog.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/combo_boxes.h"
@@ -24,7 +29,9 @@
 #include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
+#include "windows/kit/window_tasks.h"
 
 namespace qm {
 namespace {
@@ -118,7 +125,7 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
  public:
     explicit HotFolderWindow(HWND owner) : DialogPanelBase(owner, 1592, true) {}
 
- private:
+ protected:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
@@ -131,7 +138,7 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     void FillList();
     void ShowFolder();
     void ReadChoice(int control, HotFolderSettings& folder);
-    void ShowState(int text, const std::string& file = {});
+    virtual void ShowState(int text, const std::string& file = {});
     void EnableControls();
 
     void AddFolder();
@@ -141,10 +148,11 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     void Start();
     void Stop();
     void End();
+    void ShowGuide() { ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), GetActiveWindow()); }
 
     // The progress of the picture in work.
     void ShowLevel(const ProgressLevel* level, const std::string& text, uintptr_t) override {
-        SetItemTextIfChanged(m_window, kStep, level ? text : std::string());
+        ShowStatus(level ? text : std::string());
     }
     void ShowFraction(double fraction, const std::string&) override {
         const double percent = std::clamp(fraction, 0.0, 1.0) * 100;
@@ -372,8 +380,7 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
     ShowFraction(0, {});
     ShowImage(nullptr, 0, 0);
     const std::string& failure = m_server->LastFailure();
-    SetItemTextIfChanged(m_window, kStep,
-                         failure.empty() ? failure : LoadString(kFailed) + " " + failure);
+    ShowStatus(failure.empty() ? failure : LoadString(kFailed) + " " + failure);
     if (m_isStopped) {
         Stop();
     } else {
@@ -438,7 +445,7 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
             End();
             return true;
         case kGuide:
-            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
+            ShowGuide();
             return true;
         case kNew:
             AddFolder();
@@ -478,9 +485,160 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
     }
 }
 
+// --- In the dialog of another library ----------------------------------------------------------
+
+// Stays hidden: what it would show goes to that dialog, and comes back as requests.
+class HiddenHotFolderWindow : public HotFolderWindow {
+ public:
+    explicit HiddenHotFolderWindow(const HotFolderDialog& dialog)
+        : HotFolderWindow(nullptr), m_library(dialog) {}
+    ~HiddenHotFolderWindow() override {
+        if (gHidden == this) gHidden = nullptr;
+        gRequests.store(nullptr);
+    }
+
+    // False when the dialog didn't open.
+    bool RunUnseen() {
+        // Without an owner it is no page, but a window that nobody shows.
+        if (!OpenAsPage()) return false;
+        const HeldBackWindows heldBack;
+        gHidden = this;
+        gRequests.store(std::make_shared<WindowTasks>(m_window));
+        const auto handover = std::make_unique<HotFolderHandover>();
+        StoreText(handover->title, GetWindowText(m_window));
+        FillHotFolderHandover(m_folders, *handover);
+        m_dialog = m_library.open(*handover, TakeRequest);
+        if (!m_dialog) return false;
+        SetTimer(m_window, kDialogTimer, kServerInterval);
+        RunMessageLoop(m_done);
+        m_library.signal({.code = kHotFolderClose});
+        return true;
+    }
+
+ private:
+    static constexpr uintptr_t kDialogTimer = 5027;
+
+    static void Post(void (HiddenHotFolderWindow::*act)()) {
+        PostRequest([act] { (gHidden->*act)(); });
+    }
+    static void PostRequest(std::function<void()> request) {
+        if (const auto requests = gRequests.load()) requests->Post(std::move(request));
+    }
+    // The library may call on any thread.
+    static void TakeRequest(const HotFolderRequest* request) {
+        if (!request) return;
+        switch (request->code) {
+            case kHotFolderCloseRequest:
+                return Post(&HiddenHotFolderWindow::End);
+            case kHotFolderGuideRequest:
+                return Post(&HiddenHotFolderWindow::ShowGuide);
+            case kHotFolderStartRequest:
+                return Post(&HiddenHotFolderWindow::Start);
+            case kHotFolderStopRequest:
+                return Post(&HiddenHotFolderWindow::Stop);
+            case kHotFolderListRequest: {
+                const auto& list = static_cast<const HotFolderList&>(*request);
+                std::vector<HotFolderSettings> folders;
+                for (int i = 0; i < std::min<int>(list.count, kHotFolderPlaces); ++i)
+                    folders.push_back(ReadHotFolderEntry(list.entries[static_cast<size_t>(i)]));
+                return PostRequest([folders] { gHidden->TakeFolders(folders); });
+            }
+            case kHotFolderJpegOptionsRequest: {
+                const auto& options = static_cast<const HotFolderOptions&>(*request);
+                if (options.kind != HotFolderOptions().kind) return;
+                return PostRequest([jpeg = options.jpeg] { gHidden->ChangeOptions(jpeg); });
+            }
+            default:
+                return;
+        }
+    }
+
+    void TakeFolders(const std::vector<HotFolderSettings>& folders) {
+        if (m_server) return;
+        m_folders = folders;
+        Save();
+    }
+    void ChangeOptions(const HotFolderJpeg& jpeg) {
+        if (m_server) return;
+        HotFolderEntry entry;
+        entry.jpeg = jpeg;
+        HotFolderSettings folder = ReadHotFolderEntry(entry);
+        JpegOptions options = GetJpegOptions(folder);
+        if (!ShowJpegOptionsDialog(m_dialog, &options)) return;
+        SetJpegOptions(options, folder);
+        SayNumbers(kHotFolderJpegOptions, MakeHotFolderEntry(folder).jpeg);
+    }
+
+    void Say(HotFolderMessageCode code, const std::string& text) {
+        CompanionMessage message{.code = code};
+        StoreText(message.text, text);
+        m_library.signal(message);
+    }
+    template <class Numbers>
+    void SayNumbers(HotFolderMessageCode code, const Numbers& numbers) {
+        CompanionMessage message{.code = code};
+        std::memcpy(message.text.data(), &numbers, sizeof numbers);
+        m_library.signal(message);
+    }
+    void ShowState(int text, const std::string& file) override {
+        const bool isNew = text != std::exchange(m_state, text);
+        if (!isNew || text == kStopped) return;
+        Say(kHotFolderState, text == kProcessing ? "processing" : "waiting");
+        Say(kHotFolderFile, file.empty() ? " " : file);
+    }
+    void ShowStatus(const std::string& text) override { Say(kHotFolderStep, text); }
+    void ShowFraction(double fraction, const std::string&) override {
+        SayNumbers(kHotFolderProgress, fraction);
+    }
+    void ShowImage(const uint32_t* pixels, int width, int height) override {
+        if (!pixels || width < 1 || height < 1) return m_library.showImage(nullptr);
+        const HotFolderImage size{width, height};
+        const size_t count = static_cast<size_t>(width) * static_cast<size_t>(height);
+        std::vector<uint32_t> block(sizeof size / sizeof *pixels + count);
+        std::memcpy(block.data(), &size, sizeof size);
+        std::copy_n(pixels, count, block.end() - static_cast<ptrdiff_t>(count));
+        m_library.showImage(reinterpret_cast<const HotFolderImage*>(block.data()));
+    }
+    bool PollCancel() override {
+        TakeMessages([this](const MSG& message) {
+            return GetTopWindow(message.hwnd) == m_dialog ? Take::Dispatch : Take::Keep;
+        });
+        RunRequests();
+        return HotFolderWindow::PollCancel();
+    }
+
+    bool OnTimer(uintptr_t id) override {
+        // Without the dialog nobody could end this.
+        if (id == kDialogTimer && !IsWindow(m_dialog)) End();
+        return HotFolderWindow::OnTimer(id);
+    }
+    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t) override {
+        if (message != WindowTasks::kMessage) return 0;
+        RunRequests();
+        return true;
+    }
+    static void RunRequests() {
+        if (const auto requests = gRequests.load()) requests->Run();
+    }
+
+    static inline HiddenHotFolderWindow* gHidden = nullptr;
+    static inline std::atomic<std::shared_ptr<WindowTasks>> gRequests;
+
+    const HotFolderDialog& m_library;
+    HWND m_dialog;
+    int m_state = kStopped;  // text
+};
+
 }  // namespace
 
-void RunHotFolderWindow(HWND owner) {
+void RunHotFolderWindow(HWND owner, const HotFolderDialog* dialog) {
+    if (dialog) {
+        HiddenHotFolderWindow window(*dialog);
+        gHotFolderWindow = &window;
+        const bool wasOpen = window.RunUnseen();
+        gHotFolderWindow = nullptr;
+        if (wasOpen) return;
+    }
     HotFolderWindow window(owner);
     gHotFolderWindow = &window;
     window.Run();

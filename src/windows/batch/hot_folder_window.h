@@ -6,8 +6,11 @@
 
 namespace qm {
 
-// Returns when the window is closed.
-void RunHotFolderWindow(HWND owner);
+struct HotFolderDialog;
+
+// Returns when the window is closed. With a dialog of another library people see that one, and the
+// window does the work unseen.
+void RunHotFolderWindow(HWND owner, const HotFolderDialog* dialog = nullptr);
 // Null while it isn't open.
 HWND GetHotFolderWindow();
 

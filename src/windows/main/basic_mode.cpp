@@ -1,7 +1,6 @@
 #include "windows/main/basic_mode.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <memory>
 #include <utility>
@@ -22,14 +21,12 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/source_list.h"
 #include "platform/dialog.h"
-#include "platform/message_depth.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
-#include "windows/kit/window_tasks.h"
-#include "windows/main/commands.h"
+#include "windows/main/companion_commands.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/flow_guide.h"
 #include "windows/main/main_dialog.h"
@@ -155,18 +152,13 @@ CompanionInitBlock DescribeSession(const FrameSettings& frame) {
     return block;
 }
 
-std::atomic<bool> gStops = false;
-// The library may call on any thread.
-std::atomic<std::shared_ptr<WindowTasks>> gCommands;
-
-void CarryOut(const CompanionCommand& command);
-
-void TakeCommand(const CompanionCommand* command) {
-    if (!command) return;
-    // Who reads a preview looks for this; nothing else runs meanwhile.
-    if (command->code == kCancelRequest) gStops = true;
-    if (const auto commands = gCommands.load())
-        commands->Post([copy = *command] { CarryOut(copy); });
+// The keys of the main window work in this one too.
+intptr_t TakeKey(int, uintptr_t, intptr_t lParam) {
+    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
+    const HWND basic = GetBasicWindow();
+    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+    if (!isKey || GetTopWindow(message.hwnd) != basic || !IsWindowEnabled(basic)) return 0;
+    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
 }
 
 class BasicSession : private SessionView {
@@ -174,20 +166,28 @@ class BasicSession : private SessionView {
     ~BasicSession() override {
         if (!m_window) return;
         RemoveSessionWindow(this);
-        gCommands.load()->Close();
+        UnhookWindowsHookEx(m_keyHook);
         SignalCompanion({.code = kCompanionShutdown});
     }
     bool Open() {
-        gCommands.store(std::make_shared<WindowTasks>(GetMainWindow()));
         Adapt();
-        m_window =
-            OpenCompanionWindow(DescribeSession(CurrentFrame()), TakeCommand, GetMainWindow());
+        m_window = OpenCompanionWindow(DescribeSession(CurrentFrame()), TakeCompanionCommand,
+                                       GetMainWindow());
         if (!m_window) return false;
         AddOwnWindow(m_window);
         AddSessionWindow(this);
+        m_keyHook = SetWindowsHookEx(WH_MSGFILTER, TakeKey);
         return true;
     }
     HWND Window() const { return m_window; }
+    void ShowBusyState(bool isReading, const std::string& quitText) {
+        const bool wasReading = std::exchange(m_isReading, isReading);
+        if (isReading && !wasReading) SignalCompanion({.code = kCompanionReadingBegins});
+        CompanionMessage message{.code = kCompanionQuitText};
+        StoreText(message.text, quitText);
+        SignalCompanion(message);
+        if (wasReading && !isReading) SignalCompanion({.code = kCompanionReadingEnds});
+    }
 
  private:
     void FrameChanged() override { Follow(); }
@@ -215,7 +215,9 @@ class BasicSession : private SessionView {
     }
 
     HWND m_window;
+    HHOOK m_keyHook{};
     bool m_isFollowing = false;
+    bool m_isReading = false;  // a preview
 };
 std::unique_ptr<BasicSession> gBasic;
 
@@ -225,84 +227,6 @@ void ChangeFrame(const Change& change) {
     change(CurrentFrame());
     if (HasPreview()) UpdatePreview(CurrentFrame());
     TheSessionView().FrameChanged();
-}
-
-void ChooseUnit(int unit) {
-    gGeneralSettings.generalMeasureUnits = static_cast<uint8_t>(unit);
-    TheSessionView().SettingsChanged();
-}
-
-void ChooseFilter(int code) {
-    const std::vector<SharpenMode> filters = ListFilters();
-    const auto place = static_cast<size_t>(code - kFirstFilter);
-    if (place >= filters.size() || GetBasicFilterName(filters[place]).empty()) return;
-    ChangeFrame([&](FrameSettings& frame) {
-        ChooseSharpenMode(frame, filters[place]);
-        ClampFrameScale(frame, CurrentFrameNumbers());
-        AdaptAutoSharpening(frame);
-    });
-}
-
-void CarryOut(const CompanionCommand& command) {
-    const bool ends = command.code == kCancelRequest && gStops.exchange(false);
-    if (!gBasic || IsInsideOtherMessage()) return;
-    if (command.code == kCancelRequest) {
-        if (ends) RunCommand(kQuitCommand);
-        return;
-    }
-    // The window shows again what is so.
-    if (MainBusyState() != MainBusy::kIdle) return TheSessionView().SettingsChanged();
-    const auto setResolution = [](int resolution) {
-        ChangeFrame(
-            [&](FrameSettings& frame) { SetFrameResolution(frame, resolution, BasicNumbers()); });
-    };
-    switch (command.code) {
-        case kProcessRequest:
-            RunCommand(kProcessCommand);
-            break;
-        case kOpenRequest:
-            RunCommand(kOpenImageCommand);
-            break;
-        case kStandardRequest:
-            LeaveBasicMode();
-            break;
-        case kWebResolution:
-            setResolution(72);
-            break;
-        case kPrintResolution:
-            setResolution(150);
-            break;
-        case kPhotoResolution:
-            setResolution(300);
-            break;
-        case kInchRequest:
-            ChooseUnit(kInchUnit);
-            break;
-        case kCentimetreRequest:
-            ChooseUnit(kCentimetreUnit);
-            break;
-        case kScaleRequest:
-            if (!std::isfinite(command.value)) break;
-            ChangeFrame([&](FrameSettings& frame) { SetScale(frame, command.value); });
-            break;
-        case kAdjustRequest:
-            RunCommand(kAutoAdjustCommand);
-            break;
-        case kRaiseRequest:
-            BringWindowToTop(gBasic->Window());
-            break;
-        case kPositiveOriginal:
-        case kPositiveOriginal + 1:
-            SetNegativeMode(false);
-            break;
-        case kNegativeOriginal:
-            SetNegativeMode(true);
-            break;
-        default:
-            if (command.code >= kFirstFilter && command.code <= kLastFilter)
-                ChooseFilter(command.code);
-            break;
-    }
 }
 
 }  // namespace
@@ -344,22 +268,37 @@ void OpenBasicWindow() {
 
 void CloseBasicWindow() { gBasic.reset(); }
 
+void SetBasicResolution(int resolution) {
+    ChangeFrame(
+        [&](FrameSettings& frame) { SetFrameResolution(frame, resolution, BasicNumbers()); });
+}
+
+void SetBasicScale(double scale) {
+    if (std::isfinite(scale)) ChangeFrame([&](FrameSettings& frame) { SetScale(frame, scale); });
+}
+
+void ChooseBasicFilter(int command) {
+    const std::vector<SharpenMode> filters = ListFilters();
+    const auto place = static_cast<size_t>(command - kFirstFilter);
+    if (place >= filters.size() || GetBasicFilterName(filters[place]).empty()) return;
+    ChangeFrame([&](FrameSettings& frame) {
+        ChooseSharpenMode(frame, filters[place]);
+        ClampFrameScale(frame, CurrentFrameNumbers());
+        AdaptAutoSharpening(frame);
+    });
+}
+
+void ChooseBasicUnit(bool isCentimetre) {
+    gGeneralSettings.generalMeasureUnits = isCentimetre ? kCentimetreUnit : kInchUnit;
+    TheSessionView().SettingsChanged();
+}
+
 HWND GetBasicWindow() { return gBasic ? gBasic->Window() : HWND(); }
 
 HWND GetFrameControls() { return gBasic ? gBasic->Window() : GetControlPalette(); }
 
-void RunBasicCommands() {
-    // One of them may end the mode.
-    if (const auto commands = gCommands.load()) commands->Run();
+void ShowBasicBusyState(bool isReading, const std::string& quitText) {
+    if (gBasic) gBasic->ShowBusyState(isReading, quitText);
 }
-
-void ShowBasicQuitText(const std::string& text) {
-    if (!gBasic) return;
-    CompanionMessage message{.code = kCompanionQuitText};
-    StoreText(message.text, text);
-    SignalCompanion(message);
-}
-
-bool TakeBasicStop() { return gStops.exchange(false); }
 
 }  // namespace qm

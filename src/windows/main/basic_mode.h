@@ -20,11 +20,14 @@ void CloseBasicWindow();
 HWND GetBasicWindow();    // null in Standard mode
 HWND GetFrameControls();  // that window, or the palette
 
-// For the main window: when it gets `WindowTasks::kMessage`, and what the button that ends the
-// program does now.
-void RunBasicCommands();
-void ShowBasicQuitText(const std::string& text);
-// Whether the person has asked since the last call to stop what is running.
-bool TakeBasicStop();
+// What the window asks for. A scale is in per cent; filters are chosen by their command.
+void SetBasicResolution(int resolution);
+void SetBasicScale(double scale);
+void ChooseBasicFilter(int command);
+void ChooseBasicUnit(bool isCentimetre);
+
+// For the main window: whether it reads a preview, and what the button does now that ends the
+// program.
+void ShowBasicBusyState(bool isReading, const std::string& quitText);
 
 }  // namespace qm

@@ -18,6 +18,7 @@
 #include "windows/main/palette_general_page.h"
 #include "windows/main/palette_tools.h"
 #include "windows/main/preview_area.h"
+#include "windows/main/printer_wizard.h"
 #include "windows/main/zoom_menu.h"
 
 namespace qm {
@@ -29,7 +30,8 @@ struct Command {
     bool closes = false;
 };
 
-constexpr int kHotFoldersCommand = 1230;  // no button leads there
+// No button leads there.
+constexpr int kHotFoldersCommand = 1230, kPrinterWizardCommand = 1348;
 
 constexpr Command kCommands[] = {
     // Both windows
@@ -67,6 +69,7 @@ constexpr Command kCommands[] = {
     {kJobsCommand, OpenJobManager},
     {kHotFoldersCommand, OpenHotFolders},
     {kCalibrationCommand, MakeCalibration},
+    {kPrinterWizardCommand, OpenPrinterWizard},
     {kDustModeCommand, SwitchDustMode},
     {kDustValuesCommand, CorrectDust},
     {kDeleteFrameCommand, DeleteFrame},
@@ -86,9 +89,9 @@ constexpr Command kCommands[] = {
 
 // They are about pictures and frames of the person's own. While an entry of a job is edited, the
 // main window shows another one, which has this frame alone.
-constexpr int kNotForJobs[] = {kLightTableCommand, kHotFoldersCommand, kDeleteFrameCommand,
-                               kPrintCommand,      kCloningCommand,    kAssistantCommand,
-                               kCalibrationCommand};
+constexpr int kNotForJobs[] = {kLightTableCommand,  kHotFoldersCommand,   kDeleteFrameCommand,
+                               kPrintCommand,       kCloningCommand,      kAssistantCommand,
+                               kCalibrationCommand, kPrinterWizardCommand};
 
 constexpr int kFrameTools[] = {kFrameZoomCommand, kAutoAdjustCommand,   kHistogramCommand,
                                kGradationCommand, kGlobalColorsCommand, kSelectiveColorsCommand};

@@ -14,6 +14,14 @@ struct Library {
     CreateCompanionService* createService = nullptr;
     InitCompanionService* initService = nullptr;
     SignalCompanionService* signalService = nullptr;
+    CreatePrinterWizard* createWizard = nullptr;
+    AnswerCalibrationStatus* answerCalibrationStatus = nullptr;
+    SignalWizardStep* signalCalibration = nullptr;
+    SignalWizardStep* signalChart = nullptr;
+    SendChartColors* sendColors = nullptr;
+    CreateHotFolderDialog* createHotFolders = nullptr;
+    SignalHotFolderDialog* signalHotFolders = nullptr;
+    SignalHotFolderImage* signalHotFolderImage = nullptr;
 };
 Library gLibrary;
 
@@ -53,6 +61,14 @@ void LoadCompanionLibrary(const std::string& path) {
             Bind(library, "createQMSVC", gLibrary.createService);
             Bind(library, "initQMSVC", gLibrary.initService);
             Bind(library, "signalToQMSVC", gLibrary.signalService);
+            Bind(library, "createPrinterWizard", gLibrary.createWizard);
+            Bind(library, "signalAnswerIT8StatusToPrinterWizard", gLibrary.answerCalibrationStatus);
+            Bind(library, "signalIT8CalibIsFinishedToPrinterWizard", gLibrary.signalCalibration);
+            Bind(library, "signalScanIsFinishedToPrinterWizard", gLibrary.signalChart);
+            Bind(library, "sentLabToPrinterWizard", gLibrary.sendColors);
+            Bind(library, "createHotFolderDialog", gLibrary.createHotFolders);
+            Bind(library, "signalToHotFolderDialog", gLibrary.signalHotFolders);
+            Bind(library, "signalImageToHotFolderDialog", gLibrary.signalHotFolderImage);
         }
     }
     SetCompanionAvailable(IsCompanionApplicationAvailable());
@@ -89,6 +105,57 @@ HWND OpenCompanionWindow(const CompanionInitBlock& block, CompanionCallback call
 
 void SignalCompanion(const CompanionMessage& message, const CompanionInitBlock* block) {
     if (gLibrary.signalService) Try([&] { gLibrary.signalService(&message, block); });
+}
+
+bool IsPrinterWizardAvailable() {
+    return gLibrary.createWizard && gLibrary.answerCalibrationStatus &&
+           gLibrary.signalCalibration && gLibrary.signalChart && gLibrary.sendColors;
+}
+
+HWND OpenPrinterWizardWindow(const CompanionHeader& header, CompanionCallback callback,
+                             HWND owner) {
+    if (!IsPrinterWizardAvailable()) return {};
+    intptr_t window = 0;
+    Try([&] { window = gLibrary.createWizard(&header, callback, owner.Param()); });
+    return HWND::FromParam(window);
+}
+
+void TellWizardCalibration(bool isCalibrated) {
+    if (gLibrary.answerCalibrationStatus)
+        Try([&] { gLibrary.answerCalibrationStatus(isCalibrated); });
+}
+
+void TellWizardCalibrationEnded() {
+    if (gLibrary.signalCalibration) Try([] { gLibrary.signalCalibration(0); });
+}
+
+void TellWizardChartRead() {
+    if (gLibrary.signalChart) Try([] { gLibrary.signalChart(0); });
+}
+
+void TellWizardColors(const std::vector<std::array<float, 3>>& colors) {
+    if (!gLibrary.sendColors || colors.empty()) return;
+    Try([&] { gLibrary.sendColors(colors[0].data(), static_cast<int32_t>(colors.size())); });
+}
+
+std::optional<HotFolderDialog> GetHotFolderDialog() {
+    if (!gLibrary.createHotFolders || !gLibrary.signalHotFolders || !gLibrary.signalHotFolderImage)
+        return std::nullopt;
+    return HotFolderDialog{
+        .open =
+            [](const HotFolderHandover& handover, HotFolderCallback callback) {
+                intptr_t window = 0;
+                Try([&] { window = gLibrary.createHotFolders(&handover, callback); });
+                return HWND::FromParam(window);
+            },
+        .signal =
+            [](const CompanionMessage& message) {
+                Try([&] { gLibrary.signalHotFolders(&message); });
+            },
+        .showImage =
+            [](const HotFolderImage* image) {
+                Try([&] { gLibrary.signalHotFolderImage(image); });
+            }};
 }
 
 }  // namespace qm

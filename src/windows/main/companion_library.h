@@ -2,10 +2,14 @@
 // nothing that it throws gets out.
 #pragma once
 
+#include <array>
+#include <optional>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "platform/window.h"
+#include "windows/batch/hot_folder_handover.h"
 #include "windows/companion/companion_protocol.h"
 
 namespace qm {
@@ -32,5 +36,18 @@ class CompanionApplication {
 // Null when it couldn't be made.
 HWND OpenCompanionWindow(const CompanionInitBlock& block, CompanionCallback callback, HWND owner);
 void SignalCompanion(const CompanionMessage& message, const CompanionInitBlock* block = nullptr);
+
+// The assistant that profiles printers (`printer_wizard.h`). The library beside the module has
+// none.
+bool IsPrinterWizardAvailable();
+// Null when it couldn't be made.
+HWND OpenPrinterWizardWindow(const CompanionHeader& header, CompanionCallback callback, HWND owner);
+void TellWizardCalibration(bool isCalibrated);
+void TellWizardCalibrationEnded();
+void TellWizardChartRead();
+void TellWizardColors(const std::vector<std::array<float, 3>>& colors);
+
+// The dialog that the library has for hot folders, in place of the program's own.
+std::optional<HotFolderDialog> GetHotFolderDialog();
 
 }  // namespace qm

@@ -51,6 +51,7 @@
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/full_screen_view.h"
 #include "windows/main/basic_mode.h"
+#include "windows/main/companion_library.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
@@ -189,13 +190,18 @@ void QuitMainWindow() {
     if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog(false);
 }
 
+void RunHotFolders() {
+    const std::optional<HotFolderDialog> dialog = GetHotFolderDialog();
+    RunHotFolderWindow({}, dialog ? &*dialog : nullptr);
+}
+
 void OpenHotFolders() {
     std::vector<HWND> hidden;
     for (const HWND window : OwnWindows()) {
         if (IsWindowVisible(window)) hidden.push_back(window);
     }
     for (const HWND window : hidden) ShowWindow(window, SW_HIDE);
-    RunHotFolderWindow({});
+    RunHotFolders();
     for (const HWND window : hidden) ShowWindow(window, SW_SHOW);
 }
 

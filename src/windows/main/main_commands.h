@@ -23,6 +23,7 @@ void PrintFrame();
 void QuitMainWindow();
 // No button leads there; people start the program for them alone.
 void OpenHotFolders();
+void RunHotFolders();  // without a main window
 
 // Clockwise, with Shift the other way.
 void RotatePreview();

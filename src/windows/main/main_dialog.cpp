@@ -28,7 +28,6 @@
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/batch/hot_folder_window.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/film/negative_dialog.h"
@@ -49,8 +48,10 @@
 #include "windows/lighttable/light_table.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
+#include "windows/main/companion_commands.h"
 #include "windows/main/flow_guide.h"
 #include "windows/main/held_views.h"
+#include "windows/main/main_commands.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
 #include "windows/main/picture_requests.h"
@@ -84,6 +85,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
 
     bool RunUntilClosed() {
         if (!Open()) return false;
+        m_companion.emplace(m_window);
         OpenPalette();
         if (!IsBasicMode()) OpenFlowGuideAtStart();
         if (std::exchange(gHostFlags.opensLightTable, false)) {
@@ -101,6 +103,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         CloseFlowGuide();
         ClosePictureSettings();
         CloseBasicWindow();
+        m_companion.reset();
         CloseControlPalette();
         Close();
         return m_delivers;
@@ -147,6 +150,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void SharpenStretchedPreview();
 
     std::optional<PictureRequests> m_requests;
+    std::optional<CompanionCommands> m_companion;
     bool m_delivers = false;
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
@@ -328,7 +332,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             return true;
         case WindowTasks::kMessage:
             if (m_requests) m_requests->Run();
-            RunBasicCommands();
+            if (m_companion) m_companion->Run();
             return true;
         case WM_SIZING:
             FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
@@ -433,7 +437,7 @@ void SetBusyState(MainBusy state) {
         state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
     const std::string text = LoadString(isReading ? kCancelText : kQuitText);
     SetItemTextIfChanged(GetControlPalette(), kQuitCommand, text);
-    ShowBasicQuitText(text);
+    ShowBasicBusyState(isReading, text);
 }
 
 // The part of the picture that the preview is to show, in pixels; more or less than it has until
@@ -463,7 +467,8 @@ void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
 void PrepareNewPicture() {
     if (IsSessionLent()) return;  // the frame of a job, whose settings are there
     if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
-    if (gGeneralSettings.autoAdjustOnOpen) {
+    // In Basic mode nobody is there who would correct it by hand.
+    if (gGeneralSettings.autoAdjustOnOpen || IsBasicMode()) {
         SaveFrameSnapshot();
         ComputeAutoLevels({});
     }
@@ -475,7 +480,7 @@ void PrepareNewPicture() {
 bool RunMainDialog() {
     if (gMainDialog) return false;
     if (IsHostHotFolderLauncher()) {
-        RunHotFolderWindow({});
+        RunHotFolders();
         return false;
     }
     MainDialog dialog;
@@ -533,7 +538,7 @@ bool IsReadingStopped() {
         if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
         return isEscape ? Take::Drop : Take::Keep;
     });
-    if (IsStopKeyDown() || TakeBasicStop()) StopReadingPreview();
+    if (IsStopKeyDown() || TakeCompanionStop()) StopReadingPreview();
     return gBusy == MainBusy::kStoppingPreview;
 }
 

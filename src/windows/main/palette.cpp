@@ -355,10 +355,16 @@ void ControlPalette::ShowModes() {
         ComboAddString(m_window, kModeList, LoadString(text));
     }
     ComboSelect(m_window, kModeList, 2);
-    for (const int item : {kModeLabel, kModeList}) {
-        ShowWindow(GetDlgItem(m_window, item),
-                   IsCompanionApplicationAvailable() ? SW_SHOWNOACTIVATE : SW_HIDE);
-    }
+    if (IsCompanionApplicationAvailable()) return;
+    const auto topOfTools = [&] {
+        RECT tool{};
+        GetItemRect(m_window, kFrameZoomCommand, &tool);
+        return tool.top;
+    };
+    const int top = topOfTools();
+    for (const int item : {kModeLabel, kModeList}) ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
+    const SIZE size = SizeOf(m_window);
+    ResizeItem(m_window, 0, size.cx, size.cy - (top - topOfTools()));
 }
 
 void ControlPalette::ChooseMode() {

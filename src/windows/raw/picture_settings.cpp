@@ -153,6 +153,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     }
     void Refresh();
     void LockNavigator(bool isLocked);
+    void PlaceBeside(HWND window);
 
  private:
     enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
@@ -277,11 +278,15 @@ void PictureSettingsPanel::FitPages() {
     }
 }
 
-// Clear of the palette: below it, or moved up to it.
 void PictureSettingsPanel::PlaceWindow() {
     RestoreDialogPosition(m_window, kPictureSettingsSlot);
+    PlaceBeside(m_palette);
+}
+
+// Clear of the palette: below it, or moved up to it.
+void PictureSettingsPanel::PlaceBeside(HWND window) {
     RECT panel, palette;
-    if (!GetWindowRect(m_window, &panel) || !GetWindowRect(m_palette, &palette)) return;
+    if (!GetWindowRect(m_window, &panel) || !GetWindowRect(window, &palette)) return;
     constexpr int kTitleBar = 32;  // units
     palette.bottom += UnitsToPixels(m_window, kTitleBar);
     const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
@@ -475,6 +480,10 @@ void showPictureSettings(HWND palette) {
 }
 
 void ClosePictureSettings() { gPanel.reset(); }
+
+void PlacePictureSettingsBeside(HWND palette) {
+    if (gPanel) gPanel->PlaceBeside(palette);
+}
 
 HWND PictureSettingsWindow() { return gPanel ? gPanel->Window() : HWND(); }
 

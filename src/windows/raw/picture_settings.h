@@ -10,6 +10,8 @@ namespace qm {
 // clear of `palette`, which may be null. Basic mode has only the page "Advanced".
 void showPictureSettings(HWND palette);
 void ClosePictureSettings();
+// After `palette` has moved.
+void PlacePictureSettingsBeside(HWND palette);
 HWND PictureSettingsWindow();                    // null while there is none
 inline constexpr int kPictureSettingsSlot = 32;  // in the table of remembered places
 // After the development was changed elsewhere.

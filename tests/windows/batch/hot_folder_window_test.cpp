@@ -3,13 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <memory>
+#include <thread>
 
+#include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/data_home.h"
+#include "windows/batch/hot_folder_handover.h"
 #include "windows/kit/dialog_items.h"
 
 namespace qm {
@@ -56,6 +60,69 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
     EXPECT_EQ(stored[0].name, "Scans");
     EXPECT_EQ(stored[0].outputFolder, File("missing"));
     EXPECT_TRUE(stored[0].isActive);
+}
+
+// What the dialog of another library was told: states, files, steps.
+struct OtherDialog {
+    HotFolderHandover handover;
+    HotFolderCallback callback = nullptr;
+    std::vector<std::string> told;
+    HWND window;
+
+    HotFolderDialog Functions() {
+        return {.open =
+                    [this](const HotFolderHandover& begin, HotFolderCallback answer) {
+                        handover = begin;
+                        callback = answer;
+                        window = CreateWindow({.style = WS_POPUP | WS_VISIBLE});
+                        return window;
+                    },
+                .signal =
+                    [this](const CompanionMessage& message) {
+                        if (message.code == kHotFolderState || message.code == kHotFolderFile)
+                            told.push_back(message.text.data());
+                    },
+                .showImage = [](const HotFolderImage*) {}};
+    }
+    // As the library's own threads do it.
+    void Send(const HotFolderRequest& request) const {
+        std::thread([&] { callback(&request); }).join();
+        test::Pump();
+    }
+};
+
+TEST_F(HotFolderWindowTest, WorksForTheDialogOfAnotherLibrary) {
+    HotFolderSettings stored{.name = "Scans", .inputFolder = File("in"), .imageSizeMode = 2};
+    stored.jpegQuality = 77;
+    stored.jpeg2000Ratio = 5;
+    ASSERT_TRUE(SaveHotFolders({stored}));
+    for (const char* folder : {"in", "out"}) std::filesystem::create_directory(File(folder));
+
+    const auto other = std::make_unique<OtherDialog>();
+    test::WhenModal([&](HWND) {
+        EXPECT_FALSE(IsWindowVisible(GetHotFolderWindow()));
+        EXPECT_EQ(other->handover.count, 1);
+        EXPECT_EQ(ReadHotFolderEntry(other->handover.entries[0]), stored);
+
+        const auto list = std::make_unique<HotFolderList>();
+        list->code = kHotFolderListRequest;
+        list->count = 1;
+        list->entries[0] = other->handover.entries[0];
+        list->entries[0].isActive = true;
+        StoreText(list->entries[0].outputFolder, File("out"));
+        other->Send(*list);
+        other->Send({kHotFolderStartRequest});
+        EXPECT_EQ(other->told, (std::vector<std::string>{"waiting", " "}));
+
+        list->count = 0;
+        other->Send(*list);
+        EXPECT_EQ(LoadHotFolders().size(), 1u) << "the list stays while it runs";
+        other->Send({kHotFolderCloseRequest});
+    });
+    const HotFolderDialog dialog = other->Functions();
+    RunHotFolderWindow(nullptr, &dialog);
+    EXPECT_EQ(LoadHotFolders()[0].outputFolder, File("out"));
+    DestroyWindow(other->window);
 }
 
 }  // namespace

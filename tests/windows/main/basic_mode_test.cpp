@@ -1,13 +1,12 @@
 // Basic mode as a person uses it, and what happens with other companion libraries.
 #include "windows/main/basic_mode.h"
 
-#include <dlfcn.h>
-
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_output.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
+#include "other_companion.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/main/companion_library.h"
@@ -33,19 +32,21 @@ std::vector<uint8_t> ReadFinishedImage() {
     return image;
 }
 
+void Choose(HWND dialog, int list, int entry) {
+    SendDlgItemMessage(dialog, list, CB_SETCURSEL, static_cast<uintptr_t>(entry));
+    SendMessage(dialog, WM_COMMAND, MAKELONG(list, CBN_SELCHANGE));
+    test::Pump();
+}
+
+void SwitchToBasic() {
+    test::WhenModal([](HWND question) { test::Click(GetDlgItem(question, IDOK)); });
+    Choose(GetControlPalette(), kModeList, 0);
+}
+
 class BasicModeTest : public MainWindowTest {
  protected:
     ~BasicModeTest() override { LoadCompanionLibrary("none"); }
 
-    static void Choose(HWND dialog, int list, int entry) {
-        SendDlgItemMessage(dialog, list, CB_SETCURSEL, static_cast<uintptr_t>(entry));
-        SendMessage(dialog, WM_COMMAND, MAKELONG(list, CBN_SELCHANGE));
-        test::Pump();
-    }
-    static void SwitchToBasic() {
-        test::WhenModal([](HWND question) { test::Click(GetDlgItem(question, IDOK)); });
-        Choose(GetControlPalette(), kModeList, 0);
-    }
     static intptr_t CountSettingsPages() {
         constexpr int kTabs = 1432;
         return SendDlgItemMessage(PictureSettingsWindow(), kTabs, TCM_GETITEMCOUNT);
@@ -125,28 +126,6 @@ TEST_F(BasicModeTest, ShowsThePaletteWithoutAUsableLibrary) {
     }
 }
 
-class OtherCompanionTest : public BasicModeTest {
- protected:
-    OtherCompanionTest() {
-        LoadCompanionLibrary(QM_COMPANION_2);
-        m_library = dlopen(QM_COMPANION_2, RTLD_NOW);
-    }
-    ~OtherCompanionTest() override {
-        Throw(false);
-        dlclose(m_library);
-    }
-    void Throw(bool throws) {
-        reinterpret_cast<void (*)(bool)>(dlsym(m_library, "throwFromNowOn"))(throws);
-    }
-    void Send(int code, double value = 0) {
-        reinterpret_cast<void (*)(int, double)>(dlsym(m_library, "sendCommand"))(code, value);
-        test::Pump();
-    }
-
- private:
-    void* m_library;
-};
-
 TEST_F(OtherCompanionTest, IsLeftAloneWhenItThrows) {
     Throw(true);
     RunSession([&](HWND) {
@@ -178,6 +157,7 @@ TEST_F(OtherCompanionTest, MayCallFromItsOwnThreads) {
         Send(101);
         EXPECT_FALSE(gGeneralSettings.internalNegative);
         const FrameSettings frame = CurrentFrame();
+        Send(13);
         for (const int unknown : {-1, 12, 99, 150, 9999, 10000}) Send(unknown);
         EXPECT_EQ(CurrentFrame().sharpenMode, frame.sharpenMode);
         Send(3);
