@@ -46,8 +46,10 @@ int CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
 
     AllowDeepSamples();
     ImageFileInfo copy;
-    const int result = PsdReader::ReadImageInfo(&copy);
-    if (result != kReadDone) return result;
+    if (const int result = PsdReader::ReadImageInfo(&copy); result != kReadDone) {
+        DeleteCachedCopy(m_path);  // it is damaged; the next opening makes another one
+        return result;
+    }
     m_imageGamma = 1;
     const std::array<uint8_t, 6>& reserved = ReservedBytes();
     m_identity.keepsCameraColors = reserved[3] != 0;

@@ -95,16 +95,21 @@ bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame) {
         isCameraDefault = !stored;
         if (!stored) stored = FindStoredPreset(gPreferenceFile, kCameraDefaultType);
     }
-    if (toEngine) gAutoWhiteBalancePending = false;  // that of another picture
     if (stored) {
         const bool hasFrameValues = stored->version == DevelopPreset().version;
         ApplyDevelopPreset(*stored, toEngine, hasFrameValues ? frame : nullptr);
-        // Its values are those of the picture that it was made with, and a preview may never come.
-        if (toEngine && isCameraDefault && gAutoWhiteBalancePending) ApplyAutomaticWhiteBalance();
+        // Its values are those of the picture that it was made with.
+        const bool isAutomatic = gRawDevelopEngine.settings.shownLight == kAutoLight;
+        if (toEngine && isCameraDefault && isAutomatic) ApplyAutomaticWhiteBalance();
     } else if (toEngine) {
         StartRawDevelopment();
     }
-    if (toEngine) gDevelopDefaultsInUse = !stored;
+    if (toEngine) {
+        // Measured, now or when the picture had these values. The preview, which has another size
+        // each time, would find slightly different ones.
+        gAutoWhiteBalancePending = false;
+        gDevelopDefaultsInUse = !stored;
+    }
     return stored.has_value();
 }
 

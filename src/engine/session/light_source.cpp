@@ -1,6 +1,7 @@
 #include "engine/session/light_source.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "engine/base/file_names.h"
 #include "engine/base/polynomial_model.h"
@@ -34,6 +35,13 @@ NeutralLevels FindNeutralLevels(const Patches& patches) {
     return levels;
 }
 
+// Without them the tables of the old profile would be used.
+std::vector<std::vector<uint16_t>> MakeIdentityTables() {
+    std::vector<uint16_t> table(65536);
+    std::iota(table.begin(), table.end(), uint16_t{0});
+    return {3, table};
+}
+
 std::optional<ChannelMultipliers> Balance(const std::optional<DoubleRect>& area, int passes,
                                           std::span<const std::vector<uint16_t>> neutral) {
     const DoubleRect measured = area.value_or(UndevelopedPreviewPicture().area);
@@ -60,8 +68,7 @@ std::optional<Matrix3x3> FitMatrix(const Patches& patches, const ColorCheckerPat
         for (size_t patch = 0; patch < known.size(); ++patch) {
             Vector3 camera;
             for (size_t c = 0; c < 3; ++c) {
-                const uint16_t level = patches[patch].means[c];
-                camera[c] = (neutral.empty() ? level : neutral[c][level]) * balance[c] / 65535;
+                camera[c] = neutral[c][patches[patch].means[c]] * balance[c] / 65535;
             }
             samples.Append(camera, known[patch][row] / 100);
         }
@@ -104,7 +111,10 @@ bool CalibrateCamera(const std::optional<DoubleRect>& area) {
     if (patches && HasChangingNeutral(gRawDevelopEngine.Camera())) {
         record.neutral = FindNeutralLevels(*patches);
         neutral = BuildRawToneTable(record.neutral);
-        if (neutral.empty()) record.neutral = {};
+    }
+    if (neutral.empty()) {
+        record.neutral = {};
+        neutral = MakeIdentityTables();
     }
     const std::optional<ChannelMultipliers> multipliers = Balance(area, 1, neutral);
     if (!multipliers) return false;

@@ -6,6 +6,9 @@
 #include <string>
 
 #include "engine/base/rects.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
 #include "platform/gdi.h"
 #include "windows/kit/channel_buttons.h"
@@ -251,6 +254,17 @@ void SetHistogramView(const HistogramView& view) {
     gGeneralSettings.internalMultiLevelHisto = static_cast<uint16_t>(view.mode);
     gZoom = std::clamp(view.zoom, 5.0, 100.0);
     gIsLogarithmic = view.isLogarithmic;
+}
+
+void SwitchHistogramMode() {
+    constexpr uint8_t kAllColors = 14;  // of the channel mask
+    if ((gToneChannelMask & kAllColors) != kAllColors) {
+        ClickChannelButton(0);
+        AverageChannelTones(CurrentFrame());
+    }
+    HistogramView view = GetHistogramView();
+    view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
+    SetHistogramView(view);
 }
 
 std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramLook& look) {

@@ -25,6 +25,9 @@ struct HistogramView {
 };
 HistogramView GetHistogramView();
 void SetHistogramView(const HistogramView& view);
+// Draws them in the next of the three ways. Only all channels together can be told apart, so they
+// are selected.
+void SwitchHistogramMode();
 
 struct HistogramLook {
     HistogramView view = GetHistogramView();

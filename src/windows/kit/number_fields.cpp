@@ -105,13 +105,20 @@ void NumberFields::CorrectLater(const NumberField& field, bool isNeeded) {
     }
 }
 
+void NumberFields::EndTyping() {
+    m_typing = 0;
+    if (std::exchange(m_toCorrect, 0) != 0) KillTimer(m_dialog, kCorrectionTimer);
+}
+
 int NumberFields::Correct() {
     KillTimer(m_dialog, kCorrectionTimer);
     const int edit = std::exchange(m_toCorrect, 0);
     for (const NumberField& field : m_fields) {
-        if (field.edit != edit) continue;
-        EndTyping();
+        if (field.edit != edit || edit == 0) continue;
+        const bool isEmpty = GetItemText(m_dialog, edit).empty();
+        m_typing = 0;
         ShowField(field);
+        if (isEmpty) continue;
         // Who has gone on to another field isn't called back.
         if (GetFocus() == GetDlgItem(m_dialog, edit)) FocusItemAndSelect(m_dialog, edit);
         MessageBeep();
@@ -135,8 +142,11 @@ void NumberFields::TakeTypedValue(const NumberField& field) {
         m_typing = field.edit;
         field.setValue(value);
     }
-    CorrectLater(field,
-                 isNumber ? !Shows(field, typed.value) : !field.emptyIsZero || !typed.isEmpty);
+    CorrectLater(field, isNumber ? !Shows(field, typed.value) : !typed.isEmpty);
+    if (typed.isEmpty && !field.emptyIsZero) {
+        KillTimer(m_dialog, kCorrectionTimer);
+        m_toCorrect = field.edit;
+    }
     ShowSlider(field);
     if (field.value() == before) return;
     m_taking = field.edit;
@@ -147,7 +157,9 @@ void NumberFields::TakeTypedValue(const NumberField& field) {
 bool NumberFields::HandleCommand(int control, int notification) {
     for (const NumberField& field : m_fields) {
         if (field.edit != control) continue;
-        if (notification == EN_SETFOCUS) EndTyping();
+        if (notification == EN_SETFOCUS) m_typing = 0;
+        const bool isLeft = notification == EN_KILLFOCUS && m_toCorrect == control;
+        if (isLeft && GetItemText(m_dialog, control).empty()) Correct();
         if (notification == EN_CHANGE && m_writing == 0) TakeTypedValue(field);
         return true;
     }
@@ -158,7 +170,7 @@ bool NumberFields::HandleScroll(int control, int code) {
     for (const NumberField& field : m_fields) {
         if (field.slider != control || control == 0) continue;
         if (!m_isSliding && m_events.beforeChange) m_events.beforeChange();
-        EndTyping();
+        m_typing = 0;
         m_isSliding = code != TB_ENDTRACK;
         const int position = GetTrackbarPos(m_dialog, field.slider);
         // A value between two positions stays while its slider isn't moved.

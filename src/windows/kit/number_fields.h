@@ -1,6 +1,7 @@
 // Numbers that a person types or sets with a slider. A typed number counts at once, cut to its
 // range; where that isn't what stands in the field, the field is corrected with a beep two seconds
-// later, so that nobody is interrupted while typing.
+// later, so that nobody is interrupted while typing. An emptied field is no mistake: it keeps its
+// value, and shows it again when the person goes on.
 #pragma once
 
 #include <functional>
@@ -64,8 +65,9 @@ class NumberFields {
     void Show();
     // The correction that is waiting; also call it before the dialog closes. The field, or 0.
     int Correct();
-    // What is typed from now on is another change; call it when anything else has changed.
-    void EndTyping() { m_typing = 0; }
+    // What is typed from now on is another change, and no text waits for its correction any more;
+    // call it when anything else has changed.
+    void EndTyping();
 
     // Answer whether the message belonged to one of the fields.
     bool HandleCommand(int control, int notification);

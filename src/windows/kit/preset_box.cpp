@@ -7,9 +7,12 @@
 
 #include "engine/base/name_order.h"
 #include "engine/settings/session_stores.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/icon_items.h"
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/kit/window_places.h"
@@ -47,16 +50,22 @@ void Delete(HWND owner, const PresetSource& source) {
 }  // namespace
 
 void PresetBox::Attach(HWND dialog, int list, PresetSource source, Texts texts,
-                       std::vector<Entry> furtherEntries) {
+                       std::vector<Entry> furtherEntries, std::vector<Entry> lastEntries) {
     m_dialog = dialog;
     m_list = list;
     m_source = std::move(source);
     m_entries = std::move(furtherEntries);
     m_entries.push_back({texts.remove, [this] { Delete(m_dialog, m_source); }});
     m_entries.push_back({texts.save, [this] { Save(m_dialog, m_source); }});
+    m_save = static_cast<int>(m_entries.size());
+    if (!lastEntries.empty()) m_entries.push_back({});
+    m_entries.insert(m_entries.end(), lastEntries.begin(), lastEntries.end());
     ComboReset(m_dialog, m_list);
+    int position = 0;
     for (const Entry& entry : m_entries) {
-        ComboAddString(m_dialog, m_list, LoadString(entry.text));
+        ComboAddString(m_dialog, m_list, entry.text != 0 ? LoadString(entry.text) : "");
+        ++position;
+        if (entry.text == 0) ComboSetItemData(m_dialog, m_list, position, kComboSeparator);
     }
     Fill();
 }
@@ -71,9 +80,9 @@ void PresetBox::Fill() {
 }
 
 void PresetBox::ShowCurrent() {
-    const int count = ComboGetCount(m_dialog, m_list);
-    const int presets = count - static_cast<int>(m_entries.size());
-    int found = count;
+    if (SendDlgItemMessage(m_dialog, m_list, CB_GETDROPPEDSTATE)) return;  // the person chooses
+    const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
+    int found = presets + m_save;
     for (int entry = presets; entry > 0; --entry) {
         const auto id = static_cast<int32_t>(ComboGetItemData(m_dialog, m_list, entry));
         if (IsCurrent(m_source, id)) found = entry;
@@ -86,7 +95,8 @@ void PresetBox::HandleChoice() {
     const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
     if (chosen < 1) return;
     if (chosen > presets) {
-        m_entries[static_cast<size_t>(chosen - presets) - 1].choose();
+        const Entry& entry = m_entries[static_cast<size_t>(chosen - presets) - 1];
+        if (entry.choose) entry.choose();
         return Fill();
     }
     const auto id = static_cast<int32_t>(ComboGetItemData(m_dialog, m_list, chosen));

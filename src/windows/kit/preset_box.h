@@ -39,8 +39,9 @@ class PresetBox {
         int remove = 0;
         int save = 0;
     };
+    // `lastEntries` stand behind all others, after a line, which only an owner-drawn list shows.
     void Attach(HWND dialog, int list, PresetSource source, Texts texts,
-                std::vector<Entry> furtherEntries = {});
+                std::vector<Entry> furtherEntries = {}, std::vector<Entry> lastEntries = {});
 
     // After the stored presets have changed.
     void Fill();
@@ -53,7 +54,8 @@ class PresetBox {
     HWND m_dialog;
     int m_list = 0;
     PresetSource m_source;
-    std::vector<Entry> m_entries;  // behind the presets
+    std::vector<Entry> m_entries;  // behind the presets; the line has no text
+    int m_save = 0;                // which of them is "Save...", counted from 1
 };
 
 // Opens the menu at the right edge of a button. False when the settings are as before.

@@ -7,6 +7,7 @@
 #include "engine/formats/file_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/lighttable/light_table_window.h"
 
@@ -77,6 +78,11 @@ void LightTableWindow::TakeConversion(const std::string& path, int done, int tot
         picture.progressDone = done;
         picture.progressTotal = total;
     });
+}
+
+// Whoever opens a camera raw file for work converts it, too.
+void LightTableWindow::ImageChanged() {
+    if (gCurrentImage.isCameraRaw) TakeConverted(gCurrentImage.path);
 }
 
 void LightTableWindow::TakeConverted(const std::string& path) {

@@ -61,6 +61,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
     void SettingsChanged() override;
+    void ImageChanged() override;
     void CreatePictureViews();
     void CreateTrees();
     void ShowSidePage(SidePage page);

@@ -18,6 +18,11 @@ namespace {
 
 constexpr int kPicture = 16383;
 
+bool IsInside(const DoubleRect& view, DoublePoint point) {
+    return point.x >= view.x && point.y >= view.y && point.x < view.x + view.width &&
+           point.y < view.y + view.height;
+}
+
 }  // namespace
 
 void NavigatorPage::ShowView() {
@@ -60,6 +65,20 @@ NavigatorPage::PicturePlace NavigatorPage::Place() const {
     return {whole, {place.left, place.top}};
 }
 
+DoublePoint NavigatorPage::ToImage(POINT onItem) const {
+    const PicturePlace place = Place();
+    return PreviewPointToImage(place.geometry,
+                               {onItem.x - place.corner.x, onItem.y - place.corner.y}, true);
+}
+
+// The frame can be moved, and called to where it isn't.
+intptr_t NavigatorPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
+    constexpr int kHand = 117, kTarget = 226;
+    if (message != WM_SETCURSOR || !IsPointInItem(m_window, kPicture, GetCursorPos())) return 0;
+    const DoublePoint point = ToImage(CursorInWindow(GetDlgItem(m_window, kPicture)));
+    return SetCursorShape(IsInside(m_view, point) ? kHand : kTarget);
+}
+
 void NavigatorPage::DrawView(const DoubleRect& view) const {
     constexpr COLORREF kFrameColor = RGB(255, 74, 74);
     const HWND item = GetDlgItem(m_window, kPicture);
@@ -79,25 +98,18 @@ void NavigatorPage::DrawView(const DoubleRect& view) const {
 }
 
 void NavigatorPage::DragView(POINT pressed) {
-    const PicturePlace place = Place();
-    const PreviewGeometry& whole = place.geometry;
-    const auto toImage = [&](POINT point) {
-        return PreviewPointToImage(whole, {point.x - place.corner.x, point.y - place.corner.y},
-                                   true);
-    };
+    const PreviewGeometry& image = gFrameSource.preview;
     DoubleRect view = m_view;
     const auto moveTo = [&](double x, double y) {
-        view.x = std::clamp(x, 0.0, std::max(whole.imageWidth - view.width, 0.0));
-        view.y = std::clamp(y, 0.0, std::max(whole.imageHeight - view.height, 0.0));
+        view.x = std::clamp(x, 0.0, std::max(image.imageWidth - view.width, 0.0));
+        view.y = std::clamp(y, 0.0, std::max(image.imageHeight - view.height, 0.0));
         DrawView(view);
     };
-    const DoublePoint start = toImage(pressed);
-    const bool isInside = start.x >= view.x && start.y >= view.y && start.x < view.x + view.width &&
-                          start.y < view.y + view.height;
-    if (!isInside) moveTo(start.x - view.width / 2, start.y - view.height / 2);
+    const DoublePoint start = ToImage(pressed);
+    if (!IsInside(view, start)) moveTo(start.x - view.width / 2, start.y - view.height / 2);
     const DoubleRect before = view;
     FollowDrag(GetDlgItem(m_window, kPicture), pressed, [&](POINT point) {
-        const DoublePoint now = toImage(point);
+        const DoublePoint now = ToImage(point);
         moveTo(before.x + now.x - start.x, before.y + now.y - start.y);
     });
     ZoomToArea(view);

@@ -27,7 +27,9 @@ class NavigatorPage : public DialogPanelBase {
         PreviewGeometry geometry;
         POINT corner;
     };
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
     PicturePlace Place() const;
+    DoublePoint ToImage(POINT onItem) const;
     void DrawView(const DoubleRect& view) const;
     void DragView(POINT pressed);
 

@@ -9,8 +9,8 @@
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
-#include "engine/preview/bitmap_statistics.h"
 #include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
@@ -26,6 +26,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/histogram.h"
+#include "windows/kit/icon_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
@@ -49,18 +50,22 @@ class StandardPage : public SettingsPage {
 
     void Show() {
         SettingsPage::Show();
-        ComboSelect(m_window, kLights, gRawDevelopEngine.settings.shownLight);
+        if (!SendDlgItemMessage(m_window, kLights, CB_GETDROPPEDSTATE))
+            ComboSelect(m_window, kLights, gRawDevelopEngine.settings.shownLight);
         ShowHistogram();
     }
 
     void ShowHistogram() {
+        constexpr int kModes[2][3] = {{7204, 7205, 7207}, {7204, 7206, 7208}};  // inks, levels
         HistogramLook look;
+        SetButtonImageIfChanged(
+            m_owner, kHistogramMode,
+            LoadBitmap(kModes[ShowsRgbChannels()][static_cast<int>(look.view.mode)]));
         std::optional<LevelHistograms> counts;
-        if (!gFrameList.empty() && HasPreview()) {
+        if (!gFrameList.empty()) {
             const FrameSettings& frame = gFrameList.front();
-            // What is shown already needn't be computed again.
-            counts = CountDibHistograms(PreviewDisplay(), FramePixels(frame, GetPreviewGeometry()));
-            look.counts = &*counts;
+            counts = CountFrameLevels(frame, MeasuredPicture::kCorrected);
+            look.counts = counts ? &*counts : nullptr;
             look.isColor = frame.imageKind == kColorImageKind;
             look.channels = look.isColor ? gToneChannelMask & 14 : 1;
             look.showsLevels = ShowsRgbChannels();
@@ -112,11 +117,8 @@ class StandardPage : public SettingsPage {
         } else if (light == kAsShotLight) {
             ApplyAsShotWhiteBalance();
         } else if (light == kAutoLight) {
-            if (IsKeyDown(VK_MENU)) {
-                CalibrateCamera({});
-            } else {
-                RunAutoWhiteBalance({});
-            }
+            const bool isDone = IsKeyDown(VK_MENU) ? CalibrateCamera({}) : RunAutoWhiteBalance({});
+            if (!isDone) MessageBeep();
         } else {
             SelectLightSource(light);
         }
@@ -172,6 +174,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     bool OnInput(const MSG& message) override {
         return m_navigator && m_navigator->HandleInput(message);
     }
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
 
@@ -227,12 +230,7 @@ bool PictureSettingsPanel::OnInitDialog() {
     if (!m_isBasic)
         SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kStandardName).c_str());
     SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kAdvancedName).c_str());
-    if (m_isRaw) {
-        AttachPresets();
-    } else {
-        for (const int item : {int{kPresets}, int{kPresetsLabel}})
-            ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
-    }
+    if (m_isRaw) AttachPresets();
     FitPages();
     ShowTab(m_isBasic ? int{kAdvancedTab} : gShownTab);
     Refresh();
@@ -296,6 +294,17 @@ void PictureSettingsPanel::PlaceBeside(HWND window) {
     SetWindowPos(m_window, nullptr, palette.left, palette.bottom, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
+intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    switch (message) {
+        case WM_MEASUREITEM:
+            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        case WM_DRAWITEM:
+            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        default:
+            return 0;
+    }
+}
+
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
     StoreDialogPosition(kPictureSettingsSlot, {place.x, place.y});
     return true;
@@ -313,8 +322,12 @@ void PictureSettingsPanel::ShowTab(int tab) {
         if (page) ShowWindow(page->Window(), index == tab ? SW_SHOWNOACTIVATE : SW_HIDE);
         ++index;
     }
-    ShowWindow(GetDlgItem(m_window, kHistogramMode),
-               tab == kStandardTab ? SW_SHOWNOACTIVATE : SW_HIDE);
+    const auto show = [this](int item, bool isShown) {
+        ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+    };
+    show(kHistogramMode, tab == kStandardTab);
+    show(kPresets, m_isRaw && tab != kNavigatorTab);
+    show(kPresetsLabel, m_isRaw && tab != kNavigatorTab);
     if (tab != kNavigatorTab && !m_isBasic) gShownTab = tab;
 }
 
@@ -382,7 +395,7 @@ void PictureSettingsPanel::AttachPresets() {
                  const std::span<const uint8_t> bytes = RecordBytes(preset);
                  return std::vector(bytes.begin(), bytes.end());
              }},
-        {.remove = kDelete, .save = kSave},
+        {.remove = kDelete, .save = kSave}, {},
         {{kSetForCamera, [this] { ChangeCameraDefault(true); }},
          {kResetForCamera, [this] { ChangeCameraDefault(false); }}});
 }
@@ -450,13 +463,10 @@ bool PictureSettingsPanel::OnCommand(int control, int notification) {
             if (notification != CBN_SELCHANGE) return false;
             m_presets.HandleChoice();
             return true;
-        case kHistogramMode: {
-            HistogramView view = GetHistogramView();
-            view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
-            SetHistogramView(view);
+        case kHistogramMode:
+            SwitchHistogramMode();
             m_standard->ShowHistogram();
             return true;
-        }
         case IDCANCEL:
             return true;  // it has no close box, and Escape must not close it
         default:

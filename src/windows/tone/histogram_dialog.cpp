@@ -19,6 +19,7 @@
 #include "windows/kit/histogram.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
+#include "windows/raw/picture_settings.h"
 #include "windows/tone/mark_strip.h"
 #include "windows/tone/tone_tool.h"
 
@@ -192,17 +193,16 @@ class HistogramDialog : public ToneTool {
 
     bool OnToolCommand(int control, int) override {
         if (HandleChannelCommand(control)) return true;
-        HistogramView view = GetHistogramView();
         switch (control) {
             case kModeButton:
-                // Only all channels together can be told apart.
-                if ((gToneChannelMask & 14) != 14) ClickChannelButton(0);
-                AverageChannelTones(CurrentFrame());
-                view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
+                SwitchHistogramMode();
                 break;
-            case kScaleButton:
+            case kScaleButton: {
+                HistogramView view = GetHistogramView();
                 view.isLogarithmic = !view.isLogarithmic;
+                SetHistogramView(view);
                 break;
+            }
             case kMidtoneMode:
                 TakeUndoPoint();
                 ToggleMidtoneMode();
@@ -214,8 +214,8 @@ class HistogramDialog : public ToneTool {
             default:
                 return false;
         }
-        SetHistogramView(view);
         ShowValues();
+        RefreshPictureSettings();  // it has a histogram too
         return true;
     }
 
@@ -393,6 +393,7 @@ class HistogramDialog : public ToneTool {
             DrawZoomStrip();
             ShowHistogram();
         });
+        RefreshPictureSettings();
     }
 
     inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieHistogram", 574};

@@ -101,6 +101,14 @@ TEST_F(CameraRawReaderTest, SaysThatTheCacheHasNoRoom) {
     EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
 }
 
+TEST_F(CameraRawReaderTest, MakesADamagedCopyAnew) {
+    const std::string path = WriteRaw("a.dng");
+    ASSERT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
+    std::filesystem::resize_file(CacheSourceFile(path, CacheRequest::LookUp).path, 12);
+    EXPECT_NE(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
+}
+
 TEST_F(CameraRawReaderTest, WaitsForTheConverterAndThenDoesItsWork) {
     const std::string path = WriteRaw("a.dng");
     const auto reader = OpenImageFile(path);

@@ -215,6 +215,27 @@ TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
     gSessionFile.Close();
 }
 
+// A default that says "Auto" measures each picture, also where no preview will ever be shown.
+TEST_F(RawDevelopmentTest, MeasuresEachPictureForAnAutomaticDefault) {
+    Open(MakeScene(kDayCase));
+    ASSERT_TRUE(OpenSessionFile("one"));
+    ASSERT_TRUE(RunAutoWhiteBalance({}));
+    UpdateLightSourceSelection();
+    ASSERT_EQ(gRawDevelopEngine.settings.shownLight, kAutoLight);
+    const double day = gRawDevelopEngine.settings.colorTemperature;
+    ASSERT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kSaved);
+
+    Open(MakeScene(kTungstenCase), "b.dng");
+    ASSERT_TRUE(OpenSessionFile("two"));
+    EXPECT_TRUE(LoadCameraDevelopPreset(true, nullptr));
+    const double tungsten = gRawDevelopEngine.settings.colorTemperature;
+    EXPECT_LT(tungsten, day - 1000);
+    UpdateLightSourceSelection();
+    EXPECT_EQ(gRawDevelopEngine.settings.shownLight, kAutoLight);
+    EXPECT_FALSE(gAutoWhiteBalancePending);
+    gSessionFile.Close();
+}
+
 TEST_F(RawDevelopmentTest, WrittenFilesTellOfTheCameraButNotOfItsRawFile) {
     Open(MakeScene(kDayCase));
     constexpr uint16_t kDngVersion = 50706, kColorMatrix = 50721, kNeutral = 50728;

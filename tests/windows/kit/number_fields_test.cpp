@@ -101,6 +101,27 @@ TEST_F(NumberFieldsTest, AnEmptyFieldMayStandForZero) {
     EXPECT_EQ(m_fields.Correct(), 0);
 }
 
+TEST_F(NumberFieldsTest, AnEmptiedFieldShowsItsValueAgainWhenThePersonGoesOn) {
+    m_value = 30;
+    Open({});
+    Type("4");
+    test::Key(GetDlgItem(m_dialog, kEdit), VK_BACK);
+    m_fields.Show();
+    EXPECT_EQ(Shown(), "");
+    SetFocus(GetDlgItem(m_dialog, kSlider));
+    EXPECT_EQ(Shown(), "4");
+}
+
+TEST_F(NumberFieldsTest, AWrongNumberGoesWhenTheValueIsSetElsewhere) {
+    Open({});
+    Type("300");
+    m_value = 7;
+    m_fields.EndTyping();
+    m_fields.Show();
+    EXPECT_EQ(Shown(), "7");
+    EXPECT_EQ(m_fields.Correct(), 0);
+}
+
 // What the settings made of a number shows in the end.
 TEST_F(NumberFieldsTest, ShowsWhatASettingHasRounded) {
     Open({});
