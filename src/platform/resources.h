@@ -14,6 +14,9 @@ std::string DesktopLanguage();
 
 // Cached: don't delete it. With `mapped` its three greys become the desktop's button colours.
 HBITMAP LoadBitmap(int id, bool mapped = false);
+// Of a picture file that isn't part of the program, scaled to this size (device pixels). Null when
+// it can't be read. Delete it when it isn't needed any more.
+HBITMAP LoadBitmapFile(const std::string& path, SIZE size);
 // For tests and tools: whether the picture of a bitmap number exists.
 bool HasBitmap(int id);
 

@@ -5,6 +5,7 @@
 
 namespace qm {
 
-inline std::string ProductVersionText() { return "Quillomere 1.0"; }
+inline std::string FileVersionText() { return "1.0"; }
+inline std::string ProductVersionText() { return "Quillomere " + FileVersionText(); }
 
 }  // namespace qm

@@ -217,6 +217,10 @@ void HandleAbout() {
 }
 
 HostResult HandleStart(AcquireRecord& record) {
+    // The main window has closed it; a session without one ends here.
+    const struct SplashEnd {
+        ~SplashEnd() { TheSessionView().CloseSplash(); }
+    } splashEnd;
     EndSession();
     TakeAcquireAgainRequest();  // of an earlier session
     gSession.profile.clear();

@@ -43,6 +43,7 @@ class SessionView {
 
     // As a splash the window stays open while the program starts; else the person closes it.
     virtual void ShowAbout(bool /*asSplash*/) {}
+    virtual void CloseSplash() {}
 };
 
 // The view of this session; never null.

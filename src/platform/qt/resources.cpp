@@ -200,6 +200,14 @@ HBITMAP LoadBitmap(int id, bool mapped) {
     return place->second;
 }
 
+HBITMAP LoadBitmapFile(const std::string& path, SIZE size) {
+    if (!StartWindows()) return nullptr;
+    const QImage image(ToQt(path));
+    if (image.isNull()) return nullptr;
+    return AddBitmap(image.scaled(size.cx, size.cy, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                         .convertToFormat(QImage::Format_RGB32));
+}
+
 bool HasBitmap(int id) { return QFile::exists(PathOf("bitmaps", id, ".png")); }
 
 HCURSOR LoadCursor(int id) {

@@ -14,6 +14,7 @@
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
+#include "engine/support/web_services.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/resources.h"
@@ -33,6 +34,7 @@ constexpr int kFindingTarget = 289, kSuccess = 290, kChooseReference = 430;
 constexpr int kCheckGrid = 1701, kNoReferenceData = 1703, kMeasuring = 1706, kNotUsable = 1707;
 constexpr int kSuccessCaption = 1708, kSaveAs = 1713, kNoWorkingProfile = 1719;
 constexpr int kReadingBarcode = 1720, kReferenceMissing = 1721, kIdentified = 1723;
+constexpr int kDownloaded = 1722, kDownloading = 1725;
 constexpr int kNoBarcode = 1724, kNoReference = 1726, kCameraTarget = 1727;
 constexpr int kAllProfiles = 1732, kAutomatic = 1733;
 constexpr int kReferenceFiles = 61408, kCantSave = 61409;
@@ -174,6 +176,13 @@ class It8CalibrationDialog : public ToolDialog {
         // Files that people put into the folder above belong here.
         RenameWithoutReplacing(root + name, home + name);
         if (GetFileStatus(home + name)) return home + name;
+        if (HasWebServices()) {
+            ShowStatus(FillText(LoadString(kDownloading), {name}));
+            if (RequestReferenceFile(name, home)) {
+                ShowStatus(FillText(LoadString(kDownloaded), {name}));
+                return home + name;
+            }
+        }
         ShowStatus(FillText(LoadString(kReferenceMissing), {name}));
         const std::string chosen = AskForReference(home);
         if (chosen.empty()) return {};

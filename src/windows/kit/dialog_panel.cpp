@@ -5,6 +5,7 @@
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/splash.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -37,6 +38,7 @@ bool DialogPanelBase::Create(bool asPage) {
 }
 
 void DialogPanelBase::Show() {
+    CloseSplash();
     PlaceWindow();
     m_shown = true;
     ShowWindow(m_window, SW_SHOWNORMAL);

@@ -5,6 +5,8 @@
 #include "engine/base/file_names.h"
 #include "engine/color/icc_profile.h"
 #include "engine/source/session_view.h"
+#include "engine/support/web_reminders.h"
+#include "engine/support/web_services.h"
 #include "platform/controls.h"
 #include "windows/color/profile_combo.h"
 #include "windows/layout/grid_dialog.h"
@@ -12,7 +14,14 @@
 namespace qm {
 namespace {
 
-enum Item { kSoftProofPicture = 1454, kSoftProof = 1456, kProfile = 1525, kGrid = 1528 };
+enum Item {
+    kSoftProofPicture = 1454,
+    kSoftProof = 1456,
+    kProfile = 1525,
+    kWelcomeLabel = 1527,
+    kGrid = 1528,
+    kWelcome = 1529,
+};
 
 }  // namespace
 
@@ -46,6 +55,9 @@ bool LayoutOptionsPage::OnInitDialog() {
     SelectProfileInCombo(m_window, kProfile, m_profiles,
                          FindProfileByName(m_profiles, m_open.prefs.defaultProfile));
     m_softProof.emplace(m_window, kSoftProofPicture, true);
+    const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
+    ShowWindow(GetDlgItem(m_window, kWelcomeLabel), hasWelcomePage);
+    ShowWindow(GetDlgItem(m_window, kWelcome), hasWelcomePage);
     return true;
 }
 
@@ -62,6 +74,10 @@ bool LayoutOptionsPage::OnCommand(int control, int notification) {
     }
     if (control == kGrid) {
         ChooseGrid(m_window, m_open);
+        return true;
+    }
+    if (control == kWelcome) {
+        ShowWelcomeOnce(true);
         return true;
     }
     if (control != kProfile) return false;

@@ -14,6 +14,7 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/border_dialog.h"
 #include "windows/layout/layout_options_page.h"
@@ -39,7 +40,8 @@ constexpr int kTools[] = {kAddItem,    kDeleteItem,      0,
                           kRotateItem, kFlipUprightItem, kFlipSidewaysItem,
                           kCentreItem, kFitItem,         kBordersItem,
                           0,           kCropItem,        0,
-                          kTextItem,   kDocumentsItem};
+                          kTextItem,   kDocumentsItem,   0,
+                          kAboutItem};
 
 constexpr std::array kZoomSteps{8, 12, 25, 50, 75, 100, 125, 150, 200};
 
@@ -388,6 +390,9 @@ bool PageWindow::OnCommand(int control, int notification) {
             return true;
         case kZoomItem:
             ChooseZoom();
+            return true;
+        case kAboutItem:
+            PostMessage(GetMainWindow(), WM_COMMAND, kAboutCommand);
             return true;
         case kUndoCommand:
             m_open.Undo();

@@ -1,14 +1,16 @@
 #include "windows/main/about_dialog.h"
 
-#include "engine/base/filled_text.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text_table.h"
+#include "engine/support/web_services.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/splash.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/product_info.h"
 
 namespace qm {
 namespace {
@@ -71,26 +73,32 @@ class CreditsDialog : public DialogPanelBase {
 
 class AboutDialog : public DialogPanelBase {
  public:
-    explicit AboutDialog(HWND owner) : DialogPanelBase(owner, 1582, true) {}
+    AboutDialog(HWND owner, bool hasButtons)
+        : DialogPanelBase(owner, 1582, true), m_hasButtons(hasButtons) {}
 
  private:
-    enum Item { kCredits = 1006, kPicture = 1228, kVersion = 1356 };
+    enum Item { kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357 };
 
     bool OnInitDialog() override {
-        const std::string name = ProductVersionText();
-        const size_t number = name.rfind(' ') + 1;
-        SetItemText(m_window, kProgramName, name.substr(0, number));
-        SetItemText(m_window, kVersion, "V " + name.substr(number) + "  ---  Linux");
+        ShowProgramName(m_window);
+        const int offersWeb = m_hasButtons && HasWebServices() ? SW_SHOW : SW_HIDE;
+        ShowWindow(GetDlgItem(m_window, kCredits), m_hasButtons ? SW_SHOW : SW_HIDE);
+        ShowWindow(GetDlgItem(m_window, kWebUpdate), offersWeb);
+        ShowWindow(GetDlgItem(m_window, kProductInfo), offersWeb);
         return true;
     }
     bool OnCommand(int control, int) override {
         if (control == kCredits) CreditsDialog(m_window).Run();
+        if (control == kWebUpdate) RunWebUpdate();
+        if (control == kProductInfo) ShowProductInfo(m_window);
         return m_done = true;
     }
+
+    bool m_hasButtons;
 };
 
 }  // namespace
 
-void ShowAboutDialog(HWND owner) { AboutDialog(owner).Run(); }
+void ShowAboutDialog(HWND owner, bool hasButtons) { AboutDialog(owner, hasButtons).Run(); }
 
 }  // namespace qm

@@ -5,6 +5,7 @@
 
 namespace qm {
 
-void ShowAboutDialog(HWND owner);
+// The buttons lead on; a host shows it without them.
+void ShowAboutDialog(HWND owner, bool hasButtons);
 
 }  // namespace qm

@@ -61,7 +61,7 @@ constexpr Command kCommands[] = {
     {kSoftProofCommand, OpenSoftProof},
 
     // Main window, from top to bottom
-    {kAboutCommand, [] { ShowAboutDialog(GetMainWindow()); }},
+    {kAboutCommand, [] { ShowAboutDialog(GetActiveWindow(), true); }},
     {kQuickHelpCommand, ShowQuickHelp},
     {kRotateCommand, RotatePreview},
     {kMirrorCommand, MirrorPreviewByClick},

@@ -59,6 +59,7 @@
 #include "windows/main/preview_clicks.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
+#include "windows/main/product_info.h"
 #include "windows/main/session_windows.h"
 #include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
@@ -87,6 +88,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         if (!Open()) return false;
         m_companion.emplace(m_window);
         OpenPalette();
+        ShowStartOffers();
         if (!IsBasicMode()) OpenFlowGuideAtStart();
         if (std::exchange(gHostFlags.opensLightTable, false)) {
             gHostFlags.lightTableWasOpened = true;

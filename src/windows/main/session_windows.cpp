@@ -15,6 +15,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
+#include "windows/kit/splash.h"
 #include "windows/main/about_dialog.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
@@ -27,6 +28,8 @@ namespace {
 // Present: no sound at the end of a batch.
 constexpr FourCharCode kSilenceType = MakeFourCharCode("BatS");
 constexpr int32_t kSilenceId = 1;
+
+constexpr int kInitializing = 16202;  // text
 
 std::vector<SessionView*> gSessionWindows;
 
@@ -65,13 +68,15 @@ class ModuleView : public SessionView {
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
     void ShowAbout(bool asSplash) override {
-        // The preferences, which are read next, depend on it.
         if (asSplash) {
+            if (!IsHostLightTableLauncher()) ShowSplash(kInitializing);
+            // The preferences, which are read next, depend on it.
             LoadCompanionLibrary();
         } else {
-            ShowAboutDialog(GetActiveWindow());
+            ShowAboutDialog(GetActiveWindow(), false);
         }
     }
+    void CloseSplash() override { qm::CloseSplash(); }
 
  private:
     template <class... Parameters, class... Arguments>

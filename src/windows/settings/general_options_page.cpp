@@ -9,6 +9,8 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/support/web_reminders.h"
+#include "engine/support/web_services.h"
 #include "engine/tone/tone_context.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
@@ -52,6 +54,7 @@ class GeneralOptionsPage : public OptionsPage {
         kLaunchViewer = 1163,
         kRealtime = 1161,
         kKeepSetting = 1165,
+        kWelcomeLabel = 1313,
         kWelcome = 1431,
         kFrameColor = 1432,
         kGuide = 1373,
@@ -150,6 +153,9 @@ class GeneralOptionsPage : public OptionsPage {
         if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
         ShowWindow(GetDlgItem(m_window, kGammaForHdr), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
         ShowWindow(GetDlgItem(m_window, kLaunchViewer), IsOwnHostApplication() ? SW_SHOW : SW_HIDE);
+        const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
+        ShowWindow(GetDlgItem(m_window, kWelcomeLabel), hasWelcomePage);
+        ShowWindow(GetDlgItem(m_window, kWelcome), hasWelcomePage);
         SetGuide(kGuide, "MovieOptionGeneral", kGuideName);
     }
 
@@ -198,6 +204,8 @@ class GeneralOptionsPage : public OptionsPage {
                 setting = static_cast<int32_t>(*color);
                 break;
             }
+            case kWelcome:
+                return ShowWelcomeOnce(true);
             default:
                 return;
         }

@@ -31,10 +31,12 @@ class Person : public SessionView {
         return work && work();
     }
     void FrameBatchEnded() override { ++batchesEnded; }
+    void CloseSplash() override { ++splashesClosed; }
 
     std::function<bool()> work;
     int windows = 0;
     int batchesEnded = 0;
+    int splashesClosed = 0;
 
  private:
     SessionView* m_before;
@@ -186,6 +188,7 @@ TEST_F(HostStepsTest, DeliversABatchOfFramesOneByOne) {
         EXPECT_EQ(m_record.acquireAgain, frame < 3);
     }
     EXPECT_EQ(m_person.windows, 1);
+    EXPECT_EQ(m_person.splashesClosed, 3) << "also by starts without windows";
     EXPECT_EQ(m_person.batchesEnded, 1);
 }
 

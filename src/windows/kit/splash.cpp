@@ -1,0 +1,57 @@
+#include "windows/kit/splash.h"
+
+#include "engine/base/product_version.h"
+#include "engine/base/system_folders.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+namespace {
+
+constexpr int kSplashDialog = 63000;
+enum Item { kStatus = 1114, kPicture = 1228, kVersion = 1356, kProgramName = 1440 };
+
+HWND gSplash;
+
+intptr_t SplashProc(HWND, unsigned message, uintptr_t, intptr_t) {
+    // A host may prepare a session and never start it.
+    if (message == WM_LBUTTONDOWN) CloseSplash();
+    return 0;
+}
+
+}  // namespace
+
+void ShowSplash(int statusText) {
+    CloseSplash();
+    gSplash = CreateDialogParam(kSplashDialog, nullptr, SplashProc);
+    ShowProgramName(gSplash);
+    SetItemString(gSplash, kStatus, statusText);
+    CenterWindowOnWindow(gSplash, nullptr);
+    ShowWindow(gSplash, SW_SHOWNOACTIVATE);
+    // Lets it appear, without waiting for that.
+    TakeMessages([](const MSG&) { return Take::Keep; });
+}
+
+void CloseSplash() {
+    if (gSplash) DestroyWindow(gSplash);
+    gSplash = nullptr;
+}
+
+void ShowProgramName(HWND window) {
+    SetItemText(window, kProgramName, "Quillomere");
+    SetItemText(window, kVersion, "V " + FileVersionText() + "  ---  Linux");
+
+    // Who sets up the program for others can put a picture beside it, which takes the place of
+    // ours.
+    constexpr int kWidth = 552, kHeight = 355;
+    // It stays for the length of the program, as those from the resources do.
+    static const HBITMAP picture =
+        LoadBitmapFile(GetModuleFolder() + "Customize/Splash_DCKwt.bmp",
+                       {UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)});
+    if (picture) SendDlgItemMessage(window, kPicture, STM_SETIMAGE, IMAGE_BITMAP, picture.Param());
+}
+
+}  // namespace qm

@@ -1,0 +1,16 @@
+// The picture with the program's name that is on the screen while the program starts. Whatever
+// dialog is shown next takes its place.
+#pragma once
+
+#include "platform/window.h"
+
+namespace qm {
+
+// `statusText` says what is going on.
+void ShowSplash(int statusText);
+void CloseSplash();
+
+// Fills the controls that the splash has in common with the about dialog.
+void ShowProgramName(HWND window);
+
+}  // namespace qm

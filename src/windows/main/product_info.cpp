@@ -1,0 +1,76 @@
+#include "windows/main/product_info.h"
+
+#include "engine/base/app_folders.h"
+#include "engine/base/product_version.h"
+#include "engine/settings/general_settings.h"
+#include "engine/support/web_reminders.h"
+#include "engine/support/web_services.h"
+#include "platform/base/files.h"
+#include "platform/services.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
+
+namespace qm {
+namespace {
+
+class ProductInfoDialog : public DialogPanelBase {
+ public:
+    ProductInfoDialog(HWND owner, bool comesAgain)
+        : DialogPanelBase(owner, 1605, true), m_comesAgain(comesAgain) {}
+
+ private:
+    enum Item {
+        kVersion = 1440,
+        kClose = 1441,
+        kReminder = 1442,
+        kUpdate = 1443,
+        kFunctions = 1445,
+    };
+
+    bool OnInitDialog() override {
+        SetItemText(m_window, kVersion, ProductVersionText());
+        ShowWindow(GetDlgItem(m_window, kReminder), m_comesAgain ? SW_SHOW : SW_HIDE);
+        return true;
+    }
+    // The program may be about to close, which waits for this dialog.
+    bool OnCommand(int control, int) override {
+        if (control == kClose) m_done = true;
+        if (control == kUpdate) m_done = RunWebUpdate();
+        if (control == kFunctions) m_done = RequestAdditionalFunctions();
+        return control != IDCANCEL;
+    }
+
+    bool m_comesAgain;
+};
+
+void ShowFirstMovie() {
+    if (gGeneralSettings.specialIsNotFirstLaunch) return;
+    gGeneralSettings.specialIsNotFirstLaunch = 1;
+    const std::string movie = GetProductDataFolder().value_or("") + "FirstLaunchMovie.mov";
+    if (GetFileStatus(movie)) OpenDocument(movie);
+}
+
+}  // namespace
+
+void ShowProductInfo(HWND owner) {
+    IsUpdateReminderDue(Today());  // begins to count if it hasn't
+    ProductInfoDialog(owner, false).Run();
+}
+
+void ShowStartOffers() {
+    if (HasWebServices()) {
+        UpdateOwnWindows();
+        const Date today = Today();
+        if (IsUpdateReminderDue(today)) {
+            ProductInfoDialog(GetMainWindow(), true).Run();
+            SetUpdateReminder(today, 0, true, 1);
+        }
+        ShowWelcomeOnce(false);
+        UpdateOwnWindows();
+    }
+    ShowFirstMovie();
+}
+
+}  // namespace qm

@@ -1,0 +1,26 @@
+// A web-services library that never goes online: it writes down what it is asked and answers what
+// the environment says (tests/support/web_services.h).
+#include "engine/support/web_services.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+extern "C" int32_t WebServices_Dispatch(qm::WebServicesRequest* request) {
+    using qm::WebService;
+    if (const char* const list = std::getenv("QM_WEB_REQUESTS")) {
+        std::FILE* const file = std::fopen(list, "ab");
+        std::fwrite(request, sizeof *request, 1, file);
+        std::fclose(file);
+    }
+    int result = 0, welcome = 0, service = 0;
+    const char* const answer = std::getenv("QM_WEB_ANSWER");
+    std::sscanf(answer ? answer : "", "%d %d %d", &result, &welcome, &service);
+    if (request->service == WebService::kWelcomePage) request->welcome = welcome;
+    if (request->service == WebService::kReferenceFile && result == 0) {
+        char path[sizeof request->folder + sizeof request->fileName];
+        std::snprintf(path, sizeof path, "%s%s", request->folder, request->fileName);
+        std::fclose(std::fopen(path, "wb"));
+    }
+    if (service != 0) request->service = static_cast<WebService>(service);
+    return result;
+}
