@@ -76,6 +76,16 @@ void ResetFrameRect(FrameSettings& frame, double imageWidth, double imageHeight)
     ResetFrameRotation(frame);
 }
 
+bool CanBeTurned(const FrameSettings& frame) {
+    return frame.bitsPerChannel != 1 && !frame.hdrInfrared;
+}
+
+void StraightenWhereNeeded(FrameSettings& frame) {
+    if (CanBeTurned(frame) || frame.fineRotation == 0) return;
+    frame.frameRect = frame.unrotatedRect;
+    ResetFrameRotation(frame);
+}
+
 DoubleRect RotateFrameRect(const DoubleRect& rect, double angle) {
     return QuadBounds(RotateQuad(QuadFromRect(rect), angle, GetRectCenter(rect)));
 }
@@ -182,7 +192,7 @@ POINT RotationHandlePosition(const RECT& rect, int mark, double angle) {
 
 bool HitTestRotationHandles(const RECT& rect, const POINT& point, double angle,
                             const FrameSettings& frame) {
-    if (frame.bitsPerChannel == 1 || frame.hdrInfrared) return false;
+    if (!CanBeTurned(frame)) return false;
     for (int mark = 1; mark <= 4; ++mark)
         if (IsPointNearPoint(point, RotationHandlePosition(rect, mark, angle), kRotationReach,
                              kRotationReach))

@@ -19,6 +19,11 @@ bool ClampFrameRect(DoubleRect& rect, double imageWidth, double imageHeight);
 // Turns the fine rotation off and makes both copies of the rectangle equal to it.
 void ResetFrameRotation(FrameSettings& frame);
 void ResetFrameRect(FrameSettings& frame, double imageWidth, double imageHeight);
+// Line art and scans with their infrared channel are delivered as they lie, so their frames are
+// never turned.
+bool CanBeTurned(const FrameSettings& frame);
+// Sets such a frame upright.
+void StraightenWhereNeeded(FrameSettings& frame);
 // Brings a frame to an image whose inches have other lengths: it covers the same pixels and becomes
 // as many as before. The factors are above 0.
 void StretchFrame(FrameSettings& frame, double factorX, double factorY);

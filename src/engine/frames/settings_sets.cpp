@@ -1,5 +1,6 @@
 #include "engine/frames/settings_sets.h"
 
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/retouching.h"
@@ -42,6 +43,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         set.unrotatedRect = frame.unrotatedRect;
         set.rotationBaseRect = frame.rotationBaseRect;
         set.fineRotation = frame.fineRotation;
+        StraightenWhereNeeded(set);
     }
     RepairFrameValues(set);
     if (!set.filmMaskByHand) set.filmMask = kUnmeasuredFilmMask;  // it is another picture's

@@ -168,11 +168,6 @@ bool PlaceFrameOnQuad(FrameSettings& frame, const PointList& quad, const Searche
     return true;
 }
 
-// Line art and scans with their infrared channel are delivered as they lie.
-bool CanBeTurned(const FrameSettings& frame) {
-    return frame.bitsPerChannel != 1 && !frame.hdrInfrared;
-}
-
 void RemoveOldFrames(size_t newFrames) {
     // Only the current frame can be removed; it comes back to its place at the end.
     while (gFrameList.size() > newFrames) {
@@ -270,7 +265,7 @@ void CopySettingsToAllFrames() {
         frame.unrotatedRect = old.unrotatedRect;
         frame.rotationBaseRect = old.rotationBaseRect;
         frame.fineRotation = old.fineRotation;
-        if (!CanBeTurned(frame)) PlaceFrame(frame, old.unrotatedRect);
+        StraightenWhereNeeded(frame);
         frame.hasOwnName = old.hasOwnName;
         frame.outputName = old.outputName;
         KeepRetouching(old, frame);

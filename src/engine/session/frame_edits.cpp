@@ -7,6 +7,7 @@
 
 #include "engine/base/text_cut.h"
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
@@ -154,7 +155,7 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
                 &F::filmMask, &F::filmMaskByHand, &F::filmChannelFactors, &F::filmColorCastRemoval);
     CopyMembers(from, to, &F::maskName, &F::reserved1826, &F::globalColorOffsets,
                 &F::globalColorBase, &F::reserved1936);
-    if (to.hdrInfrared) PlaceFrame(to, to.unrotatedRect);  // such frames are never turned
+    StraightenWhereNeeded(to);
     if (!all) return;
     CopyMembers(from, to, &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers,
                 &F::dustSetCount, &F::dustSetCurrent, &F::dustSets);

@@ -130,10 +130,7 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
     frame.imageKind = IsColorType(type) ? kColorImageKind : 0;
     frame.hdrOutput = IsForFilesOnly(type);
     if (isLineArt || frame.hdrOutput) ChooseSharpenMode(frame, SharpenMode::NoFilter);
-    if ((isLineArt || hasInfrared) && frame.fineRotation != 0) {
-        frame.frameRect = frame.unrotatedRect;
-        ResetFrameRotation(frame);
-    }
+    StraightenWhereNeeded(frame);
     LimitResolution(frame, context);
 }
 

@@ -132,6 +132,12 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     EXPECT_EQ(all.cloningRecordId, 129);
     EXPECT_EQ(all.fineRotation, 0);
     EXPECT_EQ(all.frameRect, plain.unrotatedRect);
+
+    FrameSettings lineArt = plain;
+    from = {};
+    from.bitsPerChannel = 1;  // nor is line art
+    CopyFrameCorrections(from, lineArt, false);
+    EXPECT_EQ(lineArt.frameRect, plain.unrotatedRect);
 }
 
 }  // namespace
