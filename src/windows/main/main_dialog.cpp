@@ -238,6 +238,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
         return true;
     }
     if (m_waitsForSharpPreview) SharpenStretchedPreview();
+    FinishOvertakenZoom();
     AdvanceFrameAnimation();
     FollowKeys();
     FinishPreviewWork();

@@ -86,8 +86,10 @@ SIZE SizeOnScreen(HWND window, double part) {
     GetWindowRect(window, &rect);
     const PreviewSurround surround = SurroundOf(window);
     const RECT screen = ScreenOf(window);
-    const int width = screen.right - rect.left - surround.left - surround.right;
-    const int height = screen.bottom - rect.top - surround.top - surround.bottom;
+    // A window that reaches out of the screen doesn't become larger than that.
+    const int left = std::max(rect.left, screen.left), top = std::max(rect.top, screen.top);
+    const int width = screen.right - left - surround.left - surround.right;
+    const int height = screen.bottom - top - surround.top - surround.bottom;
     return FitProportions({std::max(static_cast<int>(width * part), surround.smallest.cx),
                            std::max(static_cast<int>(height * part), surround.smallest.cy)},
                           ShownProportions());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
@@ -16,6 +17,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/zoom_menu.h"
@@ -39,15 +41,19 @@ DoubleRect AreaAround(const DoublePoint& centre, double factor) {
     return ZoomedArea(Preview(), pixels.cx, pixels.cy, factor, centre);
 }
 
+// The preview lacks rows, since the next zoom was expected to come at once.
+bool gIsOvertaken = false;
+
 // A further click with Ctrl makes the zoom under way out of date.
 PreviewWatch WatchInput() {
+    gIsOvertaken = false;
     return {[] {
-        bool isOutOfDate = false;
-        TakeMessages([&isOutOfDate](const MSG& message) {
-            isOutOfDate |= message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0;
+        TakeMessages([](const MSG& message) {
+            gIsOvertaken |= message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0 &&
+                            IsPointInItem(PreviewItem(), 0, message.pt);
             return Take::Keep;
         });
-        return isOutOfDate || IsReadingStopped();
+        return gIsOvertaken || IsReadingStopped();
     }};
 }
 
@@ -152,6 +158,11 @@ void ZoomBoxAtPercent(int percent) {
     SetOverlayTool();
     SetItemText(GetMainWindow(), kHelpLineItem, "");
     if (click) ZoomTo(areaAt(*click));
+}
+
+void FinishOvertakenZoom() {
+    if (IsKeyDown(VK_LBUTTON) || !std::exchange(gIsOvertaken, false)) return;
+    ReadPreview(true);
 }
 
 void ZoomToCurrentFrame() {

@@ -11,4 +11,7 @@ namespace qm {
 void ZoomToolClick(POINT pressed);
 // A box of the size that this percentage shows follows the cursor until a click.
 void ZoomBoxAtPercent(int percent);
+// Reads the part to its end when the click that had interrupted it led to no other one. For a timer
+// of the main window while it is idle.
+void FinishOvertakenZoom();
 }  // namespace qm

@@ -1,8 +1,10 @@
 // How the main window follows the zoom of its preview.
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "engine/source/current_image.h"
 #include "main_session.h"
 #include "windows/kit/preview_item.h"
+#include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
 
 namespace qm {
@@ -37,6 +39,37 @@ TEST_F(MainWindowTest, TakesTheProportionsOfAZoomedFrame) {
         EXPECT_EQ(PreviewSizeNow(), whole);
         ZoomToCurrentFrame();
         EXPECT_NEAR(PreviewSizeNow().cy, smaller.cy, 2);
+    });
+}
+
+// As if a person had clicked on the preview with Ctrl while the program was doing something else:
+// the click waits.
+void LeaveClickWaiting() {
+    static bool isDone;
+    isDone = false;
+    SubclassWindow(PreviewItem(),
+                   [](HWND item, unsigned message, uintptr_t wParam, intptr_t lParam) {
+                       if (message == WM_PAINT && !std::exchange(isDone, true))
+                           test::Click(item, {20, 20}, VK_LBUTTON, MK_CONTROL);
+                       return DefWindowProc(item, message, wParam, lParam);
+                   });
+    InvalidateRect(PreviewItem());
+    while (!isDone) IsKeyDown(VK_LBUTTON);
+}
+
+TEST_F(MainWindowTest, CompletesAZoomedPartWhenNoOtherZoomFollows) {
+    RunSession([](HWND) {
+        const auto isLowestRowRead = [] {
+            const PackedDib& shown = PreviewDisplay();
+            return AverageDibColor(shown, GetDibWidth(shown) / 2, GetDibHeight(shown) - 2, 1) !=
+                   RGB(255, 255, 255);
+        };
+        LeaveClickWaiting();
+        SetActivePreviewTool(PreviewTool::kFixedPipette);  // to which the click belongs
+        ZoomToArea({0.1, 0.1, gCurrentImage.width / 2, gCurrentImage.height / 2});
+        EXPECT_FALSE(isLowestRowRead());
+        test::Pump(300);
+        EXPECT_TRUE(isLowestRowRead());
     });
 }
 
