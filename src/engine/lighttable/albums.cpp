@@ -17,7 +17,7 @@
 namespace qm {
 namespace {
 
-constexpr int kUntitled = 1601, kAlbumLabel = 7036;
+constexpr int kUntitled = 1601;
 constexpr size_t kLongestName = 63;  // the record of the window's layout holds no more
 constexpr int kMostUntitled = 99;
 
@@ -122,12 +122,6 @@ const std::string& EnsureCurrentAlbum() {
 
 bool IsPathInAlbums(const std::string& path) {
     return GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
-}
-
-std::optional<std::string> GetAlbumLabelForFile(const std::string& path) {
-    const std::optional<std::string> name = GetAlbumNameOfFolder(RemovePathFileName(path));
-    if (!name) return std::nullopt;
-    return LoadString(kAlbumLabel) + ": " + *name;
 }
 
 }  // namespace qm

@@ -29,8 +29,7 @@ const std::string& CurrentAlbumName();
 void SetCurrentAlbumName(const std::string& name);
 const std::string& EnsureCurrentAlbum();
 
-// Whether the picture lies directly in an album's folder, and how that is shown: "Album: NAME".
+// Whether the picture lies directly in an album's folder.
 bool IsPathInAlbums(const std::string& path);
-std::optional<std::string> GetAlbumLabelForFile(const std::string& path);
 
 }  // namespace qm

@@ -22,7 +22,7 @@ LoadedThumbnail LoadThumbnailOfFile(const std::string& path, int side, Thumbnail
     LoadedThumbnail loaded;
     loaded.upright = file.upright;
     loaded.hasImage = file.isReadable;
-    loaded.hasFailed = !file.isReadable;
+    loaded.hasFailed = !file.picture;
     if (file.picture) loaded.picture = std::make_shared<PackedDib>(std::move(file.picture));
     return loaded;
 }

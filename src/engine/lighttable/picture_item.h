@@ -23,7 +23,7 @@ struct LoadedThumbnail {
     std::shared_ptr<const PackedDib> picture;  // as it lies in the file; null when there is none
     Orientation upright;                       // how it stands as its camera noted it
     bool hasImage = false;                     // made from the file, not a placeholder
-    bool hasFailed = false;
+    bool hasFailed = false;  // there is no picture to be had
     bool isFinal = false;  // a further pass would give the same
 };
 // The first pass gives every picture something to show; the second may take longer.

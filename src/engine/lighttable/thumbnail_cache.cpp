@@ -114,7 +114,7 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
     LoadedThumbnail loaded;
     loaded.upright = file.upright;
     loaded.hasImage = file.isReadable;
-    loaded.hasFailed = !file.isReadable;
+    loaded.hasFailed = !file.picture;
     PackedDib picture = FitInto(std::move(file.picture), side);
     if (picture) loaded.picture = std::make_shared<PackedDib>(std::move(picture));
     return loaded;

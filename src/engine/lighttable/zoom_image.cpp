@@ -1,17 +1,24 @@
 #include "engine/lighttable/zoom_image.h"
 
 #include <algorithm>
+#include <span>
 #include <vector>
 
 #include "engine/base/rects.h"
 #include "engine/base/temp_files.h"
 #include "engine/color/icm_transform.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
+#include "engine/raw/conversion.h"
+#include "engine/raw/conversion_claim.h"
+#include "engine/raw/preview_development.h"
 
 namespace qm {
 namespace {
+
+constexpr double kConversionShare = 0.8;  // of the time that a camera raw file takes
 
 // Of pixels that are wider than high, or higher. Beyond the limit the file's numbers are wrong.
 int StretchOf(uint32_t resolution, uint32_t finest) {
@@ -36,6 +43,50 @@ PackedDib CopyPixels(const Rows<uint8_t>& rows, const RECT& part, int step) {
     return copy;
 }
 
+// Camera raw files are read from their copy in the cache. It is made now where it is missing, which
+// takes some seconds.
+bool MakeRawCopy(const std::string& path, const std::function<bool(double done)>& goesOn) {
+    ConversionClaim claim(path);
+    if (!claim.IsMine() && !claim.Wait([&] { return !goesOn(0); })) return false;
+    const CacheAnswer place = CacheSourceFile(path, CacheRequest::MakeRoomByDeleting);
+    if (place.result == CacheResult::Found) return true;
+    return place.result == CacheResult::RoomMade &&
+           ConvertRawFileToPsd(path, place.path,
+                               {.keepsCameraColors = IsConvertedWithCameraProfile(path),
+                                .progress = [&](int done, int total) {
+                                    return goesOn(kConversionShare * done / std::max(total, 1));
+                                }});
+}
+
+// All of the file, with square pixels.
+template <class Sample>
+bool ReadRows(ImageReader& reader, const Rows<Sample>& rows, const ImageInfo& info, SIZE stretch,
+              const std::function<bool(double done)>& goesOn) {
+    constexpr int64_t kBuffer = 1 << 22;
+    reader.SetOutputBits(8 * sizeof(Sample));
+    if (reader.StartRows(kBuffer) != kReadDone) return false;
+    std::vector<Sample> samples(static_cast<size_t>(info.width));
+    const std::span bytes(reinterpret_cast<uint8_t*>(samples.data()),
+                          samples.size() * sizeof(Sample));
+    bool isWhole = true;
+    for (int32_t y = 0; y < info.height && isWhole; ++y) {
+        for (int plane = 0; plane < 3 && isWhole; ++plane) {
+            int32_t delivered = 0;
+            isWhole = reader.ReadRowChannel(1 + y, 0, plane, bytes, delivered) == kReadDone;
+            Sample* const first = rows.Row(y * stretch.cy, plane);
+            for (int32_t x = 0; x < rows.width; ++x) {
+                first[x] = samples[static_cast<size_t>(x / stretch.cx)];
+            }
+            for (int32_t copy = 1; copy < stretch.cy; ++copy) {
+                std::copy_n(first, rows.width, rows.Row(y * stretch.cy + copy, plane));
+            }
+        }
+        isWhole = isWhole && goesOn(double(y + 1) / info.height);
+    }
+    reader.EndRows();
+    return isWhole;
+}
+
 }  // namespace
 
 std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
@@ -43,47 +94,38 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
                                                  const std::function<bool(double done)>& goesOn) {
     const std::unique_ptr<ImageReader> reader = OpenImageFile(path);
     if (!reader || !reader->IsOpen()) return nullptr;
-    if (reader->IsCameraRaw() && !IsFileInCache(path)) return nullptr;
+    const double start = reader->IsCameraRaw() ? kConversionShare : 0;
+    if (reader->IsCameraRaw() && !MakeRawCopy(path, goesOn)) return nullptr;
     reader->SetColors(std::make_shared<ReaderColors>());  // as they are in the file
     reader->AllowDeepSamples();
     ImageFileInfo file;
     if (reader->ReadImageInfo(&file) != kReadDone || file.info.channels == 2) return nullptr;
-    reader->SetOutputBits(8);
     reader->SetDisplayGamma(1);
     const ImageInfo& info = file.info;
     const uint32_t finest = std::max(info.xResolution, info.yResolution);
-    const int stretchX = StretchOf(info.xResolution, finest);
-    const int stretchY = StretchOf(info.yResolution, finest);
-    std::optional<SpooledRows> image = SpooledRows::Create(
-        info.width * stretchX, info.height * stretchY, 3, 1, SessionTempFolder().value_or(""));
-    const auto toMonitor = CreateIcmTransform(
-        ColorProfile(std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile())),
-        monitor, kPerceptual);
-    constexpr int64_t kBuffer = 1 << 22;
-    if (!image || reader->StartRows(kBuffer) != kReadDone) return nullptr;
-    const Rows<uint8_t> rows = image->All<uint8_t>();
-    std::vector<uint8_t> samples(static_cast<size_t>(info.width));
-    bool isWhole = true;
-    for (int32_t y = 0; y < info.height && isWhole; ++y) {
-        for (int plane = 0; plane < 3 && isWhole; ++plane) {
-            int32_t delivered = 0;
-            isWhole = reader->ReadRowChannel(1 + y, 0, plane, samples, delivered) == kReadDone;
-            uint8_t* const first = rows.Row(y * stretchY, plane);
-            for (int32_t x = 0; x < rows.width; ++x) {
-                first[x] = samples[static_cast<size_t>(x / stretchX)];
-            }
+    const SIZE stretch{StretchOf(info.xResolution, finest), StretchOf(info.yResolution, finest)};
+    const auto makeRows = [&](int bytesPerSample) {
+        return SpooledRows::Create(info.width * stretch.cx, info.height * stretch.cy, 3,
+                                   bytesPerSample, SessionTempFolder().value_or(""));
+    };
+    std::optional<SpooledRows> image = makeRows(1);
+    if (!image) return nullptr;
+    ColorProfile profile(std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile()));
+    const auto progress = [&](double done) { return goesOn(start + (1 - start) * done); };
+    const RawFileIdentity* const camera = reader->GetCameraRawInfo();
+    if (camera && camera->keepsCameraColors) {
+        const std::optional<SpooledRows> samples = makeRows(2);
+        if (!samples || !ReadRows(*reader, samples->All<uint16_t>(), info, stretch, progress)) {
+            return nullptr;
         }
-        const Rows<uint8_t> first = rows.Part(y * stretchY, 1);
-        if (toMonitor) ConvertColors(*toMonitor, first);
-        for (int copy = 1; copy < stretchY; ++copy) {
-            for (int plane = 0; plane < 3; ++plane) {
-                std::copy_n(first.Row(0, plane), rows.width, rows.Row(y * stretchY + copy, plane));
-            }
-        }
-        isWhole = isWhole && goesOn(double(y + 1) / info.height);
+        DevelopRawForPreview(*camera, samples->All<uint16_t>(), image->All<uint8_t>());
+        profile = GetStandardProfile(StandardSpace::kSrgb);
+    } else if (!ReadRows(*reader, image->All<uint8_t>(), info, stretch, progress)) {
+        return nullptr;
     }
-    reader->EndRows();
-    if (!isWhole) return nullptr;
+    if (const auto toMonitor = CreateIcmTransform(profile, monitor, kPerceptual)) {
+        ConvertColors(*toMonitor, image->All<uint8_t>());
+    }
     return std::shared_ptr<const ZoomImage>(new ZoomImage(std::move(*image)));
 }
 

@@ -15,8 +15,8 @@ namespace qm {
 class ZoomImage {
  public:
     // Any thread. In the colours of the monitor. `goesOn` hears how much is done, 0 to 1, and
-    // answers false to give up. Null then, for files that can't be read, and for camera raw files
-    // that aren't converted yet.
+    // answers false to give up. Null then, and for files that can't be read. Camera raw files are
+    // converted into the cache first.
     static std::shared_ptr<const ZoomImage> Read(const std::string& path,
                                                  const ColorProfile& monitor,
                                                  const std::function<bool(double done)>& goesOn);

@@ -217,7 +217,9 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event) {
     const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
     if (!isEnter && event.key() != Qt::Key_Escape) return false;
     const auto* lines = qobject_cast<QPlainTextEdit*>(window->widget);
-    const bool wantsEnter = window->type == WindowType::RichEdit || (lines && !lines->isReadOnly());
+    // Where the main Enter key begins a new line, that of the number keys confirms.
+    const bool hasLines = lines && !lines->isReadOnly() && event.key() == Qt::Key_Return;
+    const bool wantsEnter = window->type == WindowType::RichEdit || hasLines;
     if ((isEnter && wantsEnter) || SendMessage(control, WM_GETDLGCODE) & DLGC_WANTALLKEYS) {
         return false;
     }

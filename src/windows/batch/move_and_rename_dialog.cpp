@@ -17,12 +17,14 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/trash.h"
 
 namespace qm {
 namespace {
 
+constexpr int kPlaceSlot = 44;
 constexpr int kFiles = 786, kAdd = 761, kRemove = 762, kPreview = 790;
 constexpr int kUsesLetters = 768, kLetters = 769, kUsesWord = 770, kWord = 771;
 constexpr int kUsesFolder = 789, kUsesIndex = 772, kUsesOldIndex = 779;
@@ -109,6 +111,11 @@ class MoveAndRenameDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override;
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        return true;
+    }
     bool OnCommand(int control, int notification) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 

@@ -51,6 +51,20 @@ void RestoreDialogPosition(HWND window, int slot) {
     SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
+bool IsDialogPlaceKnown(int slot) {
+    POINT first{kFirstPlace, kFirstPlace};
+    MoveOntoScreen(first);
+    return gDialogPositions[static_cast<size_t>(slot)] != first;
+}
+
+void RestoreDialogPosition(HWND window, int slot, HWND middle) {
+    if (IsDialogPlaceKnown(slot)) {
+        RestoreDialogPosition(window, slot);
+    } else {
+        CenterWindowOnWindow(window, middle);
+    }
+}
+
 void SaveMainWindowSize(const PreviewView& view) {
     const HWND window = GetMainWindow();
     RECT all, preview;

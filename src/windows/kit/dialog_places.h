@@ -15,6 +15,10 @@ inline constexpr int kCenteredSlot = 99;
 void LoadDialogPositions();
 // Moves the window to the slot's place; its size stays.
 void RestoreDialogPosition(HWND window, int slot);
+// False until a person has moved the dialog.
+bool IsDialogPlaceKnown(int slot);
+// The same for a dialog that stands in the middle of another window at first.
+void RestoreDialogPosition(HWND window, int slot, HWND middle);
 
 // Remembers the size of the preview in the main window for this kind of view.
 void SaveMainWindowSize(const PreviewView& view);

@@ -5,6 +5,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/base/folders.h"
 #include "engine/base/system_folders.h"
 #include "engine/image/progress.h"
@@ -139,11 +140,7 @@ class ExportChoiceDialog : public DialogPanelBase {
 };
 
 bool MayReplace(const std::string& file) {
-    std::string text = LoadString(kFileExists);
-    if (const size_t place = text.find("%s"); place != std::string::npos) {
-        text.replace(place, 2, file);
-    }
-    return ShowAlertWithText(kError, text, true) == kAlertYes;
+    return ShowAlertWithText(kError, FillText(LoadString(kFileExists), {file}), true) == kAlertYes;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
@@ -29,17 +30,9 @@ namespace {
 constexpr int kWarning = 500, kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
 constexpr int kFilesInFolder = 62602;
 
-void Replace(std::string& text, const std::string& place, const std::string& value) {
-    if (const size_t at = text.find(place); at != std::string::npos) {
-        text.replace(at, place.size(), value);
-    }
-}
-
 std::string DescribeFiles(size_t count, const std::string& folder) {
-    std::string text = LoadString(kFilesInFolder);
-    Replace(text, "%d", std::to_string(count));
-    Replace(text, "%s", ExtractPathFileName(folder));
-    return text;
+    return FillText(LoadString(kFilesInFolder),
+                    {ExtractPathFileName(folder), std::to_string(count)});
 }
 
 bool Ask(HWND owner, const std::string& text) {

@@ -5,6 +5,7 @@
 
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_list.h"
@@ -18,6 +19,7 @@ class ExifDialog : public DialogPanelBase {
         : DialogPanelBase(owner, 1587, true), m_files(files) {}
 
  private:
+    static constexpr int kPlaceSlot = 38;
     enum Item { kBar = 1405, kArrows = 1406, kList = 1407, kPosition = 1409, kPath = 1410 };
 
     bool OnInitDialog() override {
@@ -29,7 +31,11 @@ class ExifDialog : public DialogPanelBase {
         EnableItem(m_window, kArrows, m_files.size() > 1);
         return true;
     }
-    void PlaceWindow() override { CenterWindowOnWindow(m_window, m_owner); }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        return true;
+    }
     void OnInitDone() override { ShowFile(0); }
     bool OnCommand(int control, int) override {
         if (control == IDOK) m_done = true;

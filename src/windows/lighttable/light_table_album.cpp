@@ -5,6 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/lighttable/albums.h"
+#include "platform/base/files.h"
 #include "windows/batch/album_fields.h"
 #include "windows/kit/trash.h"
 #include "windows/lighttable/delete_pictures.h"
@@ -47,7 +48,14 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     SetCurrentAlbumName(name);
     m_grid->ShowEntries(name, m_album->entries);
     m_copyProgress = {};
-    if (!m_copiers.contains(name)) StartCopying(name, m_grid->Pictures());
+    if (!m_copiers.contains(name)) {
+        // Those of a disk that isn't there go on waiting for it.
+        std::vector<PictureItem> waiting = m_grid->Pictures();
+        std::erase_if(waiting, [](const PictureItem& picture) {
+            return !picture.isLoadBlocked || !GetFileStatus(picture.path);
+        });
+        StartCopying(name, waiting);
+    }
     StartConverter(true);
 }
 
@@ -97,12 +105,14 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
         m_grid->DeselectAll();
         bool isFirst = true;
         for (const PictureItem& picture : pictures) {
+            if (m_grid->FindPath(picture.path) >= 0) continue;  // dropped before
             m_grid->AddPicture(picture, isFirst ? corner : std::nullopt);
             isFirst = false;
         }
         SaveAlbum();
     } else if (std::optional<Album> other = Album::Open(album)) {
         for (const PictureItem& picture : pictures) {
+            if (other->Find(picture.path)) continue;
             AlbumEntry entry = MakeAlbumEntry(picture, 1);
             entry.pictureRect = entry.cellRect = {};
             other->entries.push_back(std::move(entry));
@@ -124,15 +134,10 @@ void LightTableWindow::StartCopying(const std::string& album,
     if (waiting.empty()) return;
     std::unique_ptr<PictureCopier>& copier = m_copiers[album];
     if (!copier) {
-        const auto post = [this, tasks = m_tasks](auto member) {
-            return [this, tasks, member](auto... values) {
-                tasks->Post([this, member, values...] { (this->*member)(values...); });
-            };
-        };
         copier = std::make_unique<PictureCopier>(
-            album, PictureCopier::Reports{.copied = post(&LightTableWindow::TakeCopied),
-                                          .progress = post(&LightTableWindow::TakeCopyProgress),
-                                          .finished = post(&LightTableWindow::CopyingEnded)});
+            album, PictureCopier::Reports{.copied = Posting(&LightTableWindow::TakeCopied),
+                                          .progress = Posting(&LightTableWindow::TakeCopyProgress),
+                                          .finished = Posting(&LightTableWindow::CopyingEnded)});
     }
     copier->Add(std::move(waiting));
 }

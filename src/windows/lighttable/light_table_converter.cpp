@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/filled_text.h"
 #include "engine/base/folders.h"
 #include "engine/formats/file_cache.h"
 #include "engine/settings/album_folders.h"
@@ -16,12 +17,6 @@ namespace {
 
 constexpr int kStartPicture = 7185, kStopPicture = 516, kStoppingPicture = 515;
 constexpr int kCacheUsed = 62606, kConverted = 62607;  // texts
-
-void Replace(std::string& text, const char* place, int64_t number) {
-    if (const size_t at = text.find(place); at != std::string::npos) {
-        text.replace(at, 2, std::to_string(number));
-    }
-}
 
 // In percent of what the options allow.
 int64_t UsedCache() {
@@ -37,31 +32,29 @@ int64_t UsedCache() {
 void LightTableWindow::StartConverter(bool onlyCounts) {
     if (!m_album) return;
     if (!m_converter) {
-        const auto post = [this, tasks = m_tasks](auto member) {
-            return [this, tasks, member](auto... values) {
-                tasks->Post([this, member, values...] { (this->*member)(values...); });
-            };
-        };
         m_converter = std::make_unique<FolderConverter>(
-            FolderConverter::Reports{.status = post(&LightTableWindow::TakeConverterStatus),
-                                     .progress = post(&LightTableWindow::TakeConversion),
-                                     .converted = post(&LightTableWindow::TakeConverted)});
+            FolderConverter::Reports{.status = Posting(&LightTableWindow::TakeConverterStatus),
+                                     .progress = Posting(&LightTableWindow::TakeConversion),
+                                     .converted = Posting(&LightTableWindow::TakeConverted)});
     }
     m_conversion = onlyCounts ? Conversion::kCounting : Conversion::kRunning;
     m_converter->Start(m_album->Name(), onlyCounts);
+}
+
+// Files may have come or gone. A conversion that runs says so by itself.
+void LightTableWindow::ShowCacheUse() {
+    if (m_conversion != Conversion::kRunning) StartConverter(true);
 }
 
 void LightTableWindow::TakeConverterStatus(const ConverterStatus& status) {
     if (!m_album || m_album->Name() != status.album) return;
     const bool isWaiting = m_conversion != Conversion::kRunning;
     if (status.count == 0) m_conversion = Conversion::kCounting;
-    std::string text = LoadString(isWaiting || status.count == 0 ? kCacheUsed : kConverted);
-    if (isWaiting || status.count == 0) {
-        Replace(text, "%d", UsedCache());
-    } else {
-        Replace(text, "%d", status.done);
-        Replace(text, "%d", status.count);
-    }
+    const std::string text =
+        isWaiting || status.count == 0
+            ? FillText(LoadString(kCacheUsed), {std::to_string(UsedCache())})
+            : FillText(LoadString(kConverted),
+                       {std::to_string(status.done), std::to_string(status.count)});
     m_grid->SetStatus({text, status.count == 0 ? 0 : isWaiting ? kStartPicture : kStopPicture});
 }
 

@@ -61,6 +61,7 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
         return !picture.isLoadBlocked && !GetFileStatus(picture.path);
     });
     SaveAlbum();
+    ShowCacheUse();
 }
 
 // Comments and thumbnails come along.
@@ -191,9 +192,11 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
     std::optional<ProgressScope> progress;
     if (files > 1) progress.emplace(kTurning);
     int done = 0;
-    for (int n = 0; n < view.Count(); ++n) {
-        if (!view[n].IsSelected()) continue;
+    for (const std::string& path : view.SelectedPaths()) {
         if (files > 1 && StepProgress(done, files)) break;
+        // Files may come and go meanwhile.
+        const int n = view.FindPath(path);
+        if (n < 0) continue;
         view.Change(n, [&](PictureItem& picture) {
             // What isn't read yet doesn't know how its file stands.
             if (!picture.HasImage() && picture.GetOrientation().IsIdentity()) {
@@ -209,7 +212,6 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
             picture.SetOrientation(Orientation());
         });
         if (!isJpeg(view[n]) || !view[n].GetOrientation().IsIdentity()) continue;
-        const std::string& path = view[n].path;
         m_magnifier->Forget(path);
         m_preview->Forget(path);
         if (path == gCurrentImage.path) {

@@ -4,6 +4,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/formats/file_cache.h"
+#include "engine/formats/file_kinds.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/trash.h"
 #include "windows/lighttable/card_import_dialog.h"
@@ -18,18 +19,21 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     if (!request) return;
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),
-        CardImporter::Reports{
-            .progress =
-                [this, tasks = m_tasks](ImportProgress progress) {
-                    tasks->Post([this, progress = std::move(progress)] {
-                        m_importProgress = progress;
-                    });
-                },
-            .finished =
-                [this, tasks = m_tasks](MoveAndRenameResult result) {
-                    tasks->Post([this, result = std::move(result)] { ImportEnded(result); });
-                }});
+        CardImporter::Reports{.progress = Posting(&LightTableWindow::TakeImportProgress),
+                              .finished = Posting(&LightTableWindow::ImportEnded)});
     ShowWindow(GetDlgItem(m_window, kCancelImport), SW_SHOWNOACTIVATE);
+    LayOut();
+}
+
+void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
+    m_importProgress = progress;
+    const std::string& path = progress.newPath;
+    if (!m_album || SplitPath(path).folder != m_album->Folder() || m_grid->FindPath(path) >= 0) {
+        return;
+    }
+    PictureItem picture;
+    picture.path = path;
+    m_grid->AddPicture(std::move(picture), {});
 }
 
 void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
@@ -37,6 +41,7 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     m_importer = nullptr;
     m_importProgress = {};
     ShowWindow(GetDlgItem(m_window, kCancelImport), SW_HIDE);
+    LayOut();
     std::vector<std::string> arrived;
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
@@ -52,14 +57,15 @@ void LightTableWindow::OfferNewCards() {
     if (!m_cards.FindNewCards().empty()) ImportFromCard(true);
 }
 
-// Whether pictures still have a converted copy.
+// Whether pictures have a converted copy.
 void LightTableWindow::RefreshCacheSigns() {
     for (PictureView* const view : {static_cast<PictureView*>(m_overview.get()),
                                     static_cast<PictureView*>(m_grid.get())}) {
         for (int n = 0; n < view->Count(); ++n) {
-            if ((*view)[n].statusB == 0) continue;
+            if (ImageFileKindByName((*view)[n].path) != FileKind::kCameraRaw) continue;
             const int32_t isCached = IsFileInCache((*view)[n].path) ? 1 : 0;
-            if (isCached == 0) view->Change(n, [](PictureItem& picture) { picture.statusB = 0; });
+            if (isCached == (*view)[n].statusB) continue;
+            view->Change(n, [&](PictureItem& picture) { picture.statusB = isCached; });
         }
     }
 }

@@ -16,6 +16,7 @@ constexpr int kMargin = 8, kGap = 6;
 constexpr int kSideWidth = 270;
 constexpr int kToolSize = 30, kToolGap = 10;
 constexpr int kTextHeight = 18, kRowHeight = 24;
+constexpr int kStatusHeight = 26, kProgressHeight = 7;
 constexpr int kMagnifierHeight = 200;
 constexpr int kSplitterHeight = 8;
 constexpr int kBarWidth = 15;
@@ -54,16 +55,16 @@ class Placer {
         const int left = Pixels(kMargin), right = left + Pixels(kSideWidth);
         int bottom = m_client.bottom - Pixels(kMargin);
 
-        const int progress = left + Pixels(kSideWidth) / 2;
         RECT cancel;
         GetItemRect(m_window, kCancelImport, &cancel);
         const int cancelLeft = right - GetRectWidth(cancel);
-        Place(kStatusText, {left, bottom - Pixels(kRowHeight), progress, bottom});
-        Place(kStatusProgress, {progress, bottom - Pixels(kRowHeight) + Pixels(kGap) / 2,
-                                std::max(cancelLeft - Pixels(kGap), progress),
-                                bottom - Pixels(kGap) / 2});
-        Place(kCancelImport, {cancelLeft, bottom - Pixels(kRowHeight), right, bottom});
-        bottom -= Pixels(kRowHeight + kGap);
+        const bool canCancel = IsWindowVisible(GetDlgItem(m_window, kCancelImport));
+        const int textRight = canCancel ? cancelLeft - Pixels(kGap) : right;
+        const int progress = bottom - Pixels(kProgressHeight);
+        Place(kStatusText, {left, bottom - Pixels(kStatusHeight), textRight, progress});
+        Place(kStatusProgress, {left, progress, textRight, bottom});
+        Place(kCancelImport, {cancelLeft, bottom - Pixels(kStatusHeight), right, bottom});
+        bottom -= Pixels(kStatusHeight + kGap);
 
         Place(kMagnifier, {left, bottom - Pixels(kMagnifierHeight), right, bottom});
         bottom -= Pixels(kMagnifierHeight + kGap / 2);

@@ -32,7 +32,8 @@ void LightTableWindow::ChooseThumbnailSize() {
     const auto addSizes = [&](int command, int text, const PictureView& view) {
         for (int size = 0; size < kSizes; ++size) {
             menu.Add(command + size, text + size,
-                     {.isChecked = view.Layout().sizeClass == size + 1});
+                     {.isEnabled = !IsReplaced(view),
+                      .isChecked = view.Layout().sizeClass == size + 1});
         }
         menu.AddLine();
     };
@@ -61,12 +62,15 @@ void LightTableWindow::ChooseSorting() {
     int command = kOverviewOrders;
     for (const int text : kOverviewOrderTexts) {
         const auto order = static_cast<FileOrder>(command - kOverviewOrders);
-        menu.Add(command++, text, {.isChecked = m_overview->GetOrder() == order});
+        menu.Add(command++, text,
+                 {.isEnabled = !IsReplaced(*m_overview),
+                  .isChecked = m_overview->GetOrder() == order});
     }
     menu.AddLine();
     command = kAlbumOrders;
-    for (const int text : kAlbumOrderTexts) menu.Add(command++, text);
-    menu.Add(kSnap, kSnapText);
+    const PopupMenu::State ofAlbum{.isEnabled = !IsReplaced(*m_grid)};
+    for (const int text : kAlbumOrderTexts) menu.Add(command++, text, ofAlbum);
+    menu.Add(kSnap, kSnapText, ofAlbum);
     const int chosen = menu.ChooseBelow(m_window, kSortTool);
     if (chosen == kSnap) {
         m_grid->SnapPictures();
@@ -135,8 +139,8 @@ void LightTableWindow::ChooseDeletion() {
     };
     PopupMenu menu;
     int text = kFirstText;
-    const auto add = [&](int command, bool isEnabled) {
-        menu.Add(command, text++, {.isEnabled = isEnabled});
+    const auto add = [&](int command, bool isEnabled, std::string_view key = {}) {
+        menu.Add(command, text++, {.isEnabled = isEnabled, .key = key});
     };
     add(kOverviewAll, m_places.hasUpper && m_overview->Count() > 0);
     add(kOverviewSelected, m_places.hasUpper && m_overview->FirstSelected() >= 0);
@@ -144,7 +148,7 @@ void LightTableWindow::ChooseDeletion() {
         m_places.hasUpper && m_overview->CountWhere(&PictureItem::IsIdle) > 0);
     menu.AddLine();
     add(kAlbumAll, m_places.hasLower && m_grid->Count() > 0);
-    add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0);
+    add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0, "Del");
     add(kAlbumMarked, m_places.hasLower && m_grid->CountWhere(isMarked) > 0);
     menu.AddLine();
     add(kCacheOfOverview, true);
@@ -176,6 +180,7 @@ void LightTableWindow::ChooseDeletion() {
             return;
     }
     RefreshCacheSigns();
+    ShowCacheUse();
 }
 
 void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {

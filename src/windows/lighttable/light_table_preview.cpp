@@ -70,7 +70,7 @@ void LightTableWindow::ChoosePreviewMode() {
     } else if (chosen >= kColors) {
         if (chosen == kOwnColor) {
             const std::optional<COLORREF> color = PickColor(m_window, m_ownBackground);
-            if (!color) return;
+            if (!color) return RefreshTools();
             m_ownBackground = *color;
         }
         m_previewBackground = chosen - kColors + 1;
@@ -78,6 +78,7 @@ void LightTableWindow::ChoosePreviewMode() {
     } else if (chosen) {
         SetViewMode(static_cast<LightTableViewMode>(chosen - kModes + 1));
     }
+    RefreshTools();
 }
 
 void LightTableWindow::FillScreen(FullScreenSize size) {
@@ -98,6 +99,7 @@ void LightTableWindow::FillScreen(FullScreenSize size) {
     const std::string last =
         ShowFullScreen(m_window, {view[first].path, view[first].GetOrientation()}, options);
     const int n = view.FindPath(last);
+    RefreshCacheSigns();
     if (n < 0) return;
     view.SelectOnly(n);
     view.ShowPicture(n);

@@ -8,6 +8,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/rects.h"
 #include "engine/base/system_folders.h"
+#include "engine/formats/file_kinds.h"
 #include "engine/lighttable/albums.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/album_folders.h"
@@ -16,6 +17,7 @@
 #include "platform/services.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
@@ -26,8 +28,14 @@ namespace qm {
 namespace {
 
 constexpr uintptr_t kDragTimer = 5028;
-constexpr int kTicksBetweenCards = 4;  // a second
+constexpr int kTicksBetweenLooks = 4;  // a second
 constexpr int kTicksUntilMounted = 6;
+constexpr int kPlaceSlot = 36;
+
+void TellStillCopying() {
+    constexpr int kWarning = 500, kStillCopying = 7038;
+    ShowAlert(kWarning, kStillCopying);
+}
 
 // Files that can't be turned without loss have another text.
 int FindHelpVariant(int control, const PictureView& overview) {
@@ -55,6 +63,7 @@ bool LightTableWindow::ShowTable() {
         ShowWindow(window, SW_HIDE);
     }
     SetForegroundWindow(m_window);
+    RefreshCacheSigns();
     ShowSelectedLarge();
     AskForThumbnails();
     // It goes on while other windows are shown.
@@ -63,9 +72,8 @@ bool LightTableWindow::ShowTable() {
 }
 
 bool LightTableWindow::HideTable() {
-    constexpr int kWarning = 500, kStillCopying = 7038;
     if (IsCopying() || m_importer) {
-        ShowAlert(kWarning, kStillCopying);
+        TellStillCopying();
         return false;
     }
     SaveAlbum();
@@ -125,6 +133,7 @@ void LightTableWindow::PlaceWindow() {
             std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
     }
     MoveItemToRect(m_window, 0, place);
+    if (IsDialogPlaceKnown(kPlaceSlot)) RestoreDialogPosition(m_window, kPlaceSlot);
 
     LightTableLayout layout = last.value_or(LightTableLayout());
     if (!last && !gCurrentImage.path.empty()) {
@@ -141,11 +150,22 @@ void LightTableWindow::PlaceWindow() {
     if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
 }
 
+bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
+    if (!IsZoomed(m_window) && !IsIconic(m_window)) {
+        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+    }
+    return true;
+}
+
 void LightTableWindow::CreatePictureViews() {
     m_magnifier = std::make_unique<MagnifierPane>(
         m_window, kMagnifier, m_tasks,
         [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
-    m_preview = std::make_unique<PreviewPane>(m_window, kPreviewPane, m_tasks, *m_magnifier);
+    m_preview = std::make_unique<PreviewPane>(
+        m_window, kPreviewPane, m_tasks, *m_magnifier, [this](const std::string& path) {
+            // It was converted for that.
+            if (ImageFileKindByName(path) == FileKind::kCameraRaw) TakeConverted(path);
+        });
     m_preview->Hide();
     PictureViewCallbacks callbacks{
         .changed = [this] { RefreshTools(); },
@@ -334,15 +354,22 @@ void LightTableWindow::ReloadAlbums() {
     ShowAlbum(name, true);
 }
 
-// Where the person is at work.
+// Where the person is at work. What is selected in a view that the large preview replaces is shown
+// there.
 void LightTableWindow::SelectAllPictures() {
-    const bool isAlbum = m_overview->FirstSelected() < 0 &&
-                         (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
-    isAlbum ? m_grid->SelectAll() : m_overview->SelectAll();
+    const bool isAtAlbum = m_overview->FirstSelected() < 0 &&
+                           (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
+    if (!IsOverviewShown() || (isAtAlbum && IsAlbumShown())) {
+        m_overview->DeselectAll();
+        m_grid->SelectAll();
+    } else {
+        m_grid->DeselectAll();
+        m_overview->SelectAll();
+    }
 }
 
 PictureView& LightTableWindow::ActiveView() const {
-    if (IsOverviewShown() && m_overview->FirstSelected() >= 0) return *m_overview;
+    if (m_overview->FirstSelected() >= 0) return *m_overview;
     return *m_grid;
 }
 
@@ -352,6 +379,11 @@ bool LightTableWindow::OnCommand(int control, int notification) {
     switch (control) {
         case IDCANCEL:
         case kQuitProgramCommand:
+            // People empty a card once the program has ended.
+            if (m_importer) {
+                TellStillCopying();
+                return true;
+            }
             PostMessage(GetMainWindow(), WM_COMMAND, kQuitProgramCommand);
             return true;
         case kCloseCommand:
@@ -458,9 +490,10 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
         return true;
     }
     ShowProgress();
-    if (--m_ticksToCards <= 0) {
-        m_ticksToCards = kTicksBetweenCards;
+    if (--m_ticksToLook <= 0) {
+        m_ticksToLook = kTicksBetweenLooks;
         OfferNewCards();
+        if (IsWindowVisible(m_window) && !IsKeyDown(VK_LBUTTON)) m_overview->FollowFolder();
     }
     if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folders->Reload();
     SaveCopiedElsewhere();
@@ -519,7 +552,7 @@ bool LightTableWindow::HandleKey(const MSG& message) {
         case VK_BACK:
         case VK_DELETE:
             if (message.wParam == VK_BACK && !isControl) return false;
-            DeleteAlbumPictures(&PictureItem::IsSelected);
+            if (m_places.hasLower) DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostMessage(m_window, WM_COMMAND, kPictureInfoTool);
@@ -547,6 +580,7 @@ void LightTableWindow::RefreshTools() {
     EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
     SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
     SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
+    SetItemCheck(m_window, kPreviewModeTool, m_viewMode != LightTableViewMode::kNormal);
     SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
 }
 
@@ -558,8 +592,16 @@ bool LightTableWindow::IsAlbumShown() const {
     return m_places.hasLower && m_viewMode != LightTableViewMode::kPreviewInAlbum;
 }
 
+bool LightTableWindow::IsReplaced(const PictureView& view) const {
+    return m_viewMode == (&view == m_grid.get() ? LightTableViewMode::kPreviewInAlbum
+                                                : LightTableViewMode::kPreviewInOverview);
+}
+
 void LightTableWindow::ShowPictureViews() {
     using Preview = PicturePlaces::Preview;
+    // Tools shouldn't work on what nobody sees.
+    if (!m_places.hasUpper) m_overview->DeselectAll();
+    if (!m_places.hasLower) m_grid->DeselectAll();
     m_places.preview = m_places.hasUpper && !IsOverviewShown() ? Preview::kAbove
                        : m_places.hasLower && !IsAlbumShown()  ? Preview::kBelow
                                                                : Preview::kNowhere;
@@ -595,6 +637,7 @@ void LightTableWindow::AskForThumbnails() {
 // Copying is what people wait for, so it hides the reading of thumbnails.
 void LightTableWindow::ShowProgress() {
     constexpr int kReadingOverview = 7002, kReadingAlbum = 7003, kCopying = 7004;
+    constexpr int kReadingPreview = 7046, kWhole = 100;
     const int ofAlbum = static_cast<int>(m_grid->MissingThumbnails().size());
     const int missing = ofAlbum + static_cast<int>(m_overview->MissingThumbnails().size());
     // After the quick pass comes the other one.
@@ -602,13 +645,19 @@ void LightTableWindow::ShowProgress() {
     m_missing = missing == 0 ? 0 : std::max(m_missing, missing);
     const bool isImporting = m_importProgress.total > 0;
     const bool isCopying = isImporting || m_copyProgress.total > 0;
-    const int64_t total = isImporting ? m_importProgress.total
-                          : isCopying ? m_copyProgress.total
-                                      : m_missing;
-    const int64_t done = isImporting ? m_importProgress.done
-                         : isCopying ? m_copyProgress.done
-                                     : m_missing - missing;
-    const int text = isCopying ? kCopying : ofAlbum > 0 ? kReadingAlbum : kReadingOverview;
+    const bool isReadingPreview = m_preview->GetPercent() >= 0;
+    const int64_t total = isImporting        ? m_importProgress.total
+                          : isCopying        ? m_copyProgress.total
+                          : isReadingPreview ? kWhole
+                                             : m_missing;
+    const int64_t done = isImporting        ? m_importProgress.done
+                         : isCopying        ? m_copyProgress.done
+                         : isReadingPreview ? m_preview->GetPercent()
+                                            : m_missing - missing;
+    const int text = isCopying          ? kCopying
+                     : isReadingPreview ? kReadingPreview
+                     : ofAlbum > 0      ? kReadingAlbum
+                                        : kReadingOverview;
     SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : "");
     ShowWindow(GetDlgItem(m_window, kStatusProgress), total > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
     if (total == 0) return;

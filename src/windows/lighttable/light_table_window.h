@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "engine/batch/move_and_rename.h"
@@ -56,6 +57,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool OnNotify(int control, NMHDR* header) override;
     bool OnScroll(int control, int code) override;
     bool OnTimer(uintptr_t id) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
     bool OnInput(const MSG& message) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
@@ -69,11 +71,21 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void LayOut();
     bool IsOverviewShown() const;
     bool IsAlbumShown() const;
+    // The large preview stands in its place.
+    bool IsReplaced(const PictureView& view) const;
     void RefreshTools();
     bool HandleKey(const MSG& message);
     bool MoveSelection(Direction direction);
     // The view whose pictures tools work on: the overview while something is selected there.
     PictureView& ActiveView() const;
+
+    // What a worker reports with it comes to the member, on the window's thread.
+    template <class... Values>
+    auto Posting(void (LightTableWindow::*member)(Values...)) {
+        return [this, tasks = m_tasks, member](std::decay_t<Values>... values) {
+            tasks->Post([this, member, values...] { (this->*member)(values...); });
+        };
+    }
 
     void SelectAllPictures();
     void TakeBackStep();
@@ -142,6 +154,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     // --- Memory cards (light_table_import.cpp) ---
     void ImportFromCard(bool isOffered);
+    void TakeImportProgress(const ImportProgress& progress);
     void ImportEnded(const MoveAndRenameResult& result);
     void OfferNewCards();
     void RefreshCacheSigns();
@@ -149,6 +162,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // --- Converting raw files (light_table_converter.cpp) ---
     enum class Conversion { kCounting, kRunning };
     void StartConverter(bool onlyCounts);
+    void ShowCacheUse();
     void ToggleConverter();
     void TakeConverterStatus(const ConverterStatus& status);
     void TakeConversion(const std::string& path, int done, int total);
@@ -209,7 +223,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int m_ticksAtEdge = 0;
     std::string m_turnedCurrent;  // its file was turned
     CardWatch m_cards;
-    int m_ticksToCards = 0;
+    int m_ticksToLook = 0;    // for new cards and files
     int m_ticksToDrives = 0;  // until the folders are listed anew
     std::unique_ptr<CardImporter> m_importer;
     ImportProgress m_importProgress;

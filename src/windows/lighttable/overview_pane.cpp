@@ -8,6 +8,7 @@
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/formats/file_cache.h"
+#include "platform/base/files.h"
 
 namespace qm {
 
@@ -33,6 +34,7 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
 }
 
 void OverviewPane::LoadFolder(bool reset) {
+    m_changeTime = GetChangeTime();
     std::vector<ListedFile> files =
         m_folder.empty() ? std::vector<ListedFile>()
                          : ListSupportedFiles(m_folder == "/" ? m_folder : m_folder + "/",
@@ -59,6 +61,16 @@ void OverviewPane::LoadFolder(bool reset) {
     const CellGrid grid = Grid();
     for (size_t n = 0; n < pictures.size(); ++n) PlacePicture(pictures[n], grid.PlaceOf(n));
     SetPictures(std::move(pictures));
+}
+
+// Other programs bring and take pictures too.
+void OverviewPane::FollowFolder() {
+    if (GetChangeTime() != m_changeTime) LoadFolder(false);
+}
+
+std::optional<int64_t> OverviewPane::GetChangeTime() const {
+    const std::optional<FileStatus> status = GetFileStatus(m_folder);
+    return status ? std::optional(status->modified) : std::nullopt;
 }
 
 void OverviewPane::SelectNames(const std::vector<std::string>& fileNames) {

@@ -1,6 +1,8 @@
 // The overview shows the pictures of one folder in rows.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,6 +21,8 @@ class OverviewPane : public PictureView {
     // Lists the folder anew. Pictures that haven't changed keep their thumbnails and the selection;
     // with `reset` the view begins at the top.
     void LoadFolder(bool reset);
+    // Does so when files have come or gone since.
+    void FollowFolder();
 
     // Among the pictures of the folder.
     void SelectNames(const std::vector<std::string>& fileNames);
@@ -30,8 +34,10 @@ class OverviewPane : public PictureView {
 
  private:
     PictureItem MakePicture(const ListedFile& file) const;
+    std::optional<int64_t> GetChangeTime() const;
 
     std::string m_folder;
+    std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
 };

@@ -334,6 +334,7 @@ bool PictureView::DragSelected(int held) {
     const HBITMAP image =
         MakePictureDragImage((*this)[held], static_cast<int>(list.size()), m_layout);
     const SIZE size = GetBitmapSize(image);
+    EndHover();  // the mouse leaves without a word
     if (m_callbacks.dragged) m_callbacks.dragged(list, image, {size.cx / 2, size.cy / 2});
     DeleteObject(image);
     return true;
@@ -422,7 +423,8 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
     const RECT view = ViewInContent();
     for (const PictureItem& picture : m_pictures) {
         const bool isInView = Meet(picture.cellRect, view);
-        const bool wasDropped = picture.HasImage() && !picture.GetThumbnail();
+        const bool wasDropped =
+            picture.HasImage() && !picture.GetThumbnail() && !picture.HasLoadError();
         if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
         const bool hasQuick = picture.GetThumbnail() != nullptr;
         requests[(isInView ? 0 : 2) + hasQuick].push_back(

@@ -10,12 +10,14 @@
 namespace qm {
 
 PreviewPane::PreviewPane(HWND parent, int item, const std::shared_ptr<WindowTasks>& tasks,
-                         MagnifierPane& magnifier)
+                         MagnifierPane& magnifier, Loaded loaded)
     : PaneControl(parent, item, PaneKind::kPreview, PaneBorder::kRaised),
       m_magnifier(magnifier),
       m_loader(tasks,
-               [this] {
-                   if (m_loader.Get(m_path)) Redraw();
+               [this, loaded = std::move(loaded)] {
+                   if (!m_loader.Get(m_path)) return;
+                   Redraw();
+                   loaded(m_path);
                }),
       m_worker(LoadCachedThumbnail,
                [this, tasks](const ThumbnailRequest& request, const LoadedThumbnail& loaded) {

@@ -2,6 +2,7 @@
 // shows its pixels under the mouse.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -14,8 +15,10 @@ namespace qm {
 
 class PreviewPane : public PaneControl {
  public:
+    // The picture is there at its full size.
+    using Loaded = std::function<void(const std::string& path)>;
     PreviewPane(HWND parent, int item, const std::shared_ptr<WindowTasks>& tasks,
-                MagnifierPane& magnifier);
+                MagnifierPane& magnifier, Loaded loaded);
 
     // Null: none.
     void ShowPicture(const PictureItem* picture);

@@ -9,6 +9,7 @@
 #include "platform/transfer.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
@@ -29,6 +30,7 @@ enum Item {
     kPicture = 1360,
     kBusy = 1368,
 };
+constexpr int kPlaceSlot = 37;
 constexpr int kSearchText = 7114, kAbortText = 7115;
 
 std::string OneLine(std::string text) {
@@ -62,7 +64,12 @@ bool SearchDialog::OnInitDialog() {
     return false;
 }
 
-void SearchDialog::PlaceWindow() { CenterWindowOnWindow(m_window, m_owner); }
+void SearchDialog::PlaceWindow() { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
+
+bool SearchDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+    return true;
+}
 
 bool SearchDialog::OnDestroy() {
     Stop();

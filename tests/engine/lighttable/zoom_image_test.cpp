@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/bitmap_color_converter.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/file_cache.h"
+#include "engine/settings/general_settings.h"
+#include "support/raw_fixture.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
 
@@ -17,6 +22,15 @@ COLORREF PixelAt(const PackedDib& picture, int32_t x, int32_t y) {
 }
 
 bool GoOn(double) { return true; }
+
+// Where albums and the cache are.
+class AlbumBase {
+ public:
+    explicit AlbumBase(const std::string& folder) {
+        StoreText(gGeneralSettings.specialAlbumFolder, folder);
+    }
+    ~AlbumBase() { StoreText(gGeneralSettings.specialAlbumFolder, ""); }
+};
 
 test::TestPicture Gradient(int bits) {
     test::TestPicture picture(50, 30, 3, bits);
@@ -75,6 +89,35 @@ TEST_F(ZoomImageTest, HasTheColoursOfTheMonitor) {
     const PackedDib shown = converted->CopyPart({0, 0, 50, 30});
     EXPECT_EQ(PixelAt(shown, 20, 20), PixelAt(expected, 20, 20));
     EXPECT_NE(PixelAt(shown, 20, 20), RGB(100, 160, 77));
+}
+
+// Its converted copy has the colours of the sensor, where grey is green.
+TEST_F(ZoomImageTest, DevelopsCameraRawFiles) {
+    const AlbumBase base(m_folder.File("base"));
+    constexpr uint16_t kRed = 1000, kGreen = 2000, kBlue = 1500;
+    test::DngFile dng;
+    dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
+    dng.neutral = {double(kRed) / kGreen, 1, double(kBlue) / kGreen};
+    dng.sensor = test::SensorSamples(64, 48);
+    for (int32_t y = 0; y < 48; ++y) {
+        for (int32_t x = 0; x < 64; ++x) {
+            dng.sensor.At(y, x) = y % 2 == x % 2 ? (y % 2 ? kBlue : kRed) : kGreen;
+        }
+    }
+    const std::string path = m_folder.File("picture.dng");
+    ASSERT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
+    double last = 0;
+    const auto image = ZoomImage::Read(path, m_monitor, [&](double done) {
+        EXPECT_GE(done, last);
+        last = done;
+        return true;
+    });
+    ASSERT_TRUE(image);
+    EXPECT_TRUE(IsFileInCache(path));
+    const COLORREF grey = PixelAt(image->CopyPart({20, 20, 21, 21}), 0, 0);
+    EXPECT_GT(GetGValue(grey), 100);
+    EXPECT_NEAR(GetRValue(grey), GetGValue(grey), 3);
+    EXPECT_NEAR(GetBValue(grey), GetGValue(grey), 3);
 }
 
 TEST_F(ZoomImageTest, GivesUpWhenToldTo) {

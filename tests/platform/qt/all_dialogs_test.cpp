@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <array>
+#include <regex>
 #include <set>
 
 #include "platform/controls.h"
@@ -90,6 +91,26 @@ TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
             EXPECT_EQ(gCommands, std::vector<int>{IDCANCEL}) << "dialog " << id;
         }
         DestroyWindow(dialog);
+    }
+}
+
+// The "%s" and the like of a text, for which the program puts in values one after the other.
+std::vector<std::string> PlacesIn(const std::string& text) {
+    static const std::regex kPlace("%[0-9$.]*[a-zA-Z]");
+    return {std::sregex_token_iterator(text.begin(), text.end(), kPlace),
+            std::sregex_token_iterator()};
+}
+
+TEST_F(AllDialogs, TranslatedTextsTakeTheSameValues) {
+    for (const std::string& key : StringKeys("en")) {
+        const int id = std::atoi(key.c_str());
+        if (id == 0 || key.find('.') != std::string::npos) continue;
+        SetLanguage("en");
+        const std::vector<std::string> places = PlacesIn(LoadString(id));
+        for (const std::string& language : Languages()) {
+            SetLanguage(language);
+            EXPECT_EQ(PlacesIn(LoadString(id)), places) << language << ": " << id;
+        }
     }
 }
 

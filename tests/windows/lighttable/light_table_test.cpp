@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "engine/base/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_list.h"
@@ -17,6 +18,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
@@ -99,6 +101,20 @@ TEST_F(LightTableTest, ShowsNewPicturesOfTheFolder) {
     test::WriteTiff(Folder() + "/3.tif", white);
     TheSessionView().PicturesSaved({Folder() + "/3.tif"});
     EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(3), RGB(255, 255, 255)));
+}
+
+TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
+    // Only its header is whole.
+    test::DngFile dng;
+    dng.sensor = test::SensorSamples(64, 48);
+    std::vector<uint8_t> raw = test::MakeDng(dng);
+    raw.resize(raw.size() - 64 * 48);
+    ASSERT_TRUE(SaveFileAtomically(Folder() + "/3.dng", raw));
+    const OverviewPane& overview = GetLightTableWindow()->Overview();
+    const auto isDone = [&] { return overview.Count() == 4 && overview.MissingThumbnails().empty(); };
+    for (int i = 0; i < 200 && !isDone(); ++i) test::Pump(20);
+    EXPECT_TRUE(isDone());
+    EXPECT_FALSE(overview[3].GetThumbnail());
 }
 
 TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
@@ -206,6 +222,29 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
     EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
+}
+
+// The card may come back.
+TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    DestroyLightTable();
+    std::optional<Album> album = Album::Open(CurrentAlbumName());
+    AlbumEntry waiting;
+    waiting.path = Folder() + "/card/5.tif";
+    waiting.waitsForCopy = true;
+    album->entries.push_back(waiting);
+    ASSERT_TRUE(album->Save());
+    ShowLightTable();
+    test::Pump(300);
+    EXPECT_EQ(StoredEntries(true), 1U);
+    EXPECT_TRUE(m_alerts.texts.empty());
+
+    fs::create_directory(Folder() + "/card");
+    fs::copy(Folder() + "/1.tif", Folder() + "/card/5.tif");
+    DestroyLightTable();
+    ShowLightTable();
+    WaitFor([&] { return StoredEntries(false) == 2; });
+    EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "5.tif"}));
 }
 
 // --- Looking closer -------------------------------------------------------------------------
