@@ -46,11 +46,10 @@ struct PaperMargins {
 
 // What the print dialog offers beside the printer, and what was chosen.
 struct PrintRange {
-    int pages = 0;              // in: how many there are to choose from; 0: no choice
-    bool hasSelection = false;  // in: a person may print only what is selected
-    int first = 1;
-    int last = 0;
-    bool onlySelection = false;  // also in: chosen at first
+    int pages = 0;                 // in: how many there are to choose from; 0: no choice
+    bool hasSelection = false;     // in: a person may print only what is selected
+    bool onlySelection = false;    // also in: chosen at first
+    std::vector<int> chosen = {};  // numbers of pages, from 1; never none when there is a choice
 };
 
 // One printer with its settings, and the document that is printed on it.

@@ -3,6 +3,7 @@
 
 #include <cups/cups.h>
 
+#include <algorithm>
 #include <filesystem>
 
 namespace qm {
@@ -15,19 +16,86 @@ constexpr int kDotsPerInch = 1200;  // of places on a page; pictures keep their 
 // public name for it.
 constexpr auto kCupsOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-QStringList OptionsOf(QPrinter& printer) {
-    return printer.printEngine()->property(kCupsOptions).toStringList();
+QStringList OptionsOf(QPrinter& printer, const QStringList& without = {}) {
+    const QStringList all = printer.printEngine()->property(kCupsOptions).toStringList();
+    QStringList options;
+    for (qsizetype i = 0; i + 1 < all.size(); i += 2) {
+        if (!without.contains(all[i])) options << all[i] << all[i + 1];
+    }
+    return options;
 }
 
 // What was chosen for one document isn't remembered for the next one.
 QStringList LastingOptionsOf(QPrinter& printer) {
-    static const QStringList kOfOneDocument = {"page-ranges", "page-set", "job-hold-until"};
-    const QStringList all = OptionsOf(printer);
-    QStringList lasting;
-    for (qsizetype i = 0; i + 1 < all.size(); i += 2) {
-        if (!kOfOneDocument.contains(all[i])) lasting << all[i] << all[i + 1];
+    return OptionsOf(printer, {"page-ranges", "page-set", "job-hold-until"});
+}
+
+// The pages that the print dialog asks for. CUPS doesn't hear of them: the document will have no
+// others, so it would count wrongly.
+std::vector<int> TakeChosenPages(QPrinter& printer, int count) {
+    const QPageRanges ranges = printer.pageRanges();
+    const QStringList options = OptionsOf(printer);
+    const qsizetype set = options.indexOf("page-set");
+    const QString parity = set < 0 ? QString() : options.value(set + 1);
+    std::vector<int> pages;
+    for (int page = 1; page <= count; ++page) {
+        const bool isOtherHalf = parity == (page % 2 ? "even" : "odd");
+        if (!isOtherHalf && (ranges.isEmpty() || ranges.contains(page))) pages.push_back(page);
     }
-    return lasting;
+    printer.printEngine()->setProperty(kCupsOptions,
+                                       OptionsOf(printer, {"page-ranges", "page-set"}));
+    return pages;
+}
+
+// Qt's dialogs forget the paper that was chosen: both show the usual one of the printer, and the
+// print dialog even takes that. While this lives they show the right one.
+class ChosenPaper : public QObject {
+ public:
+    explicit ChosenPaper(QPrinter& printer)
+        : m_printer(printer), m_name(printer.printerName()), m_layout(printer.pageLayout()) {
+        qApp->installEventFilter(this);
+    }
+    // After the print dialog. What a person has changed there stays.
+    void Restore() const {
+        const QPageLayout now = m_printer.pageLayout();
+        const bool isOther = !now.pageSize().isEquivalentTo(m_layout.pageSize()) ||
+                             now.orientation() != m_layout.orientation() ||
+                             now.margins() != now.minimumMargins();
+        if ((!m_shownIn || !isOther) && HasPaper()) m_printer.setPageLayout(m_layout);
+    }
+
+ private:
+    bool HasPaper() const {
+        if (m_printer.printerName() == m_name) return true;
+        const QList<QPageSize> sizes = QPrinterInfo(m_printer).supportedPageSizes();
+        return std::ranges::any_of(sizes, [this](const QPageSize& size) {
+            return size.isEquivalentTo(m_layout.pageSize());
+        });
+    }
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (event->type() != QEvent::Show || !object->inherits("QPageSetupWidget") ||
+            std::exchange(m_shownIn, object) == object)
+            return false;
+        auto* const sizes = object->findChild<QComboBox*>("pageSizeCombo");
+        for (int i = 0; sizes && i < sizes->count(); ++i) {
+            if (!sizes->itemData(i).value<QPageSize>().isEquivalentTo(m_layout.pageSize()))
+                continue;
+            sizes->setCurrentIndex(i);
+            break;
+        }
+        return false;
+    }
+
+    QPrinter& m_printer;
+    const QString m_name;
+    const QPageLayout m_layout;
+    QObject* m_shownIn = nullptr;
+};
+
+std::vector<int> PagesBetween(int first, int last) {
+    std::vector<int> pages;
+    for (int page = first; page <= last; ++page) pages.push_back(page);
+    return pages;
 }
 
 PaperMargins ToMargins(const QMarginsF& margins) {
@@ -65,6 +133,7 @@ bool SendToQueue(QPrinter& printer, const QString& path, const QString& title, s
                  : turnsLongEdge                ? "two-sided-long-edge"
                                                 : "two-sided-short-edge");
     if (printer.colorMode() == QPrinter::GrayScale) add("print-color-mode", "monochrome");
+    if (printer.pageOrder() == QPrinter::LastPageFirst) add("outputorder", "reverse");
     // The pages have the size of the paper already.
     add("print-scaling", "none");
     const QStringList chosen = OptionsOf(printer);
@@ -136,48 +205,46 @@ void Printer::PrintToPdf(std::string_view path) {
 bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
     if (!m_state) return false;
     QPrinter& printer = m_state->printer;
-    if (range) {
-        range->first = 1;
-        range->last = range->pages;
-    }
+    if (range) range->chosen = PagesBetween(1, range->pages);
     if (Test().active) {
         test::PrintAnswer answer;
         if (!TakeAnswer(Test().prints, &answer)) return false;
         m_state->nextPdf = ToQt(answer.pdf);
         if (answer.paper.x > 0) SetPaperSize(answer.paper);
         if (!range) return true;
-        if (answer.first > 0) {
-            range->first = answer.first;
-            range->last = std::min(std::max(answer.first, answer.last), range->pages);
-        }
+        if (answer.first > 0)
+            range->chosen =
+                PagesBetween(answer.first, std::clamp(answer.last, answer.first, range->pages));
         range->onlySelection = answer.onlySelection && range->hasSelection;
         return true;
     }
     // A printer stays as long as its window.
     printer.printEngine()->setProperty(kCupsOptions, LastingOptionsOf(printer));
+    printer.setPageRanges({});
+    printer.setPrintRange(QPrinter::AllPages);
     QPrintDialog dialog(&printer, WidgetOf(GetTopWindow(owner)));
     const bool hasPages = range && range->pages > 1;
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, hasPages);
     dialog.setOption(QAbstractPrintDialog::PrintSelection, range && range->hasSelection);
-    if (hasPages) dialog.setMinMax(1, range->pages);
+    if (hasPages) {
+        dialog.setMinMax(1, range->pages);
+        dialog.setFromTo(1, range->pages);  // without it the dialog takes no list of pages
+    }
     if (range && range->hasSelection && range->onlySelection)
         dialog.setPrintRange(QAbstractPrintDialog::Selection);
     const QString name = printer.printerName();
-    if (!RunQtDialog(dialog, owner)) return false;
+    const ChosenPaper paper(printer);
+    const bool isAccepted = RunQtDialog(dialog, owner);
     m_state->nextPdf.clear();
-    if (printer.outputFormat() == QPrinter::PdfFormat) {
-        // A file that was chosen in place of a printer is for this document only.
-        m_state->nextPdf = printer.outputFileName();
-        if (!name.isEmpty()) printer.setPrinterName(name);
-    }
-    if (range) {
-        if (hasPages && dialog.printRange() == QAbstractPrintDialog::PageRange) {
-            range->first = std::clamp(dialog.fromPage(), 1, range->pages);
-            range->last = std::clamp(dialog.toPage(), range->first, range->pages);
-        }
-        range->onlySelection = dialog.printRange() == QAbstractPrintDialog::Selection;
-    }
-    return true;
+    const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
+    // A file that was chosen in place of a printer is for this document only.
+    if (isAccepted && isFile) m_state->nextPdf = printer.outputFileName();
+    if ((!isAccepted || isFile) && !name.isEmpty()) printer.setPrinterName(name);
+    paper.Restore();
+    if (!isAccepted || !range) return isAccepted;
+    range->onlySelection = dialog.printRange() == QAbstractPrintDialog::Selection;
+    if (hasPages) range->chosen = TakeChosenPages(printer, range->pages);
+    return !hasPages || !range->chosen.empty();
 }
 
 bool Printer::ShowPageSetup(HWND owner) {
@@ -188,6 +255,7 @@ bool Printer::ShowPageSetup(HWND owner) {
         if (answer.paper.x > 0) SetPaperSize(answer.paper);
         return true;
     }
+    const ChosenPaper paper(m_state->printer);
     QPageSetupDialog dialog(&m_state->printer, WidgetOf(GetTopWindow(owner)));
     return RunQtDialog(dialog, owner);
 }
@@ -339,6 +407,7 @@ bool Printer::EndDoc() {
     bool isDone = false;
     if (isWhole && m_state->target.isEmpty()) {
         isDone = SendToQueue(m_state->printer, m_state->file, m_state->title, m_state->error);
+        if (isDone) m_state->printer.setCopyCount(1);  // they were for this document
     } else if (isWhole) {
         std::filesystem::rename(file, FromQt(m_state->target), error);
         isDone = !error;

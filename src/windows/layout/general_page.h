@@ -22,7 +22,8 @@ class LayoutGeneralPage : public DialogPanelBase {
 
     void ShowLayout();
     void ShowPrinter();
-    void SetUpPage();  // asks for paper and margins
+    void FollowPrinter();  // after another printer or paper was chosen
+    void SetUpPage();      // asks for paper and margins
     ImageList& Pictures() { return *m_pictures; }
     void StepScale(int step);
 

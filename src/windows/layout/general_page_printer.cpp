@@ -57,11 +57,15 @@ void LayoutGeneralPage::WarnPrinterProfile() {
     ShowAlert(kWarningText, kPrinterProfileText, false, static_cast<uintptr_t>(m_window.Param()));
 }
 
-void LayoutGeneralPage::ChangePrinter(const std::function<bool()>& change) {
-    if (!change()) return;
+void LayoutGeneralPage::FollowPrinter() {
+    const LayoutPaper before = m_open.paper;
     m_open.TakePrinter();
     ShowPrinter();
-    m_events.paperChanged();
+    if (m_open.paper != before) m_events.paperChanged();
+}
+
+void LayoutGeneralPage::ChangePrinter(const std::function<bool()>& change) {
+    if (change()) FollowPrinter();
 }
 
 void LayoutGeneralPage::SetUpPage() {

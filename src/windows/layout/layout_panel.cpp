@@ -1,5 +1,6 @@
 #include "windows/layout/layout_panel.h"
 
+#include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "windows/kit/command_ids.h"
@@ -17,7 +18,14 @@ namespace {
 enum Item { kPdf = 1312, kPageSetup = 1407, kPrint = 1408, kQuit = 1409, kTabs = 1467 };
 constexpr int kPlace = 42;
 
-bool gPrintsProofsUnasked = false;
+// Asks before a proof is printed, until the person doesn't want that any more.
+bool MayPrintProof(HWND owner) {
+    if (gGeneralSettings.dontWarnConfirmPrint) return true;
+    bool isLast = false;
+    if (!ConfirmPrinting(owner, &isLast)) return false;
+    gGeneralSettings.dontWarnConfirmPrint = isLast;
+    return true;
+}
 
 }  // namespace
 
@@ -95,10 +103,9 @@ bool LayoutPanel::OnCommand(int control, int) {
             return true;
         case kPrint:
             m_events.leaveText();
-            if (m_open.IsProofed() && !gPrintsProofsUnasked &&
-                !ConfirmPrinting(m_window, &gPrintsProofsUnasked))
-                return true;
+            if (m_open.IsProofed() && !MayPrintProof(m_window)) return true;
             PrintLayoutPages(m_window, m_open.layout, m_open.prefs, m_open.printer);
+            m_general->FollowPrinter();  // another one may have been chosen
             return true;
         case kUndoCommand:
             m_open.Undo();

@@ -54,10 +54,10 @@ class WaitingWindows {
 
 }  // namespace
 
-void OpenPageLayoutWindow(HWND owner, std::vector<PictureSource> sources) {
+void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     if (std::exchange(gIsOpen, true)) return;
     const WaitingWindows waiting(owner);
-    OpenLayout open(std::move(sources));
+    OpenLayout open(std::move(offer));
     open.templates.InstallTemplates();
     open.templates.ScanFolder();
     open.LoadLast();

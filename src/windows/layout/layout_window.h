@@ -10,8 +10,8 @@
 namespace qm {
 
 // Returns when the person has left the layout; the program's other windows wait meanwhile.
-// `sources` are pictures that the caller shows and offers. Does nothing while a layout is open.
-void OpenPageLayoutWindow(HWND owner, std::vector<PictureSource> sources);
+// Does nothing while a layout is open.
+void OpenPageLayoutWindow(HWND owner, LayoutOffer offer);
 bool IsLayoutWindowOpen();
 
 }  // namespace qm

@@ -43,12 +43,15 @@ std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
     return picture;
 }
 
-OpenLayout::OpenLayout(std::vector<PictureSource> pictureSources)
+OpenLayout::OpenLayout(LayoutOffer offer)
     : prefs(LoadLayoutPrefs(gPreferenceFile, gGeneralSettings.generalMeasureUnits == kCmCode)),
       printer(LoadPrinter()),
       paper(PaperOf(printer)),
       templates(CreateTemplatesFolder().value_or("")),
-      sources(std::move(pictureSources)) {}
+      sources(std::move(offer.sources)),
+      m_findTurn(std::move(offer.findTurn)) {
+    if (prefs.browserFolder.empty()) prefs.browserFolder = offer.folder;
+}
 
 void OpenLayout::LoadLast() {
     if (std::optional<PageLayout> last = LoadStoredLayout(gPreferenceFile))
@@ -144,6 +147,18 @@ bool OpenLayout::IsProofed() const {
 
 // --- Pictures -------------------------------------------------------------------------------
 
+std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::string>& paths) const {
+    std::vector<PlacedPicture> pictures;
+    for (const std::string& path : paths) {
+        std::optional<PlacedPicture> picture = ReadPlacedPicture(path);
+        if (!picture) continue;
+        const Orientation turn = m_findTurn ? m_findTurn(path) : Orientation();
+        if (!turn.IsIdentity()) picture->upright = turn;
+        pictures.push_back(std::move(*picture));
+    }
+    return pictures;
+}
+
 PlacingRules OpenLayout::MakePlacingRules() {
     return {.paper = paper,
             .size = prefs.size,
@@ -161,10 +176,7 @@ PlacingRules OpenLayout::MakePlacingRules() {
 }
 
 bool OpenLayout::AddPictures(const std::vector<std::string>& paths, bool mayTurn) {
-    std::vector<PlacedPicture> found;
-    for (const std::string& path : paths) {
-        if (auto picture = ReadPlacedPicture(path)) found.push_back(std::move(*picture));
-    }
+    const std::vector<PlacedPicture> found = ReadPictures(paths);
     if (found.empty()) return false;
     Edit([&] {
         UnselectAll(layout);

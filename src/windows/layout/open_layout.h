@@ -22,9 +22,16 @@ struct PictureSource {
     std::vector<std::string> pictures;  // paths
 };
 
+struct LayoutOffer {
+    std::vector<PictureSource> sources = {};
+    std::string folder = {};  // whose pictures are listed until a person chooses another one
+    // How that window shows a picture; unturned ones lie as their file says.
+    std::function<Orientation(const std::string& path)> findTurn = {};
+};
+
 class OpenLayout {
  public:
-    explicit OpenLayout(std::vector<PictureSource> pictureSources);
+    explicit OpenLayout(LayoutOffer offer);
 
     PageLayout layout;
     LayoutPrefs prefs;
@@ -87,6 +94,8 @@ class OpenLayout {
 
     // --- Pictures ---------------------------------------------------------------------------
 
+    // Leaves out files that are no pictures.
+    std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths) const;
     PlacingRules MakePlacingRules();
     // False when there was nothing that can be placed.
     bool AddPictures(const std::vector<std::string>& paths, bool mayTurn = false);
@@ -100,6 +109,7 @@ class OpenLayout {
     LayoutHistory m_history;
     std::string m_otherDocument;  // of the layout to which undo leads
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
+    std::function<Orientation(const std::string& path)> m_findTurn;
 };
 
 // Nothing for a file that is no picture.

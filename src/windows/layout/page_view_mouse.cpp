@@ -342,10 +342,7 @@ DoubleRect PageView::PlaceOfDrop(DoublePoint point) const {
 }
 
 void PageView::DropPictures(const std::vector<std::string>& paths, DoublePoint point) {
-    std::vector<PlacedPicture> found;
-    for (const std::string& path : paths) {
-        if (auto picture = ReadPlacedPicture(path)) found.push_back(std::move(*picture));
-    }
+    const std::vector<PlacedPicture> found = m_open.ReadPictures(paths);
     if (found.empty()) return;
     m_open.Edit([&] {
         UnselectAll(m_open.layout);

@@ -43,12 +43,14 @@ void PrintSheet(const std::vector<ListedPicture>& listed) {
 }
 
 void LayOutPages() {
-    std::vector<PictureSource> sources;
+    LayoutOffer offer{.folder = GetNavigatorRootFolder(), .findTurn = [](const std::string& path) {
+                          return FindPictureForPath(path).GetOrientation();
+                      }};
     for (const LightTableSource& source : GetPictureSources()) {
-        PictureSource& added = sources.emplace_back(PictureSource{source.name, {}});
+        PictureSource& added = offer.sources.emplace_back(PictureSource{source.name, {}});
         for (const ListedPicture& picture : source.pictures) added.pictures.push_back(picture.path);
     }
-    OpenPageLayoutWindow({}, std::move(sources));
+    OpenPageLayoutWindow({}, std::move(offer));
 }
 
 }  // namespace

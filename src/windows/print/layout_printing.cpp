@@ -1,11 +1,14 @@
 #include "windows/print/layout_printing.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <numeric>
 #include <set>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/system_folders.h"
 #include "engine/base/temp_files.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/profile_folders.h"
@@ -69,8 +72,8 @@ class PrintJob {
           m_isPdf(isPdf),
           m_paper(PaperOf(printer)) {}
 
-    bool Run(int first, int last) {
-        if (!AskAboutMissing(first, last)) return false;
+    bool Run(const std::vector<int>& pages) {
+        if (!AskAboutMissing(pages)) return false;
         UpdateOwnWindows();
         DeleteOldInks();
         if (!m_printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
@@ -83,9 +86,9 @@ class PrintJob {
             const MainWindowRest rest;
             LentSession session;
             BeginProgress(true, kPrintingText, 0, static_cast<uintptr_t>(m_owner.Param()));
-            for (int page = first; page <= last && isWhole; ++page) {
-                isWhole = m_printer.StartPage() && DrawPage(session, page) &&
-                          !StepProgress(page - first + 1, last - first + 1);
+            for (size_t i = 0; i < pages.size() && isWhole; ++i) {
+                isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
+                          !StepProgress(static_cast<int64_t>(i) + 1, std::ssize(pages));
             }
             isStopped = IsProgressAborted();
             EndProgress();
@@ -106,11 +109,11 @@ class PrintJob {
 
  private:
     // False when the person doesn't want the pages without the pictures that can't be read.
-    bool AskAboutMissing(int first, int last) {
+    bool AskAboutMissing(const std::vector<int>& pages) {
         std::set<std::string> checked;
         std::string names;
         for (const LayoutFrame& frame : m_layout.frames) {
-            if (frame.page < first || frame.page > last || !frame.IsPicture() ||
+            if (std::ranges::find(pages, frame.page) == pages.end() || !frame.IsPicture() ||
                 frame.picturePath.empty() || !checked.insert(frame.picturePath).second)
                 continue;
             if (GetImageFileSize(frame.picturePath)) continue;
@@ -200,14 +203,15 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (!printer.ShowPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
     const PrintQuality quality = MakeQuality(prefs, false);
-    return PrintJob(owner, layout, printer, quality, false).Run(range.first, range.last);
+    return PrintJob(owner, layout, printer, quality, false).Run(range.chosen);
 }
 
 bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
                       Printer& printer) {
+    const std::string folder = SplitPath(prefs.documentPath).folder;
     FileDialog dialog{.owner = owner,
                       .title = LoadString(kSavePdfText),
-                      .folder = SplitPath(prefs.documentPath).folder,
+                      .folder = folder.empty() ? GetPicturesFolder().value_or("") : folder,
                       .name = SplitPath(prefs.documentPath).name,
                       .filters = {{LoadString(kPdfFilterText), "*.pdf"}},
                       .extension = "pdf",
@@ -216,7 +220,9 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (path.empty()) return false;
     const PrintQuality quality = MakeQuality(prefs, true);
     printer.PrintToPdf(path);
-    const bool isDone = PrintJob(owner, layout, printer, quality, true).Run(1, layout.pageCount);
+    std::vector<int> pages(static_cast<size_t>(layout.pageCount));
+    std::iota(pages.begin(), pages.end(), 1);
+    const bool isDone = PrintJob(owner, layout, printer, quality, true).Run(pages);
     printer.PrintToPdf("");
     return isDone;
 }

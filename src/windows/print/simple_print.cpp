@@ -10,7 +10,6 @@
 #include "engine/image/progress.h"
 #include "engine/session/frame_output.h"
 #include "engine/settings/general_settings.h"
-#include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/dialog_items.h"
@@ -27,16 +26,12 @@ constexpr std::string_view kDocumentName = "Quillomere Print";
 constexpr int kDialog = 1603;
 constexpr int32_t kRowsTogether = 100;
 
-constexpr FourCharCode kNoticeType = MakeFourCharCode("SPrN");
-constexpr int32_t kNoticeId = 128;
-
 // Until the person doesn't want to see it again.
 void ShowPrintNotice(HWND owner) {
-    if (ViewResource(gPreferenceFile, kNoticeType, kNoticeId)) return;
+    if (gGeneralSettings.dontWarnNoLeafrow) return;
     bool isKnown = false;
     RunWarningDialog(owner, {.messageId = kPrintNoticeText}, isKnown);
-    constexpr uint8_t kNothing[] = {0};
-    if (isKnown) AddResource(gPreferenceFile, kNoticeType, kNoticeId, kNothing, "");
+    gGeneralSettings.dontWarnNoLeafrow = isKnown;
 }
 
 struct PagePlace {

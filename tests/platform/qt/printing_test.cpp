@@ -84,8 +84,7 @@ TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
     EXPECT_FALSE(printer.ShowPrintDialog(nullptr, &range));
     test::AnswerPrint({.pdf = "/tmp/x.pdf", .first = 2, .last = 9, .paper = {100, 150}});
     EXPECT_TRUE(printer.ShowPrintDialog(nullptr, &range));
-    EXPECT_EQ(range.first, 2);
-    EXPECT_EQ(range.last, 5);
+    EXPECT_EQ(range.chosen, (std::vector{2, 3, 4, 5}));
     EXPECT_FALSE(range.onlySelection);
     EXPECT_TRUE(printer.IsValid());
     EXPECT_NEAR(printer.PaperSize().y, 150, 0.2);

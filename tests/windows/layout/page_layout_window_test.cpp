@@ -29,7 +29,7 @@ class PageWindowTest : public testing::Test {
         ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
         m_picture = m_temp.File("boat.tif");
         test::WriteTiff(m_picture, {300, 200, 3, 8});
-        m_open = std::make_unique<OpenLayout>(std::vector<PictureSource>());
+        m_open = std::make_unique<OpenLayout>(LayoutOffer());
         m_window = std::make_unique<PageWindow>(
             HWND(), *m_open,
             PageWindow::Events{.quit = [] {},
@@ -306,7 +306,7 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
             }
             SendMessage(window, WM_COMMAND, IDCANCEL);
         });
-        OpenPageLayoutWindow({}, {{"Overview", {m_picture}}});
+        OpenPageLayoutWindow({}, {.sources = {{"Overview", {m_picture}}}});
         EXPECT_FALSE(IsLayoutWindowOpen());
         const auto stored = LoadStoredLayout(gPreferenceFile);
         ASSERT_TRUE(stored);
@@ -314,7 +314,7 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
         EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.width, 90);
         EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.height, 60);
     }
-    m_open = std::make_unique<OpenLayout>(std::vector<PictureSource>());
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
 }  // namespace
