@@ -126,9 +126,10 @@ bool LayoutPanel::OnTimer(uintptr_t) {
 // Keys and clicks on the pictures, which stand on a page of their own.
 bool LayoutPanel::OnInput(const MSG& message) {
     // What is being typed on the page belongs to the layout that a command here would change.
-    if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK ||
-        message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN)
+    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
+    if (isKey || message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK)
         m_events.leaveText();
+    if (isKey && m_events.pageKey(message)) return true;
     return m_general->Pictures().HandleInput(message);
 }
 

@@ -18,7 +18,8 @@ class LayoutPanel : public DialogPanelBase {
  public:
     struct Events {
         std::function<void()> quit;
-        std::function<void()> leaveText;  // takes over what is being edited
+        std::function<void()> leaveText;          // takes over what is being edited
+        std::function<bool(const MSG&)> pageKey;  // a key that may be for the page
         std::function<void()> paperChanged;
         std::function<void()> colorsChanged;  // of the pictures on the page
     };

@@ -77,6 +77,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     LayoutPanel panel(page.Window(), open,
                       {.quit = quit,
                        .leaveText = [&] { page.EndTextEditing(); },
+                       .pageKey = [&](const MSG& key) { return page.HandleSharedKey(key); },
                        .paperChanged = [&] { page.ShowFullPage(); },
                        .colorsChanged = [&] { open.ShowColors(); }});
     panel.Open();

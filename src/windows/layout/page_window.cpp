@@ -461,13 +461,15 @@ bool IsRepeated(const MSG& message) { return message.lParam >> 30 & 1; }
 }  // namespace
 
 bool PageWindow::HandleKey(const MSG& message) {
+    if (message.wParam != VK_DELETE) return HandleSharedKey(message) || MoveByKey(message);
+    EditSelected([this] { DeleteSelectedOnPage(m_open.layout, m_open.layout.currentPage); });
+    return true;
+}
+
+bool PageWindow::HandleSharedKey(const MSG& message) {
     const bool withControl = message.keys & MK_CONTROL;
     const int step = IsRepeated(message) ? 0 : message.keys & MK_SHIFT ? 1 : 10;
     switch (message.wParam) {
-        case VK_DELETE:
-            EditSelected(
-                [this] { DeleteSelectedOnPage(m_open.layout, m_open.layout.currentPage); });
-            return true;
         case VK_ADD:
         case VK_OEM_PLUS:
             if (withControl && step != 0) m_events.stepScale(step);
@@ -480,7 +482,7 @@ bool PageWindow::HandleKey(const MSG& message) {
             SwitchOverlays();
             return true;
         default:
-            return MoveByKey(message);
+            return false;
     }
 }
 

@@ -29,6 +29,8 @@ class PageWindow : public DialogPanelBase {
     void ShowFullPage();
     // Takes over the text that is being edited.
     void EndTextEditing() { m_text->End(); }
+    // Keys that do the same while the panel has the keyboard.
+    bool HandleSharedKey(const MSG& message);
 
  private:
     bool OnInitDialog() override;
