@@ -91,6 +91,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     open.ShowColors();
     open.changed();
     SetActiveWindow(page.Window());
+    open.BringFramesBack();  // the printer may be another one than the last time
 
     {
         const ChangedPictures changedPictures(open);

@@ -111,14 +111,18 @@ bool OpenLayout::MayDeletePage(int page) {
 void OpenLayout::TakePrinter() {
     const LayoutPaper before = std::exchange(paper, PaperOf(printer));
     if (paper == before) return;
-    const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
-    if (!outside.empty()) {
-        ShowAlert(kWarningText, kFramesOutsideText, false, static_cast<uintptr_t>(window.Param()));
-        for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
-        ForgetUndo();
-        StoreSoon();
-    }
+    if (BringFramesBack()) ForgetUndo();
     changed();
+}
+
+bool OpenLayout::BringFramesBack() {
+    const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
+    if (outside.empty()) return false;
+    ShowAlert(kWarningText, kFramesOutsideText, false, static_cast<uintptr_t>(window.Param()));
+    for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
+    StoreSoon();
+    changed();
+    return true;
 }
 
 void OpenLayout::ShowColors() {

@@ -83,9 +83,11 @@ class OpenLayout {
     void AddPage();  // behind the current one, with the template for new pages
     // Asks when there are pictures. False when the person wants to keep them.
     bool MayDeletePage(int page);
-    // After another printer or paper was chosen. Frames that the paper doesn't show any more come
-    // back to it.
+    // After another printer or paper was chosen.
     void TakePrinter();
+    // Moves frames that the paper doesn't show into its printable area, with a word to the person.
+    // False when there are none.
+    bool BringFramesBack();
     // After the colours of the printer, of the soft proof or of pictures without a profile were
     // chosen.
     void ShowColors();
