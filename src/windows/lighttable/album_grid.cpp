@@ -207,7 +207,8 @@ void AlbumGrid::DrawBorder(HDC dc) {
         header.left = status.left + GetTextExtent(dc, m_status.text).cx;
     }
     const ScaledFont font(dc, kTitlePoints, {.bold = true});
-    const std::string title = m_album + " [" + std::to_string(Count()) + "]";
+    const int there = CountWhere([](const PictureItem& picture) { return !picture.isLoadBlocked; });
+    const std::string title = m_album + " [" + std::to_string(there) + "]";
     // In the middle of the pane, unless the line beside it is long.
     const int width = GetTextExtent(dc, title).cx;
     const int middle = (content.left + content.right - width) / 2;

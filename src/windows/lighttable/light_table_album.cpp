@@ -6,7 +6,10 @@
 #include "engine/base/file_names.h"
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"
+#include "platform/resources.h"
+#include "platform/services.h"
 #include "windows/batch/album_fields.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/trash.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
@@ -32,14 +35,17 @@ void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
 // --- The album ------------------------------------------------------------------------------
 
 void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
-    if (name.empty() || (!again && m_album && m_album->Name() == name)) return;
+    const bool isOpened = !m_album || m_album->Name() != name;
+    if (name.empty() || (!again && !isOpened)) return;
     SaveCopiedElsewhere();
     SaveAlbum();
-    if (m_album && m_isAlbumEdited) {
-        // What couldn't be written is only here.
-        constexpr int kWarning = 500, kChangesAreLost = 62640;
-        if (m_album->Name() == name || ShowAlert(kWarning, kChangesAreLost, true) != kAlertYes)
-            return;
+    // What couldn't be written is only here.
+    if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
+        m_tasks->Post([this] {
+            m_albums->SetCurrentFolderPath(m_album->Folder(), false);
+            m_albums->SelectCurrentFolderNode();
+        });
+        return;
     }
     std::optional<Album> album = Album::Open(name);
     if (!album) return;
@@ -48,7 +54,7 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     SetCurrentAlbumName(name);
     m_grid->ShowEntries(name, m_album->entries);
     m_copyProgress = {};
-    if (!m_copiers.contains(name)) {
+    if (isOpened && !m_copiers.contains(name)) {
         // Those of a disk that isn't there go on waiting for it.
         std::vector<PictureItem> waiting = m_grid->Pictures();
         std::erase_if(waiting, [](const PictureItem& picture) {
@@ -59,12 +65,21 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     StartConverter(true);
 }
 
+bool LightTableWindow::MayLoseChanges() const {
+    constexpr int kWarning = 500, kChangesAreLost = 62640;
+    const HeldBackWindows heldBack;
+    return MessageBox(m_window, LoadString(kChangesAreLost), LoadString(kWarning),
+                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+}
+
 void LightTableWindow::SaveAlbum() {
     if (!m_album) return;
     std::vector<AlbumEntry> ours = m_grid->GetEntries();
     m_album->entries = ours;
-    // Else it stays edited, and is tried again soon.
+    // Else it stays edited, and is tried again after a while.
+    constexpr int kTicksBetweenTries = 20;
     m_isAlbumEdited = !m_album->Save();
+    m_ticksToSave = m_isAlbumEdited ? kTicksBetweenTries : 0;
     // Another run of the program works with the album too.
     if (!m_isAlbumEdited && m_album->entries != ours) {
         m_grid->ShowEntries(m_album->Name(), m_album->entries);

@@ -497,7 +497,8 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
     }
     if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folders->Reload();
     SaveCopiedElsewhere();
-    if (m_isAlbumEdited && !IsKeyDown(VK_LBUTTON)) SaveAlbum();
+    if (m_ticksToSave > 0) --m_ticksToSave;
+    if (m_isAlbumEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) SaveAlbum();
     if (m_sidePage == SidePage::kPresets) SelectMatchingPreset();
     return true;
 }

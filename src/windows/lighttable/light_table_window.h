@@ -128,6 +128,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ReloadAlbums();
     void AlbumEdited() { m_isAlbumEdited = true; }
     void SaveAlbum();
+    // Asks, when the album that is shown can't be saved.
+    bool MayLoseChanges() const;
     void MakeNewAlbum();
     void DeleteCurrentAlbum();
     // Waiting pictures, to be copied into the album's folder.
@@ -212,6 +214,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     std::optional<Album> m_album;
     bool m_isAlbumEdited = false;
+    int m_ticksToSave = 0;
     std::map<std::string, std::unique_ptr<PictureCopier>> m_copiers;  // by album
     std::vector<CopiedPicture> m_copiedElsewhere;                     // in albums that aren't shown
     CopyProgressReport m_copyProgress;                                // of the shown album

@@ -11,9 +11,11 @@
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_list.h"
+#include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
@@ -245,6 +247,58 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     ShowLightTable();
     WaitFor([&] { return StoredEntries(false) == 2; });
     EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "5.tif"}));
+}
+
+TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
+    constexpr size_t kFileSize = 2'000'000;
+    constexpr int kFiles = 30, kPreviewInOverview = 10562, kImport = 2;
+    constexpr int kSearchDialog = 1585, kSearch = 1394;
+    const std::vector<uint8_t> content(kFileSize, 'x');
+    std::vector<std::string> dropped;
+    fs::create_directories(Folder() + "/card/DCIM");
+    fs::create_directories(Folder() + "/further");
+    for (int n = 0; n < kFiles; ++n) {
+        const std::string name = std::to_string(n) + ".jpg";
+        dropped.push_back(Folder() + "/further/" + name);
+        ASSERT_TRUE(SaveFileAtomically(dropped.back(), content));
+        ASSERT_TRUE(SaveFileAtomically(Folder() + "/card/DCIM/c" + name, content));
+    }
+    test::WriteTiff(Folder() + "/0large.tif", test::TestPicture(3000, 2000, 3, 8));
+    test::DngFile dng;
+    dng.sensor = test::SensorSamples(1600, 1200);
+    for (const char* name : {"a.dng", "b.dng"}) {
+        ASSERT_TRUE(SaveFileAtomically(AlbumFolder() + name, test::MakeDng(dng)));
+    }
+    TheSessionView().PicturesSaved({Folder() + "/0large.tif", AlbumFolder() + "a.dng"});
+
+    // The button that converts the album's raw files comes once they are counted.
+    const int scale = GetWindowScale(m_window);
+    const POINT button{(2 + 12 + 9) * scale, (2 + 5 + 1) * scale};
+    WaitFor([&] { return test::PixelOf(Item(kAlbum), button) != GetSysColor(COLOR_WINDOW); });
+    Click(kAlbum, button);
+    WaitFor([] { return !fs::is_empty(*CreateCacheFolder()); });
+    Click(kOverview, Cell(1));
+    test::AnswerMenu(kPreviewInOverview);
+    test::Click(Item(kPreviewModeTool));
+    test::Click(Item(kSearchTool));
+    const auto windows = TopLevelWindows();
+    test::Click(GetDlgItem(*std::ranges::find(windows, kSearchDialog, GetDialogId), kSearch));
+    test::UseRemovableVolumes({Folder() + "/card/"});
+    test::AnswerMenu(kImport);
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    test::Click(Item(kCardTool));
+    EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(dropped)}), DROPEFFECT_COPY);
+    test::Pump(50);
+    DestroyLightTable();
+    test::UseRemovableVolumes({});
+
+    int arrived = 0;
+    for (const FolderEntry& file : ListFolder(AlbumFolder())) {
+        if (!file.name.ends_with(".jpg")) continue;
+        EXPECT_EQ(static_cast<size_t>(file.status.size), kFileSize) << file.name;
+        ++arrived;
+    }
+    EXPECT_LT(arrived, 2 * kFiles);  // else it was too slow to show anything
 }
 
 // --- Looking closer -------------------------------------------------------------------------
