@@ -1,9 +1,8 @@
 #include "windows/main/picture_requests.h"
 
-#include "engine/formats/read_result.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
-#include "engine/source/current_image.h"
+#include "platform/base/files.h"
 #include "platform/message_depth.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window.h"
@@ -21,15 +20,11 @@ bool IsPictureFree() {
            IsWindowEnabled(GetMainWindow());
 }
 
-bool IsReadable(const std::string& path) {
-    CurrentImage image;
-    return DescribeImageFile(path, image) == kReadDone;
-}
-
 void ShowPicture(const WaitingRequest& waiting) {
     const OpenRequest& request = waiting.Request();
-    // Whatever is wrong, the other run tells it: it opens the picture itself when it is refused.
-    if (!IsPictureFree() || !IsReadable(request.path)) return;
+    // The other run opens the picture itself when it is refused. It waits only a moment, and a
+    // camera raw file may take longer to read; what is wrong with a file is told here.
+    if (!IsPictureFree() || !GetFileStatus(request.path)) return;
     const bool wasLightTable = IsLightTableVisible();
     if (!CloseLightTable()) return;
     const bool isOpen =

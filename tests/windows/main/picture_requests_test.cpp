@@ -1,6 +1,7 @@
 // A second start of the program with a picture, as the running one sees it.
 #include <future>
 
+#include "engine/base/atomic_file.h"
 #include "engine/host/open_request.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
@@ -49,6 +50,12 @@ TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
         }
         EXPECT_EQ(gCurrentImage.path, a);
         EXPECT_EQ(alerts.texts, std::vector<std::string>());
+
+        const std::string damaged = m_home.Folder().File("damaged.jpg");
+        ASSERT_TRUE(SaveFileAtomically(damaged, "no picture"));
+        EXPECT_TRUE(Ask(damaged)) << "told here";
+        EXPECT_EQ(alerts.texts.size(), 1U);
+        EXPECT_EQ(gCurrentImage.path, a);
     });
     EXPECT_FALSE(ShowInRunningProgram({b})) << "the window is closed";
 }
