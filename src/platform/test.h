@@ -64,8 +64,9 @@ struct PrintAnswer {
 void AnswerPrint(PrintAnswer answer);
 // Stands for the trash of the desktop until the end of the test. Without one there is no trash.
 void UseTrash(const std::string& folder);
-std::string LastAlert();                        // text of the last MessageBox
-std::vector<std::string> OpenedDocuments();     // since the last call; nothing is really opened
+std::string LastAlert();                     // text of the last MessageBox
+std::vector<std::string> OpenedDocuments();  // since the last call; nothing is really opened
+void OpenNothing();  // until the end of the test the desktop has no program for any document
 void WhenModal(std::function<void(HWND)> act);  // runs once in the next modal dialog
 
 // The next DoDragDrop ends at once with this effect; LastDrag answers what it carried. Without an

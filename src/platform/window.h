@@ -205,6 +205,9 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose);
 // The state at this moment, for keys and mouse buttons. May be polled in a loop; meanwhile windows
 // repaint and everything else waits in order.
 bool IsKeyDown(int virtualKey);
+// Whether all of them are held: letters, Shift and Control. Also before the program has a window;
+// false where the desktop doesn't tell.
+bool AreKeysHeld(std::initializer_list<int> virtualKeys);
 POINT GetCursorPos();
 bool SetCursorPos(POINT screenPoint);  // false where the desktop doesn't allow it
 HWND WindowFromPoint(POINT screenPoint);

@@ -172,12 +172,12 @@ bool PrepareAcquisition(AcquireRecord& record) {
     return true;
 }
 
-bool IsSupportWanted(uint32_t request) {
-    return request == MakeFourCharCode("JHEO") || request == MakeFourCharCode("QMSD");
+bool IsSupportWanted(const AcquireRecord& record) {
+    return record.serviceRequest == MakeFourCharCode("JHEO") ||
+           record.serviceRequest == MakeFourCharCode("QMSD") || TheSessionView().IsSupportWanted();
 }
 
 bool RunSession(AcquireRecord& record) {
-    if (IsSupportWanted(record.serviceRequest)) TheSessionView().OfferSupport();
     LoadImageOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
@@ -217,6 +217,8 @@ void HandleAbout() {
 }
 
 HostResult HandleStart(AcquireRecord& record) {
+    // Now, since the person lets go of the keys when something happens.
+    const bool wantsSupport = IsSupportWanted(record);
     // The main window has closed it; a session without one ends here.
     const struct SplashEnd {
         ~SplashEnd() { TheSessionView().CloseSplash(); }
@@ -234,14 +236,21 @@ HostResult HandleStart(AcquireRecord& record) {
     const StoreAccess stores;
     if (gHostFlags.isHotFolderLauncher) SuppressAlerts(false);
     LoadCameraProfiles();
-    if (!SelectImageSource()) return kHostStopped;
-    gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
-                                 (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
+    const auto offerSupport = [&] {
+        if (wantsSupport || IsSupportWanted(record)) TheSessionView().OfferSupport();
+    };
+    if (!SelectImageSource()) {
+        offerSupport();
+        return kHostStopped;
+    }
     MoveSessionFileToPrefs(CurrentDeviceName());
     if (const SourceListEntry* const source = gSourceList.Current()) {
         MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());
     }
     stores.OpenSession();
+    offerSupport();
+    gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
+                                 (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
     if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
         ForgetFrameBatch();
         ResetBatchCounter();

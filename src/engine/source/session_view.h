@@ -31,7 +31,9 @@ class SessionView {
 
     // Whether windows can be opened here.
     virtual bool HasDisplay() { return false; }
-    // Before the main window, for a person who asked for help with the program.
+    // Whether the person holds the keys that ask for help with the program.
+    virtual bool IsSupportWanted() { return false; }
+    // Before the main window, for a person who asked for it.
     virtual void OfferSupport() {}
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }

@@ -184,6 +184,12 @@ void BuildSourceList() {
     }
 }
 
+bool KeepRecentImages(const std::function<bool()>& work) {
+    const std::vector<RecentImage> images = LoadRecentImages();
+    const bool isDone = work();
+    return StoreRecentImages(images) && isDone;
+}
+
 std::string GetRecentImagePath(int index) {
     const std::vector<RecentImage> images = LoadRecentImages();
     if (index < 1 || static_cast<size_t>(index) > images.size()) return {};

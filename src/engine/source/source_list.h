@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -47,6 +48,9 @@ void BuildSourceList();
 // until the newest is shown: call this then.
 constexpr int kMostRecentImages = 6;
 void DropOldestImages();
+// For work that begins the application's store anew: the list comes back, since without it nobody
+// finds the stores of the pictures. Answers what the work does, and false when that fails.
+bool KeepRecentImages(const std::function<bool()>& work);
 // The file of an entry; empty for "Open image..." and places beyond the end.
 std::string GetRecentImagePath(int index);
 

@@ -32,14 +32,16 @@ bool DeletePreferenceFiles() {
     const bool hasSession = gSessionFile.IsOpen();
     const std::string device = CurrentDeviceName();
     gSessionFile.Close();
-    gPreferenceFile.Close();
-    bool isDone = true;
-    for (const std::string& file : files) {
-        std::error_code error;
-        std::filesystem::remove(file, error);
-        isDone &= !error;
-    }
-    isDone &= OpenPreferenceFile();
+    bool isDone = KeepRecentImages([&files] {
+        gPreferenceFile.Close();
+        bool areGone = true;
+        for (const std::string& file : files) {
+            std::error_code error;
+            std::filesystem::remove(file, error);
+            areGone &= !error;
+        }
+        return OpenPreferenceFile() && areGone;
+    });
     if (hasSession) isDone &= OpenSessionFile(device);
     LoadGeneralPreferences(HostPreferenceContext());
     return isDone;

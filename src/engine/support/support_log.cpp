@@ -8,18 +8,19 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <ctime>
 #include <fstream>
 #include <set>
+#include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/cpu_features.h"
 #include "engine/base/file_names.h"
+#include "engine/base/four_char_code.h"
 #include "engine/base/product_version.h"
 #include "engine/base/system_folders.h"
-#include "engine/frames/frame_list.h"
 #include "engine/support/settings_report.h"
 #include "platform/base/string_table.h"
 
@@ -45,6 +46,12 @@ std::string CodeText(uint32_t code) {
         text += c >= ' ' && c <= '~' ? c : '?';
     }
     return text + "'";
+}
+
+std::string DescribeHost(uint32_t code) {
+    if (code == MakeFourCharCode("QMAp")) return "QM_Launcher";
+    if (code == MakeFourCharCode("VIVo")) return "QM_Launcher for Hotfolder";
+    return CodeText(code);
 }
 
 std::string DescribeFreeSpace(int64_t bytes) {
@@ -107,8 +114,7 @@ std::string ListPermissions() {
 
 }  // namespace
 
-std::string RunGadget(const std::string& path) {
-    constexpr auto kLongest = std::chrono::seconds(10);
+std::string RunGadget(const std::string& path, std::chrono::milliseconds patience) {
     constexpr size_t kMostOutput = 1 << 20;
     int pipes[2];
     if (pipe2(pipes, O_CLOEXEC) != 0) return "Gadget: Pipe Creation Failed\r\n";
@@ -123,7 +129,7 @@ std::string RunGadget(const std::string& path) {
     posix_spawn_file_actions_destroy(&actions);
     close(pipes[1]);
     std::string output;
-    const auto end = std::chrono::steady_clock::now() + kLongest;
+    const auto end = std::chrono::steady_clock::now() + patience;
     while (error == 0 && output.size() < kMostOutput) {
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(
             end - std::chrono::steady_clock::now());
@@ -142,9 +148,12 @@ std::string RunGadget(const std::string& path) {
 }
 
 SupportLog::SupportLog(const std::string& folder) {
-    if (folder.empty()) return;
-    m_file = OpenFileExclusively(folder + "QM_LogFile.txt", FileAccess::Create);
-    if (m_file && ftruncate(m_file.Descriptor(), 0) != 0) m_file = {};
+    constexpr int kError = 100, kNoLog = 5000;  // texts
+    const std::string path = folder + "QM_LogFile.txt";
+    if (!folder.empty()) m_file = OpenFileExclusively(path, FileAccess::CreateEmpty);
+    const bool isInUse = !m_file && !folder.empty() && access(path.c_str(), W_OK) == 0;
+    static bool isTold = false;
+    if (!m_file && !isInUse && !std::exchange(isTold, true)) ShowAlert(kError, kNoLog);
 }
 
 void SupportLog::Write(const std::string& text) const {
@@ -168,7 +177,7 @@ void SupportLog::WriteSupportLog(uint32_t host, bool listsVolumes) {
                                     local.tm_sec));
     line("Platform     : PC");
     line("Plugin       : PhotoShop");
-    line("Host         : " + Format("0x%x", host) + " (" + CodeText(host) + ")");
+    line("Host         : " + Format("0x%x", host) + " (" + DescribeHost(host) + ")");
     line();
     line("Path         : " + GetModulePath());
     line();
@@ -208,12 +217,12 @@ void SupportLog::WriteCompanionVersion(int version) {
     Write(Format("\r\nqmsvc version: %d (QM: %d)\r\n\r\n", version, kExpected));
 }
 
-void SupportLog::WriteSettings() {
+void SupportLog::WriteSettings(const FrameList& frames) {
     if (!m_file) return;
     std::string report;
     WriteOptionsReport(report, 0);
     int number = 0;
-    for (const FrameSettings& frame : gFrameList) WriteSettingsReport(report, frame, ++number, 0);
+    for (const FrameSettings& frame : frames) WriteSettingsReport(report, frame, ++number, 0);
     Write(report);
 }
 

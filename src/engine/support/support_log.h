@@ -3,9 +3,11 @@
 // A new log begins with every session with windows.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <string>
 
+#include "engine/frames/frame_list.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -13,15 +15,15 @@ namespace qm {
 class SupportLog {
  public:
     // "QM_LogFile.txt" in the folder. Where another run of the program writes it, that goes on and
-    // nothing is written here. Neither is without a folder.
+    // nothing is written here. Neither is where the disk doesn't take it; the person is told once.
     explicit SupportLog(const std::string& folder);
     bool IsOpen() const { return static_cast<bool>(m_file); }
 
     // `host` is its code; the disks are listed for those who ask.
     void WriteSupportLog(uint32_t host, bool listsVolumes);
     void WriteCompanionVersion(int version);
-    // The preferences and all frames as they are now.
-    void WriteSettings();
+    // The preferences as they are now, and these frames.
+    void WriteSettings(const FrameList& frames);
     void CloseSupportLog(bool withEndMark);
 
  private:
@@ -30,7 +32,8 @@ class SupportLog {
     FileHandle m_file;
 };
 
-// The output of a program, at most a megabyte of it. One that doesn't end is stopped.
-std::string RunGadget(const std::string& path);
+// The output of a program, at most a megabyte of it. One that doesn't end in time is stopped.
+std::string RunGadget(const std::string& path,
+                      std::chrono::milliseconds patience = std::chrono::seconds(10));
 
 }  // namespace qm

@@ -15,9 +15,10 @@ namespace {
 
 struct Posted {
     HWND window;
-    unsigned message;
-    uintptr_t wParam;
-    intptr_t lParam;
+    unsigned message = 0;
+    uintptr_t wParam = 0;
+    intptr_t lParam = 0;
+    std::function<void()> call = {};  // in place of a message
 };
 struct Kept {
     QPointer<QWindow> window;
@@ -135,11 +136,24 @@ void SendPosted() {
         {
             const std::lock_guard guard(gPostLock);
             if (gPosted.empty()) return;
-            posted = gPosted.front();
+            posted = std::move(gPosted.front());
             gPosted.pop_front();
         }
-        Deliver(posted.window, posted.message, posted.wParam, posted.lParam);
+        if (posted.call) {
+            const Delivery delivery;
+            posted.call();
+        } else {
+            Deliver(posted.window, posted.message, posted.wParam, posted.lParam);
+        }
     }
+}
+
+void Post(Posted posted) {
+    {
+        const std::lock_guard guard(gPostLock);
+        gPosted.push_back(std::move(posted));
+    }
+    WakeLoop();
 }
 
 void Pump() {
@@ -380,12 +394,12 @@ intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam, intptr_t lPara
 
 bool PostMessage(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     if (!window || !gHeart) return false;
-    {
-        const std::lock_guard guard(gPostLock);
-        gPosted.push_back({window, message, wParam, lParam});
-    }
-    WakeLoop();
+    Post({window, message, wParam, lParam});
     return true;
+}
+
+void PostCall(std::function<void()> call) {
+    if (gHeart) Post({.window = {}, .call = std::move(call)});
 }
 
 bool RunMessageLoop(const bool& done) {

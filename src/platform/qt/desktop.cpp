@@ -1,9 +1,14 @@
 // Sounds, documents and monitors.
+#include <spawn.h>
 #include <sys/socket.h>
 #include <sys/un.h>
+#include <sys/wait.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <set>
+#include <thread>
 
 #include "platform/base/files.h"
 #include "platform/qt/layer.h"
@@ -16,6 +21,32 @@ namespace {
 bool Start(const QString& program, const QString& argument) {
     const QString path = QStandardPaths::findExecutable(program);
     return !path.isEmpty() && QProcess::startDetached(path, {argument});
+}
+
+// The desktop's own opener may stay for as long as the reader is open, so a thread waits for it.
+bool StartOpener(QByteArray document, std::function<void()> failed) {
+    QByteArray program = QFile::encodeName(QStandardPaths::findExecutable("xdg-open"));
+    if (program.isEmpty()) return false;
+    // Ctrl+C in a terminal must end this program alone.
+    posix_spawnattr_t ownSession;
+    posix_spawnattr_init(&ownSession);
+    posix_spawnattr_setflags(&ownSession, POSIX_SPAWN_SETSID);
+    char* const arguments[] = {program.data(), document.data(), nullptr};
+    pid_t opener = 0;
+    const int error =
+        posix_spawn(&opener, program.constData(), nullptr, &ownSession, arguments, environ);
+    posix_spawnattr_destroy(&ownSession);
+    if (error != 0) return false;
+    std::thread([opener, failed = std::move(failed)] {
+        // A reader that was open for a while has shown the document.
+        constexpr std::chrono::seconds kSoon{20};
+        const auto start = std::chrono::steady_clock::now();
+        int status = 0;
+        while (waitpid(opener, &status, 0) < 0 && errno == EINTR) continue;
+        if (status != 0 && failed && std::chrono::steady_clock::now() - start < kSoon)
+            PostCall(failed);
+    }).detach();
+    return true;
 }
 
 QUrl ToUrl(std::string_view text) {
@@ -74,6 +105,35 @@ std::vector<uint8_t> ReadRootProperty(xcb_connection_t* server, const std::strin
     return {bytes, bytes + xcb_get_property_value_length(value.get())};
 }
 
+// What the X server calls the keys that are down, with capital letters. Each key has a name for
+// every layout and level that it is on.
+std::set<uint32_t> ReadHeldKeys(xcb_connection_t* server) {
+    const auto free = [](void* reply) { std::free(reply); };
+    const xcb_setup_t* const setup = xcb_get_setup(server);
+    const int first = setup->min_keycode, count = setup->max_keycode - first + 1;
+    const auto keymap = std::unique_ptr<xcb_query_keymap_reply_t, decltype(free)>(
+        xcb_query_keymap_reply(server, xcb_query_keymap(server), nullptr), free);
+    const auto mapping = std::unique_ptr<xcb_get_keyboard_mapping_reply_t, decltype(free)>(
+        xcb_get_keyboard_mapping_reply(
+            server,
+            xcb_get_keyboard_mapping(server, static_cast<xcb_keycode_t>(first),
+                                     static_cast<uint8_t>(count)),
+            nullptr),
+        free);
+    std::set<uint32_t> held;
+    if (!keymap || !mapping) return held;
+    const xcb_keysym_t* const names = xcb_get_keyboard_mapping_keysyms(mapping.get());
+    for (int key = 0; key < count; ++key) {
+        const int code = first + key;
+        if (!(keymap->keys[code / 8] >> code % 8 & 1)) continue;
+        for (int i = 0; i < mapping->keysyms_per_keycode; ++i) {
+            const xcb_keysym_t name = names[key * mapping->keysyms_per_keycode + i];
+            held.insert(name >= 'a' && name <= 'z' ? name - 'a' + 'A' : name);
+        }
+    }
+    return held;
+}
+
 bool CanReachX11() {
     if (qEnvironmentVariableIsEmpty("DISPLAY")) return false;
     xcb_connection_t* const server = xcb_connect(nullptr, nullptr);
@@ -105,6 +165,26 @@ QByteArray ReachableDisplays() {
     return displays.join(';');
 }
 
+bool AreKeysHeld(std::initializer_list<int> virtualKeys) {
+    const std::vector<int>& pressed = Test().keys;
+    if (Test().active) {
+        return std::ranges::all_of(
+            virtualKeys, [&](int key) { return std::ranges::find(pressed, key) != pressed.end(); });
+    }
+    // The windows may not have begun yet.
+    const auto disconnect = [](xcb_connection_t* server) { xcb_disconnect(server); };
+    const std::unique_ptr<xcb_connection_t, decltype(disconnect)> server(
+        qEnvironmentVariableIsEmpty("DISPLAY") ? nullptr : xcb_connect(nullptr, nullptr));
+    if (!server || xcb_connection_has_error(server.get())) return false;
+    const std::set<uint32_t> held = ReadHeldKeys(server.get());
+    return std::ranges::all_of(virtualKeys, [&held](int key) {
+        constexpr uint32_t kShift = 0xFFE1, kControl = 0xFFE3;  // the left ones; the right follow
+        if (key == VK_SHIFT) return held.contains(kShift) || held.contains(kShift + 1);
+        if (key == VK_CONTROL) return held.contains(kControl) || held.contains(kControl + 1);
+        return held.contains(static_cast<uint32_t>(key));
+    });
+}
+
 void MessageBeep() {
     if (!Test().active && StartWindows()) QApplication::beep();
 }
@@ -119,16 +199,19 @@ bool PlaySoundFile(std::string_view path) {
     return false;
 }
 
-bool OpenDocument(std::string_view pathOrAddress) {
+bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed) {
     const QUrl url = ToUrl(pathOrAddress);
-    if (!url.isValid() || (url.isLocalFile() && !QFileInfo::exists(url.toLocalFile())))
-        return false;
+    const bool exists =
+        url.isValid() && (!url.isLocalFile() || QFileInfo::exists(url.toLocalFile()));
+    bool isOpen = exists && !Test().opensNothing;
     if (Test().active) {
-        Test().opened.emplace_back(pathOrAddress);
-        return true;
+        if (isOpen) Test().opened.emplace_back(pathOrAddress);
+    } else if (isOpen) {
+        isOpen = StartOpener(url.toEncoded(), failed) ||
+                 (StartWindows() && QDesktopServices::openUrl(url));
     }
-    return Start("xdg-open", QString::fromLatin1(url.toEncoded())) ||
-           (StartWindows() && QDesktopServices::openUrl(url));
+    if (!isOpen && failed) PostCall(std::move(failed));
+    return isOpen;
 }
 
 bool MoveToTrash(const std::string& path) {

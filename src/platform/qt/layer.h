@@ -144,6 +144,7 @@ intptr_t NotifyRecord(HWND control, NMHDR& header, int code);
 bool IsPolling();
 void SyncDisplay();  // sends what Qt still holds back, and lets windows paint
 void WakeLoop();
+void PostCall(std::function<void()> call);  // from any thread; runs when posted messages do
 void KillTimersOf(HWND window);
 void FlushDrawing();                  // hands what was drawn to Qt
 void ActivateBlocker(HWND disabled);  // gives the focus back to the window that waits
@@ -297,6 +298,7 @@ struct TestState {
     std::string lastAlert;
     std::string trash;
     std::vector<std::string> opened;
+    bool opensNothing = false;
     std::vector<std::function<void(HWND)>> modal;
     TransferData drag;
     std::optional<unsigned> dragEffect;

@@ -263,6 +263,7 @@ void UseTrash(const std::string& folder) { Test().trash = folder; }
 
 std::string LastAlert() { return Test().lastAlert; }
 TransferData LastDrag() { return Test().drag; }
+void OpenNothing() { Test().opensNothing = true; }
 std::vector<std::string> OpenedDocuments() { return std::exchange(Test().opened, {}); }
 void WhenModal(std::function<void(HWND)> act) { Test().modal.push_back(std::move(act)); }
 

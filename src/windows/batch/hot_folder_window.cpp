@@ -64,6 +64,7 @@ enum Item {
     kClose = 1394,
     kGuide = 1372,
 };
+constexpr int kDialog = 1592;
 enum Text {
     kWarning = 500,
     kOfFolder = 62405,
@@ -77,8 +78,6 @@ enum Text {
     kNewFolder = 62484,
     kNotSaved = 62485,
 };
-
-const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieHotFolder", 62417};
 
 struct FolderField {
     int text;
@@ -123,7 +122,7 @@ void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
 
 class HotFolderWindow : public DialogPanelBase, private ProgressSink {
  public:
-    explicit HotFolderWindow(HWND owner) : DialogPanelBase(owner, 1592, true) {}
+    explicit HotFolderWindow(HWND owner) : DialogPanelBase(owner, kDialog, true) {}
 
  protected:
     bool OnInitDialog() override;
@@ -148,7 +147,7 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     void Start();
     void Stop();
     void End();
-    void ShowGuide() { ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), GetActiveWindow()); }
+    void ShowGuide() { PressHelpButton(kDialog, GetActiveWindow(), kGuide); }
 
     // The progress of the picture in work.
     void ShowLevel(const ProgressLevel* level, const std::string& text, uintptr_t) override {
@@ -209,7 +208,6 @@ bool HotFolderWindow::OnInitDialog() {
     ComboAddString(m_window, kType, "TIFF");
     ComboAddString(m_window, kType, "JPEG");
     SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
-    ShowGuideButton(m_window, kGuide, kGuideTopic);
     FillList();
     if (!m_folders.empty()) SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL);
     ShowFolder();
@@ -443,9 +441,6 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
         case kCloseCommand:
         case kQuitProgramCommand:
             End();
-            return true;
-        case kGuide:
-            ShowGuide();
             return true;
         case kNew:
             AddFolder();

@@ -9,14 +9,16 @@
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/tool_dialog.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
 
 class OutputSizeDialog : public ToolDialog {
  public:
-    explicit OutputSizeDialog(HWND owner) : ToolDialog(owner, 1546, 20) {}
+    OutputSizeDialog(HWND owner, int item) : ToolDialog(owner, 1546, kPlace), m_item(item) {}
 
  private:
     enum Item {
@@ -26,10 +28,14 @@ class OutputSizeDialog : public ToolDialog {
         kRulingUnit = 1259,
         kLengthUnit = 1260,
     };
+    static constexpr int kPlace = 20;
     static constexpr std::array kLengthUnits{650, 651, 656, 657, 658};  // texts
     static constexpr std::array kRulingUnits{652, 653};
 
-    void InitTool() override { ShowUnits(); }
+    void InitTool() override {
+        StoreDialogPosition(kPlace, FindPlaceBeside(m_window, m_owner, m_item));
+        ShowUnits();
+    }
 
     // The number of decimals goes by the unit.
     void ShowUnits() {
@@ -76,10 +82,12 @@ class OutputSizeDialog : public ToolDialog {
         TheSessionView().SettingsChanged();
         return true;
     }
+
+    int m_item;
 };
 
 }  // namespace
 
-bool RunOutputSizeDialog(HWND owner) { return OutputSizeDialog(owner).RunTool(); }
+bool RunOutputSizeDialog(HWND owner, int item) { return OutputSizeDialog(owner, item).RunTool(); }
 
 }  // namespace qm

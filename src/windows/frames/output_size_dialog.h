@@ -6,7 +6,8 @@
 
 namespace qm {
 
-// For the current frame. False when the person cancelled; then it is as before.
-bool RunOutputSizeDialog(HWND owner);
+// For the current frame. False when the person cancelled; then it is as before. The dialog opens
+// beside the owner, level with the item.
+bool RunOutputSizeDialog(HWND owner, int item);
 
 }  // namespace qm

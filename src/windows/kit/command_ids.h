@@ -21,6 +21,7 @@ enum MainCommand {
     kSelectAllCommand = 40008,       // Ctrl+A
     // Alt and a digit, up to 9: for tools with tables, which type it into a whole row.
     kFirstDigitCommand = 40009,
+    kAssistantKeyCommand = 40020,  // Alt+","
     kQuitProgramCommand = 40021,
 
     // Control palette

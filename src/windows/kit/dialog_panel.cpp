@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
@@ -133,6 +134,7 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
                 AddDialogTooltips(HelpTable(), m_window);
                 SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
             }
+            ShowHelpButtons(m_dialogId, m_window);
             if (!OnInitDialog()) return false;
             OnInitDone();
             return true;
@@ -164,6 +166,7 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
 
 bool DialogPanelBase::HandleCommand(int control, int notification) {
     const HWND window = m_window;
+    if (notification == BN_CLICKED && PressHelpButton(m_dialogId, window, control)) return true;
     if (OnCommand(control, notification)) return true;
     // The command may have closed the dialog and deleted this object.
     if (!IsWindow(window)) return true;

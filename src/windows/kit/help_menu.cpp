@@ -1,9 +1,11 @@
 #include "windows/kit/help_menu.h"
 
+#include <cstdlib>
 #include <vector>
 
 #include "engine/base/alerts.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/text_table.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"
@@ -31,9 +33,9 @@ void ShowLinkDialog(HWND owner, const HelpTopic& topic, const std::string& path)
 void OpenHelpFile(HWND owner, const HelpTopic& topic) {
     const std::string path = GetHelpLinkCatalog().GetPath(topic.kind, topic.key);
     if (path.empty() || !GetFileStatus(path)) return ShowLinkDialog(owner, topic, path);
-    if (OpenDocument(path)) return;
-    const int text = topic.kind == HelpKind::kDocument ? kNoReader : kNoPlayer;
-    ShowAlertWithText(kError, FillText(LoadString(text), {path}));
+    OpenDocument(path, [path, isGuide = topic.kind == HelpKind::kDocument] {
+        ShowAlertWithText(kError, FillText(LoadString(isGuide ? kNoReader : kNoPlayer), {path}));
+    });
 }
 
 struct Entry {
@@ -42,6 +44,8 @@ struct Entry {
 };
 
 // A topic may have a simple form beside the full one.
+std::string SimpleKey(const std::string& key) { return key + "Simple"; }
+
 std::vector<Entry> ListEntries(std::span<const HelpTopic> topics) {
     bool isMixed = false;
     for (const HelpTopic& topic : topics) isMixed |= topic.kind != topics.front().kind;
@@ -49,27 +53,43 @@ std::vector<Entry> ListEntries(std::span<const HelpTopic> topics) {
     for (const HelpTopic& topic : topics) {
         std::string text = topic.menuTextId != 0 ? LoadString(topic.menuTextId) : "";
         if (isMixed) text += topic.kind == HelpKind::kDocument ? " PDF" : " Movie";
-        const auto add = [&](const std::string& entry, const std::string& key) {
-            entries.push_back({entry, topic});
-            entries.back().topic.key = key;
-        };
-        if (!topic.hasVariants) {
-            add(text, topic.key);
-            continue;
-        }
-        const std::string simple = topic.key + "Simple";
+        const std::string simple = SimpleKey(topic.key);
         if (GetHelpLinkCatalog().FindHelpLink(topic.key))
-            add(text.empty() ? " Advanced" : text, topic.key);
-        if (GetHelpLinkCatalog().FindHelpLink(simple)) add(text + " Simple", simple);
+            entries.push_back({text.empty() ? " Advanced" : text, topic});
+        if (GetHelpLinkCatalog().FindHelpLink(simple))
+            entries.push_back({text + " Simple", {topic.kind, simple}});
     }
     return entries;
 }
 
+struct HelpButton {
+    int dialog;
+    int control;
+    HelpTopic topic;
+};
+
+const std::vector<HelpButton>& HelpButtons() {
+    static const std::vector<HelpButton> buttons = [] {
+        std::vector<HelpButton> read;
+        for (const std::vector<std::string>& row : ReadTextTable("help/buttons.txt", 3)) {
+            const bool isGuide = row[2].starts_with("Guide");
+            read.push_back({std::atoi(row[0].c_str()),
+                            std::atoi(row[1].c_str()),
+                            {isGuide ? HelpKind::kDocument : HelpKind::kMovie, row[2]}});
+        }
+        return read;
+    }();
+    return buttons;
+}
+
 }  // namespace
 
-bool HelpFileExists(HelpKind kind, std::string_view key) {
-    const std::string path = GetHelpLinkCatalog().GetPath(kind, key);
-    return !path.empty() && GetFileStatus(path).has_value();
+bool HelpFileExists(HelpKind kind, const std::string& key) {
+    const auto isInstalled = [kind](const std::string& name) {
+        const std::string path = GetHelpLinkCatalog().GetPath(kind, name);
+        return !path.empty() && GetFileStatus(path).has_value();
+    };
+    return isInstalled(key) || isInstalled(SimpleKey(key));
 }
 
 void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner) {
@@ -90,9 +110,21 @@ void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND own
     OpenHelpFile(owner, entries[chosen].topic);
 }
 
-void ShowGuideButton(HWND window, int button, const HelpTopic& topic) {
-    ShowWindow(GetDlgItem(window, button),
-               HelpFileExists(topic.kind, topic.key) ? SW_SHOW : SW_HIDE);
+void ShowHelpButtons(int dialogId, HWND dialog) {
+    for (const HelpButton& button : HelpButtons()) {
+        if (button.dialog != dialogId) continue;
+        const bool isOffered = HelpFileExists(button.topic.kind, button.topic.key);
+        ShowWindow(GetDlgItem(dialog, button.control), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
+    }
+}
+
+bool PressHelpButton(int dialogId, HWND dialog, int control) {
+    for (const HelpButton& button : HelpButtons()) {
+        if (button.dialog != dialogId || button.control != control) continue;
+        ShowHelpMenu({&button.topic, 1}, GetCursorPos(), dialog);
+        return true;
+    }
+    return false;
 }
 
 }  // namespace qm

@@ -12,19 +12,20 @@ namespace qm {
 
 struct HelpTopic {
     HelpKind kind = HelpKind::kNothing;
-    std::string key;          // in the catalogue, such as "MovieGradation"
-    int fileNameId = 0;       // text with the usual name of the file
-    int menuTextId = 0;       // 0: none
-    bool hasVariants = true;  // the catalogue may hold a simple form beside it
+    std::string key;     // in the catalogue, such as "MovieGradation"
+    int menuTextId = 0;  // 0: none
 };
 
-// Whether the file of the topic is installed.
-bool HelpFileExists(HelpKind kind, std::string_view key);
+// Whether the file of the topic is installed, in its full or its simple form.
+bool HelpFileExists(HelpKind kind, const std::string& key);
 // Lets the person choose among the topics that the catalogue knows and opens the chosen one; a
 // single one opens at once. Says so when its file is gone.
 void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner);
 
-// Shows the button that offers a topic only where its file is installed.
-void ShowGuideButton(HWND window, int button, const HelpTopic& topic);
+// `DialogPanelBase` calls these for every dialog. Which buttons it has is said in
+// resources/help/buttons.txt; the dialog itself has nothing to do for them.
+void ShowHelpButtons(int dialogId, HWND dialog);
+// True when the control is such a button, whose file then opens.
+bool PressHelpButton(int dialogId, HWND dialog, int control);
 
 }  // namespace qm

@@ -60,6 +60,19 @@ bool MoveWindowOntoScreen(HWND window) {
     return MoveToRect(window, place);
 }
 
+POINT FindPlaceBeside(HWND window, HWND other, int item) {
+    constexpr int kFrame = 12;  // units, with what the desktop draws around windows
+    RECT place{}, beside{}, level{};
+    MONITORINFO monitor;
+    GetWindowRect(window, &place);
+    GetWindowRect(other, &beside);
+    GetItemWindowRect(other, item, &level);
+    const int frame = UnitsToPixels(window, kFrame), width = GetRectWidth(place);
+    const bool fits = !GetMonitorInfo(MonitorFromWindow(other), &monitor) ||
+                      beside.right + frame + width <= monitor.rcWork.right;
+    return {fits ? beside.right + frame : beside.left - frame - width, level.top};
+}
+
 HWND ItemOrWindow(HWND window, int item) { return item == 0 ? window : GetDlgItem(window, item); }
 
 bool GetItemWindowRect(HWND window, int item, RECT* rect) {

@@ -14,6 +14,9 @@ bool CenterWindowOnWindow(HWND window, HWND other);
 // For when monitors have gone or changed: brings a window back that a person can't reach any more.
 bool MoveWindowOntoScreen(HWND window);
 bool GetDesktopRect(RECT* rect);
+// Where the window would stand beside the other one, level with an item of that: at its right where
+// the monitor has room, else at its left.
+POINT FindPlaceBeside(HWND window, HWND other, int item);
 
 // The item, or the window when `item` is 0.
 HWND ItemOrWindow(HWND window, int item);

@@ -41,7 +41,7 @@ constexpr int kTools[] = {kAddItem,    kDeleteItem,      0,
                           kCentreItem, kFitItem,         kBordersItem,
                           0,           kCropItem,        0,
                           kTextItem,   kDocumentsItem,   0,
-                          kAboutItem};
+                          kAboutItem,  kGuideItem,       kGuideMovieItem};
 
 constexpr std::array kZoomSteps{8, 12, 25, 50, 75, 100, 125, 150, 200};
 

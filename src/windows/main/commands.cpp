@@ -66,6 +66,7 @@ constexpr Command kCommands[] = {
     {kRotateCommand, RotatePreview},
     {kMirrorCommand, MirrorPreviewByClick},
     {kAssistantCommand, ToggleFlowGuide},
+    {kAssistantKeyCommand, ToggleFlowGuide},
     {kJobsCommand, OpenJobManager},
     {kHotFoldersCommand, OpenHotFolders},
     {kCalibrationCommand, MakeCalibration},
@@ -89,9 +90,9 @@ constexpr Command kCommands[] = {
 
 // They are about pictures and frames of the person's own. While an entry of a job is edited, the
 // main window shows another one, which has this frame alone.
-constexpr int kNotForJobs[] = {kLightTableCommand,  kHotFoldersCommand,   kDeleteFrameCommand,
-                               kPrintCommand,       kCloningCommand,      kAssistantCommand,
-                               kCalibrationCommand, kPrinterWizardCommand};
+constexpr int kNotForJobs[] = {kLightTableCommand,  kHotFoldersCommand,    kDeleteFrameCommand,
+                               kPrintCommand,       kCloningCommand,       kAssistantCommand,
+                               kCalibrationCommand, kPrinterWizardCommand, kAssistantKeyCommand};
 
 constexpr int kFrameTools[] = {kFrameZoomCommand, kAutoAdjustCommand,   kHistogramCommand,
                                kGradationCommand, kGlobalColorsCommand, kSelectiveColorsCommand};
@@ -130,8 +131,9 @@ HACCEL CreateMainAccelerators() {
         {kControl, 'W', kCloseCommand},     {kControl, 'Q', kQuitProgramCommand},
         {kControl, 'O', kOpenImageCommand}, {kControl, 'J', kJobsCommand},
     };
-    // On many keyboards "+" takes Shift.
     constexpr uint8_t kAlt = FVIRTKEY | FALT;
+    keys.push_back({kAlt, VK_OEM_COMMA, kAssistantKeyCommand});
+    // On many keyboards "+" takes Shift.
     for (const uint16_t plus : {VK_ADD, VK_OEM_PLUS}) {
         keys.push_back({kAlt, plus, kRaiseValueCommand});
         keys.push_back({kAlt | FSHIFT, plus, kRaiseValueCommand});

@@ -6,8 +6,10 @@
 
 #include "engine/base/alerts.h"
 #include "engine/frames/frame_list.h"
+#include "engine/preview/preview.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/flow_guide_prefs.h"
+#include "platform/message_depth.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/frames/output_size_dialog.h"
@@ -20,6 +22,8 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/commands.h"
+#include "windows/main/frame_fields.h"
+#include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/tone/gradation_dialog.h"
@@ -56,6 +60,13 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
 
  private:
     enum Item { kOpenAtStartup = 1287, kHelpText = 1307 };
+    static constexpr int kPlace = 23;
+
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override {
+        StoreDialogPosition(kPlace, {place.x, place.y});
+        return true;
+    }
 
     bool OnInitDialog() override {
         for (int step = 1; step <= kFlowGuideSteps; ++step)
@@ -128,11 +139,13 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     bool OnDestroy() override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
+    bool OnInput(const MSG& message) override;
     void FrameChanged() override { ShowState(); }
     void FrameListChanged() override { ShowState(); }
     void ImageChanged() override { ShowState(); }
 
     void Stop();
+    int FindStep(int from) const;
     void SetStep(int step);
     void SetState(State state);
     void ShowState();
@@ -181,15 +194,28 @@ bool FlowGuideWindow::OnDestroy() {
     return true;
 }
 
-// The next step that is on; behind the last one a run ends, and the first one comes again.
+// Two steps are about colours only.
+bool IsUseful(int step) {
+    const bool isForColors = step == kGlobalColorsStep || step == kSelectiveColorsStep;
+    return !isForColors || (!gFrameList.empty() && CurrentFrame().imageKind == kColorImageKind);
+}
+
+// The next one that is on and has something to do; 0 when there is none.
+int FlowGuideWindow::FindStep(int from) const {
+    int step = m_prefs.FindEnabledStep(from);
+    while (step != 0 && !IsUseful(step)) step = m_prefs.FindEnabledStep(step + 1);
+    return step;
+}
+
+// Behind the last step a run ends, and the first one comes again.
 void FlowGuideWindow::SetStep(int step) {
     if (m_isBusy) return;
-    int next = m_prefs.FindEnabledStep(std::max(step, 1));
+    int next = FindStep(std::max(step, 1));
     if (next == 0) {
         if (m_state == State::kRunning || m_state == State::kPaused) SetState(State::kIdle);
-        next = m_prefs.FindEnabledStep(1);
+        next = FindStep(1);
     }
-    m_prefs.currentStep = next;
+    m_prefs.currentStep = next != 0 ? next : m_prefs.FindEnabledStep(1);
     ShowState();
 }
 
@@ -203,12 +229,10 @@ void FlowGuideWindow::SetState(State state) {
 void FlowGuideWindow::ShowState() {
     if (!m_window) return;
     const bool isRunning = m_state == State::kRunning || m_state == State::kPaused;
-    const bool isColor = !gFrameList.empty() && CurrentFrame().imageKind == kColorImageKind;
     for (int step = 1; step <= kFlowGuideSteps; ++step) {
         const int button = ItemsOf(step).button;
-        const bool isForColors = step == kGlobalColorsStep || step == kSelectiveColorsStep;
         ShowWindow(GetDlgItem(m_window, button), m_prefs.IsOn(step) ? SW_SHOWNOACTIVATE : SW_HIDE);
-        EnableItem(m_window, button, isColor || !isForColors);
+        EnableItem(m_window, button, IsUseful(step));
         SetItemCheck(m_window, button, step == m_prefs.currentStep);
     }
     ShowWindow(GetDlgItem(m_window, kHelpText), m_prefs.showHelp ? SW_SHOWNOACTIVATE : SW_HIDE);
@@ -269,6 +293,7 @@ void FlowGuideWindow::PressStep(int step) {
 void FlowGuideWindow::RunStep() {
     constexpr int kNote = 550, kDrawFrame = 1805;
     const int step = m_prefs.currentStep;
+    FlushPendingFieldCorrection();
     m_isBusy = true;
     if (m_state == State::kRunning) SetState(State::kPaused);
     if (step == kDrawFrameStep) {
@@ -287,13 +312,14 @@ void FlowGuideWindow::RunStep() {
 }
 
 void FlowGuideWindow::RunTool(int step) {
-    const bool isColor = CurrentFrame().imageKind == kColorImageKind;
+    if (!IsUseful(step)) return;
     switch (step) {
         case kOpenImageStep:
-            RunCommand(kOpenImageCommand);
+            ChooseImage();
             break;
         case kZoomStep:
-            RunCommand(kFrameZoomCommand);
+            // The tool would lead back to the whole picture.
+            if (!IsPreviewZoomed()) RunCommand(kFrameZoomCommand);
             break;
         case kAutoAdjustStep:
             RunCommand(kAutoAdjustCommand);
@@ -305,13 +331,13 @@ void FlowGuideWindow::RunTool(int step) {
             RunGradationDialog(GetControlPalette(), true);
             break;
         case kGlobalColorsStep:
-            if (isColor) RunCommand(kGlobalColorsCommand);
+            RunCommand(kGlobalColorsCommand);
             break;
         case kSelectiveColorsStep:
-            if (isColor) RunCommand(kSelectiveColorsCommand);
+            RunCommand(kSelectiveColorsCommand);
             break;
         case kOutputSizeStep:
-            RunOutputSizeDialog(m_window);
+            RunOutputSizeDialog(m_window, ItemsOf(step).button);
             break;
         case kSharpenStep:
             ChooseFrameFilter(SharpenMode::Usm);
@@ -326,9 +352,18 @@ void FlowGuideWindow::RunTool(int step) {
 
 bool FlowGuideWindow::OnTimer(uintptr_t id) {
     if (id != kRunTimer) return false;
-    // The person may have opened something else meanwhile.
-    const bool isFree = MainBusyState() == MainBusy::kIdle && IsWindowEnabled(m_window);
+    // The person may have opened something else meanwhile: a dialog, a menu or the light table.
+    const bool isFree = MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() &&
+                        IsWindowEnabled(m_window) && IsWindowVisible(m_window) &&
+                        !IsIconic(GetMainWindow());
     if (m_state == State::kRunning && isFree) RunStep();
+    return true;
+}
+
+// Enter says that the frame is drawn, as it does in the windows where that is done.
+bool FlowGuideWindow::OnInput(const MSG& message) {
+    if (message.message != WM_KEYDOWN || message.wParam != VK_RETURN || !IsWaiting()) return false;
+    Resume();
     return true;
 }
 
@@ -341,7 +376,10 @@ void FlowGuideWindow::ChoosePrefs() {
 }
 
 bool FlowGuideWindow::OnCommand(int control, int notification) {
-    if (MainBusyState() != MainBusy::kIdle) return true;
+    if (MainBusyState() != MainBusy::kIdle) {
+        ShowState();
+        return true;
+    }
     if (const int step = StepOf(control, &StepItems::button)) {
         if (notification == BN_CLICKED) PressStep(step);
         return true;
@@ -349,9 +387,11 @@ bool FlowGuideWindow::OnCommand(int control, int notification) {
     switch (control) {
         case kStart:
             SetState(State::kRunning);
+            SetFocus(GetDlgItem(m_window, kStop));
             return true;
         case kStop:
             Stop();
+            SetFocus(GetDlgItem(m_window, kStart));
             return true;
         case kPrefs:
             ChoosePrefs();

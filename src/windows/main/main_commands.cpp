@@ -52,6 +52,7 @@
 #include "windows/lighttable/full_screen_view.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/companion_library.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/frame_menus.h"
 #include "windows/main/main_dialog.h"
@@ -119,6 +120,8 @@ bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
 
 }  // namespace
 
+void ChooseImage() { SwitchMode({{.index = kChooseImageFile}}); }
+
 void OpenImage() {
     if (IsEditingJobEntry()) {
         DeletePreviewFiles();
@@ -127,7 +130,7 @@ void OpenImage() {
     // With Alt the button does what it doesn't do without.
     const bool isZoomed = IsPreviewZoomed();
     if (IsKeyDown(VK_MENU) == isZoomed) {
-        SwitchMode({{.index = kChooseImageFile}});
+        ChooseImage();
     } else if (isZoomed) {
         ZoomToCurrentFrame();
     } else {
@@ -137,9 +140,12 @@ void OpenImage() {
 }
 
 void ReadNewImage() {
-    if (gCurrentImage.needsPreview || !HasPreview()) ReadPreview(gCurrentImage.needsPreview);
+    const bool isNew = gCurrentImage.needsPreview || !HasPreview();
+    if (isNew) ReadPreview(gCurrentImage.needsPreview);
     if (!HasPreview()) LeaveUnreadablePicture();
-    if (HasPreview()) DropOldestImages();
+    if (!HasPreview()) return;
+    DropOldestImages();
+    if (isNew) FlowGuideImageRead();
 }
 
 void ProcessFrames() {
@@ -236,14 +242,13 @@ void UseExtremePointsIcon() {
 std::string GetIntroductionKey() { return IsBasicMode() ? "MovieBasicDialog" : "MovieMain"; }
 
 void ShowIntroduction() {
-    constexpr int kFileName = 62672;
-    const HelpTopic topic{HelpKind::kMovie, GetIntroductionKey(), kFileName};
+    const HelpTopic topic{HelpKind::kMovie, GetIntroductionKey()};
     ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
 }
 
 void ShowQuickHelp() {
-    constexpr int kFileName = 62673, kQuickStart = 62674;
-    const HelpTopic topic{HelpKind::kDocument, "GuideGuide", kFileName, kQuickStart};
+    constexpr int kQuickStart = 62674;
+    const HelpTopic topic{HelpKind::kDocument, "GuideGuide", kQuickStart};
     ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
 }
 

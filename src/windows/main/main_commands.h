@@ -11,8 +11,9 @@ void ShowQuickHelp();
 void ShowIntroduction();
 std::string GetIntroductionKey();  // of the movie, in the help catalogue
 
-// Lets the person choose another picture. With Alt, or while the preview is zoomed, it reads the
-// preview anew instead.
+// Lets the person choose another picture.
+void ChooseImage();
+// The same, but with Alt, or while the preview is zoomed, it reads the preview anew instead.
 void OpenImage();
 // Reads the preview of an image that has none yet.
 void ReadNewImage();

@@ -537,6 +537,7 @@ bool ControlPalette::OnInput(const MSG& message) {
             return true;
         case VK_RETURN:
             if (IsFlowGuideWaiting()) {
+                FlushPendingFieldCorrection();
                 ResumeFlowGuide();
                 return true;
             }

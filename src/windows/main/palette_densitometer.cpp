@@ -20,7 +20,6 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -40,7 +39,6 @@ enum Item {
     kRotate = 1208,
     kMirrorH = 1209,
     kViewKind = 1210,
-    kGuide = 1370,
     kFirstModelCommand = 10200,
 };
 // One row for each channel, the last one for the sum of the inks.
@@ -57,8 +55,6 @@ constexpr std::array<Row, 5> kRows{{{1184, 1169, 1180},
 constexpr size_t kTotal = 4;
 
 constexpr int kMagnification = 4;
-
-const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieDensitometer", 581};
 
 ColorModel CurrentModel() {
     return static_cast<ColorModel>(
@@ -89,8 +85,6 @@ void DensitometerPage::OnInitDone() {
                                                   : std::string();
     });
     PalettePanel::OnInitDone();
-    const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
-    ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);
     Refresh(true);
 }
 
@@ -274,9 +268,6 @@ bool DensitometerPage::OnCommand(int control, int notification) {
             ShowWindowTitles();
             return true;
         }
-        case kGuide:
-            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
-            return true;
         default:
             break;
     }

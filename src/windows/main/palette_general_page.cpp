@@ -21,7 +21,6 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
@@ -30,12 +29,10 @@
 namespace qm {
 namespace {
 
-constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032, kGuide = 1364;
+constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032;
 constexpr int kSoftProofPicture = 1447;
 constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
 constexpr uint32_t kKodachrome = 0, kPositive = 1, kNegative = 2;  // data of the film entries
-
-const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGeneral", 573};
 
 // By the data of an entry: bit 0 batch, bit 1 file output.
 constexpr uint32_t kBatchBit = 1, kFileBit = 2;
@@ -79,8 +76,6 @@ void GeneralPage::OnInitDone() {
     addMode(42, kFileBit | kBatchBit);
 
     for (int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
-    const bool hasGuide = HelpFileExists(kGuideTopic.kind, kGuideTopic.key);
-    ShowWindow(GetDlgItem(m_window, kGuide), hasGuide ? SW_SHOW : SW_HIDE);
     m_softProof.emplace(m_window, kSoftProofPicture, false);
     Refresh(true);
 }
@@ -122,10 +117,6 @@ bool GeneralPage::OnCommand(int control, int notification) {
     if (MainBusyState() != MainBusy::kIdle) {
         // What was chosen isn't so.
         if (notification == CBN_SELCHANGE) Refresh(false);
-        return true;
-    }
-    if (control == kGuide) {
-        ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
         return true;
     }
     if (control == kSoftProofPicture || control == kSoftProofCommand)

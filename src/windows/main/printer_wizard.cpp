@@ -79,8 +79,7 @@ void AnswerCalibrationQuestion() {
 }
 
 void ShowWizardGuide() {
-    constexpr int kFileName = 62812;
-    const HelpTopic topic{HelpKind::kMovie, "MoviePrintProfEdit", kFileName};
+    const HelpTopic topic{HelpKind::kMovie, "MoviePrintProfEdit"};
     ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
 }
 

@@ -1,9 +1,11 @@
 #include "windows/main/session_windows.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "engine/base/app_folders.h"
+#include "engine/base/system_folders.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
@@ -50,14 +52,17 @@ class ModuleView : public SessionView {
         return AskImageProfile(GetActiveWindow(), question);
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
+    bool IsSupportWanted() override { return AreKeysHeld({VK_SHIFT, 'S', 'F'}); }
     void OfferSupport() override { RunSupportDialog(); }
     bool RunMainWindow() override {
-        SupportLog log(GetMakerDataFolder().value_or(""));
+        const std::optional<std::string> desktop =
+            AreKeysHeld({VK_CONTROL}) ? GetDesktopFolder() : std::nullopt;
+        SupportLog log(desktop ? *desktop : GetMakerDataFolder().value_or(""));
         log.WriteSupportLog(GetHostSignature(), IsKeyDown(VK_SHIFT));
         log.WriteCompanionVersion(GetCompanionLibraryVersion());
         const CompanionApplication companion;
         const bool delivers = RunMainDialog();
-        log.WriteSettings();
+        log.WriteSettings(gFrameList);
         log.CloseSupportLog(true);
         return delivers;
     }

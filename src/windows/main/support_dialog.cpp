@@ -4,9 +4,14 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/system_folders.h"
+#include "engine/frames/frame_list.h"
 #include "engine/session/host_identity.h"
+#include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/support/preference_files.h"
 #include "engine/support/support_log.h"
+#include "platform/base/string_table.h"
 #include "platform/dialog.h"
 #include "windows/kit/dialog_panel.h"
 
@@ -37,7 +42,9 @@ class SupportDialog : public DialogPanelBase {
             }
             case kCopy: {
                 const bool isDone = CopyToDesktop();
-                ShowAlert(isDone ? kNote : kError, isDone ? kCopied : kNotCopied);
+                ShowAlertWithText(
+                    isDone ? kNote : kError,
+                    LoadString(isDone ? kCopied : kNotCopied) + "\n\n" + SupportFolder());
                 return true;
             }
             case kContinue:
@@ -47,16 +54,30 @@ class SupportDialog : public DialogPanelBase {
         }
     }
 
+    // Not everybody has a desktop folder.
+    static std::string SupportFolder() {
+        std::optional<std::string> parent = GetDesktopFolder();
+        if (!parent) parent = GetPicturesFolder();
+        return parent.value_or("/") + "QM_Support_Files/";
+    }
+
+    // The session hasn't begun yet, so its frames are still where they are kept.
+    static FrameList StoredFrames() {
+        UpdateFrameSource();
+        FrameList frames;
+        const FourCharCode type = GetFrameListType(ReadOriginalKind(gSessionFile, {}));
+        if (!LoadFrameList(frames, gSessionFile, type, {}, gFrameSource, true)) frames.clear();
+        return frames;
+    }
+
     static bool CopyToDesktop() {
-        const std::optional<std::string> desktop = GetDesktopFolder();
-        if (!desktop) return false;
-        const std::string folder = *desktop + "QM_Support_Files/";
+        const std::string folder = SupportFolder();
         std::error_code error;
         std::filesystem::create_directories(folder, error);
         if (error || !CopyPreferenceFiles(folder)) return false;
         SupportLog log(folder);
         log.WriteSupportLog(GetHostSignature(), true);
-        log.WriteSettings();
+        log.WriteSettings(StoredFrames());
         const bool isWritten = log.IsOpen();
         log.CloseSupportLog(true);
         return isWritten;

@@ -14,7 +14,6 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/kit/window_places.h"
 
@@ -32,8 +31,6 @@ constexpr int kFolderTooLong = 61407;
 
 constexpr uintptr_t kWatchTimer = 5011;
 constexpr unsigned kWatchInterval = 250;  // ms
-
-const HelpTopic kGuideTopic{HelpKind::kDocument, "GuideProoftorch", 546};
 
 // Where the dialog stood last, while the program runs.
 std::optional<POINT> gPlace;
@@ -53,7 +50,6 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         kReference = 1463,
         kPaper = 1464,
         kPaperText = 1465,
-        kGuide = 1466,
         kSavesInks = 1467,
         kFolder = 1468,
         kColorMatch = 1469,
@@ -81,7 +77,6 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         }
         for (const int text : {kPerceptualText, kRelativeText})
             ComboAddString(m_window, kColorMatch, LoadString(text));
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
         Update();
         SetTimer(m_window, kWatchTimer, kWatchInterval);
         return true;
@@ -176,9 +171,6 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
                 return true;
             case kChooseFolder:
                 ChooseCmykFolder();
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;

@@ -17,7 +17,6 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
@@ -66,10 +65,8 @@ class CloningDialog : public ToolDialog {
         kLinked = 1355,
         kAutoTexture = 1648,
         kCounter = 1377,
-        kUndoStroke = 1646,
-        kGuide = 1446
+        kUndoStroke = 1646
     };
-    static constexpr int kGuideName = 592;
 
     void InitTool() override {
         const double smallest = CloneSession::SmallestBrush();
@@ -95,7 +92,6 @@ class CloningDialog : public ToolDialog {
               .slider = kOpacitySlider,
               .value = [this] { return m_session.brush.opacity; },
               .setValue = [this](double value) { m_session.brush.opacity = uint8_t(value); }}});
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
         SetTimer(m_window, kFollowTimer, kFollowInterval);
     }
 
@@ -122,9 +118,6 @@ class CloningDialog : public ToolDialog {
             case kUndoStroke:
                 SwapUndoPoint();
                 ShowControls();
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;
@@ -282,7 +275,6 @@ class CloningDialog : public ToolDialog {
 
     static constexpr uintptr_t kFollowTimer = 5030;
     static constexpr unsigned kFollowInterval = 100;  // ms
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MoviePixelCloning", kGuideName};
 
     CloneSession m_session;
     bool m_isLinked = true;

@@ -20,7 +20,6 @@
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/tool_dialog.h"
@@ -35,7 +34,7 @@ class GreyDialog : public ToolDialog {
     explicit GreyDialog(HWND owner) : ToolDialog(owner, 1573, 34) {}
 
  private:
-    static constexpr int kTabs = 1620, kPresets = 1624, kShowColor = 1604, kGuide = 1431;
+    static constexpr int kTabs = 1620, kPresets = 1624, kShowColor = 1604;
     static constexpr int kWeightBar = 1358, kFirstWeight = 1354;
     static constexpr int kFirstBar = 1650, kFirstDarkness = 1625;
     static constexpr int kChannels = 3;
@@ -79,8 +78,6 @@ class GreyDialog : public ToolDialog {
                      return std::vector(bytes.begin(), bytes.end());
                  }},
             {kDelete, kSave});
-        ShowWindow(GetDlgItem(m_window, kGuide),
-                   HelpFileExists(kGuideTopic.kind, kGuideTopic.key) ? SW_SHOW : SW_HIDE);
         UpdateToolPreview(false);
     }
 
@@ -142,9 +139,6 @@ class GreyDialog : public ToolDialog {
                 return true;
             case kShowColor:
                 ShowColor(IsItemChecked(m_window, kShowColor));
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;
@@ -329,7 +323,6 @@ class GreyDialog : public ToolDialog {
     }
 
     static constexpr double kBarStrength = 0.8;
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieTQ2W", 0};
 
     GreyConversionSettings m_saved;
     LayoutTable m_layout;

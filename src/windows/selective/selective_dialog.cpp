@@ -32,7 +32,6 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/mask_choice.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preset_box.h"
@@ -87,7 +86,7 @@ class SelectiveDialog : public ToolDialog {
     static constexpr int kScrollLeft = 1386, kScrollRight = 1387, kMoreLeft = 1398,
                          kMoreRight = 1399;
     static constexpr int kChangeAll = 1201, kShowTable = 1338;
-    static constexpr int kSaturation = 1343, kStrength = 1344, kGuide = 1366;
+    static constexpr int kSaturation = 1343, kStrength = 1344;
     static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;  // ms
 
@@ -177,8 +176,6 @@ class SelectiveDialog : public ToolDialog {
                      ForgetMissingRetouching(gFrameList);
                      Changed();
                  }});
-        ShowWindow(GetDlgItem(m_window, kGuide),
-                   HelpFileExists(kGuideTopic.kind, kGuideTopic.key) ? SW_SHOW : SW_HIDE);
         SetTrackbarPos(m_window, kStrength,
                        std::clamp(static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength) +
                                       kMiddleStrength,
@@ -304,9 +301,6 @@ class SelectiveDialog : public ToolDialog {
                 TakeUndoPoint();
                 ComputeAutoSaturation(CurrentFrame(), IsItemChecked(m_window, kSaturation));
                 Changed();
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             case kScrollLeft:
                 choice.first = RowOfColumn(CountRows() - 1);
@@ -748,7 +742,6 @@ class SelectiveDialog : public ToolDialog {
     static constexpr int kTableName = 1347;
     static constexpr int kMargin = 10;  // template units
     static constexpr int kMiddleStrength = 50;
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieColSec", 577};
 
     std::optional<SelectiveColorLayerList> m_layers;
     LayoutTable m_layout;

@@ -14,7 +14,7 @@ class AutoOptionsPage : public OptionsPage {
     AutoOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 342, editor) {}
 
  private:
-    static constexpr int kMiddleFactors = 1134, kGuide = 1374, kGuideName = 586;
+    static constexpr int kMiddleFactors = 1134;
     static constexpr int kAdjustsEntry = 1137, kSetsSaturation = 1139;
 
     template <class Field>
@@ -68,7 +68,6 @@ class AutoOptionsPage : public OptionsPage {
         m_switches.push_back(SwitchFor(kAdjustsEntry, &Settings::autoWithADF));
         ShowWindow(GetDlgItem(m_window, kAdjustsEntry), IsEditingJobEntry() ? SW_SHOW : SW_HIDE);
         ShowWindow(GetDlgItem(m_window, kSetsSaturation), IsEditingJobEntry() ? SW_HIDE : SW_SHOW);
-        SetGuide(kGuide, "MovieOptionAuto", kGuideName);
     }
 
     void OnButton(int control) override {

@@ -62,7 +62,6 @@ class ColorOptionsPage : public OptionsPage {
         kEmbeddedName = 1438,
         kEmbed = 1433,
         kEmbedName = 1436,
-        kGuide = 1375,
     };
     enum Label {
         kInputModeLabel = 1301,
@@ -73,7 +72,6 @@ class ColorOptionsPage : public OptionsPage {
         kWorkingLabel = 1305,
         kOutputLabel = 1307,
     };
-    static constexpr int kGuideName = 587;
 
     static constexpr int kInputModes[] = {kPlainInput, kProfileInput, kEmbeddedInput};
     static constexpr int kOutputModes[] = {kRgbOutput, kProfileOutput, kLabOutput};
@@ -137,7 +135,6 @@ class ColorOptionsPage : public OptionsPage {
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
                        {kRgbSpace, kCmykSpace});
         m_notForJobs = {kMonitorMode, kEmbed};
-        SetGuide(kGuide, "MovieOptionCMS", kGuideName);
     }
 
     void FillModes() {

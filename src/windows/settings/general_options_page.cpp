@@ -57,10 +57,8 @@ class GeneralOptionsPage : public OptionsPage {
         kWelcomeLabel = 1313,
         kWelcome = 1431,
         kFrameColor = 1432,
-        kGuide = 1373,
     };
     enum Text {
-        kGuideName = 585,
         kProgramDefaults = 555,
         kSaveSet = 560,
         kDeleteSet = 561,
@@ -156,7 +154,6 @@ class GeneralOptionsPage : public OptionsPage {
         const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
         ShowWindow(GetDlgItem(m_window, kWelcomeLabel), hasWelcomePage);
         ShowWindow(GetDlgItem(m_window, kWelcome), hasWelcomePage);
-        SetGuide(kGuide, "MovieOptionGeneral", kGuideName);
     }
 
     void FillList(int combo, int firstText, int lastText) {

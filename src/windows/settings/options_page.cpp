@@ -11,7 +11,6 @@
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/icon_items.h"
 
 namespace qm {
@@ -23,17 +22,7 @@ OptionSwitch SwitchFor(int item, uint8_t GeneralSettings::*setting, bool inverte
 
 bool OptionsPage::OnInitDialog() {
     InitPage();
-    if (m_guideButton != 0) {
-        ShowWindow(GetDlgItem(m_window, m_guideButton),
-                   HelpFileExists(HelpKind::kMovie, m_guideKey) ? SW_SHOW : SW_HIDE);
-    }
     return true;
-}
-
-void OptionsPage::SetGuide(int button, const char* key, int nameId) {
-    m_guideButton = button;
-    m_guideKey = key;
-    m_guideNameId = nameId;
 }
 
 void OptionsPage::SetNumbers(std::vector<NumberField> numbers) {
@@ -78,9 +67,6 @@ bool OptionsPage::OnCommand(int control, int notification) {
         SaveOptionsSnapshot();
         option->setValue(IsItemChecked(m_window, control));
         m_editor.OptionsChanged();
-    } else if (control == m_guideButton) {
-        const HelpTopic topic{HelpKind::kMovie, m_guideKey, m_guideNameId};
-        ShowHelpMenu({&topic, 1}, GetCursorPos(), m_window);
     } else {
         OnButton(control);
     }

@@ -68,9 +68,6 @@ class OptionsPage : public DialogPanelBase {
     // Buttons. Take an undo point before changing anything, and call `OptionsChanged` after it.
     virtual void OnButton(int /*control*/) {}
 
-    // The guide behind the page's help button, which is only there together with the guide.
-    void SetGuide(int button, const char* key, int nameId);
-
     // What doesn't belong to an entry of a job, and can't be changed while one is edited.
     std::vector<int> m_notForJobs;
     std::vector<OptionSwitch> m_switches;
@@ -88,9 +85,6 @@ class OptionsPage : public DialogPanelBase {
     bool Choose(const OptionChoice& choice);
 
     NumberFields m_numbers;
-    int m_guideButton = 0;
-    const char* m_guideKey = "";
-    int m_guideNameId = 0;
 };
 
 // In the order of their tabs.

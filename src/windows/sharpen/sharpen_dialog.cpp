@@ -123,10 +123,7 @@ enum Text {
     kLastMatrix = 460,
     kSavePresetText = 404,
     kDeletePresetText = 414,
-    kDescreenGuideFile = 43208,
-    kUsmMovieFile = 579,
     kUsmMovieText = 598,
-    kDescreenMovieFile = 670,
     kDescreenMovieText = 671,
     kFirstText = 60500,
     kUpdateText = kFirstText,
@@ -788,12 +785,10 @@ class SharpenDialog : public ToolDialog {
         SharpenMode::AutoSharpenLess,  SharpenMode::AutoSharpen,      SharpenMode::AutoSharpenMore,
         SharpenMode::AutoSharpenMore1, SharpenMode::AutoSharpenMore2};
 
-    inline static const HelpTopic kUsmMovie{HelpKind::kMovie, "MovieUSM", kUsmMovieFile,
-                                            kUsmMovieText};
+    inline static const HelpTopic kUsmMovie{HelpKind::kMovie, "MovieUSM", kUsmMovieText};
     inline static const HelpTopic kDescreenMovie{HelpKind::kMovie, "MovieDescreening",
-                                                 kDescreenMovieFile, kDescreenMovieText};
-    inline static const HelpTopic kGuideTopic{HelpKind::kDocument, "GuideDescreen",
-                                              kDescreenGuideFile};
+                                                 kDescreenMovieText};
+    inline static const HelpTopic kGuideTopic{HelpKind::kDocument, "GuideDescreen"};
 
     FrameSettings m_defaults;
     ScanLimits m_limits;

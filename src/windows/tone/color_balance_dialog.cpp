@@ -17,7 +17,6 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/held_button.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/tone/curve_view.h"
@@ -124,13 +123,7 @@ class ColorBalanceDialog : public ToneTool {
     explicit ColorBalanceDialog(HWND owner) : ToneTool(owner, 1563, 7) {}
 
  private:
-    enum Item {
-        kStrength = 1080,
-        kAllRanges = 1087,
-        kCircle = 1172,
-        kCurves = 1182,
-        kGuide = 1364
-    };
+    enum Item { kStrength = 1080, kAllRanges = 1087, kCircle = 1172, kCurves = 1182 };
     static constexpr int kSliders[] = {1169, 1170, 1171};
     static constexpr int kArrows[3][2] = {{1221, 1112}, {1223, 1222}, {1225, 1224}};
     static constexpr int kColumns[] = {1081, 1082, 1083};
@@ -153,7 +146,6 @@ class ColorBalanceDialog : public ToneTool {
         BeginColorBalance(CurrentFrame());
         gReach.ranges = GetBalancedRanges(CurrentFrame());
         ReadAmounts();
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
     }
     void ReadAmounts() {
         for (int color = 0; color < 3; ++color)
@@ -248,9 +240,6 @@ class ColorBalanceDialog : public ToneTool {
             case kAllRanges:
                 TakeUndoPoint();
                 SelectRanges(kAllTones);
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;
@@ -359,7 +348,6 @@ class ColorBalanceDialog : public ToneTool {
     }
 
     static constexpr int kMoveCursor = 227;
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGlobalCorrection", 576};
 
     CurveView m_curves;
     HueCircle m_circle;

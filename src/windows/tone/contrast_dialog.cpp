@@ -2,7 +2,6 @@
 
 #include "engine/frames/frame_list.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
@@ -13,9 +12,8 @@ class ContrastDialog : public ToolDialog {
     explicit ContrastDialog(HWND owner) : ToolDialog(owner, 516, 45) {}
 
  private:
-    static constexpr int kSwitch = 1647, kGuide = 1368;
+    static constexpr int kSwitch = 1647;
     static constexpr int kSettings[] = {1649, 1212, 1651, 1214, 1653, 1215};
-    static constexpr int kGuideName = 591;
 
     void InitTool() override {
         // Who opens the tool wants to use it.
@@ -32,7 +30,6 @@ class ContrastDialog : public ToolDialog {
         SetFields({field(1212, 1649, &FrameSettings::contrastStrength),
                    field(1214, 1651, &FrameSettings::contrastShadowWidth),
                    field(1215, 1653, &FrameSettings::contrastSaturation)});
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
         UpdateToolPreview(false);
     }
 
@@ -43,10 +40,6 @@ class ContrastDialog : public ToolDialog {
     }
 
     bool OnToolCommand(int control, int) override {
-        if (control == kGuide) {
-            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
-            return true;
-        }
         if (control != kSwitch) return false;
         TakeUndoPoint();
         CurrentFrame().contrastOptimisationOn = IsItemChecked(m_window, kSwitch);
@@ -61,8 +54,6 @@ class ContrastDialog : public ToolDialog {
         frame.contrastShadowWidth = SavedFrame().contrastShadowWidth;
         frame.contrastSaturation = SavedFrame().contrastSaturation;
     }
-
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieKQRV", kGuideName};
 };
 
 }  // namespace

@@ -18,7 +18,6 @@
 #include "platform/services.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/tone/curve_view.h"
 #include "windows/tone/mark_strip.h"
 #include "windows/tone/tone_tool.h"
@@ -89,14 +88,7 @@ class ExpertDialog : public ExpertTool {
     explicit ExpertDialog(HWND owner) : ExpertTool(owner, 175, 1) {}
 
  private:
-    enum Item {
-        kScheme = 1098,
-        kCurves = 1099,
-        kWedge = 1100,
-        kExpand = 1101,
-        kReport = 1110,
-        kGuide = 1367
-    };
+    enum Item { kScheme = 1098, kCurves = 1099, kWedge = 1100, kExpand = 1101, kReport = 1110 };
     static constexpr Row kPointRows[kTonePoints] = {
         {{1056, 1049, 1042, 1035}, true}, {{1057, 1050, 1043, 1036}, true},
         {{1058, 1051, 1044, 1037}, true}, {{1059, 1052, 1045, 1038}, true},
@@ -133,7 +125,6 @@ class ExpertDialog : public ExpertTool {
                 fields.push_back(ValueField(row.row.fields[column], column, row.most, row.value));
         }
         SetFields(std::move(fields));
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
         m_layout = CollectControls();
         constexpr int kRoomForCurves = 600;  // units of the screen
         if (GetSystemMetrics(SM_CYSCREEN) < UnitsToPixels(m_window, kRoomForCurves))
@@ -214,9 +205,6 @@ class ExpertDialog : public ExpertTool {
             case kReport:
                 SaveReport();
                 return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
-                return true;
             default:
                 return false;
         }
@@ -261,8 +249,6 @@ class ExpertDialog : public ExpertTool {
         if (!chosen.empty() && !WriteSettingsReportFile(chosen[0]))
             ShowAlert(kError, kNotSaved, false, static_cast<uintptr_t>(m_window.Param()));
     }
-
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieExpert", 578};
 
     CurveView m_curves;
     LayoutTable m_layout;

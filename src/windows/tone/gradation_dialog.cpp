@@ -11,7 +11,6 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preview_item.h"
@@ -35,7 +34,6 @@ class GradationDialog : public ToneTool {
         kFirstPoint = 1041,
         kCurves = 1107,
         kMidtoneMode = 1115,
-        kGuide = 1362,
     };
     static constexpr int kPoints = 7;
 
@@ -56,7 +54,6 @@ class GradationDialog : public ToneTool {
         fields.push_back(ValueField(1040, 1052, 50, &Block::shadowContrast));
         SetFields(std::move(fields));
         EnableFields();
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
     }
 
     // With inks the points stand in the other order, from white to black.
@@ -154,9 +151,6 @@ class GradationDialog : public ToneTool {
                 TakeUndoPoint();
                 ToggleMidtoneMode();
                 Changed();
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;
@@ -276,7 +270,6 @@ class GradationDialog : public ToneTool {
     }
 
     static constexpr int kMoveCursor = 227;
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieGradation", 575};
 
     bool m_onlyMidtones;
     CurveView m_view;

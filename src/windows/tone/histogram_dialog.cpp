@@ -15,7 +15,6 @@
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -51,7 +50,6 @@ class HistogramDialog : public ToneTool {
         kCastField = 1049,
         kCastLine = 1313,
         kCastSlider = 1050,
-        kGuide = 1361,
     };
     static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
     static constexpr uintptr_t kCouplingTimer = 5003, kAltTimer = 5005;
@@ -104,7 +102,6 @@ class HistogramDialog : public ToneTool {
              .hasNumber = [this] { return IsCastFollowed(); }},
         });
         EnableItem(m_window, kMidtoneMode, CurrentFrame().bitsPerChannel != 1);
-        ShowGuideButton(m_window, kGuide, kGuideTopic);
         SetTimer(m_window, kAltTimer, kAltInterval);
     }
 
@@ -207,9 +204,6 @@ class HistogramDialog : public ToneTool {
                 TakeUndoPoint();
                 ToggleMidtoneMode();
                 Changed();
-                return true;
-            case kGuide:
-                ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
                 return true;
             default:
                 return false;
@@ -395,8 +389,6 @@ class HistogramDialog : public ToneTool {
         });
         RefreshPictureSettings();
     }
-
-    inline static const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieHistogram", 574};
 
     MarkStrip m_input{m_window, 0, 0, {}}, m_output = m_input, m_compression = m_input;
     std::optional<LevelHistograms> m_counts;

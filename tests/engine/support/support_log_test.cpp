@@ -1,6 +1,7 @@
 #include "engine/support/support_log.h"
 
 #include <gtest/gtest.h>
+#include <sys/utsname.h>
 
 #include <chrono>
 #include <filesystem>
@@ -10,7 +11,9 @@
 #include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/source_list.h"
 #include "engine/support/preference_files.h"
+#include "platform/base/string_table.h"
 #include "support/data_home.h"
 
 namespace qm {
@@ -48,11 +51,14 @@ TEST_F(SupportLogTest, HoldsTheSystemAndTheSettings) {
     EXPECT_FALSE(SupportLog(Folder()).IsOpen());
     EXPECT_FALSE(SupportLog("").IsOpen()) << "nothing lands where the program was started";
     const size_t facts = ReadLog().size();
-    log.WriteSettings();
+    log.WriteSettings(gFrameList);
     log.CloseSupportLog(true);
     const std::string text = ReadLog();
     EXPECT_TRUE(text.starts_with("*** Quillomere LOGFILE ***\r\n"));
-    EXPECT_NE(text.find("('QMAp')"), text.npos);
+    EXPECT_NE(text.find("(QM_Launcher)"), text.npos);
+    utsname system;
+    ASSERT_EQ(uname(&system), 0);
+    EXPECT_NE(text.find(system.release), text.npos);
     EXPECT_NE(text.find("Memory       : "), text.npos);
     EXPECT_GT(text.size(), facts + 1000);
     EXPECT_TRUE(text.ends_with("*** END ***\r\n"));
@@ -62,6 +68,8 @@ TEST_F(SupportLogTest, StopsAnInspectionThatNeverEnds) {
     EXPECT_EQ(RunGadget(MakeScript("echo found; echo problem >&2")), "found\nproblem\n");
     const auto start = std::chrono::steady_clock::now();
     EXPECT_LT(RunGadget(MakeScript("exec yes")).size(), size_t{2} << 20);
+    constexpr std::chrono::milliseconds kPatience{100};
+    EXPECT_EQ(RunGadget(MakeScript("echo begun; exec sleep 60"), kPatience), "begun\n");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
     EXPECT_EQ(RunGadget(Folder() + "missing"), "Gadget: Process Creation Failed\r\n");
 }
@@ -72,6 +80,9 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     constexpr uint8_t kValue[] = {7};
     ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, kValue, ""));
     gGeneralSettings.generalKeepSetting = 1;
+    const std::string picture = Folder() + "lake.jpg";
+    std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", picture);
+    const int place = AddRecentImage(picture).index;
     const std::string copies = Folder() + "copies/";
     std::filesystem::create_directory(copies);
     EXPECT_TRUE(CopyPreferenceFiles(copies));
@@ -81,6 +92,7 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     EXPECT_TRUE(gPreferenceFile.IsStored());
     EXPECT_FALSE(ViewResource(gPreferenceFile, kType, 1));
     EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
+    EXPECT_EQ(GetRecentImagePath(place), picture) << "the frames of pictures are found by it";
 }
 
 }  // namespace

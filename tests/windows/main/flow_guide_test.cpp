@@ -1,8 +1,11 @@
 // The work-flow assistant leads a person who does nothing but answer.
 #include "windows/main/flow_guide.h"
 
+#include <set>
+
 #include "engine/settings/flow_guide_prefs.h"
 #include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "support/alert_list.h"
@@ -64,18 +67,66 @@ TEST_F(FlowGuideTest, LeadsFromThePictureToTheFile) {
     });
 }
 
-TEST_F(FlowGuideTest, NeverWaitsForWhatWasCancelled) {
+// With all steps on, for a person who cancels every dialog.
+class AllSteps : public FlowGuideTest, public testing::WithParamInterface<bool> {
+ protected:
+    ~AllSteps() override { SetLanguage("en"); }
+
+    // Cancels this dialog and all that follow.
+    void Cancel(HWND dialog) {
+        test::WhenModal([this](HWND next) { Cancel(next); });
+        const HWND cancel = GetDlgItem(dialog, IDCANCEL);
+        test::Click(IsWindowVisible(cancel) ? cancel : GetDlgItem(dialog, IDOK));
+    }
+};
+INSTANTIATE_TEST_SUITE_P(ColorAndGrey, AllSteps, testing::Bool());
+
+TEST_P(AllSteps, NeverWaitForWhatWasCancelled) {
+    const bool isGrey = GetParam();
     RunSession([&](HWND) {
+        FlowGuidePrefs prefs;
+        prefs.stepEnabled.fill(1);
+        EXPECT_TRUE(SaveFlowGuidePrefs(prefs));
+        if (isGrey) {
+            CurrentFrame().imageKind = 0;
+            TheSessionView().FrameChanged();
+        }
+        const test::AlertList alerts;
         const HWND guide = OpenGuide();
-        const std::string first = GetItemText(guide, kHelpText);
         test::Click(GetDlgItem(guide, kStart));
-        test::AnswerFile({});
-        Wait();
+        test::WhenModal([this](HWND dialog) { Cancel(dialog); });
+        std::set<std::string> helpTexts;
+        for (int step = 0; IsWindowEnabled(GetDlgItem(guide, kStop)); ++step) {
+            ASSERT_LT(step, kFlowGuideSteps) << "the run doesn't end";
+            helpTexts.insert(GetItemText(guide, kHelpText));
+            test::AnswerFile({});
+            Wait();
+            if (!IsFlowGuideWaiting()) continue;
+            EXPECT_EQ(step + 1, int{kDrawFrameStep}) << GetItemText(guide, kHelpText);
+            test::Key(PreviewItem(), VK_RETURN);
+        }
+        EXPECT_EQ(helpTexts.size(), isGrey ? 9u : 11u);
         EXPECT_FALSE(IsFlowGuideWaiting());
-        EXPECT_NE(GetItemText(guide, kHelpText), first) << "the picture is still there";
-        test::Click(GetDlgItem(guide, kStop));
-        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(guide, kStart)));
+        test::ForgetInput();
     });
+}
+
+TEST_F(AllSteps, CanBeReadInEveryLanguage) {
+    for (const char* const language : {"en", "ja", "pl", "zh_CN", "zh_TW"}) {
+        SetLanguage(language);
+        RunSession([&](HWND) {
+            FlowGuidePrefs prefs;
+            prefs.stepEnabled.fill(1);
+            EXPECT_TRUE(SaveFlowGuidePrefs(prefs));
+            const HWND guide = OpenGuide();
+            for (const int step : {1290, 1311, 1309, 1310, 1312, 1313, 1314, 1315, 1318, 1316}) {
+                if (!IsItemChecked(guide, step)) test::Click(GetDlgItem(guide, step));
+                EXPECT_TRUE(IsItemChecked(guide, step));
+                for (const std::string& fault : test::FindLayoutFaults(guide))
+                    ADD_FAILURE() << language << " " << step << ": " << fault;
+            }
+        });
+    }
 }
 
 TEST_F(FlowGuideTest, OpensAtStartupWhenThePersonWantsIt) {

@@ -43,6 +43,7 @@ class MainWindowTest : public testing::Test {
             CloseMainDialog(false);
         });
         AcquireRecord record;
+        record.serviceRequest = m_serviceRequest;
         record.hostSignature = MakeFourCharCode("QMAp");
         ShowPictureAtStart();
         int16_t result = kHostDone;
@@ -57,6 +58,7 @@ class MainWindowTest : public testing::Test {
     }
 
     test::DataHome m_home;
+    uint32_t m_serviceRequest = 0;
 
  private:
     HostDataBlock* m_data = nullptr;

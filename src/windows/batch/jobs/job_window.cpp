@@ -32,7 +32,6 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/help_menu.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/name_prompt.h"
@@ -65,7 +64,6 @@ enum Item {
     kFileType = 11002,
     kStart = 1248,
     kStop = 1011,
-    kGuide = 1372,
 };
 enum MenuEntry {
     kResetStatus = 3,
@@ -101,8 +99,6 @@ enum Text {
     kNameTooLong = 62413,
     kFirstMenuText = 62420,  // New, Open, Close, Save, Save as, Delete, Multi Job, Cut, Copy, Paste
 };
-
-const HelpTopic kGuideTopic{HelpKind::kMovie, "MovieJobManager", 583};
 
 bool gIsRunning = false;
 
@@ -194,7 +190,6 @@ bool JobWindow::OnInitDialog() {
                                      : DROPEFFECT_NONE;
                       },
                       .drop = [this](const qm::Drop& drop) { return Drop(drop); }});
-    ShowGuideButton(m_window, kGuide, kGuideTopic);
     Refresh();
     SetTimer(m_window, kStateTimer, kStateInterval);
     return false;
@@ -640,9 +635,6 @@ bool JobWindow::OnCommand(int control, int notification) {
             return true;
         case kOutputSettings:
             if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
-            return true;
-        case kGuide:
-            ShowHelpMenu({&kGuideTopic, 1}, GetCursorPos(), m_window);
             return true;
         case kStart:
             Start();

@@ -1,0 +1,76 @@
+// People in trouble get help before the main window opens.
+#include "engine/base/atomic_file.h"
+#include "engine/source/current_image.h"
+#include "main_session.h"
+#include "platform/dialog.h"
+#include "support/alert_list.h"
+
+namespace qm {
+namespace {
+
+constexpr int kSupportDialog = 1614, kDelete = 1448, kCopy = 1450;
+
+struct SupportDialogTest : MainWindowTest {
+    SupportDialogTest() { std::filesystem::create_directory(Desktop()); }
+
+    std::string Desktop() const { return m_home.Folder().File("Desktop"); }
+    static std::string Read(const std::string& path) {
+        const auto bytes = ReadWholeFile(path);
+        return bytes ? std::string(bytes->begin(), bytes->end()) : "";
+    }
+    // Presses a button of the dialog, then Enter.
+    void Press(int button) {
+        test::WhenModal([=, this](HWND dialog) {
+            ASSERT_EQ(GetDialogId(dialog), kSupportDialog);
+            test::Click(GetDlgItem(dialog, button));
+            m_alertsBefore = m_alerts.texts;
+            test::Key(dialog, VK_RETURN);
+        });
+    }
+
+    test::AlertList m_alerts;
+    std::vector<std::string> m_alertsBefore;
+};
+
+TEST_F(SupportDialogTest, CollectsSettingsAndTheFramesOfThePicture) {
+    RunSession([](HWND) { CurrentFrame().contrastStrength = 77; });
+    m_serviceRequest = MakeFourCharCode("QMSD");
+    Press(kCopy);
+    RunSession([](HWND) {});
+    EXPECT_EQ(m_alertsBefore.size(), 1u);
+    const std::string folder = Desktop() + "/QM_Support_Files/";
+    EXPECT_NE(Read(folder + "QM_LogFile.txt").find("Frame (1)"), std::string::npos);
+    size_t stores = 0;
+    for (const auto& file : std::filesystem::directory_iterator(folder))
+        stores += file.path().extension() != ".txt";
+    EXPECT_GE(stores, 3u) << "of the program and of the picture, and the preferences";
+}
+
+TEST_F(SupportDialogTest, GivesBackTheSettingsOfTheFirstStart) {
+    const std::string picture = CopySample("lake.jpg");
+    RunSession([&](HWND) { gGeneralSettings.generalKeepSetting = 1; });
+    m_serviceRequest = MakeFourCharCode("JHEO");
+    Press(kDelete);
+    RunSession([](HWND) {
+        EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
+        EXPECT_TRUE(std::filesystem::exists(gCurrentImage.path));
+    });
+    m_serviceRequest = 0;
+    RunSession([](HWND) { EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0); });
+    EXPECT_EQ(m_alerts.texts.size(), 1u) << m_alerts.texts.back();
+}
+
+TEST_F(SupportDialogTest, OpensForThoseWhoHoldItsKeys) {
+    bool isOpen = false;
+    test::KeysDown({VK_SHIFT, 'S', 'F'});
+    test::WhenModal([&](HWND dialog) {
+        isOpen = GetDialogId(dialog) == kSupportDialog;
+        test::KeysDown({});
+        test::Key(dialog, VK_RETURN);
+    });
+    RunSession([](HWND) {});
+    EXPECT_TRUE(isOpen);
+}
+
+}  // namespace
+}  // namespace qm
