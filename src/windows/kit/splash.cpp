@@ -31,8 +31,11 @@ void ShowSplash(int statusText) {
     SetItemString(gSplash, kStatus, statusText);
     CenterWindowOnWindow(gSplash, nullptr);
     ShowWindow(gSplash, SW_SHOWNOACTIVATE);
-    // Lets it appear, without waiting for that.
-    TakeMessages([](const MSG&) { return Take::Keep; });
+    PaintSplash();
+}
+
+void PaintSplash() {
+    if (gSplash) TakeMessages([](const MSG&) { return Take::Keep; });
 }
 
 void CloseSplash() {

@@ -8,6 +8,9 @@ namespace qm {
 
 // `statusText` says what is going on.
 void ShowSplash(int statusText);
+// The desktop takes a moment to put it on the screen, and nothing waits for that. Whatever is done
+// meanwhile calls this afterwards.
+void PaintSplash();
 void CloseSplash();
 
 // Fills the controls that the splash has in common with the about dialog.

@@ -85,7 +85,8 @@ class AboutDialog : public DialogPanelBase {
         ShowWindow(GetDlgItem(m_window, kCredits), m_hasButtons ? SW_SHOW : SW_HIDE);
         ShowWindow(GetDlgItem(m_window, kWebUpdate), offersWeb);
         ShowWindow(GetDlgItem(m_window, kProductInfo), offersWeb);
-        return true;
+        SetFocus(GetDlgItem(m_window, IDOK));
+        return false;  // keeps that focus
     }
     bool OnCommand(int control, int) override {
         if (control == kCredits) CreditsDialog(m_window).Run();

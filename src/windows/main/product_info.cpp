@@ -32,7 +32,9 @@ class ProductInfoDialog : public DialogPanelBase {
     bool OnInitDialog() override {
         SetItemText(m_window, kVersion, ProductVersionText());
         ShowWindow(GetDlgItem(m_window, kReminder), m_comesAgain ? SW_SHOW : SW_HIDE);
-        return true;
+        // Who presses Enter doesn't go online.
+        SetFocus(GetDlgItem(m_window, kClose));
+        return false;
     }
     // The program may be about to close, which waits for this dialog.
     bool OnCommand(int control, int) override {

@@ -61,6 +61,7 @@ class ModuleView : public SessionView {
         log.WriteSupportLog(GetHostSignature(), IsKeyDown(VK_SHIFT));
         log.WriteCompanionVersion(GetCompanionLibraryVersion());
         const CompanionApplication companion;
+        PaintSplash();
         const bool delivers = RunMainDialog();
         log.WriteSettings(gFrameList);
         log.CloseSupportLog(true);
@@ -77,6 +78,7 @@ class ModuleView : public SessionView {
             if (!IsHostLightTableLauncher()) ShowSplash(kInitializing);
             // The preferences, which are read next, depend on it.
             LoadCompanionLibrary();
+            PaintSplash();
         } else {
             ShowAboutDialog(GetActiveWindow(), false);
         }
