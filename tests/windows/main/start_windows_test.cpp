@@ -11,8 +11,8 @@ namespace qm {
 namespace {
 
 constexpr int kAboutDialog = 1582, kProductInfoDialog = 1605, kSplashDialog = 63000;
-constexpr int kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357;  // about
-constexpr int kReminder = 1442, kUpdate = 1443, kMoreFunctions = 1445;  // product
+constexpr int kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357;                 // about
+constexpr int kClose = 1441, kReminder = 1442, kUpdate = 1443, kMoreFunctions = 1445;  // product
 
 HWND FindDialog(int id) {
     for (const HWND window : TopLevelWindows()) {
@@ -77,9 +77,10 @@ TEST_F(StartWindows, ProductInformationComesOnceAMonth) {
     test::WhenModal([&](HWND window) {
         ASSERT_EQ(GetDialogId(window), kProductInfoDialog);
         EXPECT_TRUE(IsWindowVisible(GetDlgItem(window, kReminder)));
+        EXPECT_EQ(GetFocus(), GetDlgItem(window, kClose)) << "Enter doesn't go online";
         test::Click(GetDlgItem(window, kMoreFunctions));
         EXPECT_EQ(web.RequestedServices(), std::vector{WebService::kAdditionalFunctions});
-        test::Key(GetFocus(), VK_RETURN);  // closes it, and doesn't go online
+        test::Click(GetDlgItem(window, kClose));
     });
     RunSession([&](HWND) {
         EXPECT_EQ(web.RequestedServices(), std::vector{WebService::kWelcomePage});
