@@ -29,6 +29,13 @@ void LowerPriorityOfThread() { setpriority(PRIO_PROCESS, static_cast<id_t>(getti
 
 }  // namespace
 
+void TakeNoiseOut(PreviewPicture& picture, const FrameSettings& frame) {
+    if (!gCurrentImage.isCameraRaw || !picture.IsDeep()) return;
+    const NoiseReductionStage stage(FindSettings(picture, frame));
+    if (stage.IsNeutral()) return;
+    stage.Apply(std::as_const(picture.rows).As<uint16_t>(), 0, picture.rows.As<uint16_t>());
+}
+
 QuietPicture::Amounts QuietPicture::AmountsOf(const FrameSettings& frame) {
     return {frame.colorNoiseReduction, frame.luminanceSmoothing};
 }

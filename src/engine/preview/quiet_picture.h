@@ -13,6 +13,9 @@ namespace qm {
 
 struct FrameSettings;
 
+// At once, for parts of a picture.
+void TakeNoiseOut(PreviewPicture& picture, const FrameSettings& frame);
+
 class QuietPicture {
  public:
     QuietPicture() = default;

@@ -9,6 +9,7 @@
 #include "engine/image/progress.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/preview_frame.h"
+#include "engine/preview/quiet_picture.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/descreen_resolution.h"
@@ -94,6 +95,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
     PreviewPicture picture;
     int error = ReadDevelopedPicture(ToInches(corner, size, scale), size, picture);
     if (error != kNoImageError) return error;
+    TakeNoiseOut(picture, frame);
 
     if (resolution != 0) {
         constexpr double kFilterReach = 32;  // pixels of the scan
@@ -110,6 +112,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
             *this = {};
             return error;
         }
+        TakeNoiseOut(m_scan, frame);
         m_scanResolution = resolution;
         m_scanImage = size;
         m_place = {left, top, left + patch.cx, top + patch.cy};

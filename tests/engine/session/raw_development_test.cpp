@@ -17,6 +17,7 @@
 #include "engine/pipeline/final_image.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_levels.h"
+#include "engine/preview/sharpen_patch.h"
 #include "engine/raw/develop_scales.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/light_source.h"
@@ -161,6 +162,31 @@ TEST_F(RawDevelopmentTest, ShowsWhatTheFileWillHave) {
         RefreshPreviewFromStore();
         EXPECT_NE(At(GetDibRows(PreviewDisplay()), 2, 1), first) << name;
         if (CurrentFrame().imageKind == kColorImageKind) ExpectFileLooksLikePreview(name);
+    }
+}
+
+TEST_F(RawDevelopmentTest, JudgesSharpeningWithoutTheNoiseThatTheFileWontHave) {
+    test::DngFile scene = MakeScene(kDayCase);
+    for (size_t i = 0; i < scene.sensor.samples.size(); ++i)
+        scene.sensor.samples[i] += static_cast<uint16_t>(i * 7919 % 400);
+    Open(scene);
+    FrameSettings& frame = CurrentFrame();
+    frame.luminanceSmoothing = frame.colorNoiseReduction = 80;
+    frame.sharpenMode = 1;
+    frame.usmIntensity = 200;
+    const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    RowBlock rows;
+    ASSERT_EQ(image.Read(job.outputHeight, rows), "");
+    SharpenPatch patch;
+    ASSERT_EQ(patch.Read({}, {kSide, kSide}, frame), kNoImageError);
+    const PackedDib sharp = patch.Render(frame, true);
+    for (int32_t y = 40; y < 90; ++y) {
+        for (int32_t x = 40; x < 90; ++x) {
+            const int saved = std::as_const(rows).As<uint8_t>().At(x, y, 1);
+            ASSERT_NEAR(GetDibRows(sharp).At(x, y, 1), saved, 2) << x << " " << y;
+        }
     }
 }
 
