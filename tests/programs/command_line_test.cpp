@@ -12,6 +12,7 @@
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "support/delivered_picture.h"
+#include "support/raw_fixture.h"
 
 extern char** environ;
 
@@ -82,6 +83,21 @@ TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
               bytes->end());
     // Home holds what this test has put there, and nothing else.
     EXPECT_EQ(ListFolder(m_home.Folder().Path()).size(), 3);
+}
+
+// Raw pictures are developed, so it is known.
+TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
+    test::DngFile dng;
+    dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
+    dng.sensor = test::SensorSamples(62, 42);
+    dng.sensor.samples.assign(dng.sensor.samples.size(), 1000);
+    ASSERT_TRUE(SaveFileAtomically(File("a.dng"), test::MakeDng(dng)));
+    EXPECT_EQ(Deliver({File("a.dng")}).errors, "");
+    const auto reader = OpenImageFile(File("out/new.tif"));
+    ASSERT_TRUE(reader && reader->IsOpen());
+    reader->AllowDeepSamples();
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), 0);
+    EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
 }
 
 TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {

@@ -116,8 +116,10 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     CurrentImage image;
     if (const int result = DescribeImageFile(order.picture, image); result != 0)
         return order.picture + ": " + LoadString(result);
-    // Nobody is there to say what its colours are, so they are left as they are.
-    if (order.preferencesFile.empty() && !image.profile.embedded.IsValid()) {
+    // Nobody is there to say what its colours are, so they are left as they are. Camera raw
+    // pictures are developed into those of the working space.
+    if (order.preferencesFile.empty() && !image.profile.embedded.IsValid() &&
+        !image.raw.keepsCameraColors) {
         StoreText(gGeneralSettings.cmsProfileInternal, "");
         if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     }
