@@ -76,6 +76,8 @@ void PresetBox::Fill() {
                               .type = m_source.type,
                               .size = m_source.size,
                               .lowestId = m_source.lowestId});
+    const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
+    ComboSetItemData(m_dialog, m_list, presets + m_save - 1, presets == 0 ? kComboGreyedBit : 0);
     ShowCurrent();
 }
 
