@@ -75,6 +75,7 @@ TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_EQ(info.info.xResolution, 300);
     EXPECT_TRUE(reader->CopyEmbeddedProfile().empty()) << "nobody knows what its colours are";
+    EXPECT_EQ(info.gamma, 0) << "nor its tones";
     // The pixels are checked above, on their way to the host; they are the end of this file's
     // first image, uncompressed.
     const auto bytes = ReadWholeFile(File("out/new.tif"));
@@ -96,8 +97,10 @@ TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
     const auto reader = OpenImageFile(File("out/new.tif"));
     ASSERT_TRUE(reader && reader->IsOpen());
     reader->AllowDeepSamples();
-    ASSERT_EQ(reader->ReadImageInfo(nullptr), 0);
+    ImageFileInfo info;
+    ASSERT_EQ(reader->ReadImageInfo(&info), 0);
     EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
+    EXPECT_NEAR(info.gamma, 2.2, 0.1);
 }
 
 TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
