@@ -47,12 +47,20 @@ void OverviewPane::LoadFolder(bool reset) {
     pictures.reserve(files.size());
     for (const ListedFile& file : files) {
         PictureItem picture = MakePicture(file);
-        const auto found = old.find(picture.path);
-        if (found != old.end() && m_files[found->second].modified == file.modified &&
-            m_files[found->second].size == file.size) {
-            const int32_t isCached = picture.statusB;
-            picture = std::move(MutablePictures()[found->second]);
-            picture.statusB = isCached;
+        if (const auto found = old.find(picture.path); found != old.end()) {
+            PictureItem& before = MutablePictures()[found->second];
+            const ListedFile& known = m_files[found->second];
+            if (known.modified == file.modified && known.size == file.size) {
+                before.statusB = picture.statusB;
+                picture = std::move(before);
+            } else {
+                picture.SetSelectable(before.IsSelectable());
+                picture.SetSelected(before.IsSelected());
+                // Better than none until the new one is read.
+                if (before.GetOrientation().IsIdentity()) {
+                    picture.SetThumbnail(before.GetThumbnail(), false);
+                }
+            }
         }
         pictures.push_back(std::move(picture));
     }

@@ -18,8 +18,8 @@ class OverviewPane : public PictureView {
     // Without a closing "/". An empty one stands for the desktop.
     void SetFolder(const std::string& folder);
     const std::string& GetFolder() const { return m_folder; }
-    // Lists the folder anew. Pictures that haven't changed keep their thumbnails and the selection;
-    // with `reset` the view begins at the top.
+    // Lists the folder anew. Pictures stay selected, and only those that have changed are read
+    // again; with `reset` the view begins at the top.
     void LoadFolder(bool reset);
     // Does so when files have come or gone since.
     void FollowFolder();

@@ -119,6 +119,17 @@ TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     EXPECT_FALSE(overview[3].GetThumbnail());
 }
 
+TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
+    Click(kOverview, Cell(1));
+    test::TestPicture white(61, 40, 3, 8);
+    white.samples.assign(white.samples.size(), 255);
+    test::WriteTiff(Folder() + "/1.tif", white);
+    TheSessionView().PicturesSaved({Folder() + "/1.tif"});
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
+              std::vector{Folder() + "/1.tif"});
+    EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(1), RGB(255, 255, 255)));
+}
+
 TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     test::Move(Item(kOverview), Cell(1));
     RECT client;
