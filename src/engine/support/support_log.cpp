@@ -21,6 +21,7 @@
 #include "engine/base/four_char_code.h"
 #include "engine/base/product_version.h"
 #include "engine/base/system_folders.h"
+#include "engine/base/text_table.h"
 #include "engine/support/settings_report.h"
 #include "platform/base/string_table.h"
 
@@ -166,7 +167,9 @@ void SupportLog::WriteSupportLog(uint32_t host, bool listsVolumes) {
     const auto line = [&text](std::string_view words = {}) { text.append(words).append(kLineEnd); };
     line("*** Quillomere LOGFILE ***");
     line();
-    for (const int paragraph : {5005, 5006, 5007}) line(LoadString(paragraph));
+    for (const int paragraph : {5005, 5006, 5007}) {
+        for (const std::string& words : SplitText(LoadString(paragraph), '\n')) line(words);
+    }
     line();
     line();
     const std::time_t now = std::time(nullptr);

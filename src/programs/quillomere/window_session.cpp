@@ -102,6 +102,8 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
     // A session without one would end like one that the person has closed.
     if (!TheSessionView().HasDisplay()) return "there is no display to open windows on";
+    // Asked now, since questions about the picture may come first.
+    const bool offersSupport = order.offersSupport || TheSessionView().IsSupportWanted();
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {
         return order.picture + ": wasn't opened";
     }
@@ -114,7 +116,7 @@ std::string RunWindowSession(const WindowOrder& order) {
     for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
         ReceivedImage image(SessionTempFolder().value_or(""), signature);
         if (isFirst) image.Prepare();
-        if (isFirst && order.offersSupport) image.AskForSupport();
+        if (isFirst && offersSupport) image.AskForSupport();
         if (!image.Start()) break;  // the person is done
         if (receives) {
             problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),

@@ -254,8 +254,9 @@ void FlowGuideWindow::FitHeight() {
 
 void FlowGuideWindow::Resume() {
     if (!IsWaiting()) return;
-    m_isNoteShown = false;
+    const bool isFrameDrawn = std::exchange(m_isNoteShown, false);
     SetState(m_state == State::kPaused ? State::kRunning : State::kIdle);
+    if (isFrameDrawn) SetStep(kDrawFrameStep + 1);
     SetForegroundWindow(m_window);
 }
 
@@ -297,7 +298,7 @@ void FlowGuideWindow::RunStep() {
     m_isBusy = true;
     if (m_state == State::kRunning) SetState(State::kPaused);
     if (step == kDrawFrameStep) {
-        ShowAlert(kNote, kDrawFrame);
+        MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNote), MB_ICONINFORMATION);
         m_isNoteShown = true;
         SetActiveWindow(GetMainWindow());
     } else {
@@ -306,8 +307,9 @@ void FlowGuideWindow::RunStep() {
         RunTool(step);
     }
     m_isBusy = false;
+    if (step == kDrawFrameStep) return;  // until the frame is drawn
     // Tools come back when the person is done with them, or when they have refused to open.
-    if (step != kDrawFrameStep && IsWaiting()) Resume();
+    if (IsWaiting()) Resume();
     SetStep(std::exchange(m_beginsAgain, false) ? int{kOpenImageStep} : step + 1);
 }
 

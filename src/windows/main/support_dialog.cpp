@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "engine/base/alerts.h"
 #include "engine/base/system_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/host_identity.h"
@@ -33,18 +32,27 @@ class SupportDialog : public DialogPanelBase {
         kNotCopied = 62683
     };
 
+    // A key that is pressed too soon must delete nothing.
+    bool OnInitDialog() override {
+        SetFocus(GetDlgItem(m_window, kContinue));
+        return false;
+    }
+
+    void Tell(bool isDone, const std::string& text) const {
+        MessageBox(m_window, text, LoadString(isDone ? kNote : kError),
+                   isDone ? MB_ICONINFORMATION : MB_ICONERROR);
+    }
+
     bool OnCommand(int control, int) override {
         switch (control) {
             case kDelete: {
                 const bool isDone = DeletePreferenceFiles();
-                ShowAlert(isDone ? kNote : kError, isDone ? kDeleted : kNotDeleted);
+                Tell(isDone, LoadString(isDone ? kDeleted : kNotDeleted));
                 return true;
             }
             case kCopy: {
                 const bool isDone = CopyToDesktop();
-                ShowAlertWithText(
-                    isDone ? kNote : kError,
-                    LoadString(isDone ? kCopied : kNotCopied) + "\n\n" + SupportFolder());
+                Tell(isDone, LoadString(isDone ? kCopied : kNotCopied) + "\n\n" + SupportFolder());
                 return true;
             }
             case kContinue:

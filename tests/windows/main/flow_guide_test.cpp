@@ -8,7 +8,6 @@
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/dialog.h"
-#include "support/alert_list.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/preview_item.h"
 
@@ -43,14 +42,13 @@ TEST_F(FlowGuideTest, LeadsFromThePictureToTheFile) {
     const std::string picture = CopySample("lake.jpg");
     const std::string finished = m_home.Folder().File("finished.tif");
     RunSession([&](HWND) {
-        test::AlertList alerts;
         test::Click(GetDlgItem(OpenGuide(), kStart));
         test::AnswerFile({picture});
         Wait();
         EXPECT_EQ(gCurrentImage.path, picture);
 
         Wait();
-        EXPECT_EQ(alerts.texts.size(), 1u) << "asks for the frame";
+        EXPECT_FALSE(test::LastAlert().empty()) << "asks for the frame";
         Wait();
         EXPECT_TRUE(IsFlowGuideWaiting()) << "until the person has drawn it";
         test::Key(PreviewItem(), VK_RETURN);
@@ -91,7 +89,6 @@ TEST_P(AllSteps, NeverWaitForWhatWasCancelled) {
             CurrentFrame().imageKind = 0;
             TheSessionView().FrameChanged();
         }
-        const test::AlertList alerts;
         const HWND guide = OpenGuide();
         test::Click(GetDlgItem(guide, kStart));
         test::WhenModal([this](HWND dialog) { Cancel(dialog); });

@@ -22,14 +22,14 @@ struct SupportDialogTest : MainWindowTest {
     void Press(int button) {
         test::WhenModal([=, this](HWND dialog) {
             ASSERT_EQ(GetDialogId(dialog), kSupportDialog);
+            EXPECT_NE(GetFocus(), GetDlgItem(dialog, kDelete)) << "Space would delete";
             test::Click(GetDlgItem(dialog, button));
-            m_alertsBefore = m_alerts.texts;
+            EXPECT_FALSE(test::LastAlert().empty());
             test::Key(dialog, VK_RETURN);
         });
     }
 
     test::AlertList m_alerts;
-    std::vector<std::string> m_alertsBefore;
 };
 
 TEST_F(SupportDialogTest, CollectsSettingsAndTheFramesOfThePicture) {
@@ -37,7 +37,6 @@ TEST_F(SupportDialogTest, CollectsSettingsAndTheFramesOfThePicture) {
     m_serviceRequest = MakeFourCharCode("QMSD");
     Press(kCopy);
     RunSession([](HWND) {});
-    EXPECT_EQ(m_alertsBefore.size(), 1u);
     const std::string folder = Desktop() + "/QM_Support_Files/";
     EXPECT_NE(Read(folder + "QM_LogFile.txt").find("Frame (1)"), std::string::npos);
     size_t stores = 0;
@@ -57,7 +56,7 @@ TEST_F(SupportDialogTest, GivesBackTheSettingsOfTheFirstStart) {
     });
     m_serviceRequest = 0;
     RunSession([](HWND) { EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0); });
-    EXPECT_EQ(m_alerts.texts.size(), 1u) << m_alerts.texts.back();
+    EXPECT_TRUE(m_alerts.texts.empty()) << m_alerts.texts.back();
 }
 
 TEST_F(SupportDialogTest, OpensForThoseWhoHoldItsKeys) {
