@@ -18,12 +18,17 @@ WebServices::~WebServices() {
     SetWebServicesLibrary("");
     unsetenv("QM_WEB_REQUESTS");
     unsetenv("QM_WEB_ANSWER");
+    unsetenv("QM_WEB_FILE");
 }
 
 void WebServices::SetAnswer(const Answer& answer) {
     const std::string text = std::to_string(answer.result) + ' ' + std::to_string(answer.welcome) +
                              ' ' + std::to_string(static_cast<int>(answer.service));
     setenv("QM_WEB_ANSWER", text.c_str(), 1);
+}
+
+void WebServices::SetReferenceFile(const std::string& path) {
+    setenv("QM_WEB_FILE", path.c_str(), 1);
 }
 
 std::vector<WebServicesRequest> WebServices::Requests() {

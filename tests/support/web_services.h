@@ -21,6 +21,8 @@ class WebServices {
         WebService service = {};  // what the library makes of the request; {}: nothing
     };
     void SetAnswer(const Answer& answer);
+    // What it has for all who want a reference file.
+    void SetReferenceFile(const std::string& path);
     // Since the last call.
     std::vector<WebServicesRequest> Requests();
     std::vector<WebService> RequestedServices();

@@ -96,6 +96,8 @@ TEST(WebServicesTest, FetchesReferenceFilesIntoTheirFolder) {
     test::WebServices web;
     const test::TempFolder folder;
     const std::string path = folder.Path().string() + "/";
+    EXPECT_FALSE(RequestReferenceFile("R1234567.txt", path)) << "nothing has come";
+    web.SetReferenceFile(GetModulePath());
     EXPECT_TRUE(RequestReferenceFile("R1234567.txt", path));
     EXPECT_TRUE(std::filesystem::exists(path + "R1234567.txt"));
     web.Requests();

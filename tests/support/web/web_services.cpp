@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
+#include <string>
 
 extern "C" int32_t WebServices_Dispatch(qm::WebServicesRequest* request) {
     using qm::WebService;
@@ -16,10 +18,9 @@ extern "C" int32_t WebServices_Dispatch(qm::WebServicesRequest* request) {
     const char* const answer = std::getenv("QM_WEB_ANSWER");
     std::sscanf(answer ? answer : "", "%d %d %d", &result, &welcome, &service);
     if (request->service == WebService::kWelcomePage) request->welcome = welcome;
-    if (request->service == WebService::kReferenceFile && result == 0) {
-        char path[sizeof request->folder + sizeof request->fileName];
-        std::snprintf(path, sizeof path, "%s%s", request->folder, request->fileName);
-        std::fclose(std::fopen(path, "wb"));
+    const char* const file = std::getenv("QM_WEB_FILE");
+    if (request->service == WebService::kReferenceFile && result == 0 && file) {
+        std::filesystem::copy_file(file, std::string(request->folder) + request->fileName);
     }
     if (service != 0) request->service = static_cast<WebService>(service);
     return result;

@@ -15,6 +15,7 @@
 #include "engine/color/lab_converter.h"
 #include "engine/color/profile_writer.h"
 #include "support/shared_pictures.h"
+#include "support/web_services.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 
@@ -134,7 +135,13 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
         SCOPED_TRACE(std::to_string(c.bits) + (c.isMirrored ? " bits, mirrored" : " bits"));
         const test::PreviewWindow preview(DrawScannerTarget(*reference, c.bits, c.isMirrored), 150);
         const test::TempFolder folder;
-        std::filesystem::copy_file(file, GetReferenceFolder() + "R090104.txt");
+        // The person has put it there, or it comes from the web.
+        test::WebServices web;
+        if (c.isMirrored) {
+            std::filesystem::copy_file(file, GetReferenceFolder() + "R090104.txt");
+        } else {
+            web.SetReferenceFile(file);
+        }
         gGeneralSettings.autoIT8Calib = 1;
         gGeneralSettings.generalGamma48Bit = 2.2;
         StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
@@ -151,6 +158,7 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
                 test::Click(GetDlgItem(dialog, IDCANCEL));
             });
             EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
+            EXPECT_LE(web.Requests().size(), name[0] == 'f' && !c.isMirrored ? 1u : 0u);
             EXPECT_FALSE(IsPreviewZoomed());
             EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileScanR), profile);
             const double judged = JudgeProfile(profile, patches, 2.2);

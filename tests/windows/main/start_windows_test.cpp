@@ -1,5 +1,7 @@
 // What stands before a person's eyes while the program starts: the splash, and what the program has
 // on the web.
+#include "engine/base/app_folders.h"
+#include "engine/base/atomic_file.h"
 #include "engine/settings/session_stores.h"
 #include "engine/support/web_reminders.h"
 #include "main_session.h"
@@ -69,6 +71,16 @@ TEST_F(StartWindows, NothingOnTheWebIsOfferedWithoutItsLibrary) {
     bool isOpen = false;
     RunSession([&](HWND) { isOpen = !FindDialog(kProductInfoDialog); });
     EXPECT_TRUE(isOpen);
+}
+
+TEST_F(StartWindows, MovieIsShownTheVeryFirstTime) {
+    const std::string movie = GetProductDataFolder().value() + "FirstLaunchMovie.mov";
+    ASSERT_TRUE(SaveFileAtomically(movie, std::string("movie")));
+    for (const bool isFirst : {true, false}) {
+        test::OpenedDocuments();
+        RunSession([](HWND) {});
+        EXPECT_EQ(test::OpenedDocuments().size(), isFirst ? 1u : 0u);
+    }
 }
 
 TEST_F(StartWindows, ProductInformationComesOnceAMonth) {
