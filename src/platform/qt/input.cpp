@@ -218,6 +218,7 @@ void OnPlace(HWND handle, const QEvent* event) {
 }
 
 void OnTopLevelEvent(HWND handle, QEvent* event) {
+    const KeptWidgets kept;
     switch (event->type()) {
         case QEvent::WindowActivate:
             if (!IsWindowEnabled(handle)) ActivateBlocker(handle);

@@ -102,6 +102,19 @@ void WatchPart(Window& window, QWidget* part);
 QWidget* WidgetOf(HWND window);
 void SetLabel(Window& window, std::string_view text);
 void DeleteTrash();
+// While it lives, the widgets of destroyed windows stay: Qt goes on using them after it has told of
+// a change.
+class KeptWidgets {
+ public:
+    KeptWidgets() { ++s_count; }
+    ~KeptWidgets() { --s_count; }
+    KeptWidgets(const KeptWidgets&) = delete;
+    KeptWidgets& operator=(const KeptWidgets&) = delete;
+    static bool Any() { return s_count > 0; }
+
+ private:
+    static inline int s_count = 0;
+};
 unsigned ButtonState(const Window& window);  // ODS_...
 
 inline QString ToQt(std::string_view text) {

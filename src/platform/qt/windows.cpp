@@ -226,6 +226,7 @@ bool DestroyWindow(HWND handle) {
 }
 
 void DeleteTrash() {
+    if (KeptWidgets::Any()) return;
     auto& trash = Trash();
     // Taken out first: deleting a widget can run this again.
     std::vector<Discarded> ready;

@@ -98,7 +98,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
             PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         }
         m_requests.emplace(m_window);
-        RunMessageLoop(m_done);
+        RunMessageLoop(m_isEnding);
         m_requests.reset();
         ShutDownJobManager();
         DestroyLightTable();
@@ -111,9 +111,9 @@ class MainDialog : public DialogPanelBase, private SessionView {
         return m_delivers;
     }
     void End(bool delivers) {
-        if (m_done) return;
+        if (m_isEnding) return;
         m_delivers = delivers;
-        m_done = true;
+        m_isEnding = true;
     }
 
  private:
@@ -153,6 +153,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
 
     std::optional<PictureRequests> m_requests;
     std::optional<CompanionCommands> m_companion;
+    bool m_isEnding = false;  // the other windows are closed first
     bool m_delivers = false;
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
@@ -297,6 +298,7 @@ bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
 }
 
 bool MainDialog::OnDestroy() {
+    m_isEnding = true;
     DestroyNegativeDialog();
     ClearFixedPipettes();
     OpenFixedPipetteDialog();

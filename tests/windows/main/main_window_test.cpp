@@ -64,6 +64,17 @@ TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
     EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(true); }), kHostDone);
 }
 
+// Its own windows go first. Messages still come meanwhile.
+TEST_F(MainWindowTest, StaysUntilItsWindowsAreClosed) {
+    RunSession([](HWND window) {
+        RunCommand(kJobsCommand);
+        CloseMainDialog(false);
+        SendMessage(window, WM_ACTIVATE, WA_INACTIVE);
+        EXPECT_TRUE(IsWindow(window));
+        EXPECT_TRUE(IsWindow(GetControlPalette()));
+    });
+}
+
 // Room on the disk can only be made while the work is still there.
 TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
     const auto quit = [](int answer) {
