@@ -342,6 +342,13 @@ void CenterOnMainWindow(QDialog& dialog) {
 
 }  // namespace
 
+bool HoldsQtDialog(const QWidget* widget) {
+    return std::ranges::any_of(gQtDialogs, [widget](const QObject* part) {
+        while (part && part != widget) part = part->parent();
+        return part != nullptr;
+    });
+}
+
 QWidget* OpenQtDialog() { return gQtDialogs.empty() ? nullptr : gQtDialogs.back(); }
 
 bool RunQtDialog(QDialog& dialog, HWND owner) {

@@ -279,7 +279,10 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event);
 void FreezeLayout(HWND dialog);  // from now on the program places the controls itself
 // Shows one of Qt's dialogs and waits for its end; true when it was accepted.
 bool RunQtDialog(QDialog& dialog, HWND owner);
-QWidget* OpenQtDialog();         // the last one that is still open, or null
+QWidget* OpenQtDialog();  // the last one that is still open, or null
+// Whether one is open that belongs to this widget. It lives on the stack of who runs it, so the
+// widget has to outlast it.
+bool HoldsQtDialog(const QWidget* widget);
 void FitDialog(Window& dialog);  // grows it when its contents need more room
 
 // --- Tooltips, menus ------------------------------------------------------------------------

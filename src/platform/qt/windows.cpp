@@ -231,7 +231,7 @@ void DeleteTrash() {
     // Taken out first: deleting a widget can run this again.
     std::vector<Discarded> ready;
     for (size_t i = 0; i < trash.size();) {
-        if (trash[i].createdAt >= Delivery::Running()) {
+        if (trash[i].createdAt >= Delivery::Running() && !HoldsQtDialog(trash[i].widget)) {
             ready.push_back(trash[i]);
             trash.erase(trash.begin() + static_cast<ptrdiff_t>(i));
         } else {
