@@ -166,6 +166,13 @@ void ShowImageError(const std::string& path, int result) {
     ShowAlertWithText(kErrorCaption, GetImageErrorText(path, result));
 }
 
+bool CheckImageFile(const std::string& path) {
+    CurrentImage image;
+    const int result = DescribeImageFile(path, image);
+    if (result != kReadDone) ShowImageError(path, result);
+    return result == kReadDone;
+}
+
 void UpdateFrameSource() {
     const ImageInfo& info = gCurrentImage.info.info;
     PreviewGeometry& preview = gFrameSource.preview;

@@ -71,6 +71,8 @@ bool IsCurrentImageChanged();
 void SetCurrentImage(CurrentImage image);
 // Tells the person why a picture file can't be used. `result` is the number of a text.
 void ShowImageError(const std::string& path, int result);
+// Whether it can be opened; the person is told why not.
+bool CheckImageFile(const std::string& path);
 
 // Brings `gFrameSource` up to date with the current image, the entry of the source list and the
 // preview's orientation. Call it after the orientation was set in another way than by opening.

@@ -30,6 +30,8 @@ namespace {
 
 // The next session begins with this picture. The person was told when it can't be opened.
 bool ChoosePicture(const std::string& picture) {
+    // First of all, since a second run can't have the preferences and says so.
+    if (!CheckImageFile(picture)) return false;
     OpenPreferenceFile();
     BuildSourceList();
     const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();

@@ -112,7 +112,7 @@ std::vector<SharpenMode> ListFilters() { return GetOfferedSharpenModes(SharpenMo
 
 std::string MakeTitle() {
     const std::string device = gCurrentImage.path.empty() ? "" : " " + CurrentDeviceName();
-    return ProductVersionText() + device;
+    return "Quillomere" + device + " v" + FileVersionText();
 }
 
 CompanionInitBlock DescribeSession(const FrameSettings& frame) {

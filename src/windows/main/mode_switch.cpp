@@ -45,14 +45,6 @@
 namespace qm {
 namespace {
 
-// A picture that can't be opened must not take the place of the one that is.
-bool CheckPicture(const std::string& path) {
-    CurrentImage image;
-    const int result = DescribeImageFile(path, image);
-    if (result != kReadDone) ShowImageError(path, result);
-    return result == kReadDone;
-}
-
 OrientationChoice MakeChoice(const ModeSwitch::Turn& turn) {
     // Under one mirror a turn goes the other way, and two mirrors are kept as a half turn.
     const bool isMirrored = turn.mirrorX != turn.mirrorY;
@@ -81,7 +73,8 @@ void ShowNewPicture() {
 SwitchResult Switch(const ModeSwitch& request) {
     const std::string wanted =
         request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
-    if (!wanted.empty() && !CheckPicture(wanted)) return SwitchResult::kFailed;
+    // One that can't be opened must not take the place of the one that is.
+    if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
     const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
     // The person was told, and can make room on the disk while the work is still here.

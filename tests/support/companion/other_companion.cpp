@@ -1,6 +1,7 @@
 // A companion library of another maker: it has no window for Basic mode, but a dialog for hot
 // folders and an assistant for printers. Tests tell it what to send, and ask what it was told.
 #include <array>
+#include <atomic>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -14,7 +15,7 @@
 namespace {
 
 qm::CompanionCallback gCallback = nullptr;
-bool gThrows = false;
+std::atomic<bool> gThrows = false;  // also for the thread of the application
 std::vector<int> gTold;
 std::vector<std::array<float, 3>> gColors;
 

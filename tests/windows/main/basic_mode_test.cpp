@@ -79,6 +79,8 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         EXPECT_EQ(ScaleOf(FrameNumber::kScaleX), 50);
         EXPECT_EQ(ScaleOf(FrameNumber::kScaleY), 50);
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::AutoSharpen));
+        test::Key(GetDlgItem(GetBasicWindow(), kScaleSlider), 'Z', MK_CONTROL);
+        EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter));
 
         ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
         EXPECT_TRUE(IsWindowVisible(GetBasicWindow()));
