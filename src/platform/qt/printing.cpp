@@ -55,13 +55,9 @@ class ChosenPaper : public QObject {
         : m_printer(printer), m_name(printer.printerName()), m_layout(printer.pageLayout()) {
         qApp->installEventFilter(this);
     }
-    // After the print dialog. What a person has changed there stays.
+    // After the print dialog, in which a person needn't have looked at the paper.
     void Restore() const {
-        const QPageLayout now = m_printer.pageLayout();
-        const bool isOther = !now.pageSize().isEquivalentTo(m_layout.pageSize()) ||
-                             now.orientation() != m_layout.orientation() ||
-                             now.margins() != now.minimumMargins();
-        if ((!m_shownIn || !isOther) && HasPaper()) m_printer.setPageLayout(m_layout);
+        if (!m_shownIn && HasPaper()) m_printer.setPageLayout(m_layout);
     }
 
  private:
@@ -73,17 +69,37 @@ class ChosenPaper : public QObject {
         });
     }
     bool eventFilter(QObject* object, QEvent* event) override {
-        if (event->type() != QEvent::Show || !object->inherits("QPageSetupWidget") ||
-            std::exchange(m_shownIn, object) == object)
-            return false;
-        auto* const sizes = object->findChild<QComboBox*>("pageSizeCombo");
+        if (event->type() == QEvent::Show && object->inherits("QPageSetupWidget") &&
+            std::exchange(m_shownIn, object) != object)
+            ShowIn(*object);
+        return false;
+    }
+    // The controls have no public names.
+    void ShowIn(const QObject& page) const {
+        auto* const sizes = page.findChild<QComboBox*>("pageSizeCombo");
         for (int i = 0; sizes && i < sizes->count(); ++i) {
             if (!sizes->itemData(i).value<QPageSize>().isEquivalentTo(m_layout.pageSize()))
                 continue;
             sizes->setCurrentIndex(i);
             break;
         }
-        return false;
+        const bool isLandscape = m_layout.orientation() == QPageLayout::Landscape;
+        auto* const orientation =
+            page.findChild<QRadioButton*>(isLandscape ? "landscape" : "portrait");
+        if (orientation) orientation->click();
+        // The unit is the one in which the width is shown.
+        const auto* const width = page.findChild<QDoubleSpinBox*>("pageWidth");
+        if (!width) return;
+        const double unitsPerMm =
+            width->value() / m_layout.fullRect(QPageLayout::Millimeter).width();
+        const QMarginsF margins = m_layout.margins(QPageLayout::Millimeter);
+        for (const auto& [name, margin] :
+             {std::pair("leftMargin", margins.left()), std::pair("topMargin", margins.top()),
+              std::pair("rightMargin", margins.right()),
+              std::pair("bottomMargin", margins.bottom())}) {
+            if (auto* const side = page.findChild<QDoubleSpinBox*>(name))
+                side->setValue(margin * unitsPerMm);
+        }
     }
 
     QPrinter& m_printer;
@@ -257,7 +273,11 @@ bool Printer::ShowPageSetup(HWND owner) {
     }
     const ChosenPaper paper(m_state->printer);
     QPageSetupDialog dialog(&m_state->printer, WidgetOf(GetTopWindow(owner)));
-    return RunQtDialog(dialog, owner);
+    if (!RunQtDialog(dialog, owner)) return false;
+    // Only `exec` hands over what was chosen. Nobody sees this one, and it ends at once.
+    dialog.setAttribute(Qt::WA_DontShowOnScreen);
+    QTimer::singleShot(0, &dialog, &QDialog::accept);
+    return dialog.exec() == QDialog::Accepted;
 }
 
 int Printer::Copies() const { return m_state ? m_state->printer.copyCount() : 0; }
