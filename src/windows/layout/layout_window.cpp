@@ -78,7 +78,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
                       {.quit = quit,
                        .leaveText = [&] { page.EndTextEditing(); },
                        .pageKey = [&](const MSG& key) { return page.HandleSharedKey(key); },
-                       .paperChanged = [&] { page.ShowFullPage(); },
+                       .paperChanged = [&] { page.ShowNewPaper(); },
                        .colorsChanged = [&] { open.ShowColors(); }});
     panel.Open();
     panelOfPage = &panel;

@@ -199,6 +199,11 @@ void PageWindow::ShowFullPage() {
     FitToPage();
 }
 
+void PageWindow::ShowNewPaper() {
+    if (!qm::IsZoomed(m_window)) FillScreen();
+    ShowFullPage();
+}
+
 void PageWindow::ShowView() {
     const DoubleRect shown = m_view->VisiblePart();
     m_across->SetRange(shown.x, shown.x + shown.width, m_open.prefs.unit);

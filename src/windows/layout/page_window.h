@@ -27,6 +27,7 @@ class PageWindow : public DialogPanelBase {
     // Brings everything up to date with the layout.
     void ShowLayout();
     void ShowFullPage();
+    void ShowNewPaper();  // as large as the screen allows
     // Takes over the text that is being edited.
     void EndTextEditing() { m_text->End(); }
     // Keys that do the same while the panel has the keyboard.
