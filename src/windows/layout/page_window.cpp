@@ -430,6 +430,7 @@ intptr_t PageWindow::OnMessage(unsigned message, uintptr_t, intptr_t) {
             if (m_text) {
                 PlaceItems();
                 ShowView();
+                m_view->Redraw();
             }
             return 0;
         case WM_EXITSIZEMOVE:
