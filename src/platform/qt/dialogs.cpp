@@ -146,6 +146,7 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
     const bool wantsFocus = SendMessage(handle, WM_INITDIALOG, 0, param) != 0;
     const Window* window = Find(handle);
     if (!window) return nullptr;
+    ApplyLayout(window->widget);  // with the texts and pictures that were set meanwhile
     FitDialog(*Find(handle));
     if (wantsFocus && !asChild) {
         if (const HWND first = GetNextDlgTabItem(handle, nullptr, false)) {

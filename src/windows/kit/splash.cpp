@@ -16,7 +16,11 @@ enum Item { kStatus = 1114, kPicture = 1228, kVersion = 1356, kProgramName = 144
 
 HWND gSplash;
 
-intptr_t SplashProc(HWND, unsigned message, uintptr_t, intptr_t) {
+intptr_t SplashProc(HWND window, unsigned message, uintptr_t, intptr_t lParam) {
+    if (message == WM_INITDIALOG) {
+        ShowProgramName(window);
+        SetItemString(window, kStatus, static_cast<int>(lParam));
+    }
     // A host may prepare a session and never start it.
     if (message == WM_LBUTTONDOWN) CloseSplash();
     return 0;
@@ -26,9 +30,7 @@ intptr_t SplashProc(HWND, unsigned message, uintptr_t, intptr_t) {
 
 void ShowSplash(int statusText) {
     CloseSplash();
-    gSplash = CreateDialogParam(kSplashDialog, nullptr, SplashProc);
-    ShowProgramName(gSplash);
-    SetItemString(gSplash, kStatus, statusText);
+    gSplash = CreateDialogParam(kSplashDialog, nullptr, SplashProc, statusText);
     CenterWindowOnWindow(gSplash, nullptr);
     ShowWindow(gSplash, SW_SHOWNOACTIVATE);
     PaintSplash();
