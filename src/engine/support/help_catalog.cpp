@@ -55,7 +55,7 @@ std::string HelpCatalog::GetPath(HelpKind kind, std::string_view key) const {
     const HelpLink* const link = FindHelpLink(key);
     if (!link || kind == HelpKind::kNothing) return {};
     const std::filesystem::path path = std::filesystem::path(link->path).lexically_normal();
-    if (path.is_absolute() || path.empty() || *path.begin() == "..") return {};
+    if (path.is_absolute() || path == "." || path.empty() || *path.begin() == "..") return {};
     return m_folder + (kind == HelpKind::kDocument ? "/docs/" : "/movies/") + path.string();
 }
 

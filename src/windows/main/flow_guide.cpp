@@ -17,7 +17,6 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/help_texts.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
@@ -62,7 +61,7 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
     enum Item { kOpenAtStartup = 1287, kHelpText = 1307 };
     static constexpr int kPlace = 23;
 
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
+    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace, m_owner); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override {
         StoreDialogPosition(kPlace, {place.x, place.y});
         return true;
@@ -245,7 +244,7 @@ void FlowGuideWindow::ShowState() {
 
 // No lower than its controls need, which are more or fewer with the steps.
 void FlowGuideWindow::FitHeight() {
-    const int shown = CountVisibleChildren(m_window);
+    const int shown = 2 * m_prefs.CountEnabledSteps() + (m_prefs.showHelp ? 1 : 0);
     if (std::exchange(m_shownItems, shown) == shown) return;
     RECT client;
     GetClientRect(m_window, &client);

@@ -42,11 +42,13 @@ TEST_F(HelpCatalogTest, FindsFilesOfThisEdition) {
 
 TEST_F(HelpCatalogTest, NeverLeadsOutOfItsFolders) {
     Write("docs/Docs.xml",
-          "<DEFAULT>\n<Up>\na/../../../secret\n</Up>\n<Root>\n/etc/passwd\n</Root>\n</DEFAULT>\n");
+          "<DEFAULT>\n<Up>\na/../../../secret\n</Up>\n<Root>\n/etc/passwd\n</Root>\n"
+          "<Folder>\na/..\n</Folder>\n</DEFAULT>\n");
     const HelpCatalog catalog(m_folder.Path().string());
     EXPECT_TRUE(catalog.FindHelpLink("Up"));
     EXPECT_EQ(catalog.GetPath(HelpKind::kDocument, "Up"), "");
     EXPECT_EQ(catalog.GetPath(HelpKind::kDocument, "Root"), "");
+    EXPECT_EQ(catalog.GetPath(HelpKind::kDocument, "Folder"), "") << "not the folder itself";
 }
 
 TEST(HelpFiles, AllOfTheCatalogueAreThere) {

@@ -108,6 +108,31 @@ TEST_P(AllSteps, NeverWaitForWhatWasCancelled) {
     });
 }
 
+TEST_F(FlowGuideTest, IsAsHighAsItsStepsNeed) {
+    RunSession([](HWND) {
+        const auto height = [] {
+            RECT rect;
+            GetWindowRect(GetFlowGuideWindow(), &rect);
+            return rect.bottom - rect.top;
+        };
+        const HWND guide = OpenGuide();
+        const int before = height();
+        constexpr int kPrefs = 1293, kGradationBox = 1304, kHistogramBox = 1303;
+        const auto toggle = [&](int box) {
+            test::WhenModal([box](HWND dialog) {
+                test::Click(GetDlgItem(dialog, box));
+                test::Click(GetDlgItem(dialog, IDOK));
+            });
+            test::Click(GetDlgItem(guide, kPrefs));
+            test::Pump();
+        };
+        toggle(kGradationBox);
+        EXPECT_LT(height(), before);
+        toggle(kHistogramBox);
+        EXPECT_EQ(height(), before);
+    });
+}
+
 TEST_F(AllSteps, CanBeReadInEveryLanguage) {
     for (const char* const language : {"en", "ja", "pl", "zh_CN", "zh_TW"}) {
         SetLanguage(language);
