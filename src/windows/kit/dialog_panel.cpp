@@ -19,6 +19,11 @@ bool IsTextField(HWND window) {
             (GetWindowLongPtr(window, GWL_STYLE) & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
 }
 
+bool IsFromControls(unsigned message) {
+    return message == WM_COMMAND || message == WM_NOTIFY || message == WM_HSCROLL ||
+           message == WM_VSCROLL || message == WM_TIMER;
+}
+
 }  // namespace
 
 DialogPanelBase::~DialogPanelBase() {
@@ -101,7 +106,7 @@ DialogPanelBase* DialogPanelBase::PanelOf(HWND window) {
 intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     DialogPanelBase* const panel = PanelOf(GetTopWindow(message.hwnd));
-    if (!panel || !IsWindowEnabled(panel->m_window)) return 0;
+    if (!panel || panel->IsOver() || !IsWindowEnabled(panel->m_window)) return 0;
     return panel->OnInput(message) || panel->TranslateKey(message);
 }
 
@@ -128,6 +133,7 @@ intptr_t DialogPanelBase::DialogProc(HWND window, unsigned message, uintptr_t wP
 }
 
 intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    if (IsOver() && IsFromControls(message)) return true;
     switch (message) {
         case WM_INITDIALOG:
             if (HasHelpTable(HelpTable())) {

@@ -62,6 +62,10 @@ class DialogPanelBase {
         return 0;
     }
 
+    // The person has ended it. What comes before the window is gone, as the second half of a double
+    // click, is too late.
+    bool IsOver() const { return m_running && m_done; }
+
     HWND m_window;  // null while there is no window
     HWND m_owner;
     bool m_done = false;  // ends the dialog when set

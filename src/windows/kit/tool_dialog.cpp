@@ -237,7 +237,7 @@ void ToolDialog::Restore(const Settings& settings) {
 
 intptr_t ToolDialog::FilterMouse(int, uintptr_t, intptr_t lParam) {
     // While the tool itself waits for another dialog, the preview is out of reach.
-    if (!gOpenTool || !IsWindowEnabled(gOpenTool->m_window)) return 0;
+    if (!gOpenTool || gOpenTool->IsOver() || !IsWindowEnabled(gOpenTool->m_window)) return 0;
     return gOpenTool->HandlePreviewMouse(*reinterpret_cast<const MSG*>(lParam));
 }
 

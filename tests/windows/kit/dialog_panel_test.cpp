@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "platform/test.h"
@@ -80,6 +81,19 @@ TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
     EXPECT_TRUE(IsWindowEnabled(owner.Window()));
     EXPECT_TRUE(IsWindowEnabled(other.Window()));
     EXPECT_FALSE(panel.Window());
+}
+
+// While the first click is at work, the second one waits.
+TEST_F(DialogPanelTest, HearsADoubleClickOnOkOnce) {
+    Panel panel;
+    test::WhenModal([](HWND dialog) {
+        test::Click(GetDlgItem(dialog, IDOK));
+        test::Click(GetDlgItem(dialog, IDOK));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_TRUE(panel.Run());
+    EXPECT_EQ(std::ranges::count(panel.log, "command 1"), 1);
+    EXPECT_EQ(std::ranges::count(panel.log, "command 2"), 0);
 }
 
 TEST_F(DialogPanelTest, EndsByEscapeByItsWindowAndByQuitting) {
