@@ -42,6 +42,7 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     // What couldn't be written is only here.
     if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
         m_tasks->Post([this] {
+            if (!m_album) return;
             m_albums->SetCurrentFolderPath(m_album->Folder(), false);
             m_albums->SelectCurrentFolderNode();
         });
