@@ -44,7 +44,8 @@ FolderTreeView::~FolderTreeView() {
 // --- Folders --------------------------------------------------------------------------------
 
 void FolderTreeView::SetRootPath(const std::string& path) {
-    m_root = ExistingFolder(path);
+    // Where there are no albums, folders of the system mustn't look like some.
+    m_root = m_place.foldersOnly && !IsFolder(path) ? std::string() : ExistingFolder(path);
     FillCombo();
 }
 
@@ -104,6 +105,7 @@ void FolderTreeView::SelectCurrentFolderNode() {
 }
 
 std::vector<FolderNode> FolderTreeView::EnumerateChildren(const std::string& folder, int level) {
+    if (folder.empty()) return {};
     std::vector<FolderNode> nodes =
         ListFolderNodes(folder, level, {m_place.foldersOnly, m_depthLimit});
     if (level > 0 || m_place.foldersOnly) return nodes;

@@ -73,7 +73,8 @@ class FolderTreeView {
 
     // --- Folders ---
     // The root is the folder whose content the tree shows; the current folder is the one shown
-    // elsewhere, such as in a grid of pictures. Paths that lead nowhere stand for "/".
+    // elsewhere, such as in a grid of pictures. Paths that lead nowhere stand for "/"; a tree of
+    // folders alone has nothing to show then.
     void SetRootPath(const std::string& path);
     const std::string& GetRootPath() const { return m_root; }
     void SetCurrentFolderPath(const std::string& path, bool notify);

@@ -223,7 +223,7 @@ void AlbumGrid::DrawBorder(HDC dc) {
 void AlbumGrid::DrawContent(HDC dc) {
     constexpr int kPoints = 10, kDropHere = 62327;
     PictureView::DrawContent(dc);
-    if (Count() > 0) return;
+    if (Count() > 0 || m_album.empty()) return;
     const ScaledFont font(dc, kPoints);
     SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
     SetBkMode(dc, TRANSPARENT);

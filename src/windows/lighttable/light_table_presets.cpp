@@ -56,7 +56,7 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     m_folders->SetCurrentFolderPath(layout.overviewFolder, true);
     m_folders->Rebuild();
     const std::string& album = EnsureCurrentAlbum();
-    m_albums->SetRootPath(CreateAlbumsFolder().value_or("/"));
+    m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
     m_albums->SetCurrentFolderPath(GetAlbumFolder(album).value_or("/"), false);
     m_albums->Rebuild();
     FillPresetList();

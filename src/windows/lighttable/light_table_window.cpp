@@ -322,7 +322,9 @@ void LightTableWindow::ShowSidePage(SidePage page) {
     show({kNewAlbum, kDeleteAlbum}, page == SidePage::kAlbums);
     show({kPresetList, kSavePreset, kDeletePreset}, isPresets);
     show({kFolderTree, kFolderTreeBar}, !isPresets);
-    m_treePane->ShowTree(page == SidePage::kAlbums ? m_albums.get() : m_folders.get());
+    FolderTreeView* const tree = page == SidePage::kAlbums ? m_albums.get() : m_folders.get();
+    tree->Reload();  // other programs change folders too
+    m_treePane->ShowTree(tree);
     if (isPresets) SelectMatchingPreset();
 }
 
@@ -348,7 +350,7 @@ void LightTableWindow::ReloadAlbums() {
     m_album = std::nullopt;
     SetCurrentAlbumName("");
     const std::string name = EnsureCurrentAlbum();
-    m_albums->SetRootPath(CreateAlbumsFolder().value_or("/"));
+    m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
     m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), false);
     m_albums->Rebuild();
     ShowAlbum(name, true);

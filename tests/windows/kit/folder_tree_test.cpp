@@ -344,6 +344,14 @@ TEST_F(FolderTreeTest, RenamesFolders) {
     EXPECT_GE(picture, 0);
 }
 
+// People could rename them.
+TEST_F(FolderTreeTest, NeverTakesFoldersOfTheSystemForAlbums) {
+    TreeDialog dialog(true);
+    dialog.tree->SetRootPath(m_temp.File("missing"));
+    dialog.tree->Rebuild();
+    EXPECT_EQ(dialog.Show(), "");
+}
+
 TEST_F(FolderTreeTest, DeletesFoldersIntoTheTrash) {
     Write("a/deep/5.jpg");
     fs::create_directory_symlink(m_temp.File("a&b"), m_temp.File("link"));
