@@ -52,6 +52,8 @@ std::vector<int> OfferedTools() {
     if (IsBasicMode()) tools.assign(std::begin(kBasicTools), std::end(kBasicTools));
     if (!HelpFileExists(HelpKind::kMovie, GetIntroductionKey()))
         std::erase(tools, int{kIntroductionCommand});
+    if (!HelpFileExists(HelpKind::kDocument, "GuideGuide"))
+        std::erase(tools, int{kQuickHelpCommand});
     return tools;
 }
 

@@ -3,13 +3,16 @@
 
 #include <set>
 
+#include "engine/preview/preview.h"
 #include "engine/settings/flow_guide_prefs.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/dialog.h"
+#include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/preview_item.h"
+#include "windows/main/commands.h"
 
 namespace qm {
 namespace {
@@ -149,6 +152,47 @@ TEST_F(AllSteps, CanBeReadInEveryLanguage) {
             }
         });
     }
+}
+
+TEST_F(FlowGuideTest, OpensAndMagnifiesWhateverTheViewIs) {
+    const std::string picture = CopySample("lake.jpg");
+    RunSession([&](HWND) {
+        FlowGuidePrefs prefs;
+        prefs.stepEnabled.fill(1);
+        EXPECT_TRUE(SaveFlowGuidePrefs(prefs));
+        const HWND guide = OpenGuide();
+        DoubleRect& frame = CurrentFrame().frameRect;
+        frame.width /= 3;
+        frame.height /= 3;
+        constexpr int kOpen = 1290, kMagnify = 1309;
+        test::Click(GetDlgItem(guide, kMagnify));
+        for (int i = 0; i < 2; ++i) {
+            test::WhenModal([](HWND notice) { test::Click(GetDlgItem(notice, IDOK)); });
+            test::Click(GetDlgItem(guide, kMagnify));
+            test::ForgetInput();
+            EXPECT_TRUE(IsPreviewZoomed());
+            test::Click(GetDlgItem(guide, kMagnify));  // chooses it again
+        }
+        test::Click(GetDlgItem(guide, kOpen));
+        test::AnswerFile({picture});
+        test::Click(GetDlgItem(guide, kOpen));
+        EXPECT_EQ(gCurrentImage.path, picture);
+        EXPECT_FALSE(IsPreviewZoomed());
+    });
+}
+
+TEST_F(FlowGuideTest, RestsWhileTheLightTableIsOpen) {
+    RunSession([&](HWND) {
+        const HWND guide = OpenGuide();
+        const std::string first = GetItemText(guide, kHelpText);
+        test::Click(GetDlgItem(guide, kStart));
+        RunCommand(kLightTableCommand);
+        EXPECT_FALSE(IsWindowVisible(guide));
+        Wait();
+        EXPECT_EQ(GetItemText(guide, kHelpText), first);
+        RunCommand(kLightTableCommand);
+        EXPECT_TRUE(IsWindowVisible(guide));
+    });
 }
 
 TEST_F(FlowGuideTest, OpensAtStartupWhenThePersonWantsIt) {
