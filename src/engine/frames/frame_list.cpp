@@ -64,6 +64,13 @@ void KeepInsideImage(FrameSettings& frame, const PreviewGeometry& preview) {
     if (!isRounding || frame.fineRotation == 0) ResetFrameRotation(frame);
 }
 
+// Only developed pictures offer them.
+void ForgetNoiseSettings(FrameSettings& frame, const FrameSource& source) {
+    if (source.isDeveloped) return;
+    frame.luminanceSmoothing = 0;
+    frame.colorNoiseReduction = 0;
+}
+
 void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
     KeepInsideImage(frame, source.preview);
     if (!IsFineRotation(frame.fineRotation) || !IsFrameRect(frame.unrotatedRect))
@@ -77,10 +84,7 @@ void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
     if (frame.multiExposure || !source.canMultiScan) frame.multiScanLevel = 0;
     if (frame.multiScanLevel || !source.canMultiExpose) frame.multiExposure = 0;
 
-    if (!source.isCameraRaw) {
-        frame.luminanceSmoothing = 0;
-        frame.colorNoiseReduction = 0;
-    }
+    ForgetNoiseSettings(frame, source);
     KeepSourcePixels(frame, source);
     if (!source.canInvert) frame.invert = 0;
     if (frame.filmProfileId != 0 &&
@@ -135,6 +139,7 @@ bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode ty
     }
     FrameSettings& first = frames.front();
     NameAfterPicture(first, source);
+    ForgetNoiseSettings(first, source);
     first.filmFamilyCode = StoredFilmFamilyCode(source.filmFamilyCode);
     ClampFrameToScanArea(first, source);
     return false;

@@ -27,7 +27,7 @@ struct FrameSource {
     int xResolution = 0;            // of the image in pixels per inch; 0: no image
     std::string displayName;        // of the source in use
 
-    bool isCameraRaw = false;
+    bool isDeveloped = false;         // a camera raw picture of a camera whose colours are known
     bool hasInfrared = false;         // the image was opened with an infrared channel
     int32_t infraredChannelCode = 0;  // 0: the channel can't be used
 

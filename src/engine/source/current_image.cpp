@@ -186,7 +186,7 @@ void UpdateFrameSource() {
     gFrameSource.xResolution = GetSourceXResolution();
     gFrameSource.displayName =
         gSourceList.Current() ? CurrentDeviceName() : ExtractPathFileName(gCurrentImage.path);
-    gFrameSource.isCameraRaw = gCurrentImage.isCameraRaw;
+    gFrameSource.isDeveloped = gCurrentImage.isRawCameraKnown;
     gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
     gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;
     gFrameSource.canInvert = true;
