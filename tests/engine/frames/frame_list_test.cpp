@@ -172,6 +172,16 @@ TEST_F(FrameListTest, FirstFrameOfAnImageIsNamedAfterIt) {
     EXPECT_EQ(frames.front().frameRect, (DoubleRect{1, 0.5, 4, 3}));
 }
 
+// Settings kept from the picture before may have them.
+TEST_F(FrameListTest, OnlyDevelopedPicturesKeepTheirNoiseSettings) {
+    plain.luminanceSmoothing = 50;
+    for (const bool isDeveloped : {true, false}) {
+        source.isDeveloped = isDeveloped;
+        Load();
+        EXPECT_EQ(frames.front().luminanceSmoothing, isDeveloped ? 50 : 0);
+    }
+}
+
 TEST_F(FrameListTest, OutputNamesAreUniqueAndOrderCanChange) {
     frames = {Named("a"), Named("b"), Named("a"), Named("c")};
     const FrameSettings& second = *std::next(frames.begin());
