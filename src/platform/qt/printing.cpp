@@ -9,7 +9,7 @@
 namespace qm {
 namespace {
 
-constexpr int kSettingsVersion = 2;
+constexpr int kSettingsVersion = 3;
 constexpr int kDotsPerInch = 1200;  // of places on a page; pictures keep their own resolution
 
 // Where the print dialog leaves what CUPS alone understands: names and values in turn. Qt has no
@@ -77,12 +77,15 @@ class ChosenPaper : public QObject {
     // The controls have no public names.
     void ShowIn(const QObject& page) const {
         auto* const sizes = page.findChild<QComboBox*>("pageSizeCombo");
+        int best = -1;
         for (int i = 0; sizes && i < sizes->count(); ++i) {
-            if (!sizes->itemData(i).value<QPageSize>().isEquivalentTo(m_layout.pageSize()))
-                continue;
-            sizes->setCurrentIndex(i);
-            break;
+            // Paper that is printed to its edge is as large as the usual one.
+            const auto size = sizes->itemData(i).value<QPageSize>();
+            const bool isSame = size == m_layout.pageSize();
+            if (isSame || (best < 0 && size.isEquivalentTo(m_layout.pageSize()))) best = i;
+            if (isSame) break;
         }
+        if (best >= 0) sizes->setCurrentIndex(best);
         const bool isLandscape = m_layout.orientation() == QPageLayout::Landscape;
         auto* const orientation =
             page.findChild<QRadioButton*>(isLandscape ? "landscape" : "portrait");
@@ -333,9 +336,9 @@ std::vector<uint8_t> Printer::SaveSettings() const {
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_0);
     stream << qint32(kSettingsVersion) << printer.printerName()
-           << layout.pageSize().size(QPageSize::Point) << qint32(layout.orientation())
-           << layout.margins(QPageLayout::Point) << qint32(printer.colorMode())
-           << qint32(printer.duplex()) << LastingOptionsOf(printer);
+           << layout.pageSize().size(QPageSize::Point) << layout.pageSize().key()
+           << qint32(layout.orientation()) << layout.margins(QPageLayout::Point)
+           << qint32(printer.colorMode()) << qint32(printer.duplex()) << LastingOptionsOf(printer);
     return {bytes.begin(), bytes.end()};
 }
 
@@ -346,21 +349,26 @@ bool Printer::LoadSettings(std::span<const uint8_t> settings) {
     QDataStream stream(bytes);
     stream.setVersion(QDataStream::Qt_6_0);
     qint32 version = 0, orientation = 0, color = 0, duplex = 0;
-    QString name;
+    QString name, paperKey;
     QSizeF paper;
     QMarginsF margins;
     QStringList options;
     stream >> version;
     if (version != kSettingsVersion) return false;
-    stream >> name >> paper >> orientation >> margins >> color >> duplex >> options;
+    stream >> name >> paper >> paperKey >> orientation >> margins >> color >> duplex >> options;
     QPrinter& printer = m_state->printer;
     if (stream.status() != QDataStream::Ok || paper.isEmpty() ||
         (name != printer.printerName() && !HasPrinter(name))) {
         return false;
     }
     if (name != printer.printerName()) printer.setPrinterName(name);
+    QPageSize size(paper, QPageSize::Point, {}, QPageSize::FuzzyMatch);
+    // Of two papers of one size only one may be printed to its edge.
+    for (const QPageSize& offered : QPrinterInfo(printer).supportedPageSizes()) {
+        if (offered.key() == paperKey) size = offered;
+    }
     printer.setPageLayout(QPageLayout(
-        QPageSize(paper, QPageSize::Point, {}, QPageSize::FuzzyMatch),
+        size,
         orientation == QPageLayout::Landscape ? QPageLayout::Landscape : QPageLayout::Portrait,
         margins, QPageLayout::Point));
     printer.setColorMode(color == QPrinter::GrayScale ? QPrinter::GrayScale : QPrinter::Color);
