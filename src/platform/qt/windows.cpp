@@ -156,6 +156,8 @@ HWND Adopt(QWidget* widget, Window record) {
     const HWND handle = Windows().Add(std::make_shared<Window>(std::move(record)));
     Window* const window = Find(handle);
     window->handle = handle;
+    // The program's windows work side by side; tools of any of them tell what they do.
+    if (widget->isWindow()) widget->setAttribute(Qt::WA_AlwaysShowToolTips);
     WatchPart(*window, widget);
     return handle;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/base/file_names.h"
 #include "engine/base/number_text.h"
 #include "engine/base/rects.h"
 #include "platform/resources.h"
@@ -175,6 +176,10 @@ void PageView::DrawContent(HDC dc) {
             shown.outerText.text = MakeRichText(LoadString(kWriteHereText), style);
         }
         DrawPageFrame(canvas, shown, m_open.paper, m_open.pictures->Find(frame.picturePath));
+        if (m_open.pictures->HasFailed(frame.picturePath)) {
+            canvas.DrawText(frame.pageRectMm, ExtractPathFileName(frame.picturePath), {}, 0,
+                            DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+        }
     }
     if (m_open.IsProofed())
         DrawProofFoot(canvas, m_open.layout, m_open.layout.currentPage, printable,
