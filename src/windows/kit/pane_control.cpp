@@ -206,8 +206,9 @@ bool PaneControl::TurnWheel(uintptr_t wParam) {
     if (!ScrollBar(vertical)) return false;
     const ScrollAxis& axis = Axis(vertical);
     const int turn = static_cast<int16_t>(HIWORD(wParam));
-    // Panes with large lines keep something in view that was there.
-    const int step = std::min(kLinesOfNotch * axis.line, std::max(axis.page - axis.line, axis.line));
+    // Panes with large lines keep something in view that was there; a zoomed page has tiny ones.
+    const int most = std::max(axis.page - axis.line, axis.line);
+    const int step = std::min(std::max(kLinesOfNotch * axis.line, axis.page / 8), most);
     SetScrollPos(vertical, axis.position - turn * step / kNotch);
     return true;
 }
