@@ -30,6 +30,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/splash.h"
 #include "windows/kit/window_places.h"
 #include "windows/kit/window_tasks.h"
 
@@ -502,6 +503,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         const auto handover = std::make_unique<HotFolderHandover>();
         StoreText(handover->title, GetWindowText(m_window));
         FillHotFolderHandover(m_folders, *handover);
+        CloseSplash();
         m_dialog = m_library.open(*handover, TakeRequest);
         if (!m_dialog) return false;
         SetTimer(m_window, kDialogTimer, kServerInterval);
