@@ -129,7 +129,7 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
         Qt::WindowFlags flags = kind | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
                                 Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
         if (record.dialog->resizable) flags |= Qt::WindowMinMaxButtonsHint;
-        if (source->root.Option("splash")) flags = Qt::SplashScreen;
+        if (source->root.Option("splash")) flags = Qt::SplashScreen | Qt::WindowDoesNotAcceptFocus;
         widget->setWindowFlags(flags);
     }
     widget->setWindowTitle(ToQt(LoadItemText(templateId, 0, source->root.text)));

@@ -39,6 +39,7 @@ bool DialogPanelBase::Create(bool asPage) {
     static_cast<void>(hook);
     m_done = false;
     m_shown = false;
+    if (IsSplash(m_owner)) m_owner = nullptr;  // it would take the dialog with it
     return IsWindow(CreateDialogParam(m_dialogId, m_owner, DialogProc,
                                       reinterpret_cast<intptr_t>(this), asPage));
 }

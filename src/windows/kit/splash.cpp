@@ -45,6 +45,8 @@ void CloseSplash() {
     gSplash = nullptr;
 }
 
+bool IsSplash(HWND window) { return window && window == gSplash; }
+
 void ShowProgramName(HWND window) {
     SetItemText(window, kProgramName, "Quillomere");
     SetItemText(window, kVersion, "V " + FileVersionText() + "  ---  Linux");

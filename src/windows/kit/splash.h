@@ -12,6 +12,7 @@ void ShowSplash(int statusText);
 // meanwhile calls this afterwards.
 void PaintSplash();
 void CloseSplash();
+bool IsSplash(HWND window);
 
 // Fills the controls that the splash has in common with the about dialog.
 void ShowProgramName(HWND window);

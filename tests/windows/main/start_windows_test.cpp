@@ -51,7 +51,7 @@ TEST_F(StartWindows, SplashMakesWayForTheMainWindow) {
         EXPECT_FALSE(FindDialog(kSplashDialog));
         test::Click(GetDlgItem(window, IDOK));
     });
-    ShowAboutDialog({}, false);
+    ShowAboutDialog(FindDialog(kSplashDialog), false);
 
     record.hostSignature = MakeFourCharCode("RKAp");
     RunStep(kPrepareStep, record);
