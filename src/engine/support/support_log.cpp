@@ -180,7 +180,9 @@ void SupportLog::WriteSupportLog(uint32_t host, bool listsVolumes) {
                                     local.tm_sec));
     line("Platform     : PC");
     line("Plugin       : PhotoShop");
-    line("Host         : " + Format("0x%x", host) + " (" + DescribeHost(host) + ")");
+    // As the number of a code is usually written: its first character highest.
+    const uint32_t number = __builtin_bswap32(host);
+    line("Host         : " + Format("0x%x", number) + " (" + DescribeHost(host) + ")");
     line();
     line("Path         : " + GetModulePath());
     line();

@@ -55,7 +55,7 @@ TEST_F(SupportLogTest, HoldsTheSystemAndTheSettings) {
     log.CloseSupportLog(true);
     const std::string text = ReadLog();
     EXPECT_TRUE(text.starts_with("*** Quillomere LOGFILE ***\r\n"));
-    EXPECT_NE(text.find("(QM_Launcher)"), text.npos);
+    EXPECT_NE(text.find("0x514d4170 (QM_Launcher)"), text.npos);
     utsname system;
     ASSERT_EQ(uname(&system), 0);
     EXPECT_NE(text.find(system.release), text.npos);
