@@ -17,9 +17,21 @@ namespace {
 
 constexpr int kProgramName = 1440;
 
-class CreditsDialog : public DialogPanelBase {
+// Any click closes it.
+class ShortDialog : public DialogPanelBase {
+ protected:
+    using DialogPanelBase::DialogPanelBase;
+
+    bool OnCommand(int, int) override { return m_done = true; }
+    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t) override {
+        if (message == WM_LBUTTONDOWN) m_done = true;
+        return 0;
+    }
+};
+
+class CreditsDialog : public ShortDialog {
  public:
-    explicit CreditsDialog(HWND owner) : DialogPanelBase(owner, 1583, true) {}
+    explicit CreditsDialog(HWND owner) : ShortDialog(owner, 1583, true) {}
 
  private:
     static constexpr int kPicture = 1015;
@@ -71,10 +83,10 @@ class CreditsDialog : public DialogPanelBase {
     int m_scrolled = 0;
 };
 
-class AboutDialog : public DialogPanelBase {
+class AboutDialog : public ShortDialog {
  public:
     AboutDialog(HWND owner, bool hasButtons)
-        : DialogPanelBase(owner, 1582, true), m_hasButtons(hasButtons) {}
+        : ShortDialog(owner, 1582, true), m_hasButtons(hasButtons) {}
 
  private:
     enum Item { kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357 };

@@ -73,6 +73,22 @@ TEST_F(StartWindows, NothingOnTheWebIsOfferedWithoutItsLibrary) {
     EXPECT_TRUE(isOpen);
 }
 
+TEST_F(StartWindows, CreditsCloseWithAnyClick) {
+    for (const bool pressesButton : {true, false}) {
+        test::WhenModal([=](HWND about) {
+            test::WhenModal([=](HWND credits) {
+                if (pressesButton) {
+                    test::Click(GetDlgItem(credits, IDOK));
+                } else {
+                    test::Click(credits, {2, 2});
+                }
+            });
+            test::Click(GetDlgItem(about, kCredits));
+        });
+        ShowAboutDialog({}, true);
+    }
+}
+
 TEST_F(StartWindows, MovieIsShownTheVeryFirstTime) {
     const std::string movie = GetProductDataFolder().value() + "FirstLaunchMovie.mov";
     ASSERT_TRUE(SaveFileAtomically(movie, std::string("movie")));
