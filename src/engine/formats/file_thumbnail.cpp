@@ -1,6 +1,7 @@
 #include "engine/formats/file_thumbnail.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/rects.h"
@@ -37,12 +38,15 @@ OpenedFile OpenForThumbnail(const std::string& path, int side) {
     return file;
 }
 
-// Pictures of fax machines and some scanners have pixels that are wider than high, or higher.
+// Pictures of fax machines, some scanners and some cameras have pixels that are wider than high, or
+// higher.
 SIZE GetSquareSize(const ImageInfo& info) {
-    constexpr uint32_t kLargestRatio = 10;  // beyond that the numbers in the file are wrong
+    constexpr double kSmallestRatio = 1.1;  // below that it isn't meant
+    constexpr double kLargestRatio = 11;    // beyond that the numbers in the file are wrong
     const auto stretch = [](int32_t side, uint32_t fine, uint32_t coarse) {
-        const uint32_t ratio = fine / coarse;
-        return ratio <= kLargestRatio ? side * static_cast<int32_t>(ratio) : side;
+        const double ratio = double{1} * fine / coarse;
+        const bool isMeant = ratio >= kSmallestRatio && ratio < kLargestRatio;
+        return isMeant ? static_cast<int32_t>(std::lround(side * ratio)) : side;
     };
     SIZE size{info.width, info.height};
     const uint32_t x = info.xResolution, y = info.yResolution;

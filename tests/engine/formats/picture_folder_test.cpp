@@ -112,12 +112,12 @@ TEST_F(PictureFolder, StandsTurnedPicturesUpright) {
 
 TEST_F(PictureFolder, KnowsPixelsThatAreNotSquare) {
     TiffDirectory tags;
-    tags.SetTagFromInt(kTagXResolution, 200);
-    tags.SetTagFromInt(kTagYResolution, 100);
+    tags.SetTagFromInt(kTagXResolution, 204);
+    tags.SetTagFromInt(kTagYResolution, 98);
     const std::string path = m_temp.File("fax.tif");
     test::WriteTaggedPicture(path, tags, 200, 50);
-    EXPECT_EQ(GetImageFileSize(path)->pixels, (SIZE{200, 100}));
-    EXPECT_EQ(GetDibHeight(GetThumbnailForFile(path, {100, 100}).picture), 50);
+    EXPECT_EQ(GetImageFileSize(path)->pixels, (SIZE{200, 104}));
+    EXPECT_EQ(GetDibHeight(GetThumbnailForFile(path, {100, 100}).picture), 52);
 }
 
 }  // namespace
