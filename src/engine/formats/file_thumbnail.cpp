@@ -5,8 +5,12 @@
 #include <utility>
 
 #include "engine/base/rects.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/formats/reader_colors.h"
+#include "engine/raw/identify.h"
 
 namespace qm {
 namespace {
@@ -19,6 +23,7 @@ struct OpenedFile {
 OpenedFile Open(const std::string& path, int jpegTargetSize, bool reduced) {
     OpenedFile file{OpenImageFile(path, jpegTargetSize, reduced), {}};
     if (!file.reader || !file.reader->IsOpen()) return {};
+    file.reader->SetColors(PlainReaderColors());
     file.reader->AllowDeepSamples();
     if (file.reader->ReadImageInfo(&file.info, true) != kReadDone) return {};
     return file;
@@ -59,6 +64,18 @@ SIZE GetSquareSize(const ImageInfo& info) {
     return size;
 }
 
+void BringToSrgb(ImageReader& reader, const PackedDib& picture) {
+    const RawFileIdentity* const camera = reader.GetCameraRawInfo();
+    std::vector<uint8_t> profile = reader.CopyEmbeddedProfile();
+    const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
+    const bool isDone = (camera && camera->keepsCameraColors) || profile == srgb.GetProfileBytes();
+    if (isDone || profile.empty()) return;
+    const auto transform = CreateIcmTransform(
+        ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile))), srgb,
+        kPerceptual);
+    if (transform) ConvertColors(*transform, GetDibRows(picture));
+}
+
 }  // namespace
 
 FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded) {
@@ -77,6 +94,7 @@ FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool on
     file.reader->SetDisplayGamma(1);
     const PreviewMode mode = onlyEmbedded ? PreviewMode::kEmbeddedOnly : PreviewMode::kBest;
     if (picture && file.reader->DrawPreview(picture, mode)) {
+        BringToSrgb(*file.reader, picture);
         thumbnail.picture = std::move(picture);
     }
     return thumbnail;

@@ -13,7 +13,7 @@ namespace qm {
 
 struct FileThumbnail {
     bool isReadable = false;  // the program can open the picture
-    PackedDib picture;        // as it lies in the file, 32 bits a pixel; empty when there is none
+    PackedDib picture;        // as it lies in the file, in sRGB, 32 bits a pixel; empty: none
     Orientation upright;      // how it stands as its camera noted it
 };
 // As large as the upright picture fits into the size. With `onlyEmbedded` there is a picture only

@@ -10,6 +10,7 @@
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_preview.h"
 #include "engine/formats/kodak_preview.h"
+#include "engine/formats/reader_colors.h"
 #include "engine/formats/tiff_reader.h"
 #include "engine/formats/x3f_preview.h"
 
@@ -51,6 +52,7 @@ bool DrawTiffThumbnail(const std::string& path, const std::shared_ptr<const Byte
                        PackedDib& target) {
     for (const bool reduced : {true, false}) {
         TiffReader reader(file, path, reduced);
+        reader.SetColors(PlainReaderColors());
         if (reader.ReadImageInfo(nullptr, true) != kReadDone) continue;
         if (reduced && !reader.IsReducedImage()) continue;
         reader.SetDisplayGamma(1);

@@ -13,6 +13,11 @@ std::string gAssignedPicture;
 
 void SetAssignedPicture(const std::string& path) { gAssignedPicture = path; }
 
+std::shared_ptr<const ReaderColors> PlainReaderColors() {
+    static const auto colors = std::make_shared<const ReaderColors>();
+    return colors;
+}
+
 ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture& picture) {
     ReaderColors colors;
     colors.inputMode = settings.cmsInputToInternal;

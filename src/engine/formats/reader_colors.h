@@ -37,7 +37,11 @@ struct ReaderColors {
 // The picture that `ReaderColors::assignedPicture` names from now on; empty: none.
 void SetAssignedPicture(const std::string& path);
 
-// From the preferences and the colour transforms of this session.
+// The colours as they are in the file, whatever the session's settings say. For all that is read on
+// other threads or kept for later sessions.
+std::shared_ptr<const ReaderColors> PlainReaderColors();
+
+// From the preferences and the colour transforms of this session. On the window's thread.
 ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture& picture);
 
 }  // namespace qm

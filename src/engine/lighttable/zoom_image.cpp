@@ -96,7 +96,7 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     if (!reader || !reader->IsOpen()) return nullptr;
     const double start = reader->IsCameraRaw() ? kConversionShare : 0;
     if (reader->IsCameraRaw() && !MakeRawCopy(path, goesOn)) return nullptr;
-    reader->SetColors(std::make_shared<ReaderColors>());  // as they are in the file
+    reader->SetColors(PlainReaderColors());
     reader->AllowDeepSamples();
     ImageFileInfo file;
     if (reader->ReadImageInfo(&file) != kReadDone || file.info.channels == 2) return nullptr;

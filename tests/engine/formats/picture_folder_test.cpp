@@ -4,9 +4,12 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 
 #include "engine/base/atomic_file.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/tiff_directory.h"
 #include "platform/base/files.h"
@@ -108,6 +111,22 @@ TEST_F(PictureFolder, StandsTurnedPicturesUpright) {
     EXPECT_EQ(GetDibHeight(shown), 100);
     EXPECT_EQ(AverageDibColor(shown, 25, 20, 2), RGB(255, 0, 0));
     EXPECT_EQ(AverageDibColor(shown, 25, 80, 2), RGB(0, 0, 0));
+}
+
+// Caches keep them, whatever the settings of the session were.
+TEST_F(PictureFolder, GivesSmallPicturesTheColoursOfScreens) {
+    const ColorProfile wide = GetStandardProfile(StandardSpace::kWideRgb);
+    test::TestPicture picture(40, 20, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) picture.samples[i] = 150;
+    picture.profile = wide.GetProfileBytes();
+    test::WriteTiff(m_temp.File("wide.tif"), picture);
+    std::array<uint8_t, 3> pixel{150, 0, 0};
+    const auto toScreen =
+        CreateIcmTransform(wide, GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    ASSERT_TRUE(toScreen && ConvertColors(*toScreen, PlanarRows(pixel.data(), 1, 1, 3)));
+    ASSERT_GT(pixel[0], 160);
+    const FileThumbnail thumbnail = GetThumbnailForFile(m_temp.File("wide.tif"), {40, 40});
+    EXPECT_EQ(AverageDibColor(thumbnail.picture, 20, 10, 2), RGB(pixel[0], pixel[1], pixel[2]));
 }
 
 TEST_F(PictureFolder, KnowsPixelsThatAreNotSquare) {
