@@ -1,5 +1,6 @@
 #include "windows/layout/layout_window.h"
 
+#include <atomic>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -15,6 +16,7 @@ namespace qm {
 namespace {
 
 bool gIsOpen = false;
+std::atomic<HWND> gPageWindow;  // for threads that end the program
 
 // Shows pictures anew whose files have changed.
 class ChangedPictures : public SessionView {
@@ -82,6 +84,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
                        .colorsChanged = [&] { open.ShowColors(); }});
     panel.Open();
     panelOfPage = &panel;
+    gPageWindow = page.Window();
     AddOwnWindow(page.Window());
     AddOwnWindow(panel.Window());
     open.changed = [&] {
@@ -97,6 +100,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
         const ChangedPictures changedPictures(open);
         RunMessageLoop(hasLeft);
     }
+    gPageWindow = HWND();
     page.EndTextEditing();
     open.changed = [] {};
     panelOfPage = nullptr;
@@ -107,5 +111,9 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
 }
 
 bool IsLayoutWindowOpen() { return gIsOpen; }
+
+void LeavePageLayout() {
+    PostMessage(gPageWindow, WM_COMMAND, IDCANCEL);  // nothing happens without one
+}
 
 }  // namespace qm

@@ -13,5 +13,7 @@ namespace qm {
 // Does nothing while a layout is open.
 void OpenPageLayoutWindow(HWND owner, LayoutOffer offer);
 bool IsLayoutWindowOpen();
+// As "Quit" there does, which keeps everything. Any thread may call it.
+void LeavePageLayout();
 
 }  // namespace qm

@@ -18,6 +18,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 #include "windows/kit/splash.h"
+#include "windows/layout/layout_window.h"
 #include "windows/main/about_dialog.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
@@ -68,6 +69,7 @@ class ModuleView : public SessionView {
         return delivers;
     }
     bool CloseMainWindow() override {
+        LeavePageLayout();
         const HWND main = GetMainWindow();
         return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
     }
