@@ -41,8 +41,10 @@ bool IsFrameRect(const DoubleRect& rect) {
 }
 
 void RepairToneBlock(ToneChannelBlock& block) {
-    std::ranges::for_each(block.inputs, LimitTo255<uint16_t>);
-    std::ranges::for_each(block.outputs, LimitTo255<uint16_t>);
+    // Outputs may lie outside: contrast and brightness bring them back.
+    for (uint16_t& input : block.inputs) {
+        input = static_cast<uint16_t>(std::clamp<int>(static_cast<int16_t>(input), 0, 255));
+    }
     LimitTo255(block.shadowPoint);
     LimitTo255(block.highlightPoint);
     LimitTo255(block.minimumOutput);

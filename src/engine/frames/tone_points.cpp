@@ -32,11 +32,13 @@ Bend FindBend(int index, int position, const ToneChannelBlock& block) {
     Bend bend;
     if (index == 0 || index == kPoints - 1) return bend;
     const double weight = 1.5 - std::abs(position - 128) / 96.0;
-    int contrast = static_cast<int8_t>(static_cast<int>(block.contrast * weight));
-    if (index < 3) contrast += static_cast<int8_t>(static_cast<int>(block.shadowContrast * weight));
-    if (index > 3) {
-        contrast += static_cast<int8_t>(static_cast<int>(block.highlightContrast * weight));
-    }
+    // Channels that are changed one by one and together may get more than a slider gives.
+    const auto weighted = [weight](int value) {
+        return std::clamp(static_cast<int>(value * weight), -128, 127);
+    };
+    int contrast = weighted(block.contrast);
+    if (index < 3) contrast += weighted(block.shadowContrast);
+    if (index > 3) contrast += weighted(block.highlightContrast);
     bend.gain = 1 + contrast / 100.0;
 
     const int middle = block.middle;
@@ -51,6 +53,10 @@ Bend FindBend(int index, int position, const ToneChannelBlock& block) {
     }
     return bend;
 }
+
+// Points are stored unsigned, but may lie below 0: contrast and brightness bring them back into the
+// range, and changes of all channels together move them beyond it.
+int Signed(int stored) { return static_cast<int16_t>(stored); }
 
 bool IsSelected(size_t channel) { return (gToneChannelMask >> channel & 1) != 0; }
 
@@ -105,9 +111,9 @@ void MoveBlock(ToneChannelBlock& block, const ToneChannelBlock& from, const Tone
 }  // namespace
 
 TonePoint ComputeTonePoint(int index, int output, int position, const ToneChannelBlock& block) {
+    position = Signed(position);
     const Bend bend = FindBend(index, position, block);
-    // Stored outputs are unsigned, but changes of the master may have taken one below 0.
-    const double distance = static_cast<int16_t>(output) - 128;
+    const double distance = Signed(output) - 128;
     const double value = bend.gain * distance + block.brightness + 128 + bend.offset;
     return {position + bend.shift, static_cast<int>(std::clamp(value, 0.0, 255.0))};
 }
@@ -154,8 +160,8 @@ void RecomputeEnabledTonePoints() {
     for (int i = 0; i < kPoints; ++i) {
         if (gActiveTonePoints[i] != 0) continue;
         const int value = curve[std::clamp(shifted[i], first, last) - first];
-        master.outputs[i] = static_cast<uint16_t>(
-            std::clamp(InverseTonePoint(i, value, master.inputs[i], master).value, 0, 255));
+        master.outputs[i] =
+            static_cast<uint16_t>(InverseTonePoint(i, value, master.inputs[i], master).value);
     }
 }
 
@@ -178,10 +184,10 @@ void AverageChannelTones(const FrameSettings& frame) {
     };
     ToneChannelBlock& master = gMasterToneRecord;
     for (int i = 0; i < kPoints; ++i) {
-        master.inputs[i] =
-            static_cast<uint16_t>(mean([i](auto& block) { return int{block.inputs[i]}; }));
+        master.inputs[i] = static_cast<uint16_t>(
+            std::clamp(mean([i](auto& block) { return Signed(block.inputs[i]); }), 0, 255));
         master.outputs[i] =
-            static_cast<uint16_t>(mean([i](auto& block) { return int{block.outputs[i]}; }));
+            static_cast<uint16_t>(mean([i](auto& block) { return Signed(block.outputs[i]); }));
     }
     for (const auto field :
          {&ToneChannelBlock::shadowPoint, &ToneChannelBlock::highlightPoint,

@@ -91,11 +91,8 @@ void SwapFrameSnapshotEx() {
 }
 
 bool SaveFrameSnapshotWithMask() {
-    if (!SaveMaskUndo(LoadText(CurrentFrame().maskName))) return false;
-    gSnapshot.frame = CurrentFrame();
-    gSnapshot.allFrames.reset();
-    gSnapshot.masterTone = gMasterToneRecord;
-    return true;
+    SaveFrameSnapshot();
+    return SaveMaskUndo(LoadText(CurrentFrame().maskName));
 }
 
 bool SwapFrameSnapshotWithMask() {

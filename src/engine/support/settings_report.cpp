@@ -303,10 +303,10 @@ void WriteSelectiveColors(Section& section, const FrameSettings& frame) {
                                                : std::span<const int16_t>();
     if (frame.selectiveKind == kNoSelectiveColors) section.Line(kLabel, Text("---"));
     for (size_t row = 0; row < kRows && !table.empty(); ++row) {
-        std::string values = "   ";
+        std::string values;
         for (size_t i = row; i < table.size(); i += kRows) values += " " + Number(table[i], 4);
         if (row == 0) {
-            section.Line(kLabel, values);
+            section.Line(kLabel, "   " + values);
         } else {
             section.Continue(values);
         }

@@ -82,7 +82,10 @@ void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame) {
     for (size_t channel = 0; channel < preset.size(); ++channel) {
         const ToneChannelBlock old = std::exchange(frame.toneBlocks[channel], preset[channel]);
         ToneChannelBlock& block = frame.toneBlocks[channel];
-        for (uint16_t& input : block.inputs) input = std::min<uint16_t>(input, kTopLevel);
+        for (uint16_t& input : block.inputs) {
+            input =
+                static_cast<uint16_t>(std::clamp<int>(static_cast<int16_t>(input), 0, kTopLevel));
+        }
         block.shadowPoint = old.shadowPoint;
         block.highlightPoint = old.highlightPoint;
         block.minimumOutput = old.minimumOutput;

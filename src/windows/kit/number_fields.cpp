@@ -37,10 +37,12 @@ double ValueAt(const NumberField& field, int position) {
 }
 
 double LimitValue(const NumberField& field, double value) {
-    value = std::clamp(value, field.smallest, field.largest);
-    if (!field.limits) return value;
-    const NumberRange range = field.limits();
-    return std::max(range.smallest, std::min(value, range.largest));
+    if (field.limits) {
+        const NumberRange range = field.limits();
+        value = std::max(range.smallest, std::min(value, range.largest));
+    }
+    // Limits that keep a distance from another value may lie beyond the ends.
+    return std::clamp(value, field.smallest, field.largest);
 }
 
 // Settings may round a value.

@@ -176,10 +176,7 @@ class SelectiveDialog : public ToolDialog {
                      ForgetMissingRetouching(gFrameList);
                      Changed();
                  }});
-        SetTrackbarPos(m_window, kStrength,
-                       std::clamp(static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength) +
-                                      kMiddleStrength,
-                                  0, 2 * kMiddleStrength));
+        ShowStrength();
         UpdateToolPreview(false);
     }
 
@@ -581,15 +578,24 @@ class SelectiveDialog : public ToolDialog {
     void SaveUndoPoint() override {
         m_layers->SaveLayers();
         SaveFrameSnapshotWithMask();
+        m_undoStrength = gGeneralSettings.internalAutoSatStrength;
     }
     void SwapUndoPoint() override {
         m_layers->SaveLayers();
         SwapFrameSnapshotWithMask();
+        std::swap(gGeneralSettings.internalAutoSatStrength, m_undoStrength);
+        ShowStrength();
         ForgetMissingRetouching(gFrameList);
         m_layers.emplace(CurrentFrame());
     }
 
     // --- Saturation by hue ------------------------------------------------------------------
+
+    void ShowStrength() const {
+        const auto strength = static_cast<int8_t>(gGeneralSettings.internalAutoSatStrength);
+        SetTrackbarPos(m_window, kStrength,
+                       std::clamp(strength + kMiddleStrength, 0, 2 * kMiddleStrength));
+    }
 
     bool OnToolScroll(int control, int code) override {
         if (control != kStrength) return false;
@@ -757,6 +763,7 @@ class SelectiveDialog : public ToolDialog {
 
     std::optional<MaskBackup> m_savedMasks;
     uint8_t m_savedStrength = 0;
+    uint8_t m_undoStrength = 0;
 };
 
 }  // namespace

@@ -189,7 +189,10 @@ class HistogramDialog : public ToneTool {
     }
 
     bool OnToolCommand(int control, int) override {
-        if (HandleChannelCommand(control)) return true;
+        if (HandleChannelCommand(control)) {
+            RefreshPictureSettings();  // it has a histogram too
+            return true;
+        }
         switch (control) {
             case kModeButton:
                 SwitchHistogramMode();
@@ -209,7 +212,7 @@ class HistogramDialog : public ToneTool {
                 return false;
         }
         ShowValues();
-        RefreshPictureSettings();  // it has a histogram too
+        RefreshPictureSettings();
         return true;
     }
 
@@ -264,10 +267,7 @@ class HistogramDialog : public ToneTool {
         }
         look.measured = SelectedPipetteColor();
         if (look.measured && m_showsOutput) {
-            const auto [red, green, blue] = *look.measured;
-            const COLORREF after = EvaluateFramePipeline(RGB(red, green, blue));
-            look.measured = {uint8_t(GetRValue(after)), uint8_t(GetGValue(after)),
-                             uint8_t(GetBValue(after))};
+            if (const auto color = MeasurePipette(SelectedPipette())) look.measured = color->after;
         }
         m_bandMarks = DrawHistogram(m_window, kHistogram, look);
     }

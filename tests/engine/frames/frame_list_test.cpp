@@ -97,7 +97,8 @@ TEST_F(FrameListTest, RepairsDamagedFrames) {
     bad.dustSetCount = 5;
     bad.dustSets[0].intensity = -9;
     bad.dustSets[3].intensity = 99;
-    bad.toneBlocks[2].inputs[3] = 65535;
+    bad.toneBlocks[2].inputs[3] = 999;
+    bad.toneBlocks[2].inputs[1] = 65535;  // -1
     bad.toneBlocks[2].highlightPoint = 999;
     bad.measuringPoints[1] = {0.5, 0.5};
     bad.toneBlocks[1].greyBalance[0] = {10, 20};  // of a point that isn't set
@@ -130,6 +131,7 @@ TEST_F(FrameListTest, RepairsDamagedFrames) {
     EXPECT_EQ(frame.dustSets[0].intensity, 100);
     EXPECT_EQ(frame.dustSets[3], DustSettings{});
     EXPECT_EQ(frame.toneBlocks[2].inputs[3], 255);
+    EXPECT_EQ(frame.toneBlocks[2].inputs[1], 0);
     EXPECT_EQ(frame.toneBlocks[2].highlightPoint, 255);
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[0], GreyBalancePair{});
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[1], (GreyBalancePair{255, 0}));

@@ -176,8 +176,11 @@ TEST_F(SelectionMaskTest, SnapshotWithMaskBringsTheStoredMaskBack) {
     const RECT before{1, 1, 5, 5};
     const RECT after{2, 2, 9, 9};
     // Without a mask nothing is stored.
+    gToneChannelMask = 14;
     ASSERT_TRUE(SaveFrameSnapshotWithMask());
     EXPECT_EQ(CountResources(gPreferenceFile, kMaskUndoType), 0);
+    SwapFrameSnapshot();  // as the main window does later
+    EXPECT_EQ(gToneChannelMask, 14);
 
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(before), kImage}));
     StoreText(CurrentFrame().maskName, "Sky");

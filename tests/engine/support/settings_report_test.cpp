@@ -53,6 +53,8 @@ TEST_F(SettingsReport, WritesValuesBehindAlignedLabels) {
     // The table stands column by column.
     EXPECT_EQ(LineWith(report, "Selectiv colour corr."),
               "             Selectiv colour corr.:        0    7    0    0    0    0");
+    EXPECT_NE(report.find("\r\n" + std::string(39, ' ') + "    5    0    0    0    0    0\r\n"),
+              report.npos);
     EXPECT_NE(report.find("    Frame (2)\r\n    ---------\r\n"), report.npos);
     // Labels are cut to the width of their column.
     EXPECT_NE(report.find("    Lightness of areas around fram: "), report.npos);

@@ -3,6 +3,8 @@
 
 #include <functional>
 
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/fixed_pipettes.h"
@@ -173,6 +175,32 @@ TEST_F(ToneDialogs, ACurvePointIsDragged) {
         DragMiddlePointUp(dialog, {VK_LBUTTON});
         EXPECT_NEAR(CurrentFrame().toneBlocks[kGreenTone].outputs[3], 160, 4);
         EXPECT_NEAR(RedAt(128), 160, 5);
+        Press(dialog, IDOK);
+    });
+}
+
+// Brightness lifts what a point takes down, so the point itself lies below black. The same happens
+// to one channel when all are moved together.
+TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
+    constexpr int kBrightness = 1037, kSecondPoint = 1042, kThirdPoint = 1043;
+    CurrentFrame().toneBlocks[kRedTone].outputs[2] = 10;
+    const auto expectPoints = [](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kSecondPoint), "10");
+        EXPECT_EQ(GetItemText(dialog, kThirdPoint), "20");
+    };
+    In(Gradation, [&](HWND dialog) {
+        Enter(dialog, kBrightness, "50");
+        Enter(dialog, kSecondPoint, "10");
+        Enter(dialog, kThirdPoint, "20");
+        expectPoints(dialog);
+        Press(dialog, IDOK);
+    });
+    const auto tones = CurrentFrame().toneBlocks;
+    ValidateFrameList(gFrameList, gFrameSource, false);
+    EXPECT_EQ(CurrentFrame().toneBlocks, tones);
+    EXPECT_LT(RedAt(64), 40);
+    In(Gradation, [&](HWND dialog) {
+        expectPoints(dialog);
         Press(dialog, IDOK);
     });
 }
