@@ -32,6 +32,7 @@
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_general_page.h"
+#include "windows/main/preview_area.h"
 #include "windows/main/tool_column.h"
 #include "windows/raw/picture_settings.h"
 
@@ -229,6 +230,14 @@ void ChangeFrame(const Change& change) {
     TheSessionView().FrameChanged();
 }
 
+// The panel and the preview follow them.
+void ShowOtherControls() {
+    showPictureSettings(GetFrameControls());
+    if (!IsZoomed(GetMainWindow())) return;
+    FollowMaximisedWindow(true);
+    LayoutMainWindow();
+}
+
 }  // namespace
 
 bool IsBasicMode() { return gGeneralSettings.internalIsInQMSVCMode != 0; }
@@ -246,7 +255,7 @@ void AskForBasicMode() {
     SaveFrameSnapshot();
     gGeneralSettings.internalIsInQMSVCMode = 1;
     OpenBasicWindow();
-    showPictureSettings(GetFrameControls());
+    ShowOtherControls();
 }
 
 void LeaveBasicMode() {
@@ -254,7 +263,7 @@ void LeaveBasicMode() {
     CloseBasicWindow();
     LayoutToolIcons();
     ShowControlPalette(true);
-    showPictureSettings(GetFrameControls());
+    ShowOtherControls();
     TheSessionView().SettingsChanged();
 }
 

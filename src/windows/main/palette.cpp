@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <memory>
+#include <vector>
 
 #include "engine/base/product_version.h"
 #include "engine/base/rects.h"
@@ -593,6 +594,22 @@ void PlaceWindowsBesideEachOther() {
                  palette.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
+namespace {
+
+struct PlacedWindow {
+    HWND window;
+    int slot;
+};
+// Those that stand beside the tools of a maximised main window, from the top.
+std::vector<PlacedWindow> WindowsBesideTools() {
+    std::vector<PlacedWindow> windows{{GetFrameControls(), kPaletteSlot},
+                                      {PictureSettingsWindow(), kPictureSettingsSlot}};
+    if (!IsBasicMode()) windows.push_back({gPalette->FloatingWindow(), kDensitometerSlot});
+    return windows;
+}
+
+}  // namespace
+
 void FollowMaximisedWindow(bool isMaximised) {
     if (!gPalette) return;
     constexpr int kGap = 8, kTitleBar = 32;
@@ -600,13 +617,7 @@ void FollowMaximisedWindow(bool isMaximised) {
     const int titleBar = UnitsToPixels(main, kTitleBar);
     POINT place{GetToolColumnRight() + UnitsToPixels(main, kGap), titleBar};
     ClientToScreen(main, &place);
-    const struct {
-        HWND window;
-        int slot;
-    } windows[] = {{GetControlPalette(), kPaletteSlot},
-                   {PictureSettingsWindow(), kPictureSettingsSlot},
-                   {gPalette->FloatingWindow(), kDensitometerSlot}};
-    for (const auto& [window, slot] : windows) {
+    for (const auto& [window, slot] : WindowsBesideTools()) {
         if (!window) continue;
         if (!isMaximised) {
             RestoreDialogPosition(window, slot);
@@ -615,16 +626,16 @@ void FollowMaximisedWindow(bool isMaximised) {
         SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
         place.y += SizeOf(window).cy + titleBar;
     }
+    if (!isMaximised) PlacePictureSettingsBeside(GetFrameControls());
 }
 
 int GetPaletteRight() {
-    if (!gPalette || IsBasicMode()) return 0;
+    if (!gPalette) return 0;
     constexpr int kNear = 40;
     const HWND main = GetMainWindow();
     const int nearTools = GetToolColumnRight() + UnitsToPixels(main, kNear);
     int right = 0;
-    for (const HWND window :
-         {GetControlPalette(), PictureSettingsWindow(), gPalette->FloatingWindow()}) {
+    for (const auto& [window, slot] : WindowsBesideTools()) {
         RECT rect;
         if (!GetWindowRect(window, &rect)) continue;
         MapWindowPoints(nullptr, main, &rect);

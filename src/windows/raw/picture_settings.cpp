@@ -306,7 +306,8 @@ intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t l
 }
 
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
-    StoreDialogPosition(kPictureSettingsSlot, {place.x, place.y});
+    // The place inside a maximised window isn't the one to remember.
+    if (!IsZoomed(GetMainWindow())) StoreDialogPosition(kPictureSettingsSlot, {place.x, place.y});
     return true;
 }
 
