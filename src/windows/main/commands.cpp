@@ -106,7 +106,8 @@ const Command* FindCommand(int id) {
 
 bool RunCommand(int id) {
     const Command* const command = FindCommand(id);
-    if (!command) return false;
+    // A double click on "Quit" asks its questions once.
+    if (!command || IsMainDialogEnding()) return false;
     if (MainBusyState() != MainBusy::kIdle) {
         if (command->closes) StopReadingPreview();
         return false;

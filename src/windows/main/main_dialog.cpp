@@ -115,6 +115,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
         m_delivers = delivers;
         m_isEnding = true;
     }
+    bool IsEnding() const { return m_isEnding; }
 
  private:
     bool OnInitDialog() override;
@@ -496,6 +497,7 @@ bool RunMainDialog() {
 }
 
 bool IsMainDialogOpen() { return gMainDialog != nullptr; }
+bool IsMainDialogEnding() { return gMainDialog && gMainDialog->IsEnding(); }
 
 bool CloseMainDialog(bool delivers) {
     if (!gMainDialog || gBusy != MainBusy::kIdle) return false;

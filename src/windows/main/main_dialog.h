@@ -13,6 +13,8 @@ namespace qm {
 // Opens the window and returns when the person has closed it. True: deliver the frames to the host.
 bool RunMainDialog();
 bool IsMainDialogOpen();
+// The person is done with it; it closes as soon as the present input is handled.
+bool IsMainDialogEnding();
 // Ends it. False, and nothing changed, when something else has to be finished first.
 bool CloseMainDialog(bool delivers);
 

@@ -72,6 +72,7 @@ TEST_F(MainWindowTest, StaysUntilItsWindowsAreClosed) {
         SendMessage(window, WM_ACTIVATE, WA_INACTIVE);
         EXPECT_TRUE(IsWindow(window));
         EXPECT_TRUE(IsWindow(GetControlPalette()));
+        EXPECT_FALSE(RunCommand(kRotateCommand));
     });
 }
 
