@@ -97,9 +97,16 @@ void CloneSession::FollowPreview() {
     EndStroke();
     // The source stays on the picture, also when that part isn't seen any more.
     const PreviewGeometry& preview = gFrameSource.preview;
-    if (m_source) {
-        m_source =
-            ImagePointToPreview(preview, PreviewPointToImage(m_geometry, *m_source, true), true);
+    if (preview != m_geometry) {
+        const auto follow = [&](POINT point) {
+            return ImagePointToPreview(preview, PreviewPointToImage(m_geometry, point, true), true);
+        };
+        if (m_source) m_source = follow(*m_source);
+        if (m_way) {
+            const POINT start = follow({0, 0});
+            const POINT end = follow(*m_way);
+            m_way = POINT{end.x - start.x, end.y - start.y};
+        }
     }
     ReadPreview();
 }

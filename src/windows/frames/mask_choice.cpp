@@ -224,8 +224,11 @@ void MaskChoice::Draw(bool beginsNew) {
 }
 
 void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
-    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, NameToChange(), place);
-    if (!name) return Show();
+    const bool changesOld = !beginsNew || IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU);
+    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type,
+                                           changesOld ? NameToChange() : std::string(), place);
+    // Who has drawn nothing keeps the mask.
+    if (!name || name->empty()) return Show();
     m_owner.setName(*name);
     Changed();
 }

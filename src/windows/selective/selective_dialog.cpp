@@ -12,6 +12,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/mask_backup.h"
@@ -175,7 +176,8 @@ class SelectiveDialog : public ToolDialog {
                  [this] {
                      ForgetMissingRetouching(gFrameList);
                      Changed();
-                 }});
+                 },
+             .masksInUse = OtherRedEyes});
         ShowStrength();
         UpdateToolPreview(false);
     }
@@ -537,6 +539,18 @@ class SelectiveDialog : public ToolDialog {
         return ListMasksInUse(frames);
     }
 
+    // Marks that other frames and jobs use.
+    static std::vector<int32_t> OtherRedEyes() {
+        std::vector<int32_t> ids;
+        const auto keep = [&](const FrameSettings& frame) {
+            const auto id = FindMaskIdByName(kRedEyeType, LoadText(frame.redEyeName));
+            if (id) ids.push_back(*id);
+        };
+        std::for_each(std::next(gFrameList.begin()), gFrameList.end(), keep);
+        VisitJobFrames(keep);
+        return ids;
+    }
+
     // --- The settings -----------------------------------------------------------------------
 
     void UpdateToolPreview(bool isMoving) override {
@@ -562,11 +576,12 @@ class SelectiveDialog : public ToolDialog {
     void SaveForCancel() override {
         ToolDialog::SaveForCancel();
         m_savedMasks.emplace(kMaskType);
+        m_savedRedEyes.emplace(kRedEyeType);
         m_savedStrength = gGeneralSettings.internalAutoSatStrength;
     }
     void RestoreForCancel() override {
         m_layers.reset();
-        if (!m_savedMasks->Restore()) ReportUnsavedMask();
+        if (!m_savedMasks->Restore() || !m_savedRedEyes->Restore()) ReportUnsavedMask();
         gGeneralSettings.internalAutoSatStrength = m_savedStrength;
         ToolDialog::RestoreForCancel();
     }
@@ -762,6 +777,7 @@ class SelectiveDialog : public ToolDialog {
     std::optional<HueColorfulness> m_measuredHues;
 
     std::optional<MaskBackup> m_savedMasks;
+    std::optional<MaskBackup> m_savedRedEyes;
     uint8_t m_savedStrength = 0;
     uint8_t m_undoStrength = 0;
 };

@@ -247,5 +247,19 @@ TEST_F(CloneSessionTest, TakesStrokesBackAndGoesOnWithStoredOnes) {
     EXPECT_EQ(LoadCloning(CurrentFrame())->strokes.size(), 2u);
 }
 
+TEST_F(CloneSessionTest, TheSourceStaysAsFarAwayOnAnEnlargedPreview) {
+    Open({"whole"});
+    CloneSession session;
+    session.SetSource(Shown(kSource));
+    ASSERT_TRUE(session.BeginStroke(Shown(kTarget)));
+    session.EndStroke();
+    ASSERT_EQ(ZoomPreviewTo({1.2, 0.8, 0.6, 0.5}, ZoomMargin::kNone), PreviewResult::kDone);
+    session.FollowPreview();
+    const auto source = session.SourceOf(Shown(kTarget));
+    ASSERT_TRUE(source);
+    EXPECT_NEAR(source->x, Shown(kSource).x, 3);
+    EXPECT_NEAR(source->y, Shown(kSource).y, 3);
+}
+
 }  // namespace
 }  // namespace qm

@@ -131,6 +131,24 @@ TEST_F(MaskChoiceTest, AHeldButtonOffersTheTools) {
     EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{146, 96, 184, 104}));
 }
 
+TEST_F(MaskChoiceTest, KeepsTheMarksOfRedEyesWhenNothingIsDrawn) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gSessionFile.Open(folder.File("session.prf")));
+    ASSERT_TRUE(
+        WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", {Region(RECT{0, 0, 9, 9}), {0, 0, 99, 99}}));
+    name = "Red_Eye.1";
+    masks.Attach(dialog, kList, kButton,
+                 {.type = kRedEyeType,
+                  .name = [this] { return name; },
+                  .setName = [this](const std::string& chosen) { name = chosen; },
+                  .tool = &tool});
+    Drag({{50, 50}, {51, 51}});
+    Choose(kNewMask);
+    EXPECT_EQ(name, "Red_Eye.1");
+    EXPECT_EQ(CountResources(gSessionFile, kRedEyeType), 1);
+    gSessionFile.Close();
+}
+
 TEST(MaskBackup, MakesTheStoredMasksWhatTheyWere) {
     const test::DataHome home;
     ASSERT_TRUE(OpenPreferenceFile());

@@ -290,5 +290,20 @@ TEST_F(SelectiveDialogTest, ImportsPresetsOfSoundFilesOnly) {
     });
 }
 
+TEST_F(SelectiveDialogTest, CancelBringsDeletedMarksOfRedEyesBack) {
+    const test::TempFolder folder;
+    ASSERT_TRUE(gSessionFile.Open(folder.File("session.prf")));
+    const SelectionMask marks{Region(RECT{0, 0, 9, 9}), {0, 0, 99, 99}};
+    ASSERT_TRUE(WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", marks));
+    StoreText(CurrentFrame().redEyeName, "Red_Eye.1");
+    Run([&](HWND dialog) {
+        ASSERT_TRUE(DeleteNamedMask(kRedEyeType, "Red_Eye.1"));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(LoadText(CurrentFrame().redEyeName), "Red_Eye.1");
+    EXPECT_EQ(ReadMask(kRedEyeType, "Red_Eye.1"), marks);
+    gSessionFile.Close();
+}
+
 }  // namespace
 }  // namespace qm
