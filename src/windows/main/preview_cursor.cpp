@@ -10,6 +10,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/preview_zoom.h"
 #include "windows/main/tool_column.h"
 
@@ -106,10 +107,12 @@ Announcement AnnounceFrames(POINT shown) {
             return {PreviewHoverState::kMoveFrame, kMoveFrame};
         case FramePlace::kOtherFrame:
         case FramePlace::kOtherOutline:
+            if (IsBasicMode()) return {};
             return {PreviewHoverState::kSelectFrame, kOtherFrame};
         case FramePlace::kOutside:
             break;
     }
+    if (IsBasicMode()) return {};  // there is but one frame
     return AnnounceNewFrame();
 }
 
