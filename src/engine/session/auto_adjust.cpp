@@ -14,6 +14,7 @@
 #include "engine/image/progress.h"
 #include "engine/preview/bitmap_statistics.h"
 #include "engine/preview/developed_picture.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
@@ -272,7 +273,13 @@ bool RunAutoAdjust(FrameSettings& frame) {
     const bool adjusts = gGeneralSettings.autoWithADF != 0;
     if (!findsSlide && !adjusts) return true;
     BeginProgress(false, findsSlide ? kFindingFrames : kAdjustingText);
-    if (findsSlide) frame = PlaceFrameOnSlide(frame).value_or(frame);
+    if (const auto placed = findsSlide ? PlaceFrameOnSlide(frame) : std::nullopt) {
+        frame = *placed;
+        // What was measured with the mount says nothing about the film.
+        if (IsFilmMeasured() && !frame.filmMaskByHand) frame.filmMask = kUnmeasuredFilmMask;
+        MeasureNewFilmBasePairs(frame);
+        MeasureNewFilmBase(frame);
+    }
     const bool isDone = !adjusts || ApplyAutoAdjustToImage(frame);
     EndProgress();
     return isDone;

@@ -280,19 +280,24 @@ void CurvesPage::DragPoint(int point, POINT pressed) {
     });
 }
 
-bool CurvesPage::AddPointAt(POINT place) {
+bool CurvesPage::IsOnCurve(POINT place) const {
     const View view = GetView();
     const FilmPlace wanted = view.ToPlace(place);
-    const FilmCurve& curve = EditedCurve();
-    if (!HasFilmRange(curve) || !(wanted.x > 0) || !(wanted.x < 1)) return false;
-    // Beside the curve the same click zooms out.
+    if (!(wanted.x > 0) || !(wanted.x < 1)) return false;
     std::vector<uint16_t> table(1024);
     const double last = double(table.size() - 1);
     if (!ComputeFilmCurve(table, {0, last, 0, 65535}, m_channel, m_profile,
                           CurrentFrame().filmProfilePosition, kShownFilmGamma))
         return false;
     const double height = table[static_cast<size_t>(std::lround(wanted.x * last))] / 65535.0;
-    if (std::abs(place.y - view.ToPoint({wanted.x, height}).y) > kReach * view.unit) return false;
+    return std::abs(place.y - view.ToPoint({wanted.x, height}).y) <= kReach * view.unit;
+}
+
+bool CurvesPage::AddPointAt(POINT place) {
+    const FilmPlace wanted = GetView().ToPlace(place);
+    const FilmCurve& curve = EditedCurve();
+    // Beside the curve the same click zooms out.
+    if (!HasFilmRange(curve) || !IsOnCurve(place)) return false;
     size_t left = 0;
     while (left + 2 < curve.size() && ShownFilmPlace(curve, left + 1, m_channel).x <= wanted.x)
         ++left;
@@ -455,9 +460,26 @@ bool CurvesPage::OnCommand(int control, int) {
     }
 }
 
+// What a click will do.
+bool CurvesPage::ShowCurvesCursor() const {
+    constexpr int kHand = 117, kMovePoint = 227, kAddPoint = 261, kDeletePoint = 262, kZoomIn = 450,
+                  kZoomOut = 451, kNoZoom = 452;
+    const POINT place = CursorInWindow(GetDlgItem(m_window, kCurves));
+    const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
+    if (m_isEditing && FindPoint(place))
+        return SetCursorShape(hasAlt && hasShift ? kDeletePoint : kMovePoint);
+    if (m_isEditing && hasAlt && !hasShift && IsOnCurve(place)) return SetCursorShape(kAddPoint);
+    if (hasShift && m_zoom > 1) return SetCursorShape(kHand);
+    if (m_zoom == (hasAlt ? 1 : kLargestZoom)) return SetCursorShape(kNoZoom);
+    return SetCursorShape(hasAlt ? kZoomOut : kZoomIn);
+}
+
 intptr_t CurvesPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    if (message != WM_LBUTTONDOWN) return 0;
     const POINT cursor = GetCursorPos();
+    if (message == WM_SETCURSOR) {
+        return IsPointInItem(m_window, kCurves, cursor) ? ShowCurvesCursor() : m_color.ShowCursor();
+    }
+    if (message != WM_LBUTTONDOWN) return 0;
     if (IsPointInItem(m_window, kCurves, cursor)) {
         PressCurves();
         return 1;

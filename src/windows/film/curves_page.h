@@ -64,6 +64,8 @@ class CurvesPage : public DialogPanelBase {
     void DrawCurves() const;
     int FindPoint(POINT place) const;
     void PressCurves();
+    bool ShowCurvesCursor() const;
+    bool IsOnCurve(POINT place) const;
     void DragPoint(int point, POINT pressed);
     bool AddPointAt(POINT place);
     void Zoom(POINT place, bool isOut);

@@ -318,20 +318,28 @@ bool ExpansionPage::OnCommand(int control, int notification) {
     }
 }
 
+const HistogramMark* ExpansionPage::MarkUnderMouse() const {
+    const POINT place = CursorInWindow(GetDlgItem(m_window, kHistogram));
+    const auto mark = std::ranges::find_if(m_marks, [&](const HistogramMark& it) {
+        return place.x >= it.place.left && place.x < it.place.right && place.y >= it.place.top &&
+               place.y < it.place.bottom;
+    });
+    return mark == m_marks.end() ? nullptr : &*mark;
+}
+
 intptr_t ExpansionPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    if (message != WM_LBUTTONDOWN) return 0;
-    const POINT cursor = GetCursorPos();
-    POINT place = cursor;
-    ScreenToClient(GetDlgItem(m_window, kHistogram), &place);
-    for (const HistogramMark& mark : m_marks) {
-        const RECT& area = mark.place;
-        if (place.x >= area.left && place.x < area.right && place.y >= area.top &&
-            place.y < area.bottom) {
-            DragMark(HistogramMark(mark));
-            return 1;
-        }
+    if (message != WM_SETCURSOR && message != WM_LBUTTONDOWN) return 0;
+    const HistogramMark* const mark = MarkUnderMouse();
+    if (message == WM_SETCURSOR) {
+        return mark ? SetCursorShape(IDC_SIZEWE)
+                    : m_colors[0].ShowCursor() || m_colors[1].ShowCursor();
+    }
+    if (mark) {
+        DragMark(HistogramMark(*mark));
+        return 1;
     }
     if (!IsDeep()) return 0;
+    const POINT cursor = GetCursorPos();
     const std::pair<size_t, int> items[] = {
         {0, kFirstField}, {0, kFirstBar}, {1, kSecondField}, {1, kSecondBar}};
     for (const auto& [control, item] : items) {

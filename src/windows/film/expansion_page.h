@@ -57,6 +57,7 @@ class ExpansionPage : public DialogPanelBase {
     void ApplyExpansionValues();
     void MeasureHistogram();
     void DrawMarks();
+    const HistogramMark* MarkUnderMouse() const;
     void DragMark(const HistogramMark& mark);
     void DragColor(size_t control, int item);
     void ShowColors();

@@ -382,6 +382,12 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             m_window,
             {.store = FilmStore(gFilmFamily), .type = kFilmProfileType, .lowestId = kFirstOwnFilm});
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+        // Undo can't bring the films back.
+        ChangeFrameSnapshot([](FrameSettings& frame) {
+            FrameList frames{frame};
+            ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile);
+            frame = frames.front();
+        });
         Refresh();  // frames may have another family now
         FilmChanged(false);
     }

@@ -7,6 +7,7 @@
 #include "engine/base/rects.h"
 #include "platform/dialog.h"
 #include "platform/gdi.h"
+#include "platform/resources.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -178,6 +179,15 @@ bool DrawnColorControl::HitWheelMarker(POINT screenPoint) const {
 }
 bool DrawnColorControl::HitBarMarker(POINT screenPoint) const {
     return HitMarker(m_bar, BarPlot(), screenPoint);
+}
+
+bool DrawnColorControl::ShowCursor() const {
+    const auto isUnderMouse = [&](int item) {
+        return IsWindowVisible(GetDlgItem(m_window, item)) &&
+               IsPointInItem(m_window, item, GetCursorPos());
+    };
+    return (isUnderMouse(m_field) && SetCursorShape(IDC_CROSS)) ||
+           (isUnderMouse(m_bar) && SetCursorShape(IDC_SIZENS));
 }
 
 void DrawnColorControl::ClickWheel(POINT screenPoint) {

@@ -19,6 +19,9 @@ class DrawnColorControl {
     // Follows the mouse from a press on one of the two items; `changed` hears of each new colour.
     void FollowMouse(int item, const std::function<void()>& changed);
 
+    // For WM_SETCURSOR of the window. False when the mouse is elsewhere.
+    bool ShowCursor() const;
+
     // Points of the screen.
     bool HitWheelMarker(POINT screenPoint) const;
     bool HitBarMarker(POINT screenPoint) const;

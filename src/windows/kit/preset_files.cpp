@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kError = 100, kWarning = 500;  // titles of alerts
 constexpr int kAskReplace = 501, kNotSaved = 60370, kNoPresetFile = 60371, kOwnFile = 60372;
-constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406;
+constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllFiles = 60333;
 
 }  // namespace
 
@@ -34,7 +34,9 @@ ResourceFile ChoosePresetStore(HWND owner) {
     FileDialog dialog{.owner = owner,
                       .title = LoadString(kChooseTitle),
                       .folder = CreatePrefsFolder().value_or(""),
-                      .filters = {{LoadString(kFilterName), LoadString(kFilterPattern)}}};
+                      .filters = {{LoadString(kFilterName), LoadString(kFilterPattern)},
+                                  // The stores of film profiles have no extension.
+                                  {LoadString(kAllFiles), "*"}}};
     const std::vector<std::string> chosen = ChooseFiles(dialog);
     ResourceFile store;
     if (chosen.empty()) return store;
