@@ -138,14 +138,35 @@ uint16_t FindHigh(const std::vector<int64_t>& counts, double leftOut) {
     return 0;
 }
 
+// Bands are the bare light beside a film whose own base is orange. Film for black and white has no
+// such base: bluish pixels lie anywhere in it and belong to the picture.
+bool StandOut(const BandMask& bands, const Rows<const uint16_t>& rows, const FramePixels& place) {
+    constexpr double kLeastOrange = 1.1;  // red for each blue
+    int64_t marked = 0;
+    int64_t others = 0;
+    double red = 0;
+    double blue = 0;
+    ForPixels(rows, place, [&](const DeepColor& pixel, int32_t x, int32_t y) {
+        if (bands.IsMarked(x, y)) {
+            ++marked;
+            return;
+        }
+        ++others;
+        red += pixel[0];
+        blue += pixel[2];
+    });
+    return others > marked && red > kLeastOrange * blue;
+}
+
 ChannelLevels FindLevels(const Rows<const uint16_t>& rows, const FramePixels& place,
                          LevelFractions leftOut) {
     const BandMask bands(rows);
+    const bool leavesBandsOut = StandOut(bands, rows, place);
     LevelCounts counts;
     for (auto& channel : counts) channel.resize(kLevels);
     int64_t pixels = 0;
     ForPixels(rows, place, [&](const DeepColor& pixel, int32_t x, int32_t y) {
-        if (bands.IsMarked(x, y)) return;
+        if (leavesBandsOut && bands.IsMarked(x, y)) return;
         for (size_t c = 0; c < 3; ++c) ++counts[c][pixel[c]];
         ++pixels;
     });
@@ -254,8 +275,9 @@ std::optional<std::array<float, 8>> MeasureFrameWhiteBlack(const PreviewPicture&
     const GeneralSettings& settings = gGeneralSettings;
     const auto rows = DeepRows(picture);
     if (!rows || !IsWholeFrameShown(frame, geometry)) return std::nullopt;
-    const ChannelLevels levels = FindLevels(
-        *rows, FramePixels(frame, geometry, settings.autoAutoFrameInset), {.dark = darkFraction});
+    const FramePixels place(frame, geometry, settings.autoAutoFrameInset);
+    if (place.IsEmpty()) return std::nullopt;
+    const ChannelLevels levels = FindLevels(*rows, place, {.dark = darkFraction});
     std::array<float, 8> film{};
     for (size_t c = 0; c < 3; ++c) {
         film[2 * c + 2] = static_cast<float>(levels.lows[c] / 65535.0);

@@ -87,6 +87,25 @@ TEST_F(PreviewLevelsTest, LeavesOutBluishBands) {
     EXPECT_EQ(levels->highs[2], 11900);
 }
 
+// Film for black and white has no orange base, and its scans are often a little blue.
+TEST_F(PreviewLevelsTest, MeasuresAllOfAGreyFilm) {
+    for (const bool isBlueInShadows : {false, true}) {
+        for (int32_t y = 0; y < 100; ++y) {
+            for (int32_t x = 0; x < 100; ++x) {
+                const int level = 8000 + 400 * y;
+                const bool isBlue = !isBlueInShadows || y < 30;
+                m_picture.At(x, y, 0) = m_picture.At(x, y, 1) = static_cast<uint16_t>(level);
+                m_picture.At(x, y, 2) = static_cast<uint16_t>(level + (isBlue ? 100 : -100));
+            }
+        }
+        Show();
+        const auto levels = MeasureFrameMinMax(nullptr);
+        ASSERT_TRUE(levels);
+        EXPECT_EQ(levels->lows[0], 8000);
+        EXPECT_EQ(levels->highs[0], 8000 + 400 * 99);
+    }
+}
+
 TEST_F(PreviewLevelsTest, CountsHistogramsAndAverages) {
     Show();
     const auto plain = BuildPreviewHistograms(nullptr, {.bins = 11});

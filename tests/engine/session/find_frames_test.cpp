@@ -11,6 +11,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/frame_drags.h"
@@ -44,7 +45,9 @@ class FindFramesTest : public testing::Test {
         gFrameSource = {};
     }
     void Open(const RowBlock& scan, int dpi, int32_t previewWidth) {
-        const test::TestPicture picture = test::MakePicture(scan);
+        Open(test::MakePicture(scan), dpi, previewWidth);
+    }
+    void Open(const test::TestPicture& picture, int dpi, int32_t previewWidth) {
         const std::string path = m_home.Folder().File("scan.tif");
         test::WriteTiff(path, picture, dpi);
         ASSERT_TRUE(SourceOpenImage(path, false));
@@ -216,6 +219,28 @@ TEST_F(FindFramesTest, FindsTheSlideOfABatch) {
     FrameSettings lineArt = CurrentFrame();
     lineArt.bitsPerChannel = 1;
     EXPECT_EQ(PlaceFrameOnSlide(lineArt).value().fineRotation, 0);
+}
+
+TEST_F(FindFramesTest, MeasuresTheFilmOfABatchWithoutItsMount) {
+    ScanScene scene(45, 40, 300, {12, 12, 12});
+    scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
+    test::TestPicture scan = test::MakePicture(scene.Scan());
+    test::TestPicture deep(scan.width, scan.height, 3, 16);
+    for (int32_t y = 0; y < scan.height; ++y)
+        for (int32_t x = 0; x < scan.width; ++x)
+            for (int c = 0; c < 3; ++c)
+                deep.At(x, y, c) = static_cast<uint16_t>(scan.At(x, y, c) * 257);
+    gGeneralSettings.internalNegative = 1;
+    gGeneralSettings.generalGamma48Bit = 2.2F;
+    Open(deep, 300, 200);
+    FrameSettings frame = CurrentFrame();
+    PlaceFrame(frame, {0, 0, gCurrentImage.width, gCurrentImage.height});
+    MeasureNewFilmBase(frame);
+    EXPECT_LT(frame.filmMask[2], 0.1) << "the mount is the darkest";
+    gGeneralSettings.autoFrameWithADF = gGeneralSettings.saveFileBatch = 1;
+    gGeneralSettings.internalFindFrameInset = 3;
+    ASSERT_TRUE(RunAutoAdjust(frame));
+    EXPECT_GT(frame.filmMask[2], 0.2);
 }
 
 TEST_F(FindFramesTest, CopiesSettingsButNotWhatBelongsToAFrame) {
