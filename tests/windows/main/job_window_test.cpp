@@ -102,6 +102,17 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
     });
 }
 
+TEST_F(JobWindowTest, GivesTheSessionBackWhenTheProgramEndsMeanwhile) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        Select({0});
+        Press(kEditEntry);
+        EXPECT_TRUE(IsEditingJobEntry());
+    });
+    EXPECT_FALSE(IsEditingJobEntry());
+}
+
 TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
     RunSession([](HWND) {
         RunCommand(kJobsCommand);

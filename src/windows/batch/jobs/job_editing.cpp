@@ -118,13 +118,18 @@ bool EditJobEntry(size_t index) {
     return true;
 }
 
-void AskAndEndEditing() {
+void GiveSessionBack() {
     if (!gEditing) return;
-    AskToWriteBack();
     const GeneralSettings now = gGeneralSettings;
     gEditing.reset();
     gGeneralSettings = RestoreEntryPreferences(gGeneralSettings, now);
     SetupColorTransforms();
+}
+
+void AskAndEndEditing() {
+    if (!gEditing) return;
+    AskToWriteBack();
+    GiveSessionBack();
     TellWindows();
     ShowCurrentImage();
     RefreshJobWindow();

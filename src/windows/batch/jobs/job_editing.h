@@ -22,5 +22,7 @@ JobEntry GetEditedState();
 void WriteBackEditedEntry();
 // Asks about changes and gives the main window back.
 void AskAndEndEditing();
+// At the end of the program, which may come from elsewhere: what is saved then is the person's own.
+void GiveSessionBack();
 
 }  // namespace qm

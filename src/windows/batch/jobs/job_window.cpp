@@ -708,6 +708,7 @@ void CloseJobManager() {
 }
 
 void ShutDownJobManager() {
+    GiveSessionBack();
     CloseJobManager();
     gWindow.reset();
     if (gJob) SaveLastJobOutput(gJob->output);
