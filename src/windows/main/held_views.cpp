@@ -10,6 +10,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/resolution_steps.h"
 #include "platform/dialog.h"
+#include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
@@ -117,10 +118,25 @@ void FollowControlKey(const MSG& message) {
     }
 }
 
+// The small windows beside the preview have no keys of their own but those that close them. Those
+// of the main window work there too.
+bool PassKeyOn(const MSG& message) {
+    constexpr int kPictureSettings = 1608, kDensitometer = 1549, kPipettes = 1556;
+    const HWND window = GetTopWindow(message.hwnd);
+    const int dialog = GetDialogId(window);
+    if ((dialog != kPictureSettings && dialog != kDensitometer && dialog != kPipettes) ||
+        !IsWindowEnabled(window) || message.wParam == 'W') {
+        return false;
+    }
+    const bool isTyping = GetWindowType(message.hwnd) == WindowType::Edit;
+    if (isTyping && (message.keys & MK_CONTROL) != 0 && (message.keys & MK_ALT) == 0) return false;
+    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
+}
+
 intptr_t FilterInput(int, uintptr_t, intptr_t lParam) {
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     FollowControlKey(message);
-    return HandleViewKey(message);
+    return HandleViewKey(message) || PassKeyOn(message);
 }
 
 }  // namespace

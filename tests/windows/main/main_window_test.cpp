@@ -14,6 +14,7 @@
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -30,6 +31,7 @@
 #include "platform/test.h"
 #include "support/data_home.h"
 #include "support/small_files.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
@@ -210,6 +212,20 @@ TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
         EXPECT_EQ(notices, 0);
         press(false);
         EXPECT_EQ(notices, 1);
+    });
+}
+
+TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
+    RunSession([](HWND) {
+        constexpr int kPictureSettings = 1608;
+        const std::vector<HWND> windows = OwnWindows();
+        const auto panel = std::ranges::find(windows, kPictureSettings, GetDialogId);
+        ASSERT_NE(panel, windows.end());
+        SaveFrameSnapshot();
+        const FrameSettings before = CurrentFrame();
+        CurrentFrame().toneBlocks[kRedTone].contrast = 7;
+        test::Key(*panel, 'Z', MK_CONTROL);
+        EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
     });
 }
 
