@@ -6,6 +6,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
@@ -37,10 +38,9 @@ bool FitsOutput(FrameSettings frame) {
 }
 
 bool AskToReplace(const std::string& path) {
-    std::string text =
-        LoadString(gGeneralSettings.saveFileBatch ? kReplacesSeveral : kReplacesFile);
-    if (const size_t place = text.find("%s"); place != std::string::npos)
-        text.replace(place, 2, ExtractPathFileName(path));
+    const std::string text =
+        FillText(LoadString(gGeneralSettings.saveFileBatch ? kReplacesSeveral : kReplacesFile),
+                 {ExtractPathFileName(path)});
     constexpr int kReplace = 2;
     return RunCustomAlert(0, AlertIcon::Question, text, "", AlertButtons::CancelReplace) ==
            kReplace;

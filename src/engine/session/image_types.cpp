@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/filled_text.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/source/current_image.h"
 #include "platform/base/string_table.h"
@@ -102,10 +103,7 @@ std::vector<ImageType> GetOfferedImageTypes(const CurrentImage& image, ImageType
 
 std::string GetImageTypeName(ImageType type, bool isDeepPicture) {
     const TypeTexts texts = GetTexts(type);
-    std::string name = LoadString(texts.nameId);
-    const size_t place = name.find("%s");
-    if (place != name.npos) name.replace(place, 2, isDeepPicture ? texts.bitsFromDeep : texts.bits);
-    return name;
+    return FillText(LoadString(texts.nameId), {isDeepPicture ? texts.bitsFromDeep : texts.bits});
 }
 
 void SetImageType(FrameSettings& frame, ImageType type, double qFactor,

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/filled_text.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/formats/jpeg_options.h"
@@ -341,9 +342,7 @@ void HotFolderWindow::Start() {
     if (const auto problem = FindHotFolderProblem(m_folders)) {
         SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, problem->folder);
         ShowFolder();
-        std::string text = LoadString(kOfFolder);
-        if (const size_t place = text.find("%s"); place != std::string::npos)
-            text.replace(place, 2, m_folders[problem->folder].name);
+        std::string text = FillText(LoadString(kOfFolder), {m_folders[problem->folder].name});
         text += "\n" + LoadString(problem->text);
         if (!problem->name.empty()) text += "\n" + problem->name;
         ShowAlertWithText(kWarning, text);

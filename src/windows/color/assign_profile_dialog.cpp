@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "platform/base/files.h"
@@ -80,11 +81,9 @@ class AssignProfileDialog : public DialogPanelBase {
 
     void FillTexts() {
         constexpr int kMissing = 2171, kMismatch = 2172;
-        std::string text = LoadString(m_question.embedded.IsValid() ? kMismatch : kMissing);
-        if (const size_t place = text.find("%s"); place != text.npos) {
-            text.replace(place, 2, ExtractPathFileName(m_question.imagePath));
-        }
-        SetItemText(m_window, kMessage, text);
+        SetItemText(m_window, kMessage,
+                    FillText(LoadString(m_question.embedded.IsValid() ? kMismatch : kMissing),
+                             {ExtractPathFileName(m_question.imagePath)}));
         const auto showName = [this](int item, const ColorProfile& profile) {
             const std::string name = profile.GetDescription();
             SetItemText(m_window, item, name.empty() ? "---" : name);

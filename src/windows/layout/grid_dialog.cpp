@@ -1,5 +1,6 @@
 #include "windows/layout/grid_dialog.h"
 
+#include "engine/base/filled_text.h"
 #include "engine/frames/view_records.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
@@ -65,11 +66,7 @@ class GridDialog : public DialogPanelBase {
         SetItemCheck(m_window, kShown, m_grid.isShown);
         ComboSelect(m_window, kUnit, static_cast<int>(m_grid.unit));
         std::string unit = LoadString(kUnits[static_cast<int>(m_grid.unit) - 1]);
-        if (!isDistance) {
-            const std::string form = LoadString(kGridsPerUnit);
-            if (const size_t place = form.find("%s"); place != form.npos)
-                unit = std::string(form).replace(place, 2, unit);
-        }
+        if (!isDistance) unit = FillText(LoadString(kGridsPerUnit), {unit});
         SetItemTextIfChanged(m_window, kUnitX, unit);
         SetItemTextIfChanged(m_window, kUnitY, unit);
         ShowButtonColor(m_window, kColor, m_grid.color);

@@ -4,6 +4,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
@@ -33,12 +34,6 @@ enum Item {
 };
 
 constexpr int kFewest = 2, kMost = 99;  // columns and rows
-
-std::string WithName(int text, const std::string& name) {
-    std::string result = LoadString(text);
-    const size_t place = result.find("%s");
-    return place == result.npos ? result : result.replace(place, 2, name);
-}
 
 }  // namespace
 
@@ -139,7 +134,8 @@ void LayoutTemplatesPage::CreateFromPage() {
     const std::string fileName = UserTemplateFile(*name);
     if (m_open.templates.HasFile(fileName) &&
         RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
-                       WithName(kReplaceTemplateText, *name), "", AlertButtons::CancelReplace) != 2)
+                       FillText(LoadString(kReplaceTemplateText), {*name}), "",
+                       AlertButtons::CancelReplace) != 2)
         return;
     m_open.TakeUndoPoint();
     const PageTemplate made =
@@ -155,7 +151,8 @@ void LayoutTemplatesPage::CreateFromPage() {
 void LayoutTemplatesPage::DeleteChosen() {
     const std::string name = SplitPath(m_chosen).name;
     if (RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
-                       WithName(kDeleteTemplateText, name), "", AlertButtons::YesNo) != 1)
+                       FillText(LoadString(kDeleteTemplateText), {name}), "",
+                       AlertButtons::YesNo) != 1)
         return;
     if (!m_open.templates.DeleteTemplate(m_chosen)) ShowAlert(kErrorText, kTemplateNotDeletedText);
     if (m_open.prefs.newPageTemplate == m_chosen) m_open.prefs.newPageTemplate.clear();

@@ -5,6 +5,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/base/temp_files.h"
 #include "engine/image/progress.h"
 #include "platform/base/string_table.h"
@@ -35,12 +36,7 @@ Cells DivideLength(double length, double cell) {
 }
 
 std::string PageNumberText(int page, int pages) {
-    std::string text = LoadString(kPageText);
-    for (const int number : {page, pages}) {
-        const size_t place = text.find("%d");
-        if (place != text.npos) text.replace(place, 2, std::to_string(number));
-    }
-    return text;
+    return FillText(LoadString(kPageText), {std::to_string(page), std::to_string(pages)});
 }
 
 HBITMAP MakeUprightBitmap(const ContactPicture& picture) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/base/folders.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
@@ -105,12 +106,6 @@ bool gIsRunning = false;
 // The mouse reaches this window also while the main window writes images. A job, or an entry that
 // is edited, would take the picture away from them.
 bool IsOtherWorkRunning() { return !gIsRunning && GetProgressWindow(); }
-
-std::string FillIn(std::string text, const std::string& value) {
-    if (const size_t place = text.find("%s"); place != std::string::npos)
-        text.replace(place, 2, value);
-    return text;
-}
 
 class JobWindow : public DialogPanelBase, private SessionView {
  public:
@@ -461,7 +456,7 @@ bool JobWindow::Save(bool asksForName) {
 
 bool JobWindow::ConfirmSaving() {
     if (!gJob || !gJob->isModified) return true;
-    const int answer = MessageBox(m_window, FillIn(LoadString(kHasChanged), gJob->name),
+    const int answer = MessageBox(m_window, FillText(LoadString(kHasChanged), {gJob->name}),
                                   LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
     return answer == IDNO || (answer == IDYES && Save(false));
 }

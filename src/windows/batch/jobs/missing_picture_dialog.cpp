@@ -1,6 +1,7 @@
 #include "windows/batch/jobs/missing_picture_dialog.h"
 
 #include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/dialog_items.h"
@@ -34,10 +35,8 @@ class MissingPictureDialog : public DialogPanelBase {
     static constexpr int kNotFound = 62410, kLocateFile = 1628;  // texts
 
     bool OnInitDialog() override {
-        std::string message = LoadString(kNotFound);
-        if (const size_t place = message.find("%s"); place != std::string::npos)
-            message.replace(place, 2, ExtractPathFileName(m_path));
-        SetItemText(m_window, kMessage, message);
+        SetItemText(m_window, kMessage,
+                    FillText(LoadString(kNotFound), {ExtractPathFileName(m_path)}));
         SetItemText(m_window, kOldFolder, SplitPath(m_path).folder);
         EnableItem(m_window, kChange, false);
         EnableItem(m_window, kChangeAll, false);
