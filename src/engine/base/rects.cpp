@@ -58,6 +58,13 @@ void ClipRect(RECT& rect, const RECT& bounds) { Clip(rect, bounds); }
 
 void ClipShortRect(ShortRect& rect, const ShortRect& bounds) { Clip(rect, bounds); }
 
+RECT JoinRects(const RECT& a, const RECT& b) {
+    if (a.left >= a.right || a.top >= a.bottom) return b;
+    if (b.left >= b.right || b.top >= b.bottom) return a;
+    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+            std::max(a.bottom, b.bottom)};
+}
+
 bool IntersectShortRects(const ShortRect& a, const ShortRect& b, ShortRect& out) {
     out = a;
     Clip(out, b);

@@ -43,6 +43,8 @@ void ShrinkShortRect(ShortRect& rect, int dx, int dy);
 // What both have in common. Left may end up beyond right when they don't meet.
 void ClipRect(RECT& rect, const RECT& bounds);
 void ClipShortRect(ShortRect& rect, const ShortRect& bounds);
+// What just holds both. Without a pixel in one of them it is the other.
+RECT JoinRects(const RECT& a, const RECT& b);
 // False, and `out` all zero, when they have no pixel in common.
 bool IntersectShortRects(const ShortRect& a, const ShortRect& b, ShortRect& out);
 // Common edges count as inside.

@@ -84,13 +84,6 @@ SIZE WantedSize() {
 
 PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : PreviewFile::kWhole; }
 
-RECT JoinRects(const RECT& a, const RECT& b) {
-    if (a.right <= a.left || a.bottom <= a.top) return b;
-    if (b.right <= b.left || b.bottom <= b.top) return a;
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
-}
-
 // The file may hold another picture than when it was opened.
 void NoticeChangedFile() {
     const FramedPicture before = DescribeFramedPicture();

@@ -180,9 +180,7 @@ RECT PreviewFrame::AddCloneSources(const RECT& area) const {
         PlaceCloning(m_frame.frameRect, m_picture.area, {m_picture.Width(), m_picture.Height()})
             .frame;
     ClipRect(frame, {0, 0, m_picture.Width(), m_picture.Height()});
-    if (frame.left >= frame.right || frame.top >= frame.bottom) return area;
-    return {std::min(area.left, frame.left), std::min(area.top, frame.top),
-            std::max(area.right, frame.right), std::max(area.bottom, frame.bottom)};
+    return JoinRects(area, frame);
 }
 
 template <class Work>

@@ -23,12 +23,6 @@ double ShownExtent() {
     return std::min(shown.width, shown.height);
 }
 
-RECT JoinRects(const RECT& a, const RECT& b) {
-    if (a.right <= a.left) return b;
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
-}
-
 FrameSettings PlainFrame() {
     FrameSettings frame = CurrentFrame();
     ForgetCloning(frame);

@@ -125,14 +125,8 @@ LayoutTable LayoutTable::OfVisibleChildren(HWND window) {
 
 RECT LayoutTable::CollectControlRects(HWND window) {
     RECT all;
-    bool isFirst = true;
     for (LayoutEntry& entry : m_entries) {
-        if (!GetItemRect(window, entry.id, &entry.designed)) continue;
-        const RECT& rect = entry.designed;
-        all = isFirst ? rect
-                      : RECT{std::min(all.left, rect.left), std::min(all.top, rect.top),
-                             std::max(all.right, rect.right), std::max(all.bottom, rect.bottom)};
-        isFirst = false;
+        if (GetItemRect(window, entry.id, &entry.designed)) all = JoinRects(all, entry.designed);
     }
     Reset();
     return all;

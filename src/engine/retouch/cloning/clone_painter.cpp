@@ -30,11 +30,6 @@ RECT PatchAt(POINT corner, int32_t width, int32_t height) {
     return {corner.x, corner.y, corner.x + width, corner.y + height};
 }
 
-RECT JoinRects(const RECT& a, const RECT& b) {
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-            std::max(a.bottom, b.bottom)};
-}
-
 int64_t AreaOf(const RECT& rect) { return int64_t{GetRectWidth(rect)} * GetRectHeight(rect); }
 
 // Damaged records hold any numbers, and none.
