@@ -235,7 +235,6 @@ struct Tool {
 void AddTool(const Tool& tool);  // replaces the one with the same owner, control and id
 void RemoveTool(HWND owner, HWND control, int id);
 void RemoveTools(HWND owner);
-void UpdateToolText(HWND owner, HWND control, int id, std::string_view text);
 // Shows the text at a place of the program's choice until it is hidden.
 void ShowTip(HWND owner, POINT screenPoint, std::string_view text, int maxWidth = 0);
 void HideTip();

@@ -161,7 +161,6 @@ bool Arc(HDC dc, const RECT& bounds, POINT from, POINT to);
 bool Pie(HDC dc, const RECT& bounds, POINT from, POINT to);
 bool FillRect(HDC dc, const RECT& rect, HBRUSH brush);
 bool FrameRect(HDC dc, const RECT& rect, HBRUSH brush);
-bool InvertRect(HDC dc, const RECT& rect);
 bool DrawFocusRect(HDC dc, const RECT& rect);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
 COLORREF GetPixel(HDC dc, int x, int y);  // 0xFFFFFFFF outside
@@ -200,22 +199,16 @@ bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
 // Null: no clipping beyond the window. The region is in device coordinates of the dc.
 bool SelectClipRgn(HDC dc, const Region* region);
 bool IntersectClipRect(HDC dc, const RECT& rect);
-bool ExcludeClipRect(HDC dc, const RECT& rect);
 Region GetClipRegion(HDC dc);
 bool SetViewportOrgEx(HDC dc, int x, int y, POINT* old = nullptr);
 bool FillRgn(HDC dc, const Region& region, HBRUSH brush);
-bool InvertRgn(HDC dc, const Region& region);
-bool InvalidateRgn(HWND window, const Region& region, bool erase = false);
 
 // --- Texts ----------------------------------------------------------------------------------
 
 COLORREF SetTextColor(HDC dc, COLORREF color);
-COLORREF SetBkColor(HDC dc, COLORREF color);
 inline constexpr int TRANSPARENT = 1, OPAQUE = 2;
+COLORREF SetBkColor(HDC dc, COLORREF color);
 int SetBkMode(HDC dc, int mode);
-inline constexpr int TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8,
-                     TA_BASELINE = 24;
-unsigned SetTextAlign(HDC dc, unsigned align);
 
 inline constexpr int DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002,
                      DT_VCENTER = 0x0004, DT_BOTTOM = 0x0008, DT_WORDBREAK = 0x0010,

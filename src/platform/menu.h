@@ -17,18 +17,10 @@ bool DestroyMenu(HMENU menu);
 // "\t" in a text separates the key shown at the right.
 bool AppendMenu(HMENU menu, unsigned flags, int command = 0, std::string_view text = {});
 bool AppendMenu(HMENU menu, HMENU submenu, std::string_view text, unsigned flags = 0);
-bool InsertMenu(HMENU menu, int item, unsigned flags, int command, std::string_view text = {});
-bool DeleteMenu(HMENU menu, int item, unsigned flags);    // MF_BYCOMMAND or MF_BYPOSITION
 int CheckMenuItem(HMENU menu, int item, unsigned flags);  // answers the flags before, or -1
-int EnableMenuItem(HMENU menu, int item, unsigned flags);
 bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned flags);
-bool SetMenuItemText(HMENU menu, int item, unsigned flags, std::string_view text);
 bool SetMenuItemBitmap(HMENU menu, int item, unsigned flags, HBITMAP bitmap);
-int GetMenuItemCount(HMENU menu);
-int GetMenuItemID(HMENU menu, int position);  // -1 for a submenu
-int GetMenuState(HMENU menu, int item, unsigned flags);
 std::string GetMenuString(HMENU menu, int item, unsigned flags);
-HMENU GetSubMenu(HMENU menu, int position);
 
 inline constexpr int TPM_LEFTALIGN = 0, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8,
                      TPM_BOTTOMALIGN = 0x20;

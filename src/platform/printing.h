@@ -61,7 +61,6 @@ class Printer {
     Printer& operator=(Printer&&) noexcept;
 
     static std::vector<std::string> Names();
-    static std::string DefaultName();
 
     bool IsValid() const;  // false without a printer, when there is no file to print into either
     std::string Name() const;

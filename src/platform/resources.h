@@ -17,8 +17,6 @@ HBITMAP LoadBitmap(int id, bool mapped = false);
 // Of a picture file that isn't part of the program, scaled to this size (device pixels). Null when
 // it can't be read. Delete it when it isn't needed any more.
 HBITMAP LoadBitmapFile(const std::string& path, SIZE size);
-// For tests and tools: whether the picture of a bitmap number exists.
-bool HasBitmap(int id);
 
 inline constexpr int IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515,
                      IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,

@@ -59,12 +59,10 @@ std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial);
 void MessageBeep();
 // Whether windows can be opened. Qt would end the program when it finds out itself.
 bool HasDisplay();
-bool PlaySoundFile(std::string_view path);  // returns at once; false when nothing can play it
 // Hands a file or an address to the desktop as one argument; no shell sees it. Returns at once.
 // False when it can't be opened; where that only turns out later, or at once, `failed` is called
 // on the thread of the windows.
 bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed = {});
-bool ShowInFileManager(std::string_view path);
 
 // --- Monitors -------------------------------------------------------------------------------
 

@@ -15,14 +15,12 @@ struct TransferFormat {
 };
 using TransferData = std::vector<TransferFormat>;
 
-inline constexpr std::string_view kTextFormat = "text/plain";      // UTF-8
-inline constexpr std::string_view kFilesFormat = "text/uri-list";  // see FilesOf
+inline constexpr std::string_view kTextFormat = "text/plain";  // UTF-8
+inline constexpr std::string_view kFilesFormat = "text/uri-list";
 inline constexpr std::string_view kPngFormat = "image/png";
 
 TransferFormat TextTransfer(std::string_view text);
 TransferFormat FilesTransfer(const std::vector<std::string>& paths);
-// Local files named in the data, in their order.
-std::vector<std::string> FilesOf(const TransferData& data);
 
 bool SetClipboard(const TransferData& data);
 std::optional<std::vector<uint8_t>> GetClipboard(std::string_view format);

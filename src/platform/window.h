@@ -209,7 +209,6 @@ bool IsKeyDown(int virtualKey);
 // false where the desktop doesn't tell.
 bool AreKeysHeld(std::initializer_list<int> virtualKeys);
 POINT GetCursorPos();
-bool SetCursorPos(POINT screenPoint);  // false where the desktop doesn't allow it
 HWND WindowFromPoint(POINT screenPoint);
 HWND SetCapture(HWND window);
 bool ReleaseCapture();

@@ -168,11 +168,6 @@ bool ColorMatrix::ConvertXyzToLab(const Rows<const float>& in, const Rows<float>
                        [&](FloatGroup& group) { XyzToLab(m_scaledWhite, group); });
 }
 
-bool ColorMatrix::ConvertLabToXyz(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel,
-                       [&](FloatGroup& group) { LabToXyz(m_scaledWhite, group); });
-}
-
 bool ColorMatrix::ConvertRgbToLab(const Rows<const float>& in, const Rows<float>& out) const {
     return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) {
         Multiply(m_toXyz, group);

@@ -45,7 +45,6 @@ class ColorMatrix {
     bool ConvertRgbToXyz(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertXyzToRgb(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertXyzToLab(const Rows<const float>& in, const Rows<float>& out) const;
-    bool ConvertLabToXyz(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertRgbToLab(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertLabToRgb(const Rows<const float>& in, const Rows<float>& out) const;
 

@@ -45,7 +45,6 @@ class TiffFile {
     int64_t Base() const { return m_base; }
     int64_t FirstIfd() const { return m_firstIfd; }
     const ByteSource& Source() const { return *m_source; }
-    const std::shared_ptr<const ByteSource>& SharedSource() const { return m_source; }
 
     // Nothing when the directory lies outside the file.
     std::optional<Ifd> ReadIfd(int64_t position) const;

@@ -15,19 +15,6 @@ PointList MakeQuadFromFrame(const DoubleQuad& corners, const PreviewGeometry& pr
     return quad;
 }
 
-DoubleQuad FrameCornersFromQuad(std::span<const POINT> quad, const PreviewGeometry& preview,
-                                bool unorient) {
-    DoubleQuad corners{};
-    if (quad.size() != 4) return corners;
-    for (size_t i = 0; i < 4; ++i) {
-        const int32_t x = quad[i].x + preview.area.left;
-        const int32_t y = quad[i].y + preview.area.top;
-        const DoubleRect pixel = PreviewRectToImageRect(preview, {x, y, x + 1, y + 1}, unorient);
-        corners[i] = {pixel.x, pixel.y};
-    }
-    return corners;
-}
-
 bool SetFrameFromQuad(FrameSettings& frame, std::span<const POINT> quad,
                       const PreviewGeometry& preview, bool unorient) {
     const auto oriented = FindOrientedRectangle(quad);

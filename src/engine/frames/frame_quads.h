@@ -11,8 +11,6 @@ struct FrameSettings;
 
 // Between corners in image units and pixels relative to the preview's area.
 PointList MakeQuadFromFrame(const DoubleQuad& corners, const PreviewGeometry& preview, bool orient);
-DoubleQuad FrameCornersFromQuad(std::span<const POINT> quad, const PreviewGeometry& preview,
-                                bool unorient);
 // Makes a detected quad the place of the frame, with its fine rotation. False for no quad.
 bool SetFrameFromQuad(FrameSettings& frame, std::span<const POINT> quad,
                       const PreviewGeometry& preview, bool unorient);

@@ -70,13 +70,6 @@ DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& poi
     return {rect.x, rect.y};
 }
 
-DoubleRect QuadBoundsOnPreview(const PreviewGeometry& preview, const DoubleQuad& quad) {
-    RECT pixels = ImageRectToPreviewRect(preview, QuadBounds(quad), true);
-    ++pixels.right;
-    ++pixels.bottom;
-    return PreviewRectToImageRect(preview, pixels, true);
-}
-
 std::optional<int> FindNearestQuadCorner(const PreviewGeometry& preview, const POINT& point,
                                          const DoubleQuad& quad) {
     constexpr double kCatch = 5;

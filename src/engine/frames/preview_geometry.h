@@ -38,8 +38,6 @@ DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& re
 POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point, bool orient);
 DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point, bool unorient);
 
-// The bounds of a quad grown to whole preview pixels.
-DoubleRect QuadBoundsOnPreview(const PreviewGeometry& preview, const DoubleQuad& quad);
 // The corner whose place on the shown preview is nearest, if that is closer than 5 pixels.
 std::optional<int> FindNearestQuadCorner(const PreviewGeometry& preview, const POINT& point,
                                          const DoubleQuad& quad);

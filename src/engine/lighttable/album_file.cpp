@@ -425,14 +425,6 @@ std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path) {
     return ReadEntries(file, SplitPath(path).folder);
 }
 
-int CountAlbumPictures(const std::string& albumName) {
-    const std::optional<std::string> folder = GetAlbumFolder(albumName);
-    ResourceFile file;
-    if (!folder || !file.OpenReadOnly(*folder + std::string(kAlbumFileName))) return 0;
-    return static_cast<int>(GetResourceSize(file, kEntriesType, kAlbumRecordId).value_or(0) /
-                            kEntrySize);
-}
-
 // --- Comments -------------------------------------------------------------------------------
 
 namespace {

@@ -80,7 +80,6 @@ void AddSavedPicturesToAlbums(const std::vector<std::string>& paths);
 
 // The entries of any file in the format of albums, to look at; empty when it is none.
 std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path);
-int CountAlbumPictures(const std::string& albumName);
 
 // What the album of the picture's own folder says about it. Empty without one.
 std::string GetImageCaption(const std::string& path);

@@ -119,12 +119,6 @@ POINT CellGrid::PlaceOf(size_t n) const {
     return {gap + column * Pitch().cx, gap + row * Pitch().cy};
 }
 
-SIZE CellGrid::ContentSize(size_t count) const {
-    if (count == 0) return {};
-    const POINT last = PlaceOf(count - 1);
-    return {gap + std::min(static_cast<int>(count), Columns()) * Pitch().cx, last.y + Pitch().cy};
-}
-
 CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth) {
     constexpr int kGap = 10;
     const int side = ThumbnailSizeOfClass(layout.sizeClass) * layout.scale;

@@ -1,6 +1,7 @@
-// Where the cells of a view of pictures lie: one after the other in rows, or freely, as a person has
-// put them; and to which cell the arrow keys lead. Everything counts from the start of the view's
-// content, in the unit of the given rectangles. An empty rectangle is a picture that doesn't count.
+// Where the cells of a view of pictures lie: one after the other in rows, or freely, as a person
+// has put them; and to which cell the arrow keys lead. Everything counts from the start of the
+// view's content, in the unit of the given rectangles. An empty rectangle is a picture that doesn't
+// count.
 #pragma once
 
 #include <cstddef>
@@ -20,8 +21,6 @@ struct CellGrid {
     SIZE Pitch() const { return {cell.cx + gap, cell.cy + gap}; }
     int Columns() const;
     POINT PlaceOf(size_t n) const;  // top left corner
-    // Of so many pictures in rows.
-    SIZE ContentSize(size_t count) const;
 };
 CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth);
 

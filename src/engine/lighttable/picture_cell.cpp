@@ -69,11 +69,6 @@ RECT SquareCellAround(const RECT& rect, const CellLayout& layout) {
     return CellFromPicture({left, top, left + side, top + side}, layout);
 }
 
-bool IsCellInView(const RECT& cell, SIZE view, POINT scroll) {
-    return cell.left < scroll.x + view.cx && cell.right > scroll.x &&
-           cell.top < scroll.y + view.cy && cell.bottom > scroll.y;
-}
-
 DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees) {
     const double angle = degrees * std::numbers::pi / 180;
     const double across = std::abs(std::cos(angle)), along = std::abs(std::sin(angle));

@@ -29,9 +29,6 @@ RECT CommentLineRect(const RECT& cell, const CellLayout& layout);
 // The cell of the smallest square that holds the rectangle.
 RECT SquareCellAround(const RECT& rect, const CellLayout& layout);
 
-// `cell` counts from the start of the view's content, which is scrolled by `scroll`.
-bool IsCellInView(const RECT& cell, SIZE view, POINT scroll);
-
 // The upright rectangle around one that is turned clockwise about its middle.
 DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees);
 

@@ -134,17 +134,4 @@ std::array<uint8_t, 3> AverageDibColorInRange(const PackedDib& dib, const FrameP
     return means;
 }
 
-ChannelSums SumDibChannels(const PackedDib& dib, const FramePixels& place) {
-    ChannelSums result;
-    ForPixels(dib, place, [&](const Pixel& pixel, int32_t, int32_t) {
-        const std::array<int, 3> samples{pixel.red, pixel.green, pixel.blue};
-        for (size_t c = 0; c < 3; ++c) {
-            result.sums[c] += samples[c];
-            result.squares[c] += samples[c] * samples[c];
-        }
-        ++result.count;
-    });
-    return result;
-}
-
 }  // namespace qm

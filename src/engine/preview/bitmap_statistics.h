@@ -22,11 +22,4 @@ HueSectorHistograms CountDibHueSectors(const PackedDib& dib, const FramePixels& 
 std::array<uint8_t, 3> AverageDibColorInRange(const PackedDib& dib, const FramePixels& place,
                                               int low, int high, bool byGreyValue);
 
-struct ChannelSums {
-    std::array<int64_t, 3> sums{};
-    std::array<int64_t, 3> squares{};
-    int64_t count = 0;
-};
-ChannelSums SumDibChannels(const PackedDib& dib, const FramePixels& place);
-
 }  // namespace qm

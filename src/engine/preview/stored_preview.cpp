@@ -182,11 +182,4 @@ std::optional<PreviewPicture> LoadPreviewFromTempFile(PreviewFile kind) {
     return picture;
 }
 
-std::optional<DoubleRect> ReadZoomedArea() {
-    const FileHandle file = OpenFileExclusively(FindPath(PreviewFile::kZoom), FileAccess::Read);
-    const std::optional<Header> header =
-        file ? ReadPreviewFileHeader(file, PreviewFile::kZoom) : std::nullopt;
-    return header ? std::optional(header->area) : std::nullopt;
-}
-
 }  // namespace qm

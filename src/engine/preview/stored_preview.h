@@ -22,7 +22,5 @@ enum class PreviewFile { kWhole, kZoom };
 bool SavePreviewToTempFile(PreviewFile file, const PreviewPicture& picture);
 // Nothing when there is no copy of the current image, or a damaged one.
 std::optional<PreviewPicture> LoadPreviewFromTempFile(PreviewFile file);
-// What the copy shows, in inches.
-std::optional<DoubleRect> ReadZoomedArea();
 
 }  // namespace qm

@@ -29,8 +29,6 @@ std::vector<SelectiveColorLayer> GetLayers(const FrameSettings& frame) {
 SelectiveColorLayerList::SelectiveColorLayerList(FrameSettings& frame)
     : m_frame(frame), m_layers(GetLayers(frame)) {
     m_current = std::clamp<int>(frame.colorLayerCurrent, 1, GetCount());
-    m_backup = m_layers;
-    m_backupCurrent = m_current;
     UnpackCurrent();
 }
 
@@ -74,11 +72,6 @@ bool SelectiveColorLayerList::MoveCurrent(int step) {
     return true;
 }
 
-void SelectiveColorLayerList::ResetCurrentLayer() {
-    m_layers[m_current - 1] = MakeDefaultLayer();
-    UnpackCurrent();
-}
-
 bool SelectiveColorLayerList::SwapNeedsRefresh(int a, int b, const RECT& imageRect) const {
     const SelectiveColorLayer& first = m_layers[a - 1];
     const SelectiveColorLayer& second = m_layers[b - 1];
@@ -97,13 +90,6 @@ void SelectiveColorLayerList::StoreLayers() {
     m_frame.colorLayerCount = static_cast<int16_t>(GetCount());
     m_frame.colorLayerCurrent = static_cast<int16_t>(m_current);
     std::ranges::copy(m_layers, m_frame.colorLayers.begin());
-}
-
-void SelectiveColorLayerList::RestoreLayers() {
-    m_layers = m_backup;
-    m_current = m_backupCurrent;
-    UnpackCurrent();
-    StoreLayers();
 }
 
 void SelectiveColorLayerList::PackCurrent() {

@@ -30,7 +30,6 @@ class SelectiveColorLayerList {
     bool DeleteAllButFirst();
     bool MoveCurrentLeft() { return MoveCurrent(-1); }
     bool MoveCurrentRight() { return MoveCurrent(1); }
-    void ResetCurrentLayer();
 
     // Whether exchanging two layers can change the picture. Masks are compared on `imageRect`, a
     // rectangle for the whole image.
@@ -38,8 +37,6 @@ class SelectiveColorLayerList {
 
     // Writes all layers back to the frame, the current one with what its working fields hold.
     void SaveLayers();
-    // Gives the frame the layers that it had when this list was made.
-    void RestoreLayers();
 
  private:
     bool MoveCurrent(int step);
@@ -50,8 +47,6 @@ class SelectiveColorLayerList {
     FrameSettings& m_frame;
     std::vector<SelectiveColorLayer> m_layers;
     int m_current = 1;
-    std::vector<SelectiveColorLayer> m_backup;
-    int m_backupCurrent = 1;
 };
 
 // Whether the table that the layer uses changes nothing; on or off and its mask don't count.

@@ -123,11 +123,6 @@ QImage Resized(const QImage& image, QSize size, int mode) {
 
 }  // namespace
 
-QImage ImageOfPacked(const BITMAPINFOHEADER* header, const void* rows) {
-    const PackedImage packed = ReadPacked(header, rows);
-    return packed.image.isNull() ? QImage() : PartOf(packed, packed.image.rect());
-}
-
 bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             uint32_t operation) {
     if (width <= 0 || height <= 0) return false;

@@ -17,12 +17,6 @@
 namespace qm {
 namespace {
 
-// Starts a program with one argument; no shell comes between.
-bool Start(const QString& program, const QString& argument) {
-    const QString path = QStandardPaths::findExecutable(program);
-    return !path.isEmpty() && QProcess::startDetached(path, {argument});
-}
-
 // The desktop's own opener may stay for as long as the reader is open, so a thread waits for it.
 bool StartOpener(QByteArray document, std::function<void()> failed) {
     QByteArray program = QFile::encodeName(QStandardPaths::findExecutable("xdg-open"));
@@ -189,16 +183,6 @@ void MessageBeep() {
     if (!Test().active && StartWindows()) QApplication::beep();
 }
 
-bool PlaySoundFile(std::string_view path) {
-    const QFileInfo file(ToQt(path));
-    if (!file.isFile()) return false;
-    if (Test().active) return true;
-    for (const char* player : {"pw-play", "paplay", "aplay"}) {
-        if (Start(player, file.absoluteFilePath())) return true;
-    }
-    return false;
-}
-
 bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed) {
     const QUrl url = ToUrl(pathOrAddress);
     const bool exists =
@@ -222,11 +206,6 @@ bool MoveToTrash(const std::string& path) {
     QString place = ToQt(Test().trash) + "/" + QFileInfo(name).fileName();
     while (QFileInfo(place).exists()) place += "_";
     return std::rename(path.c_str(), FromQt(place).c_str()) == 0;
-}
-
-bool ShowInFileManager(std::string_view path) {
-    const QFileInfo file(ToQt(path));
-    return OpenDocument(FromQt(file.isDir() ? file.absoluteFilePath() : file.absolutePath()));
 }
 
 std::vector<HMONITOR> Monitors() {

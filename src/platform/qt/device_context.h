@@ -30,7 +30,6 @@ struct DCState {
     COLORREF textColor = RGB(0, 0, 0);
     COLORREF backColor = RGB(255, 255, 255);
     int backMode = OPAQUE;
-    unsigned align = TA_LEFT | TA_TOP;
     int rop = R2_COPYPEN;
     int stretch = COLORONCOLOR;
     QPoint origin;

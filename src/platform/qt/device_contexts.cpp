@@ -181,7 +181,6 @@ Value Exchange(HDC handle, Value DCState::*member, Value value) {
 COLORREF SetTextColor(HDC dc, COLORREF color) { return Exchange(dc, &DCState::textColor, color); }
 COLORREF SetBkColor(HDC dc, COLORREF color) { return Exchange(dc, &DCState::backColor, color); }
 int SetBkMode(HDC dc, int mode) { return Exchange(dc, &DCState::backMode, mode); }
-unsigned SetTextAlign(HDC dc, unsigned align) { return Exchange(dc, &DCState::align, align); }
 int SetROP2(HDC dc, int mode) { return Exchange(dc, &DCState::rop, mode); }
 int SetStretchBltMode(HDC dc, int mode) { return Exchange(dc, &DCState::stretch, mode); }
 
@@ -197,14 +196,6 @@ bool IntersectClipRect(HDC handle, const RECT& rect) {
     if (!dc) return false;
     const QRegion old = dc->state.clip ? *dc->state.clip : WholeOf(*dc);
     dc->state.clip = old & ToQRect(rect).translated(dc->state.origin);
-    return true;
-}
-
-bool ExcludeClipRect(HDC handle, const RECT& rect) {
-    DeviceContext* dc = FindDC(handle);
-    if (!dc) return false;
-    const QRegion old = dc->state.clip ? *dc->state.clip : WholeOf(*dc);
-    dc->state.clip = old - ToQRect(rect).translated(dc->state.origin);
     return true;
 }
 

@@ -255,25 +255,11 @@ bool FrameRect(HDC dc, const RECT& rect, HBRUSH brush) {
            FillRect(dc, {rect.right - 1, rect.top, rect.right, rect.bottom}, brush);
 }
 
-bool InvertRect(HDC dc, const RECT& rect) {
-    Canvas canvas(dc);
-    if (!canvas) return false;
-    canvas.ForPixels(ToQRect(rect), [](uint32_t* pixel, int, int) { *pixel = ~*pixel | kOpaque; });
-    return true;
-}
-
 bool FillRgn(HDC dc, const Region& region, HBRUSH handle) {
     Canvas canvas(dc);
     const auto brush = ShareBrush(handle);
     if (!canvas || !brush) return false;
     for (const RECT& rect : region.Rects()) FillPart(canvas, *brush, ToQRect(rect));
-    return true;
-}
-
-bool InvertRgn(HDC dc, const Region& region) {
-    for (const RECT& rect : region.Rects()) {
-        if (!InvertRect(dc, rect)) return false;
-    }
     return true;
 }
 

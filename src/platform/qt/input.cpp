@@ -561,16 +561,6 @@ POINT GetCursorPos() {
     return {point.x(), point.y()};
 }
 
-bool SetCursorPos(POINT screenPoint) {
-    if (!StartWindows()) return false;
-    if (Test().active) {
-        Test().cursor = QPoint(screenPoint.x, screenPoint.y);
-        return true;
-    }
-    QCursor::setPos(FromDevice({screenPoint.x, screenPoint.y}));
-    return !QGuiApplication::platformName().startsWith("wayland");
-}
-
 HCURSOR SetCursor(HCURSOR cursor) {
     gCursorSet = true;
     if (gHoveredPart) ApplyCursor(*gHoveredPart, cursor);

@@ -216,8 +216,6 @@ inline void MarkDirty(Window& window, const QRect& rect) { MarkDirty(window, {&r
 QImage* ImageOf(HBITMAP bitmap);
 HBITMAP AddBitmap(QImage image);
 QPixmap PixmapOf(HBITMAP bitmap, int scale);
-// Packed pixels as an image of its own, the top row first; null when the header makes no sense.
-QImage ImageOfPacked(const BITMAPINFOHEADER* header, const void* rows);
 QFont FontOf(HFONT font, int scale);  // for a widget, whose sizes are divided by the scale
 HFONT AddFont(const QFont& widgetFont, int scale);
 inline QRgb ToRgb(COLORREF color) {

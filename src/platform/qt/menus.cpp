@@ -112,42 +112,8 @@ bool AppendMenu(HMENU handle, HMENU submenu, std::string_view text, unsigned fla
     return true;
 }
 
-bool InsertMenu(HMENU handle, int item, unsigned flags, int command, std::string_view text) {
-    Menu* const menu = Menus().Find(handle);
-    if (!menu) return false;
-    const MenuItem* before = FindItem(handle, item, flags);
-    const bool isHere =
-        before && before >= menu->items.data() && before < menu->items.data() + menu->items.size();
-    const ptrdiff_t position =
-        isHere ? before - menu->items.data() : static_cast<ptrdiff_t>(menu->items.size());
-    menu->items.insert(menu->items.begin() + position, {flags & ~unsigned(MF_BYPOSITION), command,
-                                                        std::string(text), nullptr, nullptr});
-    return true;
-}
-
-bool DeleteMenu(HMENU handle, int item, unsigned flags) {
-    const MenuItem* const found = FindItem(handle, item, flags);
-    if (!found) return false;
-    const HMENU submenu = found->submenu;
-    // By command the entry may stand in a submenu.
-    for (HMENU each : Menus().All()) {
-        const auto isFound = [&](const MenuItem& known) { return &known == found; };
-        std::vector<MenuItem>& items = Menus().Find(each)->items;
-        const auto place = std::find_if(items.begin(), items.end(), isFound);
-        if (place == items.end()) continue;
-        items.erase(place);
-        break;
-    }
-    DestroyMenu(submenu);
-    return true;
-}
-
 int CheckMenuItem(HMENU menu, int item, unsigned flags) {
     return ChangeFlags(menu, item, flags, MF_CHECKED);
-}
-
-int EnableMenuItem(HMENU menu, int item, unsigned flags) {
-    return ChangeFlags(menu, item, flags, MF_GRAYED | MF_DISABLED);
 }
 
 bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned flags) {
@@ -157,41 +123,15 @@ bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned f
     return FindItem(menu, checked, flags) != nullptr;
 }
 
-bool SetMenuItemText(HMENU menu, int item, unsigned flags, std::string_view text) {
-    MenuItem* const found = FindItem(menu, item, flags);
-    if (found) found->text = text;
-    return found != nullptr;
-}
-
 bool SetMenuItemBitmap(HMENU menu, int item, unsigned flags, HBITMAP bitmap) {
     MenuItem* const found = FindItem(menu, item, flags);
     if (found) found->bitmap = bitmap;
     return found != nullptr;
 }
 
-int GetMenuItemCount(HMENU handle) {
-    const Menu* const menu = Menus().Find(handle);
-    return menu ? static_cast<int>(menu->items.size()) : -1;
-}
-
-int GetMenuItemID(HMENU menu, int position) {
-    const MenuItem* const found = FindItem(menu, position, MF_BYPOSITION);
-    return found && !found->submenu ? found->command : -1;
-}
-
-int GetMenuState(HMENU menu, int item, unsigned flags) {
-    const MenuItem* const found = FindItem(menu, item, flags);
-    return found ? static_cast<int>(found->flags) : -1;
-}
-
 std::string GetMenuString(HMENU menu, int item, unsigned flags) {
     const MenuItem* const found = FindItem(menu, item, flags);
     return found ? found->text : std::string();
-}
-
-HMENU GetSubMenu(HMENU menu, int position) {
-    const MenuItem* const found = FindItem(menu, position, MF_BYPOSITION);
-    return found ? found->submenu : HMENU();
 }
 
 int TrackPopupMenu(HMENU handle, unsigned flags, int screenX, int screenY, HWND owner) {

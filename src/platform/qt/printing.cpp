@@ -205,10 +205,6 @@ std::vector<std::string> Printer::Names() {
     return names;
 }
 
-std::string Printer::DefaultName() {
-    return StartWindows() ? FromQt(QPrinterInfo::defaultPrinterName()) : std::string();
-}
-
 bool Printer::IsValid() const {
     return m_state && (!m_state->PdfPath().isEmpty() || HasPrinter(m_state->printer.printerName()));
 }

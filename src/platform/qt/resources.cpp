@@ -208,8 +208,6 @@ HBITMAP LoadBitmapFile(const std::string& path, SIZE size) {
                          .convertToFormat(QImage::Format_RGB32));
 }
 
-bool HasBitmap(int id) { return QFile::exists(PathOf("bitmaps", id, ".png")); }
-
 HCURSOR LoadCursor(int id) {
     static auto& known = *new std::map<int, HCURSOR>;
     if (!StartWindows()) return nullptr;

@@ -192,11 +192,6 @@ bool InvalidateRect(HWND handle, const RECT* rect, bool erase) {
     return true;
 }
 
-bool InvalidateRgn(HWND window, const Region& region, bool erase) {
-    for (const RECT& rect : region.Rects()) InvalidateRect(window, &rect, erase);
-    return IsWindow(window);
-}
-
 bool ValidateRect(HWND handle, const RECT* rect) {
     Window* window = Find(handle);
     if (!window) return false;

@@ -79,17 +79,6 @@ bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::s
     const QFontMetrics metrics(font);
     const QString shown = ToQt(text);
     const int width = metrics.horizontalAdvance(shown);
-    if ((state.align & TA_CENTER) == TA_CENTER) {
-        x -= width / 2;
-    } else if (state.align & TA_RIGHT) {
-        x -= width;
-    }
-    int top = y;
-    if ((state.align & TA_BASELINE) == TA_BASELINE) {
-        top -= metrics.ascent();
-    } else if (state.align & TA_BOTTOM) {
-        top -= metrics.height();
-    }
     painter.save();
     if (rect && options & ETO_CLIPPED) painter.setClipRect(ToQRect(*rect), Qt::IntersectClip);
     painter.setFont(font);
@@ -100,12 +89,12 @@ bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::s
         canvas.Touch(QRect(x - reach, y - reach, 2 * reach, 2 * reach));
         painter.translate(x, y);
         painter.rotate(-turn / 10.0);
-        painter.drawText(0, top - y + metrics.ascent(), shown);
+        painter.drawText(0, metrics.ascent(), shown);
     } else {
-        const QRect covered(x, top, width, metrics.height());
+        const QRect covered(x, y, width, metrics.height());
         canvas.Touch(covered.adjusted(-metrics.height(), 0, metrics.height(), 0));
         if (state.backMode == OPAQUE) painter.fillRect(covered, back);
-        painter.drawText(x, top + metrics.ascent(), shown);
+        painter.drawText(x, y + metrics.ascent(), shown);
     }
     painter.restore();
     return true;

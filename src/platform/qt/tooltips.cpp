@@ -115,10 +115,6 @@ void RemoveTools(HWND owner) {
     std::erase_if(Tools(), [&](const Tool& tool) { return tool.owner == owner; });
 }
 
-void UpdateToolText(HWND owner, HWND control, int id, std::string_view text) {
-    if (Tool* tool = FindTool(owner, control, id)) tool->text = text;
-}
-
 void ShowTip(HWND owner, POINT screenPoint, std::string_view text, int maxWidth) {
     if (!Find(owner)) return;
     constexpr int kUntilHidden = 24 * 3600 * 1000;  // ms

@@ -114,13 +114,6 @@ TransferFormat FilesTransfer(const std::vector<std::string>& paths) {
     return format;
 }
 
-std::vector<std::string> FilesOf(const TransferData& data) {
-    for (const TransferFormat& format : data) {
-        if (format.name == kFilesFormat) return ParseFiles(format.bytes);
-    }
-    return {};
-}
-
 bool SetClipboard(const TransferData& data) {
     if (!StartWindows()) return false;
     QGuiApplication::clipboard()->setMimeData(MakeMime(data));

@@ -25,7 +25,6 @@ class CurvesPage : public DialogPanelBase {
     // Follows the film and the exposure of the current frame.
     void Refresh();
     bool IsEditing() const { return m_isEditing; }
-    bool HasSeveralCurves() const { return m_profile.curves.size() > 1; }
     // Of the last step, while curves are edited.
     void Undo();
 

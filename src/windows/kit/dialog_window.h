@@ -27,10 +27,7 @@ class DialogWindow : public DialogPanelBase {
     virtual void UpdateControls() {}
     virtual void OnDropFiles(const FileDrop& /*drop*/) {}
 
-    bool IsChecked(int item) const;
-    void SetCheck(int item, bool checked);
     double ReadNumber(int item) const;  // 0 for what is no number
-    void SetInt(int item, int value);
     void SetString(int item, int stringId);
     void Enable(int item, bool enable);
     void SetTitleString(int stringId);

@@ -185,13 +185,6 @@ void LayoutTable::MarkHidden(int id) {
     entry->current.right += kHiddenRow;
 }
 
-void LayoutTable::MarkVisible(int id) {
-    LayoutEntry* entry = FindEntry(id);
-    if (!entry || !IsHidden(*entry)) return;
-    entry->current.left -= kHiddenRow;
-    entry->current.right -= kHiddenRow;
-}
-
 int LayoutTable::PullUp(int id, int distance) {
     const LayoutEntry* row = Find(id);
     if (!row) return 0;

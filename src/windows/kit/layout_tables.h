@@ -57,7 +57,6 @@ class LayoutTable {
     // Moves each edge; right and bottom never end before left and top.
     void AdjustRect(int id, int left, int top, int right, int bottom);
     void MarkHidden(int id);
-    void MarkVisible(int id);
     // Moves what stands below the entry up until the next row takes its place, or by `distance`.
     // Answers the distance.
     int PullUp(int id, int distance = 0);

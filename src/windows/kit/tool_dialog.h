@@ -116,7 +116,6 @@ class ToolDialog : public DialogPanelBase {
     void ShowControls();
     // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it.
     void ChoosePipette(int pipette, const PipetteUse& use = {});
-    int ChosenPipette() const { return m_pipette; }
     // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.
     void UpdatePreviewCursor();
 

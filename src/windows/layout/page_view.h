@@ -36,8 +36,7 @@ class PageView : public PaneControl {
     // The largest size that the page fills in this room, the border included.
     SIZE SizeInRoom(SIZE room) const;
 
-    PageScale GetScale() const;      // of the item
-    DoublePoint PageOrigin() const;  // what is shown at the top left corner
+    PageScale GetScale() const;  // of the item
     DoubleRect VisiblePart() const;
     DoublePoint ToPage(POINT point) const;  // of the window
     void Redraw() override;

@@ -79,11 +79,6 @@ std::vector<AlbumEntry> AlbumGrid::GetEntries() const {
     return entries;
 }
 
-void AlbumGrid::SetName(const std::string& album) {
-    m_album = album;
-    InvalidateRect(Item());
-}
-
 void AlbumGrid::SetStatus(const Status& status) {
     if (m_status == status) return;
     m_status = status;

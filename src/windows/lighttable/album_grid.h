@@ -27,7 +27,6 @@ class AlbumGrid : public PictureView {
     // Thumbnails of pictures that are there already stay.
     void ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries);
     std::vector<AlbumEntry> GetEntries() const;
-    void SetName(const std::string& album);
 
     // `corner` of the picture in the content; without one it comes to a free place.
     void AddPicture(PictureItem picture, const std::optional<POINT>& corner);

@@ -119,8 +119,6 @@ bool RunCommand(int id) {
     return true;
 }
 
-bool IsCommandAvailable(int id) { return FindCommand(id) != nullptr; }
-
 bool IsCommandForPresentWork(int id) {
     return !IsEditingJobEntry() || std::ranges::find(kNotForJobs, id) == std::end(kNotForJobs);
 }

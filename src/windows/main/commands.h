@@ -13,7 +13,6 @@ namespace qm {
 // heard; they stop what is running.
 bool RunCommand(int id);
 
-bool IsCommandAvailable(int id);  // whether there is such a command
 // While an entry of a job is edited, some are refused.
 bool IsCommandForPresentWork(int id);
 

@@ -132,14 +132,6 @@ TEST(PictureCell, HasRoomForPictureStripAndLines) {
     EXPECT_EQ(SquareCellAround({100, 116, 164, 148}, layout), larger);
 }
 
-TEST(PictureCell, IsInViewWhenAnyPartIs) {
-    const SIZE view{100, 100};
-    EXPECT_TRUE(IsCellInView({-10, -10, 110, 110}, view, {0, 0}));
-    EXPECT_TRUE(IsCellInView({0, 199, 100, 300}, view, {0, 100}));
-    EXPECT_FALSE(IsCellInView({0, 200, 100, 300}, view, {0, 100}));
-    EXPECT_FALSE(IsCellInView({0, 500, 100, 600}, view, {0, 0}));  // as wide as the view
-}
-
 TEST(PictureList, ArrivesWholeOrNotAtAll) {
     const std::vector<ListedPicture> sent{{.path = "/" + std::string(1000, 'x'),
                                            .offset = {-10, 20},

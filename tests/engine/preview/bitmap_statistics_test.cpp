@@ -58,10 +58,6 @@ TEST(BitmapStatistics, AveragesARangeOfLevels) {
     EXPECT_EQ(AverageDibColorInRange(dib, place, 11, 29, false),
               (std::array<uint8_t, 3>{21, 20, 20}));
     EXPECT_EQ(AverageDibColorInRange(dib, place, 100, 200, false), (std::array<uint8_t, 3>{}));
-    const ChannelSums sums = SumDibChannels(dib, place);
-    EXPECT_EQ(sums.count, 4);
-    EXPECT_EQ(sums.sums[0], 141);
-    EXPECT_EQ(sums.squares[1], 100 + 400 + 400);
 }
 
 TEST(FramePixels, LeaveOutTheInsetAndTheCornersOfTurnedFrames) {

@@ -54,7 +54,6 @@ TEST(SelectiveColorLayerList, RepairsStoredCounts) {
 TEST(SelectiveColorLayerList, EditsThroughTheWorkingFields) {
     FrameSettings frame = MakeFrame(3, 2);
     frame.colorLayers[1].enabled = 0;  // editing a layer switches it on
-    const FrameSettings before = frame;
     SelectiveColorLayerList list(frame);
     EXPECT_EQ(frame.sixColorTable[3], 2);
     frame.sixColorTable[3] = 20;
@@ -71,11 +70,6 @@ TEST(SelectiveColorLayerList, EditsThroughTheWorkingFields) {
     EXPECT_EQ(frame.sixColorTable[3], 3);
     list.SaveLayers();
     EXPECT_EQ(GetLayerNumbers(frame), (std::vector<int>{20, 3, 0}));
-
-    list.RestoreLayers();
-    EXPECT_EQ(GetLayerNumbers(frame), (std::vector<int>{1, 2, 3}));
-    EXPECT_EQ(frame.colorLayerCurrent, 2);
-    EXPECT_EQ(frame.colorLayers[1], before.colorLayers[1]);
 }
 
 // A stored layer has room for a longer mask name than a frame.

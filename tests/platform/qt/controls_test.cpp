@@ -254,15 +254,12 @@ TEST_F(ControlsTest, Menus) {
     AppendMenu(submenu, MF_STRING | MF_GRAYED, 200, "Grey");
     AppendMenu(submenu, MF_STRING, 201, "Blue");
     AppendMenu(menu, submenu, "Colour");
-    EXPECT_EQ(GetMenuItemCount(menu), 3);
     EXPECT_EQ(CheckMenuItem(menu, 201, MF_CHECKED), 0);
     EXPECT_EQ(CheckMenuItem(submenu, 1, MF_BYPOSITION | MF_UNCHECKED), MF_CHECKED);
     for (const auto& [answer, result] : {std::pair{201, 201}, {200, 0}, {0, 0}, {100, 100}}) {
         test::AnswerMenu(answer);
         EXPECT_EQ(TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, m_dialog), result);
     }
-    EXPECT_TRUE(DeleteMenu(menu, 201, MF_BYCOMMAND));
-    EXPECT_EQ(GetMenuItemCount(submenu), 1);
     const int handles = test::LiveHandles();
     DestroyMenu(menu);
     EXPECT_EQ(test::LiveHandles(), handles - 2);

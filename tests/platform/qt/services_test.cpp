@@ -80,7 +80,6 @@ TEST(Services, DocumentsAreOpenedOnlyWhenTheyExist) {
     EXPECT_TRUE(OpenDocument("https://example.org/help?a=1&b=2"));
     EXPECT_EQ(test::OpenedDocuments(),
               (std::vector<std::string>{file, "https://example.org/help?a=1&b=2"}));
-    EXPECT_FALSE(PlaySoundFile("/nowhere/ready.wav"));
 }
 
 TEST(Services, EveryPointHasAMonitor) {

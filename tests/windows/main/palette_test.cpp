@@ -397,7 +397,11 @@ TEST_F(PaletteTest, SurvivesEveryClickAndKey) {
         ShowPalettePage(page);
         for (HWND child : ChildWindows(GetControlPalette())) {
             if (!IsWindowVisible(child) || GetWindowType(child) == WindowType::ComboBox) continue;
-            if (IsCommandAvailable(GetDlgCtrlID(child))) continue;  // may open a dialog that waits
+            // These open dialogs, which wait: the tools of the palette itself, and the soft proof's.
+            constexpr int kSoftProofPicture = 1447;
+            const int id = GetDlgCtrlID(child);
+            if (GetParent(child) == GetControlPalette()) continue;
+            if (id == kSoftProofCommand || id == kSoftProofPicture) continue;
             test::Click(child);
             test::Pump();
             if (!IsWindow(child)) continue;
