@@ -20,6 +20,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
+#include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_commands.h"
@@ -410,6 +411,8 @@ bool FlowGuideWindow::OnCommand(int control, int notification) {
 
 void ToggleFlowGuide() {
     if (GetFlowGuideWindow()) return CloseFlowGuide();
+    // Its steps lead to the palette.
+    if (IsBasicMode()) return;
     gFlowGuide = std::make_unique<FlowGuideWindow>(GetMainWindow());
     gFlowGuide->Open();
 }

@@ -38,6 +38,12 @@ class SupportDialog : public DialogPanelBase {
         return false;
     }
 
+    // Also behind a button that has just been pressed, which it would press again.
+    bool OnInput(const MSG& message) override {
+        if (message.message != WM_KEYDOWN || message.wParam != VK_RETURN) return false;
+        return m_done = true;
+    }
+
     void Tell(bool isDone, const std::string& text) const {
         MessageBox(m_window, text, LoadString(isDone ? kNote : kError),
                    isDone ? MB_ICONINFORMATION : MB_ICONERROR);

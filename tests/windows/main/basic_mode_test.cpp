@@ -9,7 +9,9 @@
 #include "other_companion.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/main/commands.h"
 #include "windows/main/companion_library.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/palette.h"
 #include "windows/raw/picture_settings.h"
 
@@ -71,6 +73,8 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         ASSERT_TRUE(GetBasicWindow());
         EXPECT_FALSE(IsWindowVisible(GetControlPalette()));
         EXPECT_EQ(CountSettingsPages(), 1);
+        RunCommand(kAssistantKeyCommand);
+        EXPECT_FALSE(GetFlowGuideWindow()) << "its steps lead to the palette";
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter))
             << "what the window can't show must not act";
 

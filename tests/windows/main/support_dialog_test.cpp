@@ -18,14 +18,14 @@ struct SupportDialogTest : MainWindowTest {
         const auto bytes = ReadWholeFile(path);
         return bytes ? std::string(bytes->begin(), bytes->end()) : "";
     }
-    // Presses a button of the dialog, then Enter.
+    // Presses a button of the dialog, then Enter, which closes it.
     void Press(int button) {
         test::WhenModal([=, this](HWND dialog) {
             ASSERT_EQ(GetDialogId(dialog), kSupportDialog);
             EXPECT_NE(GetFocus(), GetDlgItem(dialog, kDelete)) << "Space would delete";
             test::Click(GetDlgItem(dialog, button));
             EXPECT_FALSE(test::LastAlert().empty());
-            test::Key(dialog, VK_RETURN);
+            test::Key(GetDlgItem(dialog, button), VK_RETURN);  // it has the focus now
         });
     }
 
