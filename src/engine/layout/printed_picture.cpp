@@ -1,6 +1,7 @@
 #include "engine/layout/printed_picture.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 #include "engine/base/app_folders.h"
@@ -59,6 +60,14 @@ ColorProfile OrSrgb(const ColorProfile& profile) {
     return profile.IsValid() && profile.Open() ? profile : GetStandardProfile(StandardSpace::kSrgb);
 }
 
+// Finished rows have three colours, also those of a picture whose own profile is for grey or inks.
+ColorProfile ChooseProofSource(const ColorProfile& own) {
+    const auto opened = own.Open();
+    return opened && opened->header.colorSpace == kRgbSpace
+               ? own
+               : GetStandardProfile(StandardSpace::kSrgb);
+}
+
 // What happens to the colours of finished rows. The road of the image converts them once, from the
 // picture's profile to the printer's; raw pictures arrive in the working space, and proofed ones in
 // their own colours.
@@ -74,14 +83,15 @@ class PrintColors {
             isRaw ? OrSrgb(ColorProfile(LoadText(job.settings.cmsProfileInternal)))
             : own.IsValid() && own.Open() ? own
                                           : OrSrgb(quality.assumed);
-        m_isProofed = quality.isProofed && StartProof(source, quality);
+        const ColorProfile proofSource = ChooseProofSource(source);
+        m_isProofed = quality.isProofed && StartProof(proofSource, quality);
         if (isRaw) {
             if (!m_isProofed) m_transform = CreateIcmTransform(source, printer, quality.intent);
             return;
         }
         job.settings.cmsInputToInternal = kEmbeddedInput;
         job.assignedTransform =
-            CreateIcmTransform(source, m_isProofed ? source : printer, quality.intent);
+            CreateIcmTransform(source, m_isProofed ? proofSource : printer, quality.intent);
     }
     ~PrintColors() {
         if (m_isProofed) TheSoftProof().FollowWorkingSpace(gGeneralSettings);
@@ -90,11 +100,11 @@ class PrintColors {
     PrintColors& operator=(const PrintColors&) = delete;
 
     bool IsProofed() const { return m_isProofed; }
-    // `inks` may be empty.
-    void Convert(const Rows<uint8_t>& rows, const Rows<uint8_t>& inks) const {
-        if (m_transform) ConvertColors(*m_transform, rows);
-        if (m_isProofed)
-            TheSoftProof().ConvertLinesForPrint(rows, rows, inks.data ? &inks : nullptr);
+    // `inks` may be empty. False when the rows would have other colours than they should.
+    bool Convert(const Rows<uint8_t>& rows, const Rows<uint8_t>& inks) const {
+        if (m_transform && !ConvertColors(*m_transform, rows)) return false;
+        return !m_isProofed ||
+               TheSoftProof().ConvertLinesForPrint(rows, rows, inks.data ? &inks : nullptr);
     }
 
  private:
@@ -157,6 +167,7 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
     const Rows<uint8_t> inks =
         keepsInks ? InterleavedRows(inkSamples.data(), pixels.cx, pixels.cy, 4) : Rows<uint8_t>();
     RowBlock block;
+    std::atomic<bool> isConverted = true;
     for (int32_t row = 0; row < pixels.cy; row += block.Count()) {
         if (std::string problem = image.Read(kRowsTogether, block); !problem.empty())
             return problem;
@@ -166,7 +177,8 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
             const auto from = static_cast<int32_t>(first);
             const auto number = static_cast<int32_t>(last - first);
             const Rows<uint8_t> rows = read.Part(from, number);
-            colors.Convert(rows, keepsInks ? inks.Part(row + from, number) : inks);
+            if (!colors.Convert(rows, keepsInks ? inks.Part(row + from, number) : inks))
+                isConverted = false;
             for (int32_t y = 0; y < number; ++y) {
                 for (int32_t plane = 0; plane < 3; ++plane) {
                     const uint8_t* const in = rows.Row(y, plane);
@@ -175,6 +187,7 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                 }
             }
         });
+        if (!isConverted) return GetImageErrorText(frame.picturePath, kImageConversionFailed);
         if (StepProgress(row + block.Count(), pixels.cy)) return {};
     }
     if (!keepsInks) return {};

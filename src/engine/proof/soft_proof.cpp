@@ -223,6 +223,7 @@ bool SoftProofSettings::ConvertLinesForPrint(const Rows<const uint8_t>& picture,
 }
 
 void SoftProofSettings::LoadMediaWedge() {
+    ++m_version;
     const std::string name = LoadText(m_choices.mediaWedge);
     m_wedge = IsPlainFileName(name)
                   ? ReadWedge(GetProofFolder() + name, name.find(kScrambledMark) != name.npos)
@@ -250,12 +251,16 @@ bool SoftProofSettings::SaveMediaWedgeTiff(bool isScrambled) const {
         m_wedge->xResolution, m_wedge->yResolution, {});
 }
 
-std::string SoftProofSettings::MakeCmykSaveFolder() const {
+std::string SoftProofSettings::CmykSaveFolder() const {
     std::string folder = LoadText(m_choices.cmykFolder);
     if (folder.empty()) return {};
     if (!folder.ends_with('/')) folder += '/';
-    folder += "Prooftorch CMYK/";
-    return CreateFolderPath(folder) ? folder : std::string();
+    return folder + "Prooftorch CMYK/";
+}
+
+std::string SoftProofSettings::MakeCmykSaveFolder() const {
+    const std::string folder = CmykSaveFolder();
+    return !folder.empty() && CreateFolderPath(folder) ? folder : std::string();
 }
 
 }  // namespace qm

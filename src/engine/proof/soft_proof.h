@@ -75,7 +75,7 @@ class SoftProofSettings {
     void UpdateProofTransforms(bool force);
     // The same as `UpdateProofTransforms(false)` for pictures in the working space.
     void FollowWorkingSpace(const GeneralSettings& settings);
-    // Another number after every change of the conversions.
+    // Another number after every change of the conversions or the wedge.
     int Version() const { return m_version; }
     const IcmTransform* GetProofTransform() const { return m_sourceToReference.get(); }
     const IcmTransform* GetProofBackTransform() const { return m_referenceToSource.get(); }
@@ -94,7 +94,9 @@ class SoftProofSettings {
     // A copy in the folder of the program's data; hidden from a casual look with `isScrambled`.
     bool SaveMediaWedgeTiff(bool isScrambled) const;
 
-    // The folder for the separated pictures, made when it is missing; empty when that fails.
+    // The folder for the separated pictures; empty when none is chosen.
+    std::string CmykSaveFolder() const;
+    // The same, made when it is missing; empty when that fails.
     std::string MakeCmykSaveFolder() const;
 
  private:

@@ -80,7 +80,10 @@ class It8CalibrationDialog : public ToolDialog {
         if (id != kStepTimer) return false;
         KillTimer(m_window, kStepTimer);
         ShowStatus(LoadString(kFindingTarget));
-        if (const auto quad = FindIt8Target()) {
+        m_isBusy = true;
+        const auto quad = FindIt8Target();
+        m_isBusy = false;
+        if (quad) {
             m_grid.SetQuad(*quad);
             RedrawGrid();
             Calibrate();
@@ -91,6 +94,7 @@ class It8CalibrationDialog : public ToolDialog {
     }
 
     bool OnToolCommand(int control, int) override {
+        if (m_isBusy) return true;
         switch (control) {
             case kStart:
                 Calibrate();
@@ -129,7 +133,9 @@ class It8CalibrationDialog : public ToolDialog {
 
     void Calibrate() {
         EnableItem(m_window, kStart, false);
+        m_isBusy = true;
         const int problem = FindProblem();
+        m_isBusy = false;
         RedrawGrid();
         if (problem != 0) ShowStatus(LoadString(problem));
         if (m_isCalibrated) {
@@ -220,11 +226,17 @@ class It8CalibrationDialog : public ToolDialog {
         return 0;
     }
 
-    bool CanClose(bool keepsChanges) override { return !keepsChanges || m_isCalibrated; }
+    bool CanClose(bool keepsChanges) override {
+        return !m_isBusy && (!keepsChanges || m_isCalibrated);
+    }
     void OnToolClosed() override {
         SetOverlayTool();
-        // The search for the target has looked at the whole picture.
-        if (m_viewBefore && !IsPreviewZoomed()) ZoomPreviewTo(*m_viewBefore, ZoomMargin::kNone);
+        if (m_isCalibrated) {  // what comes next is another picture than the target
+            if (IsPreviewZoomed()) ZoomPreviewOut();
+        } else if (m_viewBefore && !IsPreviewZoomed()) {
+            // The search for the target has looked at the whole picture.
+            ZoomPreviewTo(*m_viewBefore, ZoomMargin::kNone);
+        }
     }
     // The grid changes nothing on the picture.
     void UpdateToolPreview(bool) override {}
@@ -233,6 +245,7 @@ class It8CalibrationDialog : public ToolDialog {
     POINT m_pointer{};
     const std::optional<DoubleRect> m_viewBefore = gFrameSource.preview.visible;  // when zoomed
     bool m_runsByItself;
+    bool m_isBusy = false;  // searching or measuring, which lets messages through
     bool m_isCalibrated = false;
 };
 

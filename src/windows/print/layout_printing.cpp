@@ -203,6 +203,14 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (!printer.ShowPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
     const PrintQuality quality = MakeQuality(prefs, false);
+    if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&
+        quality.inkFolder.empty()) {
+        RunCustomAlert(static_cast<uintptr_t>(owner.Param()), AlertIcon::Error,
+                       LoadString(kNotPrintedText),
+                       FillText(LoadString(kNoInkFolderText), {TheSoftProof().CmykSaveFolder()}),
+                       AlertButtons::Ok);
+        return false;
+    }
     return PrintJob(owner, layout, printer, quality, false).Run(range.chosen);
 }
 

@@ -15,6 +15,7 @@ constexpr int kSavePdfText = 62707;
 constexpr int kPageText = 62708;  // "Page %s/%s"
 constexpr int kNoThumbnailText = 62710;
 constexpr int kInksSavedText = 62713;
+constexpr int kNoInkFolderText = 62714;
 constexpr int kPrintNoticeText = 349;
 
 // The foot of proofed pages

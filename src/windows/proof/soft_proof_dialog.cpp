@@ -106,7 +106,9 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         SetItemCheck(m_window, kSavesInks, choices.savesCmykImages != 0);
         for (const int item : {kFolder, kChooseFolder})
             EnableItem(m_window, item, isActive && choices.savesCmykImages != 0);
-        SetItemTextIfChanged(m_window, kFolder, LoadText(choices.cmykFolder));
+        std::string folder = proof.CmykSaveFolder();
+        if (folder.ends_with('/')) folder.pop_back();
+        SetItemTextIfChanged(m_window, kFolder, CompactPathForItem(m_window, kFolder, folder));
     }
 
     void SelectName(int combo, const std::string& name) {

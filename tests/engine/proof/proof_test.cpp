@@ -180,7 +180,9 @@ TEST_F(SoftProofTest, IsReadyWithAProfileAndAWedge) {
     SoftProofRecord choices = proof.Choices();
     choices.isActive = 1;
     StoreText(choices.mediaWedge, "");
+    const int version = proof.Version();
     proof.SetChoices(choices);
+    EXPECT_NE(proof.Version(), version);  // who keeps the converted wedge has an old one
     EXPECT_TRUE(proof.DeactivateIfNotReady());
     EXPECT_FALSE(proof.IsSoftProofActive());
 }

@@ -241,7 +241,17 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     quality.inkFolder = m_home.Folder().Path().string() + "/";
     std::vector<std::string> inks;
     const uint32_t green = ReadPrintedQuarters(frame, quality, &inks)[1];
+    // Pictures with a profile for grey have a proof too.
+    test::TestPicture grey(300, 200, 1, 8);
+    std::ranges::fill(grey.samples, uint16_t{0});
+    grey.profile = ReadWholeFile("/usr/share/color/icc/ghostscript/default_gray.icc")
+                       .value_or(std::vector<uint8_t>());
+    frame.picturePath = m_home.Folder().File("grey.tif");
+    test::WriteTiff(frame.picturePath, grey);
+    std::vector<std::string> greyInks;
+    ReadPrintedQuarters(frame, quality, &greyInks);
     TheSoftProof().SetChoices(before);
+    EXPECT_EQ(greyInks.size(), 1u);
     EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
     EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
     EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
