@@ -3,7 +3,8 @@
 build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
     libcups2-dev liblcms2-dev libjpeg-dev libtbb-dev libsqlite3-dev zlib1g-dev
     qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
-test_packages="libgtest-dev"
+# The last three are the screen on which tests use the program.
+test_packages="libgtest-dev xvfb openbox xdotool"
 # Other programs that tests compare with. A test whose program is missing is skipped.
 comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo
     libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free libgs-common

@@ -1,8 +1,6 @@
-#include <fcntl.h>
-#include <spawn.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -11,10 +9,10 @@
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
+#include "process.h"
 #include "support/delivered_picture.h"
+#include "support/plain_picture.h"
 #include "support/raw_fixture.h"
-
-extern char** environ;
 
 namespace qm {
 namespace {
@@ -31,29 +29,15 @@ class CommandLineTest : public test::DeliveryTest {
         arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
         return Start(arguments);
     }
-    // With a limit it is asked to end after that many milliseconds, and killed when it doesn't.
+    // With a limit it is asked to end after that many milliseconds, as when the person logs out.
     Run Start(std::vector<std::string> arguments, int limit = 0) {
         arguments.insert(arguments.begin(), QM_PROGRAM);
-        std::vector<char*> pointers;
-        for (std::string& argument : arguments) pointers.push_back(argument.data());
-        pointers.push_back(nullptr);
-        posix_spawn_file_actions_t actions;
-        posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_addopen(&actions, 2, File("errors").c_str(),
-                                         O_WRONLY | O_CREAT | O_TRUNC, 0600);
-        pid_t child = 0;
-        EXPECT_EQ(posix_spawn(&child, QM_PROGRAM, &actions, nullptr, pointers.data(), environ), 0);
-        posix_spawn_file_actions_destroy(&actions);
-        int status = 0;
-        constexpr int kInterval = 20, kPatience = 10'000;
-        for (int time = 0; limit > 0 && waitpid(child, &status, WNOHANG) == 0; time += kInterval) {
-            if (time == limit) kill(child, SIGTERM);
-            if (time == limit + kPatience) kill(child, SIGKILL);
-            usleep(1000 * kInterval);
-        }
-        if (limit == 0) waitpid(child, &status, 0);
+        test::Process program(arguments, File("errors"));
+        if (limit > 0 && program.Wait(std::chrono::milliseconds(limit)) < 0)
+            program.Signal(SIGTERM);
+        const int status = program.Wait();
         const auto errors = ReadWholeFile(File("errors"));
-        return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {errors->begin(), errors->end()}};
+        return {status, {errors->begin(), errors->end()}};
     }
     void SetUp() override { std::filesystem::create_directory(File("out")); }
     bool IsOutputFolderEmpty() const { return ListFolder(File("out")).empty(); }
@@ -99,8 +83,29 @@ TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
     reader->AllowDeepSamples();
     ImageFileInfo info;
     ASSERT_EQ(reader->ReadImageInfo(&info), 0);
+    EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
     EXPECT_NEAR(info.gamma, 2.2, 0.1);
+}
+
+TEST_F(CommandLineTest, DevelopsACameraRawFile) {
+    test::DngFile dng;
+    dng.sensor = test::SensorSamples(64, 48);
+    for (int32_t y = 0; y < 48; ++y) {
+        for (int32_t x = 0; x < 64; ++x) dng.sensor.At(y, x) = static_cast<uint16_t>(60 * x);
+    }
+    ASSERT_TRUE(SaveFileAtomically(File("grey.dng"), test::MakeDng(dng)));
+    const Run run = Deliver({File("grey.dng")});
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.errors, "");
+    const test::PlainPicture picture = test::ReadPlainPicture(File("out/new.tif"));
+    ASSERT_EQ(picture.width, 62);  // the edge has no neighbours to take colours from
+    ASSERT_EQ(picture.height, 46);
+    for (int32_t x = 10; x < 60; x += 10) {
+        EXPECT_GT(picture.At(20, x, 1), picture.At(20, x - 10, 1)) << x;
+        EXPECT_NEAR(picture.At(20, x, 0), picture.At(20, x, 1), 3) << x;
+        EXPECT_NEAR(picture.At(20, x, 2), picture.At(20, x, 1), 3) << x;
+    }
 }
 
 TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {

@@ -7,13 +7,12 @@
 #include <fstream>
 #include <random>
 
-#include "engine/formats/image_reader.h"
-#include "engine/formats/reader_colors.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
 #include "engine/raw/loaders/raw_loader.h"
 #include "engine/raw/processing/raw_picture.h"
 #include "raw_copy.h"
+#include "support/plain_picture.h"
 #include "support/raw_fixture.h"
 #include "support/shared_pictures.h"
 #include "support/temp_folder.h"
@@ -37,37 +36,6 @@ class RealRawFiles : public testing::Test {
     }
     test::TempFolder m_folder;
 };
-
-struct Picture {
-    int32_t width = 0;
-    int32_t height = 0;
-    std::array<std::vector<uint8_t>, 3> planes;
-    uint8_t At(int32_t row, int32_t column, int plane) const {
-        return planes[static_cast<size_t>(plane)][static_cast<size_t>(row) * width + column];
-    }
-};
-Picture ReadPicture(const std::string& path) {
-    Picture picture;
-    const std::unique_ptr<ImageReader> reader = OpenImageFile(path);
-    EXPECT_TRUE(reader) << path;
-    if (!reader) return picture;
-    reader->SetColors(std::make_shared<ReaderColors>());
-    ImageFileInfo file;
-    EXPECT_EQ(reader->ReadImageInfo(&file), kReadDone);
-    EXPECT_EQ(reader->StartRows(0), kReadDone);
-    picture.width = file.info.width;
-    picture.height = file.info.height;
-    std::vector<uint8_t> line(static_cast<size_t>(picture.width));
-    for (int32_t row = 1; row <= picture.height; ++row) {
-        for (int k = 0; k < 3; ++k) {
-            int32_t width = 0;
-            EXPECT_EQ(reader->ReadRowChannel(row, 0, k, line, width), kReadDone);
-            std::vector<uint8_t>& plane = picture.planes[static_cast<size_t>(k)];
-            plane.insert(plane.end(), line.begin(), line.end());
-        }
-    }
-    return picture;
-}
 
 struct CrwFile {
     const char* name;
@@ -141,7 +109,7 @@ TEST_F(RealRawFiles, LookLikeTheCamerasOwnPictures) {
         std::ofstream(m_folder.File("own.jpg"), std::ios::binary)
             .write(reinterpret_cast<const char*>(bytes.data()) + raw->thumbnailOffset,
                    raw->thumbnailLength);
-        const Picture own = ReadPicture(m_folder.File("own.jpg"));
+        const test::PlainPicture own = test::ReadPlainPicture(m_folder.File("own.jpg"));
         for (int k = 0; k < 3; ++k) {
             const SmallPlane ours = Reduce(copy.width, copy.height, [&](int32_t r, int32_t c) {
                 return copy.At(r, c, k) / 65535.0;
@@ -246,7 +214,8 @@ TEST_F(RealRawFiles, HaveTheColorsOfTheChart) {
 
 // A photograph made into a mosaic and back, against the quick method.
 TEST_F(RealRawFiles, AreDemosaicedBetterThanByAverages) {
-    const Picture photograph = ReadPicture(test::SharedPictures("film") / "four_prints.jpg");
+    const test::PlainPicture photograph =
+        test::ReadPlainPicture(test::SharedPictures("film") / "four_prints.jpg");
     const int32_t width = photograph.width, height = photograph.height;
     const auto truth = [&](int32_t r, int32_t c, int k) { return photograph.At(r, c, k) * 64; };
     const auto error = [&](bool (*interpolate)(RawPicture&)) {

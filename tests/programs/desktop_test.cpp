@@ -1,0 +1,125 @@
+// The built program as people use it: a process on a screen, worked with by mouse and keys.
+#include "desktop.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+
+#include "engine/base/rects.h"
+#include "support/data_home.h"
+#include "support/plain_picture.h"
+#include "support/tiff_fixture.h"
+
+namespace qm {
+namespace {
+
+using test::Desktop;
+using test::ScreenColor;
+
+// Colours that no window of the program has.
+constexpr ScreenColor kGround{40, 200, 90}, kPatch{120, 0, 200};
+constexpr int32_t kWidth = 900, kHeight = 600;
+constexpr RECT kPatchPlace{300, 200, 600, 400};
+
+class DesktopTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        for (const char* program : {"Xvfb", "openbox", "xdotool"}) {
+            if (std::system(("command -v " + std::string(program) + " >/dev/null").c_str()) != 0)
+                GTEST_SKIP() << program << " isn't installed";
+        }
+    }
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+
+    static void WritePicture(const std::string& path) {
+        test::TestPicture picture(kWidth, kHeight, 3, 8);
+        for (int32_t y = 0; y < kHeight; ++y) {
+            for (int32_t x = 0; x < kWidth; ++x) {
+                const bool isPatch = IsRectInside({x, y, x + 1, y + 1}, kPatchPlace);
+                const ScreenColor& color = isPatch ? kPatch : kGround;
+                picture.At(x, y, 0) = static_cast<uint16_t>(color.red);
+                picture.At(x, y, 1) = static_cast<uint16_t>(color.green);
+                picture.At(x, y, 2) = static_cast<uint16_t>(color.blue);
+            }
+        }
+        test::WriteTiff(path, picture);
+    }
+    static void ExpectColor(const test::PlainPicture& picture, int32_t x, int32_t y,
+                            const ScreenColor& color, int tolerance) {
+        EXPECT_NEAR(picture.At(y, x, 0), color.red, tolerance);
+        EXPECT_NEAR(picture.At(y, x, 1), color.green, tolerance);
+        EXPECT_NEAR(picture.At(y, x, 2), color.blue, tolerance);
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
+    WritePicture(File("picture.tif"));
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({File("picture.tif")});
+    desktop.Activate("^Assign Profile$");
+    desktop.Press({"Return"});
+
+    const RECT patch = desktop.WaitForColor(kPatch);
+    // A new frame, from outside of the patch to its middle.
+    const double scale = GetRectWidth(patch) / double{GetRectWidth(kPatchPlace)};
+    const POINT from{patch.left - GetRectWidth(patch) / 2, patch.top - GetRectHeight(patch) / 4};
+    const POINT to = GetRectCenter(patch);
+    desktop.MoveMouse(from);
+    desktop.HoldMouse(true);
+    desktop.MoveMouse({from.x + 40, from.y + 30});
+    desktop.MoveMouse(to);
+    desktop.HoldMouse(false);
+
+    desktop.Activate("^Quillomere 1.0$");
+    desktop.Press({"Return"});  // "Process"
+    desktop.Activate("^Save As$");
+    desktop.Type(File("result.jpg"));
+    desktop.Press({"Tab", "j", "Return"});  // the list of types
+    desktop.Activate("^JPEG Options$");
+    desktop.Press({"Return"});
+    ASSERT_TRUE(test::WaitFor([&] { return std::filesystem::exists(File("result.jpg")); }));
+    const test::PlainPicture result = test::ReadPlainPicture(File("result.jpg"));
+    EXPECT_NEAR(result.width, (to.x - from.x) / scale, 3);
+    EXPECT_NEAR(result.height, (to.y - from.y) / scale, 3);
+    const auto left = static_cast<int32_t>((patch.left - from.x) / scale);
+    const auto top = static_cast<int32_t>((patch.top - from.y) / scale);
+    constexpr int32_t kNear = 12, kTolerance = 6;
+    ExpectColor(result, left + kNear, top + kNear, kPatch, kTolerance);
+    ExpectColor(result, left - kNear, top + kNear, kGround, kTolerance);
+    ExpectColor(result, left + kNear, top - kNear, kGround, kTolerance);
+    desktop.Activate("^Quillomere 1.0$");
+    desktop.Press({"ctrl+q"});
+    EXPECT_EQ(program->Wait(), 0);
+}
+
+TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
+    std::filesystem::create_directory(File("in"));
+    std::filesystem::create_directory(File("out"));
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({"--hot-folder"});
+    desktop.Activate("Tintcourier");
+    desktop.Press({"Tab", "space"});  // "New"
+    desktop.Type("Scans");
+    desktop.Press({"Tab", "Tab"});
+    desktop.Type(File("in"));
+    desktop.Press({"Tab", "Tab"});
+    desktop.Type(File("out"));
+    desktop.Press({"Return"});  // "Start"
+    WritePicture(File("picture.tif"));
+    std::filesystem::rename(File("picture.tif"), File("in/picture.tif"));
+    ASSERT_TRUE(test::WaitFor([&] { return !std::filesystem::exists(File("in/picture.tif")); }));
+    const test::PlainPicture result = test::ReadPlainPicture(File("out/picture.tif"));
+    EXPECT_EQ(result.width, kWidth);
+    EXPECT_EQ(result.height, kHeight);
+    ExpectColor(result, 10, 10, kGround, 0);
+    ExpectColor(result, kWidth / 2, kHeight / 2, kPatch, 0);
+    program->Signal(SIGTERM);
+    EXPECT_EQ(program->Wait(), 0);
+}
+
+}  // namespace
+}  // namespace qm
