@@ -6,6 +6,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/session_frames.h"
+#include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
@@ -146,7 +147,9 @@ void GeneralPage::ChooseOriginal() {
     OriginalKind next = gOriginalKind;
     next.transparent = ComboGetSelection(m_window, kOriginalList) == kTransparent;
     next.furtherKindInUse = false;
-    if (next != gOriginalKind && SaveSessionSettings(next, HostPreferenceContext())) {
+    // The first one tells the person when there is no room on the disk.
+    if (next != gOriginalKind && SaveSession() &&
+        SaveSessionSettings(next, HostPreferenceContext())) {
         SaveFrameSnapshot();
         if (!next.transparent) SetKodachromeMode(false);
         ReadPreview(true);
