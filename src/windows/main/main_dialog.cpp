@@ -441,7 +441,7 @@ void SetBusyState(MainBusy state) {
     gBusy = state;
     const bool isReading =
         state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
-    const std::string text = LoadString(isReading ? kCancelText : kQuitText);
+    const std::string text = LoadString(isReading || IsEditingJobEntry() ? kCancelText : kQuitText);
     SetItemTextIfChanged(GetControlPalette(), kQuitCommand, text);
     ShowBasicBusyState(isReading, text);
 }
