@@ -8,7 +8,6 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/frame_upgrade.h"
-#include "engine/frames/master_tone_record.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
@@ -16,6 +15,7 @@
 #include "engine/preview/preview.h"
 #include "engine/selective/color_presets.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -25,9 +25,6 @@
 
 namespace qm {
 namespace {
-
-constexpr uint8_t kMasterChannel = 1;
-constexpr uint8_t kColorChannels = 14;  // red, green and blue
 
 // Brings both stores to what this version expects, before anything is read from them.
 void PrepareStores() {
@@ -72,8 +69,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);
-    gToneChannelMask =
-        CurrentFrame().imageKind == kColorImageKind ? kColorChannels : kMasterChannel;
+    SelectTonesOfCurrentFrame();
     SaveFrameSnapshot();  // undo doesn't go back to another picture
     TheSessionView().SettingsChanged();
     TheSessionView().FrameListChanged();

@@ -10,6 +10,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"
@@ -365,7 +366,9 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         EXPECT_TRUE(undoChangesNothing()) << "just started";
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        gMasterToneRecord.middle = 8;
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
+        EXPECT_EQ(gMasterToneRecord.middle, 0) << "tools would show the first picture's";
         EXPECT_TRUE(undoChangesNothing()) << "what was done is another picture's";
         EXPECT_EQ(gCurrentImage.path, second);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0);
