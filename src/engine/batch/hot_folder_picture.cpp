@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <exception>
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
@@ -174,7 +175,12 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kMoved;
     SuppressAlerts(true);
-    const WriteResult result = WritePicture(folder, name);
+    WriteResult result;
+    try {
+        result = WritePicture(folder, name);
+    } catch (const std::exception& error) {  // no memory; it would be tried again for ever
+        result = {WriteResult::kFailed, error.what()};
+    }
     SuppressAlerts(false);
     if (result.outcome == WriteResult::kStopped) return HotFolderResult::kStopped;
     isWritten = result.outcome == WriteResult::kWritten;

@@ -1,6 +1,7 @@
 #include "windows/retouch/dust_dialog.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <utility>
@@ -9,6 +10,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/mask_backup.h"
 #include "engine/retouch/dust/dust_sets.h"
@@ -204,7 +206,12 @@ class DustDialog : public ToolDialog {
              .tool = &gGeneralSettings.internalMaskMode,
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed = [this] { Changed(); },
-             .masksInUse = [] { return ListMasksInUse(gFrameList); },
+             .masksInUse =
+                 [] {
+                     std::vector<int32_t> ids = ListMasksInUse(gFrameList);
+                     std::ranges::copy(ListMasksOfJobs(), std::back_inserter(ids));
+                     return ids;
+                 },
              .places = [this] { return MaskPlaces(); }});
         m_presets.Attach(m_window, kPresets, DescribePresets(),
                          {.remove = kDeletePreset, .save = kSavePreset});

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <string>
@@ -536,7 +537,9 @@ class SelectiveDialog : public ToolDialog {
         FrameList frames = gFrameList;
         const auto current = static_cast<size_t>(m_layers->GetCurrentIndex()) - 1;
         frames.front().colorLayers[current].maskName = {};
-        return ListMasksInUse(frames);
+        std::vector<int32_t> ids = ListMasksInUse(frames);
+        std::ranges::copy(ListMasksOfJobs(), std::back_inserter(ids));
+        return ids;
     }
 
     // Marks that other frames and jobs use.

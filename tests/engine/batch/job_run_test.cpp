@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <stdexcept>
 #include <string_view>
 
 #include "engine/base/atomic_file.h"
@@ -16,6 +17,7 @@
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
@@ -260,6 +262,41 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kWaiting);
     EXPECT_FALSE(GetFileStatus(plan[0].path));
     EXPECT_EQ(gCurrentImage.path, File("first.tif"));
+}
+
+TEST_F(JobRunTest, GoesOnWhenThereIsNoMemoryForAPicture) {
+    class NoMemory : public test::Canceller {
+        bool PollCancel() override {
+            if (++polls == 1) throw std::length_error("too large");
+            return false;
+        }
+    };
+    Write("first.tif", 2000, 1500, 60);
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    const NoMemory sink;
+    EXPECT_TRUE(RunJob(job, PlanJob(job, ChooseAllEntries(job))));
+    EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed);
+    EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);
+    EXPECT_FALSE(sink.isOpen);
+}
+
+TEST_F(JobRunTest, KeepsMasksThatEntriesOfOtherPicturesNeed) {
+    SelectionMask mask;
+    mask.imageRect = {0, 0, 10, 10};
+    mask.region = Region(RECT{1, 1, 5, 5});
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", mask));
+    Open("first.tif");
+    Job job = MakeJob();
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    entry.Frame().colorLayerCount = 1;
+    StoreText(entry.Frame().colorLayers[0].maskName, "Sky");
+    AddEntry(job, entry);
+    ASSERT_TRUE(SaveJob(job, "Masked"));
+    Open("second.tif");
+    EXPECT_EQ(ListMasksOfJobs(), std::vector<int32_t>{7});
 }
 
 TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {

@@ -113,6 +113,21 @@ TEST_F(JobWindowTest, GivesTheSessionBackWhenTheProgramEndsMeanwhile) {
     EXPECT_FALSE(IsEditingJobEntry());
 }
 
+TEST_F(JobWindowTest, EditsInTheMainWindowThoughTheLightTableWasShown) {
+    RunSession([](HWND window) {
+        OpenWithEntries();
+        RunCommand(kLightTableCommand);
+        ASSERT_FALSE(IsWindowVisible(window));
+        Select({1});
+        Press(kEditEntry);
+        test::Pump();
+        EXPECT_TRUE(IsEditingJobEntry());
+        EXPECT_TRUE(IsWindowVisible(window));
+        Press(kEditEntry);
+        EXPECT_FALSE(IsEditingJobEntry());
+    });
+}
+
 TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
     RunSession([](HWND) {
         RunCommand(kJobsCommand);

@@ -1,6 +1,7 @@
 #include "engine/batch/jobs/job_run.h"
 
 #include <algorithm>
+#include <exception>
 #include <memory>
 #include <numeric>
 #include <utility>
@@ -108,8 +109,8 @@ bool HasAllMasks(const FrameSettings& frame) {
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
-std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file, int index,
-                       int count, LentSession& loan, bool& isStopped) {
+std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file,
+                            int index, int count, LentSession& loan, bool& isStopped) {
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return "its source has no numbered images";
     if (file.type == OutputType::Jpeg2000) return "this type can't be written";
@@ -127,6 +128,16 @@ std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile&
         WriteFrame(CurrentFrame(), file.type, file.path, index, count, format);
     isStopped = result.outcome == WriteResult::kStopped;
     return result.problem;
+}
+
+// A picture that is too large for the memory must not end the run, nor leave it without an end.
+std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file, int index,
+                       int count, LentSession& loan, bool& isStopped) {
+    try {
+        return TryToWriteEntry(job, entry, file, index, count, loan, isStopped);
+    } catch (const std::exception& error) {
+        return error.what();
+    }
 }
 
 class NoAlerts {

@@ -12,6 +12,7 @@
 #include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -47,6 +48,17 @@ bool CopyPreviews(const Job& job, const std::string& from, const std::string& to
         return !IsPlainFileName(name) || !GetFileStatus(from + name) ||
                CopyFile(from + name, to + name) != MoveResult::Failed;
     });
+}
+
+// Of the open job and of all saved ones.
+void VisitEntries(const std::function<void(const JobEntry&)>& visit) {
+    if (gJob) std::ranges::for_each(gJob->entries, visit);
+    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
+        const auto bytes =
+            entry.status.isFolder ? ReadWholeFile(FindJobFile(entry.name)) : std::nullopt;
+        if (const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt)
+            std::ranges::for_each(job->entries, visit);
+    }
 }
 
 // Finds pictures that were moved, and asks for those that it can't find.
@@ -136,20 +148,16 @@ bool DeleteJob(const std::string& name) {
 
 void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
     const std::string picture = ExtractPathFileName(gCurrentImage.path);
-    const auto visitEntries = [&](const std::vector<JobEntry>& entries) {
-        for (const JobEntry& entry : entries) {
-            // The picture may have been moved since.
-            if (!entry.HasFile() || ExtractPathFileName(entry.path) == picture)
-                visit(entry.Frame());
-        }
-    };
-    if (gJob) visitEntries(gJob->entries);
-    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
-        const auto bytes =
-            entry.status.isFolder ? ReadWholeFile(FindJobFile(entry.name)) : std::nullopt;
-        if (const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt)
-            visitEntries(job->entries);
-    }
+    VisitEntries([&](const JobEntry& entry) {
+        // The picture may have been moved since.
+        if (!entry.HasFile() || ExtractPathFileName(entry.path) == picture) visit(entry.Frame());
+    });
+}
+
+std::vector<int32_t> ListMasksOfJobs() {
+    FrameList frames;
+    VisitEntries([&](const JobEntry& entry) { frames.push_back(entry.Frame()); });
+    return ListMasksInUse(frames);
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {

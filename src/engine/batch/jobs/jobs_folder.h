@@ -30,6 +30,8 @@ bool DeleteJob(const std::string& name);
 // The frames of the open picture that stand in any job, saved or open: they need the red eyes and
 // cloned pixels in its store, whatever the person has done with the picture since.
 void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit);
+// The masks that entries of any job and any picture need, once for each use.
+std::vector<int32_t> ListMasksOfJobs();
 
 // What becomes of an entry whose picture isn't where it was.
 struct MissingPicture {

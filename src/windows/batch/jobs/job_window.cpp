@@ -14,6 +14,7 @@
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
@@ -380,7 +381,16 @@ void JobWindow::EditSelected() {
     if (!HasJob()) return;
     if (IsEditingJobEntry()) return AskAndEndEditing();
     const EntryChoice chosen = Selection();
-    if (chosen.size() == 1) EditJobEntry(chosen.front());
+    if (chosen.size() != 1) return;
+    // Entries are edited in the main window, in whose place the light table may stand. The edit
+    // begins when the main window has come back with its own picture.
+    if (!IsWindowVisible(GetMainWindow())) {
+        if (!IsHostLightTableLauncher())
+            SendMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
+        if (IsWindowVisible(GetMainWindow())) PostMessage(m_window, WM_COMMAND, kEditEntry);
+        return;
+    }
+    EditJobEntry(chosen.front());
     ShowButtons();
 }
 
