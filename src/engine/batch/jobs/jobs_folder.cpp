@@ -74,8 +74,9 @@ class PictureFinder {
         const PathPieces pieces = SplitPath(entry.path);
         const std::string name = pieces.name + pieces.extension;
         if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
-            if (GetFileStatus(moved->second + name)) {
-                entry.path = moved->second + name;
+            const std::string path = moved->second + name;
+            if (path.size() <= kLongestJobPath && GetFileStatus(path)) {
+                entry.path = path;
                 return true;
             }
         }

@@ -4,6 +4,7 @@
 #include "engine/base/filled_text.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/kit/alert_dialogs.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 
@@ -32,7 +33,8 @@ class MissingPictureDialog : public DialogPanelBase {
         kDrop = 1441,
         kDropAll = 1442,
     };
-    static constexpr int kNotFound = 62410, kLocateFile = 1628;  // texts
+    static constexpr int kNotFound = 62410, kLocateFile = 1628, kWarningCaption = 500,
+                         kPathTooLong = 60330;  // texts
 
     bool OnInitDialog() override {
         SetItemText(m_window, kMessage,
@@ -52,6 +54,10 @@ class MissingPictureDialog : public DialogPanelBase {
                           .filters = {{name, name}}};
         const std::string found = ChooseFileToOpen(std::move(dialog));
         if (found.empty()) return;
+        if (found.size() > kLongestJobPath) {  // it would be cut when the job is saved
+            ShowAlert(kWarningCaption, kPathTooLong);
+            return;
+        }
         m_result.path = found;
         SetItemText(m_window, kNewFolder, SplitPath(found).folder);
         EnableItem(m_window, kChange, true);
