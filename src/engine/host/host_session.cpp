@@ -151,7 +151,13 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
 
 bool RunFrameBatchStep(AcquireRecord& record) {
     const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
-    if (!step || !StartDelivery(step->frame, step->number, step->total, record)) {
+    // Where there are several, the person has placed them: no slide is looked for. The list of frames
+    // can't tell, since it is empty by now.
+    const uint8_t findsSlide = gGeneralSettings.autoFrameWithADF;
+    if (step && step->total > 1) gGeneralSettings.autoFrameWithADF = 0;
+    const bool isStarted = step && StartDelivery(step->frame, step->number, step->total, record);
+    gGeneralSettings.autoFrameWithADF = findsSlide;
+    if (!isStarted) {
         ForgetFrameBatch();
         return false;
     }

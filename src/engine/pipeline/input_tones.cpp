@@ -157,7 +157,8 @@ bool InputTones::Convert(const Rows<const In>& in, const Rows<Out>& out) const {
             toned = work;
         }
     }
-    if (!toned.data) return false;
+    // Colours of 8 bits lack what the tones of a deep picture need.
+    if (!toned.data || !m_greyConversion) return false;
     MakeGrey(toned, out);
     return true;
 }

@@ -43,6 +43,8 @@ JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestS
     if (reader->ReadImageInfo(&info) != kReadDone || reader->StartRows(kReaderBufferBytes) != 0) {
         return {.error = kImageFileError};
     }
+    // Another file has taken its place, and the job's tables are for the samples of the old one.
+    if (reader->HasDeepSamples() != job.source.isDeep) return {.error = kImageFileError};
     return {std::move(reader), info.info};
 }
 

@@ -55,10 +55,14 @@ std::unique_ptr<ImageReader> OpenReader(const std::string& path, bool reduced) {
 }
 
 // The small picture in the file, unless it stands another way than the full one.
-std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInfo& full) {
+std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInfo& full,
+                                         bool isDeep) {
     const auto reader = OpenReader(path, true);
     ImageFileInfo info;
     if (!reader || reader->ReadImageInfo(&info) != kReadDone || !reader->IsReducedImage())
+        return std::nullopt;
+    // Tones of a deep picture can't be made from 8 bits, nor must a grey one look coloured.
+    if (reader->HasDeepSamples() != isDeep || info.info.channels != full.channels)
         return std::nullopt;
     const bool isUpright = info.info.width < info.info.height;
     if (isUpright != (full.width < full.height)) return std::nullopt;
@@ -113,7 +117,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
         if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())
             found.transferFunction = std::make_shared<const std::vector<uint16_t>>(values);
     }
-    found.reducedInfo = ReadReducedInfo(found.path, info);
+    found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
     found.resolutionSteps = BuildResolutionSteps(info);
     found.width = static_cast<double>(info.width) / info.xResolution;
     found.height = static_cast<double>(info.height) / info.yResolution;

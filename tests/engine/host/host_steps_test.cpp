@@ -14,6 +14,8 @@
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
+#include "support/scan_scene.h"
+#include "support/tiff_fixture.h"
 
 namespace qm {
 namespace {
@@ -190,6 +192,25 @@ TEST_F(HostStepsTest, DeliversABatchOfFramesOneByOne) {
     EXPECT_EQ(m_person.windows, 1);
     EXPECT_EQ(m_person.splashesClosed, 3) << "also by starts without windows";
     EXPECT_EQ(m_person.batchesEnded, 1);
+}
+
+TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
+    test::ScanScene scene(45, 40, 300, {12, 12, 12});
+    scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
+    ASSERT_EQ(PrepareDelivery(MakeOrder(test::MakePicture(scene.Scan()))), "");
+    m_person.work = [] {
+        gGeneralSettings.saveFileBatch = gGeneralSettings.autoFrameWithADF = 1;
+        gFrameList = {CurrentFrame(), CurrentFrame()};
+        for (FrameSettings& frame : gFrameList) frame.frameRect = {0.1, 0.1, 0.5, 0.5};
+        return true;
+    };
+    Call(kPrepareStep);
+    for (int frame = 1; frame <= 2; ++frame) {
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_EQ(m_record.columns, 150) << frame;
+        Call(kFinishStep);
+    }
+    EXPECT_EQ(gGeneralSettings.autoFrameWithADF, 1);
 }
 
 TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {

@@ -12,6 +12,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/image_writer.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -30,6 +31,7 @@
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
+#include "support/finished_picture.h"
 #include "support/printed_page.h"
 #include "support/tiff_fixture.h"
 
@@ -220,6 +222,21 @@ TEST_F(PreviewTest, ShowsWhatIsWritten) {
             ExpectSameLook(depth + "grey with " + std::to_string(frameBits));
         }
     }
+}
+
+// Large files get a second, small picture of 8 bits, from which a deep one can't be shown.
+TEST_F(PreviewTest, ShowsLargeDeepPicturesThatItWrote) {
+    const std::string path = m_home.Folder().File("large.tif");
+    test::FinishedPicture picture({4000, 2600, PixelKind::Rgb, 16});
+    WriteRequest request;
+    request.path = path;
+    ASSERT_EQ(CreateImageWriter(WriterKind::Tiff)->Write(picture, request).problem, "");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    SetPreviewSize({800, 600});
+    gFrameList.clear();
+    InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    EXPECT_TRUE(CurrentPreviewPicture().IsDeep());
 }
 
 TEST_F(PreviewTest, ShowsSurroundingsInTheColorsOfFrames) {

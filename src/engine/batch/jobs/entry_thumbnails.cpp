@@ -15,6 +15,7 @@
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_thumbnail.h"
 #include "engine/session/lent_session.h"
+#include "engine/source/current_image.h"
 
 namespace qm {
 namespace {
@@ -91,7 +92,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
         if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
         PutEntryIntoSession(*entry);
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
-        if (!entry->thumbnail || entry->Frame().bitsPerChannel == 16) continue;
+        if (!entry->thumbnail || gCurrentImage.isDeep) continue;
         if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)
             entry->corrected = Share(std::move(dib));
     }
