@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <string_view>
 
 #include "engine/base/byte_fields.h"
 
@@ -124,7 +123,12 @@ JpegHeader ReadJpegHeader(const ByteSource& source, int64_t start) {
             header.printIm.reset();
             if (BeginsWith(data, "EPPIM")) header.printIm = segment.position + 6;
         } else if (segment.marker == kJpegApp13) {
-            header.resources = data;
+            // What is too long for one segment goes on in the next, behind the same head.
+            if (header.resources.empty()) {
+                header.resources = data;
+            } else if (BeginsWith(data, "Photoshop 3.0")) {
+                AppendBytes(header.resources, std::span(data).subspan(kResourcesHead.size()));
+            }
         }
     }
     header.profile = profile.Take();

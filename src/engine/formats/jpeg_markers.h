@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "engine/formats/byte_source.h"
@@ -32,6 +33,9 @@ enum JpegMarker : uint8_t {
 
 // Payload that fits into one segment, and the part of it that a profile chunk can use.
 constexpr size_t kMaxSegmentBytes = 65533;
+
+// Of the segments with image resources.
+constexpr std::string_view kResourcesHead("Photoshop 3.0\0", 14);
 constexpr size_t kMaxProfileChunk = 65519;
 
 struct JpegSegment {

@@ -15,7 +15,6 @@ namespace {
 
 constexpr int32_t kLargestJpegSide = 65500;  // of the library
 
-constexpr std::string_view kResourcesHead("Photoshop 3.0\0", 14);
 constexpr std::string_view kProfileHead("ICC_PROFILE\0", 12);
 constexpr size_t kMostProfileChunks = 255;
 
@@ -120,7 +119,15 @@ void JpegWriter::AppendResources(const TurnedRows& image, const WriteRequest& re
         if (data.size() > kResourcesHead.size()) AppendSegment(kJpegApp13, data);
         return;
     }
-    GetErrorLog().WriteErrorLog("JPEG writer: embedding paths and caption failed, too large");
+    // Paths may be too long for one segment; they go on in the next.
+    constexpr size_t kPart = kMaxSegmentBytes - kResourcesHead.size();
+    for (size_t done = 0; done < resources.size(); done += kPart) {
+        std::vector<uint8_t> data;
+        AppendText(data, kResourcesHead);
+        AppendBytes(data,
+                    std::span(resources).subspan(done, std::min(kPart, resources.size() - done)));
+        AppendSegment(kJpegApp13, data);
+    }
 }
 
 void JpegWriter::AppendProfile(std::span<const uint8_t> profile) {

@@ -106,7 +106,7 @@ class TiffDirectory {
     struct ReadState;
 
     TiffEntry* FindOrAdd(uint16_t tag);
-    TiffResult ReadIfd(ReadState& state, int64_t position, int depth);
+    TiffResult ReadIfd(ReadState& state, int64_t position, int depth, bool isGps);
 
     std::vector<TiffEntry> m_entries;
     std::bitset<65536> m_selected;

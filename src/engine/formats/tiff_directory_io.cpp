@@ -124,21 +124,22 @@ TiffResult TiffDirectory::Read(std::shared_ptr<const ByteSource> source, int64_t
             return kTiffBrokenChain;
         position = ifd->next;
     }
-    return ReadIfd(state, position, 0);
+    return ReadIfd(state, position, 0, false);
 }
 
-TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth) {
+TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth, bool isGps) {
     if (depth > kMaxDepth || !state.visited.insert(position).second) return kTiffBadValue;
     const std::optional<Ifd> ifd = state.file.ReadIfd(position);
     if (!ifd) return kTiffBadValue;
     for (const IfdEntry& entry : ifd->entries) {
-        if (entry.type > kTiffDouble) return kTiffNotFound;
+        // Some raw files tell of their sensor under the numbers of GPS tags.
+        if (!isGps && KindOfTag(entry.tag) == IfdKind::kGps) continue;
         // The place of infrared data means something only inside the file it was written to. The
         // interoperability directory would overwrite GPS tags, which have the same numbers.
         if (entry.tag == kTagInfraredData || entry.tag == kTagInteroperabilityIfd) continue;
         if (IsPointer(entry.tag)) {
             // What this directory holds behind a pointer to a damaged one is still worth having.
-            ReadIfd(state, entry.value, depth + 1);
+            ReadIfd(state, entry.value, depth + 1, entry.tag == kTagGpsIfd);
             continue;
         }
         if (entry.ByteSize() == 0) continue;

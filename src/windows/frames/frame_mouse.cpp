@@ -5,6 +5,7 @@
 #include "engine/base/byte_fields.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_drags.h"
@@ -78,6 +79,7 @@ std::optional<FrameSettings> ReadDroppedFrame(const Drop& drop) {
     FrameSettings frame;
     const std::vector<uint8_t> bytes = drop.data(kFrameFormat);
     if (!RecordFromBytes(bytes, frame) || frame.version != kFrameSettingsVersion) return {};
+    ForgetRetouching(frame);  // belongs to the other picture
     FrameList checked{frame};
     ValidateFrameList(checked, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     return checked.front();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <stdexcept>
 #include <string_view>
@@ -14,6 +15,8 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/color/working_space.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -161,9 +164,16 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     EXPECT_FALSE(dark == bright);
 
     Open("third.tif");
+    // Colours of another working space have come since.
+    const std::string wide = File("wide.icc");
+    SaveFileAtomically(wide, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    StoreText(gGeneralSettings.cmsProfileInternal, wide);
+    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    const auto space = std::to_array(gGeneralSettings.workingSpace);
     const auto plan = PlanJob(job, ChooseAllEntries(job));
     ASSERT_EQ(plan.size(), 2);
     EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_EQ(std::to_array(gGeneralSettings.workingSpace), space);
     EXPECT_TRUE(ReadUndated(plan[0].path) == dark);
     EXPECT_TRUE(ReadUndated(plan[1].path) == bright);
 }

@@ -463,7 +463,11 @@ TEST(ImageWriter, LeavesOutWhatDoesNotFitIntoJpegSegments) {
                  65500,
                  0,
                  {{kJpegApp13, 65514}, {kJpegApp1, kAny}}},
-             Row{"too large a path", 0, 65600, 0, {{kJpegApp1, kAny}}},
+             Row{"two parts of a path",
+                 0,
+                 65600,
+                 0,
+                 {{kJpegApp13, 65533}, {kJpegApp13, kAny}, {kJpegApp1, kAny}}},
              Row{"too large a maker note", 0, 0, 65500, {{kJpegApp13, kAny}, {kJpegApp1, kAny}}},
          }) {
         SCOPED_TRACE(row.what);
@@ -498,6 +502,12 @@ TEST(ImageWriter, LeavesOutWhatDoesNotFitIntoJpegSegments) {
         TiffDirectory tags;
         EXPECT_EQ(LoadFileTags(tags, request.path), kTagsDone);
         EXPECT_TRUE(tags.HasTag(kTagMake));
+        if (row.resources > 0) {
+            const auto reader = OpenImageFile(request.path);
+            EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+            const auto path = reader->GetImageResource(kResourceFirstPath);
+            EXPECT_EQ(path ? path->data.size() : 0, row.resources - 12);
+        }
     }
 }
 

@@ -68,6 +68,23 @@ TEST(TiffDirectory, ReadsBackWhatItWroteInBothByteOrdersAndAnyPlace) {
     }
 }
 
+// Libraries write further directories as type 13, and raw files have their sensor's data under the
+// numbers of GPS tags.
+TEST(TiffDirectory, TakesWhatFollowsForeignEntries) {
+    const auto file = Bytes({
+        'I',  'I',  42, 0, 8, 0, 0, 0,                 //
+        3,    0,                                       //
+        2,    0,    3,  0, 1, 0, 0, 0, 99,   0, 0, 0,  // 2
+        0x4A, 1,    13, 0, 1, 0, 0, 0, 0xFF, 9, 0, 0,  // 330
+        0x98, 0x82, 2,  0, 2, 0, 0, 0, 'c',  0, 0, 0,  // 33432
+        0,    0,    0,  0,                             //
+    });
+    TiffDirectory directory;
+    EXPECT_EQ(directory.Read(MakeMemorySource(file)), kTiffDone);
+    ASSERT_EQ(directory.Entries().size(), 1U);
+    EXPECT_EQ(directory.Entries().front().tag, 33432);
+}
+
 TEST(TiffDirectory, SettingRemovingAndTheLimit) {
     TiffDirectory directory;
     EXPECT_EQ(SetShort(directory, kTagOrientation, 3), kTiffDone);

@@ -9,6 +9,7 @@
 #include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
@@ -154,6 +155,8 @@ void PutEntryIntoSession(const JobEntry& entry) {
     CopyName(extras.outputProfile, general.cmsProfilePrinter);
     CopyName(settings.colors.inputProfile, InputProfile(general, kind.transparent));
     CopyName(settings.colors.calibration, general.cmsIndividualProfile);
+    // Camera raw pictures are developed into the space that the profile in their file describes.
+    LoadWorkingSpaceFromProfile(general);
     gOriginalKind = kind;
     SetCurrentImageProfiles(general);
     SetupColorTransforms();
@@ -179,7 +182,8 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
             &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
-            &G::cmsIndividualProfile, &G::saveFileBatch, &G::currentImage, &G::filmBasePairs);
+            &G::cmsIndividualProfile, &G::workingSpace, &G::saveFileBatch, &G::currentImage,
+            &G::filmBasePairs);
     return now;
 }
 
