@@ -147,7 +147,7 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     dng.sensor = test::SensorSamples(80, 60);
     for (int32_t y = 0; y < 60; ++y)
         for (int32_t x = 0; x < 80; ++x)
-            dng.sensor.At(y, x) = static_cast<uint16_t>(200 + 10 * (x + y));
+            dng.sensor.At(y, x) = static_cast<uint16_t>(200 + 10 * (x + y) + x % 2 * 800);
     ASSERT_TRUE(SaveFileAtomically(File("a.dng"), test::MakeDng(dng)));
     Open("third.tif");
     Open("a.dng");
@@ -165,9 +165,9 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
 
     Open("third.tif");
     // Colours of another working space have come since.
-    const std::string wide = File("wide.icc");
-    SaveFileAtomically(wide, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileInternal, wide);
+    const std::string narrow = File("narrow.icc");
+    SaveFileAtomically(narrow, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    StoreText(gGeneralSettings.cmsProfileInternal, narrow);
     LoadWorkingSpaceFromProfile(gGeneralSettings);
     const auto space = std::to_array(gGeneralSettings.workingSpace);
     const auto plan = PlanJob(job, ChooseAllEntries(job));
