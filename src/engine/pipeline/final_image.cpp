@@ -411,7 +411,10 @@ void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
 int FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
     if (!m_spooled && !m_redEyeRows) CorrectColors(firstRow, rows);
-    m_pictures.AddRows(firstRow, rows);
+    // The small picture in a file stands in for the image when that is opened again, so it has the
+    // same colours where these are red, green and blue.
+    const bool showsOutput = m_outputColors->Converts() && m_format.kind == PixelKind::Rgb;
+    if (!showsOutput) m_pictures.AddRows(firstRow, rows);
     m_rowsFinished += rows.Count();
     if (!m_outputColors->Converts()) return kNoImageError;
 
@@ -421,8 +424,10 @@ int FinalImage::Finish(RowBlock& rows) {
         return m_outputColors->Convert<Sample>(part,
                                                m_converted.As<Sample>().Part(top, part.count));
     });
+    if (!isDone) return kImageConversionFailed;
     std::swap(rows, m_converted);
-    return isDone ? kNoImageError : kImageConversionFailed;
+    if (showsOutput) m_pictures.AddRows(firstRow, rows);
+    return kNoImageError;
 }
 
 void FinalImage::PackLines(RowBlock& rows) const {

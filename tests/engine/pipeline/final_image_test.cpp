@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
@@ -501,6 +504,35 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     }
     EXPECT_EQ(texts.size(), 7u);
     EXPECT_FALSE(texts.contains(""));
+}
+
+// Saved files are read again through their small picture, with the profile of the large one.
+TEST_F(FinalImageTest, SmallPicturesHaveTheColoursOfTheOutput) {
+    const TestPicture picture = MakePattern(90, 70, 3, 8);
+    ImageJob job = Job(picture);
+    const auto transforms = std::make_shared<ColorTransformSet>();
+    transforms->workingToOutput =
+        CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),
+                           GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    ASSERT_TRUE(transforms->workingToOutput);
+    job.transforms = transforms;
+    job.settings.cmsInternalToOutput = kProfileOutput;
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    RowBlock rows;
+    ASSERT_EQ(image.Read(picture.height, rows), "");
+
+    const Rows<const uint8_t> finished = std::as_const(rows).As<uint8_t>();
+    const ProgressImage::Picture small = image.Pictures().Thumbnail();
+    ASSERT_EQ(small.size.cx, picture.width) << "one that small is kept whole";
+    std::vector<uint8_t> output;
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int32_t x = 0; x < picture.width; ++x) {
+            for (int32_t c = 0; c < 3; ++c) output.push_back(finished.At(x, y, c));
+        }
+    }
+    EXPECT_FALSE(std::ranges::equal(output, picture.samples)) << "nothing was converted";
+    EXPECT_TRUE(small.samples == output);
 }
 
 TEST_F(FinalImageTest, ReportsAPictureThatIsCutOff) {
