@@ -15,6 +15,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/cloning_record.h"
@@ -25,6 +26,7 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_list.h"
@@ -70,6 +72,7 @@ class JobRunTest : public testing::Test {
         gFrameList.clear();
         gFrameSource = {};
         gSourceList = {};
+        gOriginalKind = {};
         gGeneralSettings = {};
     }
 
@@ -176,6 +179,29 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     EXPECT_EQ(std::to_array(gGeneralSettings.workingSpace), space);
     EXPECT_TRUE(ReadUndated(plan[0].path) == dark);
     EXPECT_TRUE(ReadUndated(plan[1].path) == bright);
+}
+
+TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
+    Open("first.tif");
+    GeneralSettings& settings = gGeneralSettings;
+    const auto choose = [&](bool isKodachrome) {
+        gOriginalKind.transparent = true;
+        StoreText(settings.cmsProfileScanT, "/film.icc");
+        StoreText(settings.cmsProfileKodachrome, "/kodachrome.icc");
+        settings.internalKodachrome = isKodachrome;
+    };
+    for (const bool isKodachrome : {false, true}) {
+        choose(isKodachrome);
+        const JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        choose(!isKodachrome);
+        const GeneralSettings before = settings;
+        PutEntryIntoSession(entry);
+        EXPECT_EQ(GetColorProfileChoice(settings).transparent,
+                  isKodachrome ? "/kodachrome.icc" : "/film.icc");
+        EXPECT_EQ(settings.internalKodachrome != 0, isKodachrome);
+        settings = RestoreEntryPreferences(before, settings);
+        EXPECT_EQ(settings.internalKodachrome != 0, !isKodachrome);
+    }
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
@@ -342,10 +368,12 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
     from.Frame().toneBlocks[kBlueTone].maximumOutput = 90;
+    from.Frame().toneBlocks[kBlueTone].outputs[3] = 160;
     from.Frame().frameRect = {0, 0, 2, 1};
     from.Frame().scaleX = 50;
     from.settings.extras.adjusts = 1;
     JobEntry to = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    to.Frame().curvesChanged = 0;
     to.Frame().frameRect = {0, 0, 1, 1};
     to.Frame().scaleX = to.Frame().scaleY = 80;
 
@@ -358,6 +386,7 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     EXPECT_FALSE(choice.Has(EntryGroup::kAutoAdjust));
     CopyEntryGroups(choice, from, to);
     EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
+    EXPECT_TRUE(to.Frame().curvesChanged);  // the list shows it
     EXPECT_EQ(to.settings.extras.adjusts, 0);
     // As many pixels from half the width; the proportions stay.
     EXPECT_FLOAT_EQ(to.Frame().scaleX, 100);

@@ -7,6 +7,8 @@
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/albums.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -16,6 +18,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/dialog_items.h"
@@ -215,6 +218,28 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         // The one that was open before is open again.
         ASSERT_TRUE(gJob);
         EXPECT_EQ(gJob->name, "Second");
+    });
+}
+
+TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
+    RunSession([this](HWND) {
+        RunCommand(kJobsCommand);
+        ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+        std::optional<Album> album = Album::Open("Trip");
+        ASSERT_TRUE(album);
+        for (const char* const name : {"a.jpg", "b.jpg"})
+            std::filesystem::copy_file(CopySample(name), album->Folder() + name);
+        album->SyncWithFolder();
+        AlbumEntry* const turned = album->Find(album->Folder() + "b.jpg");
+        ASSERT_TRUE(turned);
+        turned->turn = ReduceOrientation({.rotation = 1});
+        ASSERT_TRUE(album->Save());
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {album->Folder()}}, *gJob));
+        ASSERT_EQ(gJob->entries.size(), 2);
+        for (const JobEntry& entry : gJob->entries)
+            EXPECT_EQ(entry.settings.rotation, entry.path.ends_with("b.jpg") ? 1 : 0);
+        gJob.reset();
     });
 }
 

@@ -6,6 +6,8 @@
 #include "engine/base/byte_fields.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/session/frame_findings.h"
+#include "engine/settings/general_settings.h"
 
 namespace qm {
 namespace {
@@ -92,10 +94,12 @@ void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
         case EntryGroup::kOutputColors:
             return CopyOutputColors(from.extras, to.extras);
         case EntryGroup::kSelectiveColors:
-            return Copy(frame, to.frame, &F::sixColorTable, &F::selectiveKind, &F::twelveColorTable,
-                        &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
+            Copy(frame, to.frame, &F::sixColorTable, &F::selectiveKind, &F::twelveColorTable,
+                 &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
+            return UpdateFrameMarks(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
-            return Copy(frame, to.frame, &F::toneBlocks);
+            Copy(frame, to.frame, &F::toneBlocks);
+            return UpdateFrameMarks(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;
             return;

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstring>
 #include <optional>
+#include <string>
 #include <utility>
 
 #include "engine/base/byte_fields.h"
@@ -87,7 +88,8 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
 JobColorSettings CaptureColorSettings() {
     JobColorSettings colors;
     colors.inputColors = static_cast<int16_t>(gGeneralSettings.cmsInputToInternal);
-    CopyName(InputProfile(gGeneralSettings, gOriginalKind.transparent), colors.inputProfile);
+    StoreText(colors.inputProfile,
+              GetColorProfileChoice(gGeneralSettings).Input(gOriginalKind.transparent));
     CopyName(gGeneralSettings.cmsIndividualProfile, colors.calibration);
     return colors;
 }
@@ -153,7 +155,11 @@ void PutEntryIntoSession(const JobEntry& entry) {
     general.cmsInputToInternal = static_cast<uint16_t>(settings.colors.inputColors);
     CopyName(extras.workingProfile, general.cmsProfileInternal);
     CopyName(extras.outputProfile, general.cmsProfilePrinter);
-    CopyName(settings.colors.inputProfile, InputProfile(general, kind.transparent));
+    // Kodachrome film has a profile of its own, which would take the place of any other film's.
+    const std::string input = LoadText(settings.colors.inputProfile);
+    general.internalKodachrome =
+        kind.transparent && !input.empty() && input == LoadText(general.cmsProfileKodachrome);
+    if (!general.internalKodachrome) StoreText(InputProfile(general, kind.transparent), input);
     CopyName(settings.colors.calibration, general.cmsIndividualProfile);
     // Camera raw pictures are developed into the space that the profile in their file describes.
     LoadWorkingSpaceFromProfile(general);
@@ -182,8 +188,8 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
             &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
-            &G::cmsIndividualProfile, &G::workingSpace, &G::saveFileBatch, &G::currentImage,
-            &G::filmBasePairs);
+            &G::cmsIndividualProfile, &G::workingSpace, &G::internalKodachrome, &G::saveFileBatch,
+            &G::currentImage, &G::filmBasePairs);
     return now;
 }
 

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <utility>
 
 #include "engine/base/byte_fields.h"
@@ -22,9 +23,12 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/picture_item.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/processing_options_dialog.h"
@@ -118,8 +122,16 @@ void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
 
 void AddFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
     const std::string path = folder + (folder.ends_with('/') ? "" : "/");
+    // An album may remember turns that its files don't have yet.
+    const auto name = GetAlbumNameOfFolder(path.substr(0, path.size() - 1));
+    std::optional<Album> album = name ? Album::Open(*name) : std::nullopt;
     for (const FolderEntry& entry : ListFolder(path)) {
-        if (IsPicture(path, entry)) AddFile(job, path + entry.name, nullptr, options);
+        if (!IsPicture(path, entry)) continue;
+        const AlbumEntry* const known = album ? album->Find(path + entry.name) : nullptr;
+        const PictureItem shown = known ? MakePictureItem(*known, {}) : PictureItem();
+        const bool isTurned = !shown.GetOrientation().IsIdentity();
+        AddFile(job, path + entry.name, isTurned ? &shown.GetOrientationChoice() : nullptr,
+                options);
     }
 }
 

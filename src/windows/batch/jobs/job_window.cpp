@@ -96,6 +96,7 @@ enum Text {
     kDeleteAllJobs = 1623,
     kDeleteThisJob = 1624,
     kDeleteOtherJob = 1625,
+    kCannotDelete = 61905,
     kCannotSave = 62411,
     kCannotOpen = 62412,
     kNameTooLong = 62413,
@@ -511,8 +512,15 @@ void JobWindow::DeleteSavedJobs(int command) {
                                      : LoadString(kDeleteOtherJob) + "\"" + names.front() + "\" ?";
     if (MessageBox(m_window, question, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) != IDYES)
         return;
-    for (const std::string& name : names) DeleteJob(name);
-    if (isOpen) Show(std::nullopt);
+    std::string kept;
+    for (const std::string& name : names) {
+        if (!DeleteJob(name)) {
+            kept += "\n" + name;
+        } else if (isOpen && gJob && gJob->name == name) {
+            Show(std::nullopt);
+        }
+    }
+    if (!kept.empty()) ShowAlertWithText(kWarning, LoadString(kCannotDelete) + kept);
 }
 
 // --- Commands -----------------------------------------------------------------------------------

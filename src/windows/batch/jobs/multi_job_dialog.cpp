@@ -67,7 +67,7 @@ class MultiJobDialog : public DialogPanelBase {
         EnableItem(m_window, IDCANCEL, !m_isRunning);
     }
 
-    bool OpenForRun(const std::string& name) {
+    bool Open(const std::string& name) {
         auto job = OpenJob(
             name, [this](const std::string& path) { return AskForMissingPicture(m_window, path); });
         if (!job) {
@@ -89,7 +89,7 @@ class MultiJobDialog : public DialogPanelBase {
         std::vector<std::pair<Job, std::vector<PlannedFile>>> checked;
         bool hasSameFiles = false;
         for (const std::string& name : names) {
-            if (!OpenForRun(name)) return {};
+            if (!Open(name)) return {};
             const std::vector<PlannedFile> plan = Plan();
             const JobProblems problems = FindJobProblems(*gJob, plan);
             if (problems.obstacle != 0) all.obstacle = problems.obstacle;
@@ -149,9 +149,7 @@ class MultiJobDialog : public DialogPanelBase {
             });
         }
         m_isRunning = false;
-        std::optional<Job> job;
-        if (!former.empty()) job = OpenJob(former, {});
-        ShowJob(std::move(job));
+        if (former.empty() || !Open(former)) ShowJob(std::nullopt);
         ShowButtons();
     }
 
