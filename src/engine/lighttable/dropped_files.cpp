@@ -2,7 +2,8 @@
 
 #include <unistd.h>
 
-#include "engine/base/file_moves.h"
+#include <optional>
+
 #include "engine/base/file_names.h"
 #include "engine/base/system_folders.h"
 #include "engine/batch/companion_files.h"
@@ -13,20 +14,6 @@ namespace qm {
 namespace {
 
 constexpr int kCopyingFiles = 16048;
-
-// Other programs may take a free name before the file gets it.
-constexpr int kMostNames = 100;
-
-MoveResult BringFile(const std::string& file, bool isLink, std::string& target, bool isMove,
-                     const CopyProgress& progress) {
-    const std::string wanted = target;
-    for (int attempt = 0; attempt < kMostNames; ++attempt) {
-        target = EnsureUniqueFileName(wanted);
-        const MoveResult result = TransferPicture(file, target, isMove && !isLink, progress);
-        if (result != MoveResult::NameTaken) return result;
-    }
-    return MoveResult::Failed;
-}
 
 }  // namespace
 
@@ -54,14 +41,14 @@ DroppedFiles CopyDroppedFiles(const std::vector<std::string>& files, const std::
             continue;
         }
         if (isMove && AreSameFile(SplitPath(source).folder, start)) continue;
-        std::string target = start + ExtractPathFileName(file);
-        const bool isThere = BringFile(file, isLink, target, isMove, step) == MoveResult::Done;
-        if (isThere && isMove && isLink && unlink(source.c_str()) != 0) {
+        const std::optional<std::string> target = TransferPictureToFreeName(
+            file, start + ExtractPathFileName(file), isMove && !isLink, step);
+        if (target && isMove && isLink && unlink(source.c_str()) != 0) {
             // What can't be taken away wasn't moved; two pictures would surprise the person.
-            unlink(target.c_str());
+            unlink(target->c_str());
             result.failed.push_back(source);
-        } else if (isThere) {
-            result.arrived.push_back({source, target});
+        } else if (target) {
+            result.arrived.push_back({source, *target});
         } else if (!result.wasCancelled) {
             result.failed.push_back(source);
         }

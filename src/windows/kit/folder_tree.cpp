@@ -30,7 +30,6 @@ FolderTreeView::FolderTreeView(const FolderTreePlace& place)
     : m_parent(place.parent),
       m_item(GetDlgItem(place.parent, place.item)),
       m_place(place),
-      m_hasRubberBand(!place.foldersOnly),
       m_rows([this](const std::string& folder, int level) {
           return EnumerateChildren(folder, level);
       }) {}
@@ -84,7 +83,9 @@ void FolderTreeView::RefreshFolderOf(const std::string& path) {
     if (folder == m_root || std::ranges::any_of(m_rows.All(), shows)) Reload();
 }
 
-void FolderTreeView::OpenNode(int row) { OpenFolder(std::string(m_rows[row].FolderPath())); }
+void FolderTreeView::OpenNode(int row) {
+    if (!m_choosesOne) OpenFolder(std::string(m_rows[row].FolderPath()));
+}
 
 void FolderTreeView::ToggleExpand(int row) {
     if (!m_rows[row].IsFolder()) return;

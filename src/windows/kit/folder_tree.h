@@ -67,7 +67,12 @@ class FolderTreeView {
     void SetCallbacks(FolderTreeCallbacks callbacks) { m_callbacks = std::move(callbacks); }
     // In a tree of folders: lists pictures too, from the second level to this one.
     void SetDepthLimit(std::optional<int> level) { m_depthLimit = level; }
-    void SetRubberBandEnabled(bool isEnabled) { m_hasRubberBand = isEnabled; }
+    // On: each click on a row chooses it alone, and nothing else selects rows or leads into a
+    // folder.
+    void SetChoosesOne(bool choosesOne) { m_choosesOne = choosesOne; }
+    // Trees that share an item take turns, and only the shown one sets the scroll bar. The pane
+    // tells.
+    void SetShown(bool isShown) { m_isShown = isShown; }
     // Off: `Rebuild` leaves all rows unselected.
     void SetSelectsCurrentFolder(bool selects) { m_selectsCurrent = selects; }
 
@@ -177,7 +182,8 @@ class FolderTreeView {
     FolderTreePlace m_place;
     FolderTreeCallbacks m_callbacks;
     std::optional<int> m_depthLimit;
-    bool m_hasRubberBand;
+    bool m_choosesOne = false;
+    bool m_isShown = false;
     bool m_selectsCurrent = true;
 
     std::string m_root = "/";

@@ -176,6 +176,7 @@ void FolderTreeView::OnSize() {
     const int view = GetRectHeight(GetContentRect());
     m_scroll.line = RowHeight();
     m_scroll.page = std::max(view / RowHeight(), 1) * RowHeight();
+    if (!m_isShown) return;
     ShowScrollAxis(GetDlgItem(m_parent, m_place.scrollBar), m_rows.Count() * RowHeight(), view,
                    m_scroll);
     Invalidate();

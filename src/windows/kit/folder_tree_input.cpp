@@ -49,7 +49,9 @@ bool FolderTreeView::OnLButtonDown(POINT point, bool isDoubleClick) {
         } else if (opens) {
             OpenNode(row);
         }
-    } else if (m_hasRubberBand) {
+    } else if (m_choosesOne) {
+        DeselectAll();
+    } else if (!m_place.foldersOnly) {
         RubberBandSelect(point, IsKeyDown(VK_SHIFT));
     }
     if (m_rows.Selected().empty() && m_callbacks.nothingSelected) m_callbacks.nothingSelected();
@@ -78,13 +80,14 @@ void FolderTreeView::SelectByMouse(int row, bool shift, bool ctrl) {
 }
 
 void FolderTreeView::SelectNode(int row) {
-    const bool shift = IsKeyDown(VK_SHIFT), ctrl = IsKeyDown(VK_CONTROL);
+    const bool shift = !m_choosesOne && IsKeyDown(VK_SHIFT);
+    const bool ctrl = !m_choosesOne && IsKeyDown(VK_CONTROL);
     const FolderNode node = m_rows[row];
     SelectByMouse(row, shift, ctrl);
     m_anchor = row;
     Invalidate();
     if (node.kind != FolderNodeKind::kFile) SetCurrentFolderPath(node.FolderPath(), true);
-    if (StartDrag() || shift || ctrl) return;
+    if ((!m_choosesOne && StartDrag()) || shift || ctrl) return;
     // The owner may have changed the rows meanwhile.
     if (!m_rows.IsRow(row) || m_rows[row].path != node.path) row = m_rows.FindPath(node.path);
     m_rows.SelectOnly(row);
@@ -208,7 +211,7 @@ void FolderTreeView::HideLabelTip() {
 
 bool FolderTreeView::OnKeyDown(int key) {
     const std::vector<int>& selected = m_rows.Selected();
-    if (m_rows.Count() == 0) return false;
+    if (m_rows.Count() == 0 || m_choosesOne) return false;
     if (key == VK_UP || key == VK_DOWN) {
         return MoveSelection(key == VK_DOWN, IsKeyDown(VK_SHIFT) && !m_place.foldersOnly);
     }

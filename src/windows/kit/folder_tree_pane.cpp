@@ -3,8 +3,12 @@
 namespace qm {
 
 void FolderTreePane::ShowTree(FolderTreeView* tree) {
-    if (m_tree) m_tree->HideLabelTip();
+    if (m_tree) {
+        m_tree->HideLabelTip();
+        m_tree->SetShown(false);
+    }
     m_tree = tree;
+    if (m_tree) m_tree->SetShown(true);
     UpdateScrollBars(false);
     Redraw();
 }

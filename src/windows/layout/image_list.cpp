@@ -89,7 +89,7 @@ std::unique_ptr<FolderTreeView> MakeTemplateTree(const FolderTreePlace& place, O
         return nodes;
     };
     auto tree = std::make_unique<LayoutTree>(place, list, nullptr, nullptr);
-    tree->SetRubberBandEnabled(false);
+    tree->SetChoosesOne(true);
     tree->SetSelectsCurrentFolder(false);
     tree->SetCallbacks({.fileClicked =
                             [&store, chosen](const std::string& file) {
@@ -97,7 +97,6 @@ std::unique_ptr<FolderTreeView> MakeTemplateTree(const FolderTreePlace& place, O
                             },
                         .folderClicked = [chosen] { chosen(""); },
                         .nothingSelected = [chosen] { chosen(""); },
-                        .drag = [](const FolderDrag&) {},
                         .countTemplateEntries = [&open](const std::string& file) -> int {
                             const auto name = open.templates.RelativeTemplatePath(file);
                             const TemplateEntry* const entry =
@@ -333,7 +332,12 @@ bool ImageList::HandleInput(const MSG& message) {
         return true;
     }
     const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    if (!isKey || !(message.keys & MK_ALT)) return false;
+    if (!isKey) return false;
+    if (!(message.keys & MK_ALT)) {
+        if (!m_tree->OnKeyDown(static_cast<int>(message.wParam))) return false;
+        TellSelection();
+        return true;
+    }
     const std::vector<int>& selected = m_tree->Rows().Selected();
     switch (message.wParam) {
         case VK_RETURN:

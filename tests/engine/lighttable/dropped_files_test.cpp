@@ -59,6 +59,17 @@ TEST_F(DroppedFilesTest, ArriveWithTheirBytesAndTimes) {
     EXPECT_EQ(CountArrived(), 4);
 }
 
+TEST_F(DroppedFilesTest, ThumbnailLeftBehindStaysWhatItIs) {
+    const std::string raw = Write("IMG_1.CRW", "raw");
+    Write("IMG_1.THM", "thumbnail");
+    Write("target/IMG_1.THM", "left behind");
+    const DroppedFiles result = CopyDroppedFiles({raw}, Target(), false);
+    ASSERT_EQ(result.arrived.size(), 1);
+    EXPECT_EQ(result.arrived[0].to, Target() + "/IMG_2.CRW");
+    EXPECT_EQ(Read(Target() + "/IMG_2.THM"), "thumbnail");
+    EXPECT_EQ(Read(Target() + "/IMG_1.THM"), "left behind");
+}
+
 TEST_F(DroppedFilesTest, MovingALinkLeavesThePictureInItsFolder) {
     const std::string picture = Write("pictures/a.jpg", "picture");
     const std::string link = m_temp.File("link");

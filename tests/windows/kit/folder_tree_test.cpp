@@ -172,6 +172,52 @@ TEST_F(FolderTreeTest, SelectsWithMouseShiftAndCtrl) {
     EXPECT_EQ(told, (std::vector<std::string>{m_temp.File("a&b"), m_temp.File("d.jpg"), "none"}));
 }
 
+TEST_F(FolderTreeTest, WhatIsLitInAChoiceIsWhatWasChosen) {
+    TreeDialog dialog;
+    Fill(dialog);
+    std::vector<std::string> told;
+    dialog.tree->SetChoosesOne(true);
+    dialog.tree->SetCallbacks(
+        {.fileClicked = [&](const std::string& path) { told.push_back(path); },
+         .folderClicked = [&] { told.push_back("folder"); },
+         .nothingSelected = [&] { told.push_back("none"); }});
+    dialog.Click(dialog.Icon(2));
+    dialog.Key(VK_DOWN);
+    EXPECT_TRUE(dialog.Show().starts_with("a|a&b|[c.jpg]|d.jpg|"));
+    dialog.Click(dialog.Icon(3), {VK_CONTROL});
+    EXPECT_TRUE(dialog.Show().starts_with("a|a&b|c.jpg|[d.jpg]|"));
+    dialog.DoubleClick(0);
+    EXPECT_EQ(dialog.tree->GetRootPath(), m_temp.Path());
+    dialog.Click(dialog.At(290, 8));  // below the rows
+    EXPECT_EQ(dialog.Show().find('['), std::string::npos);
+    EXPECT_EQ(told, (std::vector<std::string>{m_temp.File("c.jpg"), m_temp.File("d.jpg"), "folder",
+                                              "none"}));
+}
+
+TEST_F(FolderTreeTest, HiddenTreeLeavesTheScrollBarAlone) {
+    TreeDialog dialog;
+    Fill(dialog);
+    FolderTreeView hidden({.parent = dialog.Window(), .item = kTree, .scrollBar = kBar});
+    for (int i = 0; i < 30; ++i) Write("many/" + std::to_string(i) + ".jpg");
+    hidden.SetRootPath(m_temp.File("many"));
+    const auto length = [&] {
+        SCROLLINFO info;
+        GetScrollInfo(GetDlgItem(dialog.Window(), kBar), &info);
+        return info.nMax;
+    };
+    const int shown = length();
+    hidden.Rebuild();
+    EXPECT_EQ(length(), shown);
+    dialog.pane->ShowTree(&hidden);
+    const int other = length();
+    EXPECT_GT(other, shown);
+    dialog.tree->SetRootPath(m_temp.File("a"));
+    dialog.tree->Rebuild();
+    EXPECT_EQ(length(), other);
+    dialog.pane->ShowTree(dialog.tree.get());
+    EXPECT_EQ(length(), shown);
+}
+
 TEST_F(FolderTreeTest, SelectsWithARubberBand) {
     TreeDialog dialog;
     Fill(dialog);
