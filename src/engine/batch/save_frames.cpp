@@ -49,6 +49,25 @@ std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
     });
 }
 
+// Answers whether the image has the colours that the source's tags tell of.
+bool KeepsColorSpace(const ImageJob& job) {
+    if (job.source.cameraColor) return false;
+    return IsUnprocessed(job) || (!job.assignedTransform && !job.settings.internalNegative &&
+                                  job.settings.cmsInputToInternal == kPlainInput &&
+                                  job.settings.cmsInternalToOutput == kRgbOutput);
+}
+
+TiffDirectory LoadSourceTags(const ImageJob& job) {
+    TiffDirectory tags;
+    if (LoadFileTags(tags, job.source.path) == kTagsUnknownFile) {
+        const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
+        auto exif = reader ? reader->GetImageResource(kResourceExif) : std::nullopt;
+        if (exif) tags.Read(MakeMemorySource(std::move(exif->data)));
+    }
+    if (!KeepsColorSpace(job)) tags.RemoveTag(kTagColorSpace);
+    return tags;
+}
+
 TiffNote MakeNote(const ImageJob& job) {
     const bool isUnprocessed = IsUnprocessed(job);
     const bool keepsGamma = isUnprocessed && !job.settings.generalGammaForHDR;
@@ -70,7 +89,7 @@ WriteRequest MakeRequest(FrameOutput& output, const std::string& path,
     request.turn = output.Turn();
     request.xResolution = request.yResolution = job.frame.inputResolution;
     request.profile = output.LoadProfile();
-    LoadFileTags(request.tags, job.source.path);
+    request.tags = LoadSourceTags(job);
     request.resources = ReadSourceResources(job);
     request.infrared = output.Infrared();
     request.note = MakeNote(job);

@@ -16,6 +16,7 @@ enum ImageResourceId : uint16_t {
     kResourceOldThumbnail = 1033,  // JPEG with red and blue exchanged
     kResourceThumbnail = 1036,
     kResourceProfile = 1039,
+    kResourceExif = 1058,  // a TIFF structure
     kResourceFirstPath = 2000,
     kResourceLastPath = 2999,
 };

@@ -21,7 +21,7 @@ namespace qm {
 
 class OutputFile;
 
-// What our own TIFF files say about how they were made; our readers use it.
+// What our own TIFF files and deep JPEG files say about how they were made; our readers use it.
 struct TiffNote {
     double gamma = 1;  // of the pixels
     int deviceModel = 0;

@@ -27,6 +27,7 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
     m_header = ReadJpegHeader(*m_source, m_start);
     m_embeddedProfile = m_header.profile;
     m_exif = m_header.exif ? TiffTags::Open(m_source, *m_header.exif) : std::nullopt;
+    m_imageGamma = m_exif && HasDeepSamples() ? GetNotedGamma(ReadOwnNote(*m_exif)) : 0;
     if (m_header.bits == 0) return kReadBadData;
     if (HasDeepSamples() && !(m_allowDeepSamples && HasJpeg12())) return kReadBadDepth;
 
@@ -42,6 +43,7 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
                       resolution,
                       static_cast<int16_t>(format.channels),
                       static_cast<int16_t>(format.bits)};
+        info->gamma = m_imageGamma;
     }
     return kReadDone;
 }

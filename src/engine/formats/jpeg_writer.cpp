@@ -152,6 +152,8 @@ void JpegWriter::AppendExif(const WriteRequest& request, TiffDirectory tags) {
     SetExifSize(tags, m_format.width, m_format.height);
     SetResolutionTags(tags, request.xResolution, request.yResolution);
     CompleteExifTags(tags, request.profile);
+    // Deep samples may have any gamma, even none.
+    if (m_format.bits == 16) SetMakerNote(tags, request.note);
     constexpr uint16_t kComponents = 37121;
     const uint8_t components[] = {1, 2, 3, 0};  // Y, Cb, Cr
     const uint8_t grey[] = {1, 0, 0, 0};

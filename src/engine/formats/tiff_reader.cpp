@@ -121,16 +121,12 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
 void TiffReader::ReadMakerNote() {
     m_imageGamma = m_sourceResolution = 0;
     m_storedScan = {};
-    const std::optional<TagValue> note = m_tiff->GetTag(kTagExifIfd, kTagMakerNote);
-    if (!note) return;
-    TiffDirectory directory;
-    directory.SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(note->data.size()),
-                     note->data);
-    const auto value = [&](uint16_t id) { return directory.GetMakerNoteValue(id); };
+    const TiffDirectory note = ReadOwnNote(*m_tiff);
+    if (!note.HasTag(kTagMakerNote)) return;
+    const auto value = [&](uint16_t id) { return note.GetMakerNoteValue(id); };
     const auto number = [&](uint16_t id) { return static_cast<int32_t>(value(id)); };
 
-    const double gamma = value(kNoteGamma);
-    if (gamma > 0.5 && gamma < 5) m_imageGamma = gamma;
+    m_imageGamma = GetNotedGamma(note);
     const double resolution = value(kNoteSourceResolution);
     if (resolution > 0 && resolution < 50000) m_sourceResolution = resolution;
 

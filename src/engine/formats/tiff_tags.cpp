@@ -121,6 +121,20 @@ bool TiffTags::ResetOrientationTag(const std::string& path) const {
            WriteFileBytesAt(file, bytes.data(), bytes.size(), m_file.Base() + entry->position);
 }
 
+TiffDirectory ReadOwnNote(const TiffTags& tags) {
+    TiffDirectory directory;
+    if (const std::optional<TagValue> note = tags.GetTag(kTagExifIfd, kTagMakerNote)) {
+        directory.SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(note->data.size()),
+                         note->data);
+    }
+    return directory;
+}
+
+double GetNotedGamma(const TiffDirectory& note) {
+    const double gamma = note.GetMakerNoteValue(kNoteGamma);
+    return gamma > 0.5 && gamma < 5 ? gamma : 0;
+}
+
 std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag) {
     const std::optional<TagValue> value = tags.GetTag(tag);
     if (!value || value->type != kTiffRational) return std::nullopt;

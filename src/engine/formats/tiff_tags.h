@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/formats/image_reader.h"
+#include "engine/formats/tiff_directory.h"
 #include "engine/formats/tiff_file.h"
 
 namespace qm {
@@ -39,6 +40,11 @@ class TiffTags {
     TiffFile m_file;
     Ifd m_main;
 };
+
+// The note that our own files have in place of a camera's, as the only tag; empty without one.
+TiffDirectory ReadOwnNote(const TiffTags& tags);
+// The gamma of the samples by this note; 0 when it doesn't tell.
+double GetNotedGamma(const TiffDirectory& note);
 
 // Pixels per inch, by the tag kTagXResolution or kTagYResolution. Nothing when it isn't usable.
 std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag);

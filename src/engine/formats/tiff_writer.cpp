@@ -16,22 +16,11 @@ namespace {
 
 // Room for tags and small pictures; a profile and resources come on top.
 constexpr int64_t kExtraBytes = 2'162'687;
-constexpr int kOwnDeviceFamily = 63;
 constexpr uint32_t kPlaceBytes = 8;  // of the number that says where infrared data lies
 
 WrittenPixels DescribePixels(const FinalImageFormat& format, const WriteRequest& request) {
     return {format.width, format.height,       format.kind,
             format.bits,  request.xResolution, request.yResolution};
-}
-
-void SetMakerNote(TiffDirectory& directory, const TiffNote& note) {
-    const auto scaled = [](double value) { return static_cast<int32_t>(value * 10000 + 0.5); };
-    directory.CreateMakerNote();  // in place of the camera's
-    directory.SetMakerNoteValue(kNoteGamma, 1, scaled(note.gamma));
-    directory.SetMakerNoteValue(kNoteDeviceFamily, 0, kOwnDeviceFamily);
-    directory.SetMakerNoteValue(kNoteDeviceModel, 0, note.deviceModel);
-    directory.SetMakerNoteValue(kNoteHdrOutput, 0, note.isUnprocessed);
-    directory.SetMakerNoteValue(kNoteSourceResolution, 1, scaled(note.sourceResolution));
 }
 
 // Finished rows have a and b from 0 up; TIFF files have them with a sign, in 16 bits as 256 times

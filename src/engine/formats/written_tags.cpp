@@ -147,6 +147,17 @@ void CompleteExifTags(TiffDirectory& tags, std::span<const uint8_t> profile) {
     }
 }
 
+void SetMakerNote(TiffDirectory& tags, const TiffNote& note) {
+    constexpr int kOwnDeviceFamily = 63;
+    const auto scaled = [](double value) { return static_cast<int32_t>(value * 10000 + 0.5); };
+    tags.CreateMakerNote();  // in place of the camera's
+    tags.SetMakerNoteValue(kNoteGamma, 1, scaled(note.gamma));
+    tags.SetMakerNoteValue(kNoteDeviceFamily, 0, kOwnDeviceFamily);
+    tags.SetMakerNoteValue(kNoteDeviceModel, 0, note.deviceModel);
+    tags.SetMakerNoteValue(kNoteHdrOutput, 0, note.isUnprocessed);
+    tags.SetMakerNoteValue(kNoteSourceResolution, 1, scaled(note.sourceResolution));
+}
+
 std::vector<uint8_t> BuildExifSegment(TiffDirectory tags) {
     constexpr std::string_view kHead("Exif\0\0", 6);
     constexpr size_t kLargeTag = 1000;
@@ -159,7 +170,9 @@ std::vector<uint8_t> BuildExifSegment(TiffDirectory tags) {
         return segment;
     };
     std::vector<uint8_t> segment = build();
-    if (segment.size() > kMaxSegmentBytes) {
+    // Ours is small, and readers need it.
+    const TiffEntry* note = tags.FindTag(kTagMakerNote);
+    if (segment.size() > kMaxSegmentBytes && note && note->data.size() > kLargeTag) {
         tags.RemoveTag(kTagMakerNote);
         segment = build();
     }

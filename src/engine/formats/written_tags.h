@@ -7,6 +7,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/formats/image_writer.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/image/finished_rows.h"
 
@@ -39,6 +40,9 @@ void SetProfileTag(TiffDirectory& tags, std::span<const uint8_t> profile);
 // What Exif asks for, where the source has nothing: its version, and the colour space, which
 // follows the profile of the pixels.
 void CompleteExifTags(TiffDirectory& tags, std::span<const uint8_t> profile);
+
+// Our own note, in place of the camera's.
+void SetMakerNote(TiffDirectory& tags, const TiffNote& note);
 
 // The payload of the Exif segment of a JPEG file. Large tags are left out until it fits into the
 // segment; empty when it doesn't.

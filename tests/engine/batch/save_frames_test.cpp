@@ -6,8 +6,10 @@
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/file_tags.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/infrared_reader.h"
+#include "engine/formats/jpeg_codec.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -90,20 +92,25 @@ TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
         gFrameList.assign(1, WholeFrame(deep));
         CurrentFrame().bitsPerChannel = 16;
         CurrentFrame().hdrOutput = 1;
-        const SaveSummary summary = SaveImage();
-        ASSERT_EQ(summary.paths.size(), 1);
+        for (const OutputType type : {OutputType::Tiff, OutputType::Jpeg}) {
+            const bool isJpeg = type == OutputType::Jpeg;
+            if (isJpeg && !HasJpeg12()) continue;
+            gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+            const SaveSummary summary = SaveImage();
+            ASSERT_EQ(summary.paths.size(), 1);
 
-        const auto reader = OpenImageFile(summary.paths[0]);
-        reader->AllowDeepSamples();
-        reader->SetOutputBits(16);
-        ImageFileInfo info;
-        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
-        EXPECT_NEAR(info.gamma, c.gamma, 0.001);
-        std::vector<uint8_t> row(400);
-        int32_t delivered = 0;
-        reader->StartRows(0);
-        reader->ReadRowChannel(50, 0, 1, row, delivered);
-        EXPECT_NEAR(row[0] | row[1] << 8, c.sample, 2);
+            const auto reader = OpenImageFile(summary.paths[0]);
+            reader->AllowDeepSamples();
+            reader->SetOutputBits(16);
+            ImageFileInfo info;
+            ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+            EXPECT_NEAR(info.gamma, c.gamma, 0.001);
+            std::vector<uint8_t> row(400);
+            int32_t delivered = 0;
+            reader->StartRows(0);
+            reader->ReadRowChannel(50, 0, 1, row, delivered);
+            EXPECT_NEAR(row[0] | row[1] << 8, c.sample, isJpeg ? 100 : 2);
+        }
     }
 }
 
@@ -295,6 +302,48 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
         EXPECT_EQ(written->name, "Outline");
         EXPECT_EQ(ReadField<int32_t>(written->data, 2, std::endian::big), (1 << 24) / 3 * 2);
         EXPECT_EQ(ReadField<int32_t>(written->data, 6, std::endian::big), (1 << 24) / 4 * 3);
+    }
+}
+
+TEST_F(SaveFramesTest, TakesOverTheExifTagsOfPhotoshopPictures) {
+    constexpr int kSrgb = 1;
+    constexpr int kOtherColors = 65535;
+    TiffDirectory tags;
+    tags.SetTagText(kTagMake, "Maker");
+    tags.SetTagFromInt(kTagColorSpace, kSrgb);
+    tags.SelectAllTags();
+    tags.SelectTag(kTagColorSpace);
+    ImageResource exif;
+    ASSERT_TRUE(tags.WriteTiff(exif.data));
+    std::vector<uint8_t> resources;
+    AppendImageResource(resources, kResourceExif, exif);
+    // 60 x 30 pixels in three channels of 8 bits.
+    std::vector<uint8_t> file{'8', 'B', 'P', 'S', 0,  1, 0, 0, 0,  0, 0, 0, 0,
+                              3,   0,   0,   0,   30, 0, 0, 0, 60, 0, 8, 0, 3};
+    AppendField(file, uint32_t{0}, std::endian::big);
+    AppendField(file, static_cast<uint32_t>(resources.size()), std::endian::big);
+    AppendBytes(file, resources);
+    file.resize(file.size() + 4 + 2 + 3 * 60 * 30);  // no layers, not packed, black
+    ASSERT_TRUE(SaveFileAtomically(File("camera.psd"), file));
+    ASSERT_TRUE(SourceOpenImage(File("camera.psd"), false));
+
+    gGeneralSettings.saveFileBatch = 0;
+    gGeneralSettings.cmsEmbedProfile = 0;
+    gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
+    CurrentFrame() = WholeFrame(TestPicture(60, 30, 3, 8));
+    gGeneralSettings.cmsInputToInternal = kPlainInput;
+    StoreText(gGeneralSettings.cmsProfileInternal, InstallStandardProfile(StandardSpace::kSrgb));
+    StoreText(gGeneralSettings.cmsProfilePrinter, GetDefaultWorkingProfilePath());
+    // Without a profile, the mark is all that tells of the colours.
+    for (const auto& [mode, space] :
+         {std::pair{kRgbOutput, kSrgb}, std::pair{kProfileOutput, kOtherColors}}) {
+        gGeneralSettings.cmsInternalToOutput = mode;
+        const SaveSummary summary = SaveImage();
+        ASSERT_EQ(summary.paths.size(), 1) << m_alerts.texts.at(0);
+        TiffDirectory written;
+        LoadFileTags(written, summary.paths[0]);
+        EXPECT_TRUE(written.HasTag(kTagMake));
+        EXPECT_EQ(written.GetTagNumber(kTagColorSpace), space);
     }
 }
 
