@@ -20,6 +20,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
+#include "engine/preview/film_base.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/lent_session.h"
@@ -137,6 +138,8 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     SetFrameOrientation(frame, upright);
     ChooseSize(folder.imageSizeMode, frame);
     gGeneralSettings.saveFileBatch = 0;  // the adjustment below is the only one
+    // The levels of a negative follow from its film base.
+    MeasureNewFilmBase(frame);
     if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
         return fail("the automatic adjustment can't read the picture");
 

@@ -3,6 +3,7 @@
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"
 #include "engine/pipeline/multiscan.h"
 #include "engine/preview/film_base.h"
@@ -13,6 +14,8 @@
 
 namespace qm {
 namespace {
+
+constexpr int kMaskMissing = 60106;  // text
 
 RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     const FrameSettings& frame = job.frame;
@@ -44,6 +47,7 @@ std::string FrameOutput::Start() {
     // Nothing that is read from a file can be scanned again.
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
         return LoadString(kImageFileError);
+    if (!HasAllMasks(m_job.frame)) return LoadString(kMaskMissing);
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);

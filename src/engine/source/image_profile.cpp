@@ -43,6 +43,14 @@ ColorProfile GetInputProfile(const GeneralSettings& settings = gGeneralSettings)
     return ColorProfile(GetColorProfileChoice(settings).Input(gOriginalKind.transparent));
 }
 
+// These go with the kind of original; any other was chosen for its picture.
+bool IsInputProfile(const std::string& path) {
+    const GeneralSettings& settings = gGeneralSettings;
+    return !path.empty() && (path == LoadText(settings.cmsProfileScanR) ||
+                             path == LoadText(settings.cmsProfileScanT) ||
+                             path == LoadText(settings.cmsProfileKodachrome));
+}
+
 // `change` decides which input profile of the preferences counts.
 template <class Change>
 void ChangeInputProfile(const Change& change) {
@@ -150,7 +158,10 @@ bool ReadCurrentImageXml() {
             break;
         case ImageProfileKind::kFile:
             // A profile that is gone leaves what the preferences say.
-            if (const ColorProfile profile(record.inputProfilePath); profile.Open())
+            if (IsInputProfile(record.inputProfilePath)) {
+                // The kind of original may have changed since.
+                SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
+            } else if (const ColorProfile profile(record.inputProfilePath); profile.Open())
                 SetAssignedInputProfile(profile, ImageProfileKind::kFile);
             break;
         default:

@@ -71,6 +71,21 @@ TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+TEST_F(SaveFramesTest, WritesNoFrameWithoutItsMasks) {
+    const TestPicture picture(200, 100, 3, 8);
+    test::WriteTiff(File("picture.tif"), picture);
+    ASSERT_TRUE(SourceOpenImage(File("picture.tif"), false));
+    gFrameList.assign(1, WholeFrame(picture));
+    CurrentFrame().colorLayerCount = 1;
+    CurrentFrame().colorLayers[0].enabled = 1;
+    StoreText(CurrentFrame().colorLayers[0].maskName, "Sky");
+    EXPECT_FALSE(SaveImage().IsComplete());
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_NE(m_alerts.texts[0].find("a mask that it needs is missing"), std::string::npos);
+    CurrentFrame().colorLayers[0].enabled = 0;
+    EXPECT_TRUE(SaveImage().IsComplete());
+}
+
 TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
     TestPicture deep(200, 100, 3, 16);
     std::ranges::fill(deep.samples, 20000);

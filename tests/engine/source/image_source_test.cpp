@@ -421,8 +421,11 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     const std::string slide = MakePicture("slide.tif"), paper = MakePicture("paper.tif");
     ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), print);
+    EXPECT_TRUE(WriteCurrentImageXml());
     SetOriginalKind({.transparent = true});
     EXPECT_EQ(assigned(), film);
+    EXPECT_TRUE(ReadCurrentImageXml());
+    EXPECT_EQ(assigned(), film) << "the picture was noted as a print";
     ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
     SaveTransparencyFlag(gSessionFile, true);
     gSessionFile.Close();

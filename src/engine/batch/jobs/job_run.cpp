@@ -93,21 +93,6 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
     return isTaken(path) ? MakeUniqueFileName(path, isTaken) : path;
 }
 
-// Without a mask a correction would be left out. Retouching that is missing is noticed later.
-bool HasAllMasks(const FrameSettings& frame) {
-    const auto exists = [](std::span<const char> field) {
-        const std::string name = LoadText(field);
-        return name.empty() || FindMaskIdByName(kMaskType, name).has_value();
-    };
-    const auto allExist = [&](const auto& parts, int count) {
-        const int used = std::clamp(count, 0, static_cast<int>(parts.size()));
-        return std::all_of(parts.begin(), parts.begin() + used,
-                           [&](const auto& part) { return exists(part.maskName); });
-    };
-    return exists(frame.maskName) && allExist(frame.colorLayers, frame.colorLayerCount) &&
-           (frame.dustMode == 0 || allExist(frame.dustSets, frame.dustSetCount));
-}
-
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
 std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file,
                             int index, int count, LentSession& loan, bool& isStopped) {
@@ -121,7 +106,6 @@ std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const Planned
     const JobFrameExtras& extras = entry.settings.extras;
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return "a frame of the open picture isn't adjusted by a job";
-    if (!HasAllMasks(CurrentFrame())) return "a mask is missing";
     gGeneralSettings.saveFileBatch = 1;  // frames are adjusted as in a batch
     const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const WriteResult result =
