@@ -5,7 +5,10 @@
 #include <fstream>
 #include <map>
 
+#include "engine/base/text_cut.h"
+#include "engine/color/profile_writer.h"
 #include "engine/formats/image_reader.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
@@ -86,6 +89,30 @@ TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
     EXPECT_NEAR(info.gamma, 2.2, 0.1);
+}
+
+TEST_F(CommandLineTest, KeepsTheTonesOfItsOwnFiles) {
+    // The gamma of the working space isn't the one in force.
+    const std::vector<uint8_t> profile = BuildRgbProfile("RGB", {.gamma = 1.8f}).Serialize();
+    ASSERT_TRUE(SaveFileAtomically(File("working.icc"), profile));
+    GeneralSettings settings;
+    settings.generalGammaR = settings.generalGammaT = 2.2;
+    StoreText(settings.cmsProfileInternal, File("working.icc"));
+    PrefDocument document;
+    ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
+    ASSERT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
+
+    TestPicture picture(64, 8, 3, 16);
+    for (size_t i = 0; i < picture.samples.size(); ++i) picture.samples[i] = i / 3 % 64 * 1000;
+    picture.profile = profile;
+    const auto deliver = [&](const std::string& from, const std::string& to) {
+        const Run run = Start({"--deliver", to, "--preferences", File("preferences.xml"), from});
+        EXPECT_EQ(run.errors, "");
+        return test::ReadPlainPicture(to);
+    };
+    const test::PlainPicture first = deliver(MakeOrder(picture).picture, File("out/first.tif"));
+    const test::PlainPicture again = deliver(File("out/first.tif"), File("out/again.tif"));
+    for (int32_t x = 4; x < 64; x += 10) EXPECT_NEAR(again.At(4, x, 1), first.At(4, x, 1), 1) << x;
 }
 
 TEST_F(CommandLineTest, DevelopsACameraRawFile) {

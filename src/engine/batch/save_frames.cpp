@@ -19,7 +19,6 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
-#include "engine/tone/final_tone.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -68,14 +67,12 @@ TiffDirectory LoadSourceTags(const ImageJob& job) {
     return tags;
 }
 
-TiffNote MakeNote(const ImageJob& job) {
-    const bool isUnprocessed = IsUnprocessed(job);
-    const bool keepsGamma = isUnprocessed && !job.settings.generalGammaForHDR;
+TiffNote MakeNote(const FrameOutput& output) {
+    const ImageJob& job = output.Job();
     return {
-        .gamma = keepsGamma ? GetSourceGamma(job)
-                            : GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
+        .gamma = output.Gamma(),
         .deviceModel = SourceGetDeviceModel(),
-        .isUnprocessed = isUnprocessed,
+        .isUnprocessed = IsUnprocessed(job),
         .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
     };
 }
@@ -92,7 +89,7 @@ WriteRequest MakeRequest(FrameOutput& output, const std::string& path,
     request.tags = LoadSourceTags(job);
     request.resources = ReadSourceResources(job);
     request.infrared = output.Infrared();
-    request.note = MakeNote(job);
+    request.note = MakeNote(output);
     request.jpeg = options.jpeg;
     return request;
 }

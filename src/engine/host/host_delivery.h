@@ -26,6 +26,7 @@ class HostDelivery {
     std::string Continue(AcquireRecord& record);
 
     std::vector<uint8_t> LoadProfile() const { return m_output.LoadProfile(); }
+    double Gamma() const { return m_output.Gamma(); }
 
  private:
     void PlaceBand(AcquireRecord& record, int32_t firstRow);

@@ -151,8 +151,8 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
 
 bool RunFrameBatchStep(AcquireRecord& record) {
     const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
-    // Where there are several, the person has placed them: no slide is looked for. The list of frames
-    // can't tell, since it is empty by now.
+    // Where there are several, the person has placed them: no slide is looked for. The list of
+    // frames can't tell, since it is empty by now.
     const uint8_t findsSlide = gGeneralSettings.autoFrameWithADF;
     if (step && step->total > 1) gGeneralSettings.autoFrameWithADF = 0;
     const bool isStarted = step && StartDelivery(step->frame, step->number, step->total, record);
@@ -304,6 +304,8 @@ void HandleFinalize(AcquireRecord& record) {
     stores.OpenSession();
     ForgetFrameBatch();
 }
+
+double GetDeliveredGamma() { return gSession.delivery ? gSession.delivery->Gamma() : 0; }
 
 void EndSession() {
     gSession.delivery.reset();

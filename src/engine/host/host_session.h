@@ -17,6 +17,9 @@ HostResult HandleContinue(AcquireRecord& record);
 void HandleFinish(AcquireRecord& record);
 void HandleFinalize(AcquireRecord& record);
 
+// Of the tones of the image that is being delivered; 0 without one. Its profile may have another.
+double GetDeliveredGamma();
+
 // Gives up what a session holds: the running image, colour transforms, the open stores. Does
 // nothing without one.
 void EndSession();

@@ -6,10 +6,12 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"
 #include "engine/pipeline/multiscan.h"
+#include "engine/pipeline/pixel_corrections.h"
 #include "engine/preview/film_base.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_job.h"
+#include "engine/tone/final_tone.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -64,6 +66,12 @@ std::vector<uint8_t> FrameOutput::LoadProfile() const {
     const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;
     if (!profile || (profile->header.colorSpace == kGreySpace) != isGrey) return {};
     return bytes;
+}
+
+double FrameOutput::Gamma() const {
+    const bool keepsGamma = IsUnprocessed(m_job) && !m_job.settings.generalGammaForHDR;
+    return keepsGamma ? GetSourceGamma(m_job)
+                      : GetCurrentGamma(m_job.settings, DescribeTonePicture(m_job.source));
 }
 
 int GetColorModeStringId(const FinalImageFormat& format) {

@@ -31,6 +31,8 @@ class FrameOutput {
     FinishedRows* Infrared() { return m_infrared ? &*m_infrared : nullptr; }
     // To embed; empty when there is none or the preferences don't want it.
     std::vector<uint8_t> LoadProfile() const;
+    // Of its tones. Whoever opens a deep file again needs it.
+    double Gamma() const;
 
  private:
     FrameSettings Prepare(FrameSettings frame);

@@ -14,7 +14,6 @@
 #include "engine/base/file_names.h"
 #include "engine/base/system_folders.h"
 #include "engine/base/temp_files.h"
-#include "engine/color/profile_inspection.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"
@@ -85,9 +84,7 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
     request.yResolution = image.Record().verticalResolution >> 16;
     request.profile = image.Profile();
     // Whoever opens a deep picture again reads it there; 0: nobody knows.
-    const auto profile = IccProfile::Parse(request.profile);
-    const bool isKnown = profile && FollowsItsGamma(*profile);
-    request.note.gamma = isKnown ? GetProfileGamma(*profile).value_or(0) : 0;
+    request.note.gamma = request.profile.empty() ? 0 : GetDeliveredGamma();
     const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);
     if (result.outcome == WriteResult::kWritten) return {};
     return result.outcome == WriteResult::kStopped ? "stopped" : result.problem;
