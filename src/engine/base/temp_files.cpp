@@ -16,7 +16,9 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view kNameStart = "quillomere_";
+// What is named like this is deleted, so it must be a name that no person gives to a folder.
+constexpr std::string_view kNameStart = "quillomere-scratch-";
+constexpr std::string_view kNameEnd = "XXXXXX";  // mkdtemp replaces it
 
 FileHandle OpenFolder(const std::string& path) {
     return FileHandle(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
@@ -26,11 +28,14 @@ void RemoveLeftFolders(const std::string& parent) {
     constexpr time_t kSecondsToLock = 60;  // a new folder isn't locked yet
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(parent, error)) {
-        if (!entry.path().filename().string().starts_with(kNameStart)) continue;
+        const std::string name = entry.path().filename().string();
+        if (!name.starts_with(kNameStart) || name.size() != kNameStart.size() + kNameEnd.size())
+            continue;
         const FileHandle folder = OpenFolder(entry.path());
         struct stat facts;
         if (!folder || fstat(folder.Descriptor(), &facts) != 0 || facts.st_uid != geteuid() ||
-            facts.st_mtime + kSecondsToLock > time(nullptr) || !LockFile(folder)) {
+            (facts.st_mode & 0777) != 0700 || facts.st_mtime + kSecondsToLock > time(nullptr) ||
+            !LockFile(folder)) {
             continue;
         }
         std::filesystem::remove_all(entry.path(), error);
@@ -91,7 +96,7 @@ TempFolderOfProcess& FolderOfProcess() {
 
 std::string MakePrivateFolder(const std::string& parent, FileHandle& lock) {
     RemoveLeftFolders(parent);
-    std::string name = parent + std::string(kNameStart) + "XXXXXX";
+    std::string name = parent + std::string(kNameStart) + std::string(kNameEnd);
     if (!mkdtemp(name.data())) return {};
     lock = OpenFolder(name);
     LockFile(lock);

@@ -15,6 +15,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/options_block.h"
+#include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/tone_points.h"
 #include "engine/frames/view_records.h"
@@ -243,6 +244,10 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         FrameSettings& frame = CurrentFrame();
         const FrameSettings before = frame;
         LoadDefaultFrameSettings(frame, false, gGeneralSettings, gFrameSource);
+        // These belong to the picture, whatever its settings are.
+        KeepRetouching(before, frame);
+        frame.hasOwnName = before.hasOwnName;
+        frame.outputName = before.outputName;
         frame.frameRect = before.frameRect;
         frame.unrotatedRect = before.unrotatedRect;
         frame.rotationBaseRect = before.rotationBaseRect;

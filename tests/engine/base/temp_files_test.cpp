@@ -41,20 +41,22 @@ TEST(TempFiles, RemoveWhatKilledProgramsHaveLeft) {
     const auto make = [&](const std::string& name, int hours) {
         const std::string path = parent.File(name);
         std::filesystem::create_directories(path + "/inside");
+        std::filesystem::permissions(path, std::filesystem::perms::owner_all);
         std::filesystem::last_write_time(
             path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(hours));
         return path;
     };
-    const std::string left = make("quillomere_aaaaaa", 1);
-    const std::string used = make("quillomere_bbbbbb", 1);
-    const std::string fresh = make("quillomere_cccccc", 0);
+    const std::string left = make("quillomere-scratch-aaaaaa", 1);
+    const std::string used = make("quillomere-scratch-bbbbbb", 1);
+    const std::string fresh = make("quillomere-scratch-cccccc", 0);
     const std::string other = make("pictures", 1);
+    const std::string similar = make("quillomere_photos", 1);
     const FileHandle lock(open(used.c_str(), O_RDONLY | O_DIRECTORY));
     ASSERT_TRUE(LockFile(lock));
     FileHandle own;
     EXPECT_TRUE(IsFolder(MakePrivateFolder(parent.Path().string() + "/", own)));
     EXPECT_FALSE(IsFolder(left));
-    EXPECT_TRUE(IsFolder(used) && IsFolder(fresh) && IsFolder(other));
+    EXPECT_TRUE(IsFolder(used) && IsFolder(fresh) && IsFolder(other) && IsFolder(similar));
 }
 
 TEST(TempFiles, AChildThatEndsLeavesTheFolder) {

@@ -262,6 +262,20 @@ TEST_F(OptionsDialogTest, CancelLeavesNoTrace) {
     EXPECT_TRUE(StoredPreferences() == stored);
 }
 
+TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
+    CurrentFrame().cloningRecordId = 300;
+    CurrentFrame().cloningOn = CurrentFrame().hasOwnName = 1;
+    StoreText(CurrentFrame().outputName, "Grandmother");
+    Run([](HWND dialog) {
+        const HWND page = PageOf(dialog, kGeneral);
+        // "<Load factory settings>" is the last entry.
+        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets));
+        Press(dialog, IDOK);
+    });
+    EXPECT_EQ(CurrentFrame().cloningRecordId, 300);
+    EXPECT_EQ(LoadText(CurrentFrame().outputName), "Grandmother");
+}
+
 TEST_F(OptionsDialogTest, UndoAndResetTakeBackWhatTheySay) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
