@@ -11,6 +11,10 @@ namespace {
 
 constexpr FourCharCode kUntouchedType = MakeFourCharCode("UFrm");
 constexpr int32_t kUntouchedId = 128;
+// How a camera raw picture is developed, now and before anybody touched it.
+constexpr FourCharCode kDevelopmentType = MakeFourCharCode("maCD");
+constexpr FourCharCode kUntouchedDevelopmentType = MakeFourCharCode("UDev");
+constexpr int32_t kDevelopmentId = 128;
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr int32_t kPictureId = 128;
 constexpr int16_t kFurtherKinds = 10;
@@ -90,7 +94,13 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
-    return AddResource(store, kUntouchedType, kUntouchedId, RecordBytes(frame), "");
+    StoreBatch batch(store);
+    const auto development = ViewResource(store, kDevelopmentType, kDevelopmentId);
+    if (development &&
+        !AddResource(store, kUntouchedDevelopmentType, kDevelopmentId, *development, ""))
+        return false;
+    return AddResource(store, kUntouchedType, kUntouchedId, RecordBytes(frame), "") &&
+           batch.Commit();
 }
 
 void VisitStoredFrames(const ResourceFile& store,
@@ -106,6 +116,10 @@ void VisitStoredFrames(const ResourceFile& store,
 // Masks and cloned areas count with the frames that name them.
 bool HoldsWork(const ResourceFile& store) {
     if (!store.IsOpen()) return false;
+    const StoredRecord* const developed = store.Content()->Find(kDevelopmentType, kDevelopmentId);
+    const StoredRecord* const before =
+        store.Content()->Find(kUntouchedDevelopmentType, kDevelopmentId);
+    if (developed && before && *developed->data != *before->data) return true;
     const StoredRecord* const untouched = store.Content()->Find(kUntouchedType, kUntouchedId);
     int frames = 0;
     for (const StoredRecord& record : store.Content()->Slots()) {

@@ -151,6 +151,7 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
 
 bool RunFrameBatchStep(AcquireRecord& record) {
     const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
+    if (!step) ReportFailure(LoadString(kStartFailed));
     // Where there are several, the person has placed them: no slide is looked for. The list of
     // frames can't tell, since it is empty by now.
     const uint8_t findsSlide = gGeneralSettings.autoFrameWithADF;
@@ -171,10 +172,14 @@ bool PrepareAcquisition(AcquireRecord& record) {
     const bool isBatch = gGeneralSettings.saveFileBatch && frames > 1;
     const int total = isBatch ? static_cast<int>(frames) : 1;
     if (!StartDelivery(CurrentFrame(), 1, total, record)) return false;
-    if (isBatch && StoreNextBatchFrame(2)) {
-        record.acquireAgain = 1;
-        SetBatchMarker(gPreferenceFile);
+    if (!isBatch) return true;
+    // Without the counter the other frames would be missing, and nobody would notice.
+    if (!StoreNextBatchFrame(2)) {
+        ReportFailure(LoadString(kSessionNotSaved));
+        return false;
     }
+    record.acquireAgain = 1;
+    SetBatchMarker(gPreferenceFile);
     return true;
 }
 

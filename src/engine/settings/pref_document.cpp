@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <ctime>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,12 @@
 
 namespace qm {
 namespace {
+
+// What belongs to a store that is only a copy ends with this run, as its records do. By path.
+std::map<std::string, std::string>& DocumentsOfCopies() {
+    static std::map<std::string, std::string> documents;
+    return documents;
+}
 
 constexpr std::string_view kLineEnd = "\r\n";
 constexpr int64_t kLargestDocument = int64_t{64} << 20;
@@ -226,12 +233,19 @@ std::string makePreferenceFileName(const ResourceFile& store, std::string_view n
 
 PrefResult loadNamedPrefDocument(const ResourceFile& store, std::string_view name,
                                  PrefDocument& document) {
-    return document.LoadFile(makePreferenceFileName(store, name));
+    const std::string path = makePreferenceFileName(store, name);
+    const auto own = DocumentsOfCopies().find(path);
+    if (store.IsStored() || own == DocumentsOfCopies().end()) return document.LoadFile(path);
+    document.Parse(own->second);
+    return PrefResult::Done;
 }
 
 PrefResult saveNamedPrefDocument(const ResourceFile& store, std::string_view name,
                                  const PrefDocument& document) {
-    return document.SaveAs(makePreferenceFileName(store, name));
+    const std::string path = makePreferenceFileName(store, name);
+    if (store.IsStored() || !store.IsOpen()) return document.SaveAs(path);
+    DocumentsOfCopies()[path] = document.Format();
+    return PrefResult::Done;
 }
 
 std::string escapePrefValue(std::string_view text) {

@@ -8,6 +8,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
 #include "engine/base/name_lists.h"
+#include "engine/base/text_cut.h"
 #include "engine/settings/store_content.h"
 #include "platform/base/files.h"
 
@@ -201,7 +202,9 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
 
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name) {
-    return FindId(file, type, [&](const StoredRecord& record) { return record.name == name; });
+    constexpr size_t kLongestName = 63;  // bytes; longer ones are stored cut
+    const std::string stored = CutText(name, kLongestName);
+    return FindId(file, type, [&](const StoredRecord& record) { return record.name == stored; });
 }
 
 std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,

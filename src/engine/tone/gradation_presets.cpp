@@ -154,7 +154,9 @@ void ApplyCurveFile(const CurveFile& curves, FrameSettings& frame) {
         block.highlightContrast = block.shadowContrast = 0;
         const auto& inputs = curves.colors ? block.inputs : masterInputs;
         for (size_t point = 0; point < inputs.size(); ++point) {
-            size_t level = std::min<size_t>(inputs[point], kTopLevel);
+            // Places may lie outside, below 0 too.
+            auto level = static_cast<size_t>(
+                std::clamp<int>(static_cast<int16_t>(inputs[point]), 0, kTopLevel));
             if (curves.colors && channel != kMasterTone)
                 level = (*curves.colors)[channel - 1][level];
             block.outputs[point] = curves.composite[level];

@@ -74,11 +74,21 @@ bool ToolDialog::RunTool() {
     if (gToolDialogOpen) return false;
     m_accepted = false;
     MeasureFixedPipettes();
-    SetToolOpen(this);
-    const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
-    Run();
-    UnhookWindowsHookEx(hook);
-    SetToolOpen(nullptr);
+    {
+        // Ends also when the tool fails for lack of memory, so that others can open.
+        struct Opening {
+            explicit Opening(ToolDialog* tool) { SetToolOpen(tool); }
+            ~Opening() {
+                UnhookWindowsHookEx(hook);
+                SetToolOpen(nullptr);
+            }
+            Opening(const Opening&) = delete;
+            Opening& operator=(const Opening&) = delete;
+            const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
+        };
+        const Opening opening(this);
+        Run();
+    }
     // Until now only the preview has followed.
     TheSessionView().FrameChanged();
     return m_accepted;

@@ -478,6 +478,7 @@ void PrepareNewPicture() {
         SaveFrameSnapshot();
         ComputeAutoLevels({});
     }
+    SaveCameraDevelopRecord();  // as the picture is developed by itself
     RememberUntouchedFrame(gSessionFile, CurrentFrame());
 }
 

@@ -271,6 +271,9 @@ void FramePage::ChooseSettingsSet() {
         SaveNewSettingsSet();
     } else if (chosen == count - 1) {
         RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile, .type = kSettingsSetType});
+        // The next set may get the number of a deleted one, which new frames begin with.
+        int32_t& standard = gGeneralSettings.internalDefaultSettingRsrcId;
+        if (!ViewResource(gPreferenceFile, kSettingsSetType, standard)) standard = 0;
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();

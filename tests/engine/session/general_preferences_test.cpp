@@ -159,6 +159,22 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     EXPECT_EQ(gGreyConversionSettings.weights[1], 0.59);
 }
 
+// A second program works with copies of the stores, and must not change the options of the first.
+TEST_F(GeneralPreferences, OfACopyEndWithIt) {
+    LoadGeneralPreferences(m_context);
+    gGeneralSettings.generalGammaR = 1.8;
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    const std::string store = gPreferenceFile.Path();
+    gPreferenceFile.OpenCopy(gPreferenceFile);
+    gGeneralSettings.generalGammaR = 2;
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 2);
+    gPreferenceFile.Open(store);
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
+}
+
 TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {
     LoadGeneralPreferences(m_context);
     gPreferenceFile.Close();

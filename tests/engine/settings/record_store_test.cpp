@@ -152,6 +152,19 @@ TEST(RecordStore, CutsNamesBetweenCharacters) {
     EXPECT_EQ(GetResourceName(file, kType, 2), std::string(62, 'n'));
 }
 
+TEST(RecordStore, ReplacesWhatHasALongName) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    store.Open(folder.File("store"));
+    const std::string name(70, 'x');
+    constexpr uint8_t kOld[] = {1}, kNew[] = {2};
+    SaveNamedResource(store, kType, kOld, name);
+    const auto id = SaveNamedResource(store, kType, kNew, name);
+    ASSERT_TRUE(id);
+    EXPECT_EQ(CountResources(store, kType), 1);
+    EXPECT_EQ(FindResourceByName(store, kType, name), id);
+}
+
 TEST(RecordStore, BatchIsOneStep) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");

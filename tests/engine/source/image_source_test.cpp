@@ -240,6 +240,15 @@ TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
     RememberUntouchedFrame(gSessionFile, frame);
     SaveFrameList({frame}, gSessionFile, GetFrameListType({}));
     EXPECT_FALSE(HoldsWork(gSessionFile));
+    // A camera raw picture may have been developed without a change of its frame.
+    constexpr FourCharCode kDevelopment = MakeFourCharCode("maCD");
+    constexpr uint8_t kBySelf[] = {1}, kByHand[] = {2};
+    AddResource(gSessionFile, kDevelopment, 128, kBySelf, "");
+    RememberUntouchedFrame(gSessionFile, frame);
+    EXPECT_FALSE(HoldsWork(gSessionFile));
+    AddResource(gSessionFile, kDevelopment, 128, kByHand, "");
+    EXPECT_TRUE(HoldsWork(gSessionFile));
+    AddResource(gSessionFile, kDevelopment, 128, kBySelf, "");
     SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({}));
     EXPECT_TRUE(HoldsWork(gSessionFile));
     frame.frameRect.width = 1;
