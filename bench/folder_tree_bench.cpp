@@ -2,12 +2,9 @@
 // and drawing and stepping through many rows beside few.
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-#include <fstream>
-#include <map>
-
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/folder_rows.h"
+#include "many_pictures.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "windows/kit/folder_tree.h"
@@ -22,23 +19,6 @@ dialog 90192 "Folders"
     picture 1 300x400
     scroll 2 vertical h=400
 )";
-
-// A folder with so many pictures, which is gone at the end of the program.
-const std::string& FolderOf(int64_t count) {
-    struct Folder {
-        std::string path;
-        ~Folder() { std::filesystem::remove_all(path); }
-    };
-    static std::map<int64_t, Folder> folders;
-    std::string& path = folders[count].path;
-    if (!path.empty()) return path;
-    path = (std::filesystem::temp_directory_path() / "qm_tree_XXXXXX").string();
-    if (!mkdtemp(path.data())) std::abort();
-    for (int64_t i = 0; i < count; ++i) {
-        std::ofstream(path + "/IMG_" + std::to_string(i * 7919 % count) + ".jpg");
-    }
-    return path;
-}
 
 void BM_ListPictures(benchmark::State& state) {
     const std::string folder = FolderOf(state.range(0)) + "/";

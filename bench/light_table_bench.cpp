@@ -2,10 +2,7 @@
 // of the mouse wheel, which must not take longer than with few.
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-#include <fstream>
-#include <map>
-
+#include "many_pictures.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "windows/lighttable/overview_pane.h"
@@ -20,23 +17,6 @@ dialog 90193 "Pictures"
     picture 1 1200x700
     scroll 2 vertical h=700
 )";
-
-// A folder with so many pictures, which is gone at the end of the program.
-const std::string& FolderOf(int64_t count) {
-    struct Folder {
-        std::string path;
-        ~Folder() { std::filesystem::remove_all(path); }
-    };
-    static std::map<int64_t, Folder> folders;
-    std::string& path = folders[count].path;
-    if (!path.empty()) return path;
-    path = (std::filesystem::temp_directory_path() / "qm_table_XXXXXX").string();
-    if (!mkdtemp(path.data())) std::abort();
-    for (int64_t i = 0; i < count; ++i) {
-        std::ofstream(path + "/IMG_" + std::to_string(i * 7919 % count) + ".jpg");
-    }
-    return path;
-}
 
 class OpenView {
  public:

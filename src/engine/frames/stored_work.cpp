@@ -11,8 +11,6 @@ namespace {
 
 constexpr FourCharCode kUntouchedType = MakeFourCharCode("UFrm");
 constexpr int32_t kUntouchedId = 128;
-// How a camera raw picture is developed, now and before anybody touched it.
-constexpr FourCharCode kDevelopmentType = MakeFourCharCode("maCD");
 constexpr FourCharCode kUntouchedDevelopmentType = MakeFourCharCode("UDev");
 constexpr int32_t kDevelopmentId = 128;
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
@@ -95,7 +93,7 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
     StoreBatch batch(store);
-    const auto development = ViewResource(store, kDevelopmentType, kDevelopmentId);
+    const auto development = ViewResource(store, kDevelopPresetType, kDevelopmentId);
     if (development &&
         !AddResource(store, kUntouchedDevelopmentType, kDevelopmentId, *development, ""))
         return false;
@@ -116,7 +114,7 @@ void VisitStoredFrames(const ResourceFile& store,
 // Masks and cloned areas count with the frames that name them.
 bool HoldsWork(const ResourceFile& store) {
     if (!store.IsOpen()) return false;
-    const StoredRecord* const developed = store.Content()->Find(kDevelopmentType, kDevelopmentId);
+    const StoredRecord* const developed = store.Content()->Find(kDevelopPresetType, kDevelopmentId);
     const StoredRecord* const before =
         store.Content()->Find(kUntouchedDevelopmentType, kDevelopmentId);
     if (developed && before && *developed->data != *before->data) return true;

@@ -12,6 +12,9 @@ namespace qm {
 
 struct FrameSettings;
 
+// How a camera raw picture is developed; the frames don't hold it.
+constexpr FourCharCode kDevelopPresetType = MakeFourCharCode("maCD");
+
 void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit);
 
@@ -32,7 +35,7 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);
 
-// Frames that the program hasn't made by itself.
+// Frames, or a development, that the program hasn't made by itself.
 bool HoldsWork(const ResourceFile& store);
 
 }  // namespace qm

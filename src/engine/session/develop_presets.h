@@ -8,6 +8,7 @@
 #include <string>
 
 #include "engine/base/four_char_code.h"
+#include "engine/frames/stored_work.h"
 
 namespace qm {
 
@@ -36,8 +37,7 @@ struct DevelopPreset {
 static_assert(sizeof(DevelopPreset) == 188 && offsetof(DevelopPreset, exposure) == 132 &&
               offsetof(DevelopPreset, customTint) == 184);
 
-// Of the named presets, among the preferences.
-constexpr FourCharCode kDevelopPresetType = MakeFourCharCode("maCD");
+// Of the named presets, among the preferences; their type is `kDevelopPresetType`.
 constexpr int32_t kFirstDevelopPreset = 128;
 
 // Nothing was stored for the current image: it is developed as its camera saw the light. Jobs note

@@ -202,8 +202,7 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
 
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name) {
-    constexpr size_t kLongestName = 63;  // bytes; longer ones are stored cut
-    const std::string stored = CutText(name, kLongestName);
+    const std::string stored = CutText(name, StoreContent::kLongestName);
     return FindId(file, type, [&](const StoredRecord& record) { return record.name == stored; });
 }
 
