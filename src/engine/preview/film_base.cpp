@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -64,7 +65,7 @@ std::vector<CastMeasurement> gCasts;
 // Where pictures of 8 bits were measured last, and what was ever found: as long as that stands in
 // the general settings, the person has set nothing else.
 DoubleRect gPairsPlace;
-std::vector<std::array<uint8_t, 8>> gMeasuredPairs;
+std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 
 void ForgetOtherPictures() {
     if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified &&
@@ -157,7 +158,7 @@ bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
     const double height = info.height * area.height / gCurrentImage.height;
     const double scale = std::min(1.0, kMeasuredSide / std::max({width, height, 1.0}));
     const auto length = [&](double side) {
-        return std::max(1, static_cast<int32_t>(side * scale));
+        return std::max(1, static_cast<int32_t>(std::lround(side * scale)));
     };
     const SIZE size{length(width), length(height)};
     geometry.imageWidth = gCurrentImage.width;
@@ -270,14 +271,19 @@ void MeasureNewFilmBase(FrameSettings& frame) {
 
 std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame) {
     if (gCurrentImage.isDeep) return std::nullopt;
-    // A margin of an eighth on each side, where the frame leaves room for it.
-    const auto widen = [](double start, double length, double whole, double& from, double& size) {
-        from = std::max(start - length / 8, 0.0);
-        size = std::min(start + length * 9 / 8, whole) - from;
+    // A margin of an eighth on each side, where the frame leaves room for it, in whole pixels: the
+    // film base follows from single ones, which scaling would change.
+    const auto widen = [](double start, double length, double whole, int32_t pixels, double& from,
+                          double& size) {
+        const double pixel = whole / std::max(pixels, 1);
+        from = std::max(std::floor((start - length / 8) / pixel) * pixel, 0.0);
+        size = std::min(std::ceil((start + length * 9 / 8) / pixel) * pixel, whole) - from;
     };
+    const ImageInfo& info = gCurrentImage.info.info;
+    const DoubleRect& rect = frame.frameRect;
     DoubleRect area;
-    widen(frame.frameRect.x, frame.frameRect.width, gCurrentImage.width, area.x, area.width);
-    widen(frame.frameRect.y, frame.frameRect.height, gCurrentImage.height, area.y, area.height);
+    widen(rect.x, rect.width, gCurrentImage.width, info.width, area.x, area.width);
+    widen(rect.y, rect.height, gCurrentImage.height, info.height, area.y, area.height);
     PreviewGeometry geometry;
     PreviewPicture picture;
     if (!ReadMeasuredPicture(area, geometry, picture)) return std::nullopt;
@@ -312,19 +318,33 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     ForgetOtherPictures();
     if (frame.frameRect == gPairsPlace) return false;
     gPairsPlace = frame.frameRect;
-    const std::span<uint8_t, 8> pairs(gGeneralSettings.filmBasePairs);
-    const auto holds = [&](const auto& known) { return std::ranges::equal(pairs, known); };
-    if (!holds(kDefaultFilmBase) && std::ranges::none_of(gMeasuredPairs, holds)) return false;
+    const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
+    if (pairs != kDefaultFilmBase && !gMeasuredPairs.contains(pairs)) return false;
     auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
     if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
     if (!histograms) return false;
     const std::array<uint8_t, 8> found = FindFilmBasePairs(*histograms);
-    const bool isNew = !holds(found);
-    if (isNew) Remember(gMeasuredPairs, found);
-    std::ranges::copy(found, pairs.begin());
-    return isNew;
+    gMeasuredPairs.insert(found);
+    std::ranges::copy(found, gGeneralSettings.filmBasePairs);
+    return found != pairs;
 }
 
 void ForgetFilmBasePairs() { gPairsPlace = {}; }
+
+FilmBasePairs GetFilmBasePairs() {
+    const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
+    if (pairs == kDefaultFilmBase) return {};
+    if (!gMeasuredPairs.contains(pairs)) return {pairs, true};
+    const bool isOther = gPath != gCurrentImage.path || gModified != gCurrentImage.modified;
+    return isOther ? FilmBasePairs() : FilmBasePairs{pairs, false};
+}
+
+void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame) {
+    const bool isMeasured = pairs.levels != decltype(pairs.levels){};
+    std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+    ForgetOtherPictures();
+    gPairsPlace = isMeasured ? frame.frameRect : DoubleRect();
+    if (isMeasured && !pairs.isChosen) gMeasuredPairs.insert(pairs.levels);
+}
 
 }  // namespace qm

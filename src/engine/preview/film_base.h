@@ -47,4 +47,13 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame);
 // The general settings were loaded anew, without what was measured.
 void ForgetFilmBasePairs();
 
+// The film base of 8 bits as jobs keep it for their frames.
+struct FilmBasePairs {
+    std::array<uint8_t, 8> levels{};  // zeros: still to be measured
+    bool isChosen = false;            // by the person, for all pictures
+};
+FilmBasePairs GetFilmBasePairs();
+// The frame of the current picture was seen with it, so it isn't measured again until it moves.
+void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame);
+
 }  // namespace qm

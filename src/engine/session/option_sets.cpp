@@ -63,7 +63,7 @@ GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
           set.specialCmPoliciesAskMissing, set.specialCmPoliciesAskMismatch,
           set.internalFilmStripOffset, set.internalKodachrome, set.cmsProfileKodachrome,
           set.internalIsInQMSVCMode, set.internalHolderType, set.internalFrameColor,
-          set.internalFindFrameInset, set.currentImage);
+          set.internalFindFrameInset, set.currentImage, set.filmBasePairs);
     Clear(set.reserved13, set.reserved41, set.reserved99, set.reserved899, set.reserved1166,
           set.reserved1474, set.reserved1778, set.reserved1816, set.reserved1825, set.reserved1904,
           set.reserved1940, set.reserved3654, set.reserved3661, set.reserved3665, set.reserved3940,
@@ -113,6 +113,8 @@ std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t 
     if (!ReadResourceRecord(store, kOptionSetType, id, record)) return std::nullopt;
     GeneralSettings& settings = record.settings;
     std::ranges::copy(current.currentImage, settings.currentImage);
+    // The film base belongs to a picture.
+    std::ranges::copy(current.filmBasePairs, settings.filmBasePairs);
     settings.internalSaveOptRsrcId = id;
     RepairGeneralSettings(settings, context);
     return settings;

@@ -22,6 +22,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
@@ -142,6 +143,48 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     // What is done isn't done again.
     EXPECT_TRUE(PlanJob(*saved, ChooseAllEntries(*saved)).empty());
     EXPECT_EQ(PlanJob(*saved, ChooseAllEntries(*saved), true).size(), 2);
+}
+
+// Negatives of 8 bits have their film base in the preferences, which belong to one picture at a
+// time.
+TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
+    Open("third.tif");
+    const auto forget = [] {
+        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+        ForgetFilmBasePairs();
+    };
+    forget();
+    gGeneralSettings.internalNegative = 1;
+    Job job = MakeJob();
+    std::vector<std::string> seen;
+    const auto queue = [&] {
+        const std::string path = File("processed.tif");
+        EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, path).outcome,
+                  WriteResult::kWritten);
+        seen.push_back(ReadUndated(path));
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    };
+    Open("first.tif");
+    FrameSettings& frame = CurrentFrame();
+    for (const double height : {0.01, 0.02}) {  // a ramp, so these have other tones
+        frame.frameRect = frame.unrotatedRect = {0, 0, 0.1, height};
+        MeasureNewFilmBasePairs(frame);
+        queue();
+    }
+    std::ranges::copy(std::to_array<uint8_t>({1, 200, 1, 210, 1, 220, 1, 230}),
+                      gGeneralSettings.filmBasePairs);
+    queue();
+    // A dropped file has been seen by nobody.
+    forget();
+    JobEntry dropped = MakeEntry(frame, JobEntryKind::kDroppedFile);
+    dropped.path = File("first.tif");
+    AddEntry(job, dropped);
+    seen.push_back(seen[1]);
+
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    EXPECT_TRUE(RunJob(job, plan));
+    for (size_t i = 0; i < plan.size(); ++i) EXPECT_TRUE(ReadUndated(plan[i].path) == seen[i]) << i;
+    EXPECT_FALSE(seen[0] == seen[1] || seen[1] == seen[2]);
 }
 
 TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {

@@ -96,6 +96,8 @@ void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
         case EntryGroup::kSelectiveColors:
             Copy(frame, to.frame, &F::sixColorTable, &F::selectiveKind, &F::twelveColorTable,
                  &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
+            if (from.preferences.isStored && to.preferences.isStored)
+                to.preferences.greyMixture = from.preferences.greyMixture;
             return UpdateFrameMarks(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
             Copy(frame, to.frame, &F::toneBlocks);
@@ -136,6 +138,8 @@ void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
             return CopyFilm(from, to);
         case EntryGroup::kFilmMask:
             Copy(frame, to.frame, &F::filmMask, &F::filmMaskByHand);
+            to.preferences.filmBase = from.preferences.filmBase;
+            to.preferences.isFilmBaseChosen = from.preferences.isFilmBaseChosen;
             return CopyFilm(from, to);
         // Both sides of the output are copied together; no picture file is scanned several times.
         case EntryGroup::kOutputWidth:

@@ -14,7 +14,9 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
+#include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
+#include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/settings/general_settings.h"
@@ -65,6 +67,54 @@ StoredDevelopment StoreDevelopment(const RawDevelopSettings& settings) {
     for (const auto& [first, end] : kFields)
         std::ranges::copy(bytes.subspan(first, end - first), to.begin() + first);
     return stored;
+}
+
+// The parts of the record that mean something.
+auto UsedParts(GreyConversionSettings& grey) {
+    using G = GreyConversionSettings;
+    static_assert(sizeof(G::mode) + sizeof(G::weights) + sizeof(G::sixColorTable) +
+                      sizeof(G::twelveColorTable) ==
+                  sizeof(JobPreferences::greyMixture));
+    const auto bytes = [](auto& field) {
+        return std::span(reinterpret_cast<uint8_t*>(&field), sizeof(field));
+    };
+    return std::array{bytes(grey.mode), bytes(grey.weights), bytes(grey.sixColorTable),
+                      bytes(grey.twelveColorTable)};
+}
+
+JobPreferences CapturePreferences(bool isOpen) {
+    const GeneralSettings& general = gGeneralSettings;
+    JobPreferences preferences{
+        .isStored = 1,
+        .colorFilter = general.specialColourFilter,
+        .renderingIntent = static_cast<uint8_t>(general.cmsRenderingIntent),
+    };
+    // What was measured on the open picture says nothing about others.
+    if (const FilmBasePairs base = GetFilmBasePairs(); isOpen || base.isChosen) {
+        preferences.filmBase = base.levels;
+        preferences.isFilmBaseChosen = base.isChosen;
+    }
+    CopyName(general.cmsProfileGrey, preferences.greyProfile);
+    GreyConversionSettings grey = gGreyConversionSettings;
+    auto to = preferences.greyMixture.begin();
+    for (const std::span<uint8_t> part : UsedParts(grey)) to = std::ranges::copy(part, to).out;
+    return preferences;
+}
+
+void UsePreferences(const JobPreferences& preferences) {
+    GeneralSettings& general = gGeneralSettings;
+    general.specialColourFilter = std::min<uint8_t>(preferences.colorFilter, 3);
+    general.cmsRenderingIntent = std::min<uint8_t>(preferences.renderingIntent, 3);
+    CopyName(preferences.greyProfile, general.cmsProfileGrey);
+    GreyConversionSettings grey;
+    auto from = preferences.greyMixture.begin();
+    for (const std::span<uint8_t> part : UsedParts(grey)) {
+        std::copy_n(from, part.size(), part.begin());
+        from += static_cast<ptrdiff_t>(part.size());
+    }
+    RepairGreyConversionSettings(grey);
+    gGreyConversionSettings = grey;
+    PrepareGreyConversion();
 }
 
 // Nothing for entries that have none, and for damaged ones.
@@ -119,6 +169,7 @@ void TakeSessionIntoEntry(JobEntry& entry) {
     } else if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput) {
         CaptureAssignedProfile(settings.colors);
     }
+    settings.preferences = CapturePreferences(isOpen);
     const OrientationChoice& orientation = GetPreviewOrientation();
     settings.mirrorH = orientation.mirrorH;
     settings.mirrorV = orientation.mirrorV;
@@ -161,6 +212,7 @@ void PutEntryIntoSession(const JobEntry& entry) {
         kind.transparent && !input.empty() && input == LoadText(general.cmsProfileKodachrome);
     if (!general.internalKodachrome) StoreText(InputProfile(general, kind.transparent), input);
     CopyName(settings.colors.calibration, general.cmsIndividualProfile);
+    if (settings.preferences.isStored) UsePreferences(settings.preferences);
     // Camera raw pictures are developed into the space that the profile in their file describes.
     LoadWorkingSpaceFromProfile(general);
     gOriginalKind = kind;
@@ -177,6 +229,10 @@ void PutEntryIntoSession(const JobEntry& entry) {
     gFrameList = {settings.frame};
     ValidateFrameList(gFrameList, gFrameSource, true);  // it may come from a damaged file
     SelectTonesOfCurrentFrame();
+    const JobPreferences& preferences = settings.preferences;
+    if (preferences.isStored || !GetFilmBasePairs().isChosen) {
+        UseFilmBasePairs({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
+    }
 }
 
 GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSettings now) {
@@ -189,7 +245,8 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
             &G::cmsIndividualProfile, &G::workingSpace, &G::internalKodachrome, &G::saveFileBatch,
-            &G::currentImage, &G::filmBasePairs);
+            &G::currentImage, &G::filmBasePairs, &G::specialColourFilter, &G::cmsRenderingIntent,
+            &G::cmsProfileGrey);
     return now;
 }
 
@@ -200,6 +257,8 @@ bool HasSameSettings(const JobEntry& a, const JobEntry& b) {
         frame.globalColorChanged = 0;
         frame.reserved5528 = {};
         settings.status = JobStatus::kWaiting;
+        // Measured anew, it may differ by a level.
+        if (!settings.preferences.isFilmBaseChosen) settings.preferences.filmBase = {};
         return settings;
     };
     return normalise(a.settings) == normalise(b.settings) && a.develop == b.develop &&

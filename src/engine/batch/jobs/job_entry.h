@@ -25,7 +25,7 @@ enum class JobEntryKind : int32_t {
 
 enum class JobStatus : int32_t { kWaiting = 0, kRunning = 1, kDone = 2, kFailed = 3 };
 
-// What an image depends on beside its frame. These three records are stored as they are.
+// What an image depends on beside its frame. These four records are stored as they are.
 struct JobFrameExtras {
     uint8_t isTransparent = 0;
     uint8_t furtherKindInUse = 0;
@@ -51,6 +51,21 @@ struct JobColorSettings {
 };
 static_assert(sizeof(JobColorSettings) == 326);
 
+// Preferences that an image depends on beside these. Older programs leave zeros here and read none
+// of it; then those of the session hold.
+struct JobPreferences {
+    uint8_t isStored = 0;
+    uint8_t isFilmBaseChosen = 0;
+    std::array<uint8_t, 8> filmBase{};  // of 8 bits; zeros: measured when the job runs
+    uint8_t colorFilter = 0;            // for grey from colours
+    uint8_t renderingIntent = 0;
+    std::array<char, 260> greyProfile{};
+    std::array<uint8_t, 244> greyMixture{};  // the used parts of a `GreyConversionSettings`
+    std::array<uint8_t, 174> reserved516{};
+    bool operator==(const JobPreferences&) const = default;
+};
+static_assert(sizeof(JobPreferences) == 690);
+
 struct JobEntrySettings {
     FrameSettings frame;
     JobFrameExtras extras;
@@ -67,7 +82,7 @@ struct JobEntrySettings {
     std::array<uint8_t, 8> filmStripOffset{};  // a double, which doesn't lie on its boundary
     uint8_t frameDetection = 1;                // the setting behind a tool icon, 0 to 3
     uint8_t findsFrame = 0;                    // when the job runs
-    std::array<uint8_t, 690> reserved6742{};
+    JobPreferences preferences;
     bool operator==(const JobEntrySettings&) const = default;
 };
 static_assert(std::is_trivially_copyable_v<JobEntrySettings>);
@@ -77,7 +92,7 @@ static_assert(offsetof(JobEntrySettings, previewCopy) == 6328);
 static_assert(offsetof(JobEntrySettings, status) == 6396);
 static_assert(offsetof(JobEntrySettings, colors) == 6404);
 static_assert(offsetof(JobEntrySettings, filmStripOffset) == 6732);
-static_assert(offsetof(JobEntrySettings, findsFrame) == 6741);
+static_assert(offsetof(JobEntrySettings, preferences) == 6742);
 
 constexpr int kJobThumbnailSide = 50;
 // Topmost row first, 32 bits a pixel, upright. Null: there is none yet.

@@ -16,7 +16,7 @@ constexpr int32_t kFirstFullHeader = 5;  // older files have the short one
 constexpr int32_t kFirstStoredOutput = 6;
 constexpr int32_t kFirstColors = 4;
 constexpr int32_t kFirstLongSettings = 3;
-constexpr size_t kShortSettings = offsetof(JobEntrySettings, reserved6742);
+constexpr size_t kShortSettings = offsetof(JobEntrySettings, preferences);
 constexpr size_t kKindArea = 1024;
 constexpr size_t kPathField = 256;
 
