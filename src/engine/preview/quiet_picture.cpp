@@ -8,6 +8,7 @@
 
 #include "engine/sharpen/noise_reduction_stage.h"
 #include "engine/source/current_image.h"
+#include "engine/source/resolution_steps.h"
 #include "engine/source/session_job.h"
 
 namespace qm {
@@ -18,10 +19,14 @@ NoiseReductionSettings FindSettings(const PreviewPicture& picture, const FrameSe
     frame.frameRect = picture.area;
     const ImageJob job =
         MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
-    NoiseReductionSettings noise = NoiseReductionSettings::FromJob(job);
-    const double fullWidth = picture.area.width * GetSourceXResolution();
-    if (fullWidth > 0) noise.scale = std::min(picture.Width() / fullWidth, 1.0);
-    return noise;
+    return NoiseReductionSettings::FromJob(job);
+}
+
+// Pixels of the picture for each one of the file, whose noise is taken out at its own size.
+double FindScale(const PreviewPicture& picture, const FrameSettings& frame) {
+    constexpr double kLargest = 16;  // more would only take time
+    const double width = picture.area.width * GetOutputScale(frame).x;
+    return width > 0 ? std::min(picture.Width() / width, kLargest) : 1;
 }
 
 // So that the windows come first.
@@ -36,26 +41,29 @@ void TakeNoiseOut(PreviewPicture& picture, const FrameSettings& frame) {
     stage.Apply(std::as_const(picture.rows).As<uint16_t>(), 0, picture.rows.As<uint16_t>());
 }
 
-QuietPicture::Amounts QuietPicture::AmountsOf(const FrameSettings& frame) {
-    return {frame.colorNoiseReduction, frame.luminanceSmoothing};
+QuietPicture::Work QuietPicture::FindWork(const PreviewPicture& picture,
+                                          const FrameSettings& frame) {
+    if (frame.colorNoiseReduction <= 0 && frame.luminanceSmoothing <= 0) return {};
+    return {frame.colorNoiseReduction, frame.luminanceSmoothing, FindScale(picture, frame)};
 }
 
 void QuietPicture::Prepare(const PreviewPicture& picture, const FrameSettings& frame) {
-    const Amounts amounts = AmountsOf(frame);
-    if (!gCurrentImage.isCameraRaw || !picture.IsDeep() || amounts == m_wanted) return;
+    const Work work = FindWork(picture, frame);
+    if (!gCurrentImage.isCameraRaw || !picture.IsDeep() || work == m_wanted) return;
     Stop();
-    m_wanted = amounts;
-    if (amounts == Amounts()) return;
+    m_wanted = work;
+    if (work == Work()) return;
 
     m_result.area = picture.area;
     m_result.rows.Reset(picture.Width(), picture.Height(), 3, 2);
     auto noisy = std::make_shared<RowBlock>(picture.rows);
-    m_thread =
-        std::thread([this, noisy, stage = NoiseReductionStage(FindSettings(picture, frame))] {
-            LowerPriorityOfThread();
-            m_isDone = stage.Apply(std::as_const(*noisy).As<uint16_t>(), 0,
-                                   m_result.rows.As<uint16_t>(), &m_isCancelled);
-        });
+    NoiseReductionSettings settings = FindSettings(picture, frame);
+    settings.scale = work.scale;
+    m_thread = std::thread([this, noisy, stage = NoiseReductionStage(settings)] {
+        LowerPriorityOfThread();
+        m_isDone = stage.Apply(std::as_const(*noisy).As<uint16_t>(), 0,
+                               m_result.rows.As<uint16_t>(), &m_isCancelled);
+    });
 }
 
 bool QuietPicture::TakeResult() {
@@ -66,7 +74,10 @@ bool QuietPicture::TakeResult() {
 
 const PreviewPicture& QuietPicture::Find(const PreviewPicture& picture,
                                          const FrameSettings& frame) const {
-    return m_isReady && AmountsOf(frame) == m_wanted ? m_result : picture;
+    // Frames of other sizes would be filtered a little differently, but not at all is worse.
+    const bool isQuiet = m_isReady && frame.colorNoiseReduction == m_wanted.color &&
+                         frame.luminanceSmoothing == m_wanted.luminance;
+    return isQuiet ? m_result : picture;
 }
 
 void QuietPicture::Stop() {

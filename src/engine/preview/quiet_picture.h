@@ -13,7 +13,7 @@ namespace qm {
 
 struct FrameSettings;
 
-// At once, for parts of a picture.
+// At once, for parts of a picture in the size in which the file is filtered.
 void TakeNoiseOut(PreviewPicture& picture, const FrameSettings& frame);
 
 class QuietPicture {
@@ -34,14 +34,15 @@ class QuietPicture {
     void Stop();
 
  private:
-    struct Amounts {
+    struct Work {
         int color = 0;
         int luminance = 0;
-        bool operator==(const Amounts&) const = default;
+        double scale = 0;  // pixels of the preview for each one of the file
+        bool operator==(const Work&) const = default;
     };
-    static Amounts AmountsOf(const FrameSettings& frame);
+    static Work FindWork(const PreviewPicture& picture, const FrameSettings& frame);
 
-    Amounts m_wanted;  // what the thread works at, or was done last
+    Work m_wanted;  // what the thread works at, or was done last
     bool m_isReady = false;
     PreviewPicture m_result;
     std::atomic<bool> m_isCancelled = false;

@@ -16,7 +16,7 @@ struct ImageJob;
 struct NoiseReductionSettings {
     int colorAmount = 0;        // 0 to 100; 0 leaves colour alone
     int luminanceAmount = 0;    // 0 to 100; 0 leaves lightness alone
-    double scale = 1;           // pixels of the rows for each pixel of the full image
+    double scale = 1;           // pixels of the rows for each pixel of the finished image
     double exposureFactor = 1;  // of the raw development
     // XYZ of the working space's red, green and blue.
     std::array<std::array<float, 3>, 3> colorants{
