@@ -62,6 +62,10 @@ class DeliveryTest : public testing::Test {
             ADD_FAILURE() << "not started";
             return {};
         }
+        return Receive(image);
+    }
+
+    static DeliveredPicture Receive(ReceivedImage& image) {
         DeliveredPicture picture{image.Format(), {}, image.Profile()};
         RowBlock rows;
         do {
