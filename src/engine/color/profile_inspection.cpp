@@ -69,7 +69,6 @@ std::optional<float> GetProfileGamma(const IccProfile& profile) {
 }
 
 bool FollowsItsGamma(const IccProfile& profile) {
-    if (IsSrgb(profile)) return true;
     FieldReader reader(profile.GetElement(IccSignature("gTRC")), std::endian::big);
     const uint32_t type = reader.Read<uint32_t>();
     reader.Skip(4);

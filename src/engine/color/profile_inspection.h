@@ -20,7 +20,7 @@ bool DescribesPicture(const IccProfile& profile, int channels);
 
 // The gamma of the green curve; a curve that is no power counts as 1.0. None without such a curve.
 std::optional<float> GetProfileGamma(const IccProfile& profile);
-// Whether that gamma can stand for the curve: it is a plain power, or that of sRGB.
+// Whether the curve is a plain power. That of sRGB isn't: its shadows are lighter.
 bool FollowsItsGamma(const IccProfile& profile);
 
 // An element of one XYZ colour; none when it is missing or damaged.

@@ -33,7 +33,6 @@ struct DeviceCalibration;
 enum class ImagePurpose {
     Output,   // host, files
     Preview,  // quick views: may read the file's reduced image, leaves out noise reduction
-    Print,    // page layout: the profile assigned to the image is handled by the caller
 };
 
 // The picture file that a job reads.
@@ -96,8 +95,10 @@ struct ImageJob {
     // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
     // to be used.
     std::shared_ptr<const IcmTransform> assignedTransform;
+    // The profile that was chosen for the picture can't be used.
+    bool lacksInputColors = false;
     // From the working space to that of grey images, when `assignedTransform` doesn't lead there:
-    // the person's mixture of grey is made of working colours.
+    // the person's mixture of grey is made of working colours, and so are camera raw pictures.
     std::shared_ptr<const IcmTransform> greyTransform;
     std::shared_ptr<const GreyConversion> greyConversion;  // null: the mean of the channels
     // Of the film that the frame names; null for positives, and when there is no such profile.

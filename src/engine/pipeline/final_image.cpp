@@ -45,6 +45,7 @@ constexpr int32_t kRowsTogether = 100;
 bool HasOutputColors(const ImageJob& job) {
     const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
     if (working.IsValid() && !working.Open()) return false;
+    if (job.lacksInputColors && !job.settings.internalNegative) return false;
     if (job.settings.cmsInputToInternal == kProfileInput && !job.assignedTransform &&
         !job.settings.internalNegative) {
         const ColorProfileChoice choice = GetColorProfileChoice(job.settings);

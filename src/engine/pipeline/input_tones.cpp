@@ -29,8 +29,7 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
 
 // Grey that gets a profile must have its tones.
 bool LeadsToGreyProfile(const ImageJob& job) {
-    if (job.settings.internalNegative || job.purpose == ImagePurpose::Print || IsUnprocessed(job))
-        return false;
+    if (job.settings.internalNegative || IsUnprocessed(job)) return false;
     return job.greyTransform ||
            (job.assignedTransform && job.assignedTransform->DestinationPlanes() == 1);
 }

@@ -18,7 +18,7 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job) {
     if (job.frame.bitsPerChannel != 8 || job.source.isDeep || job.settings.internalNegative) {
         return nullptr;
     }
-    if (job.assignedTransform && job.purpose != ImagePurpose::Print) return job.assignedTransform;
+    if (job.assignedTransform) return job.assignedTransform;
     if (job.settings.cmsInputToInternal != kProfileInput || !job.transforms) return nullptr;
     return job.transforms->InputTransform(job.source.isTransparent);
 }
@@ -41,7 +41,8 @@ PixelCorrections::PixelCorrections(const ImageJob& job) {
     }
     if (!job.IsColor()) return;
     m_inputTransform = FindInputTransform(job);
-    m_calibration = job.calibration;
+    // A negative's colours are turned by its film curves, which know no input device.
+    if (!job.settings.internalNegative) m_calibration = job.calibration;
     m_saturation = InitSaturationMatrixFromSlider(job.frame.pictureSaturation);
     m_globalColors = PrepareGlobalColorCorrection(job.frame.globalColorValues);
     m_layers.emplace(job);

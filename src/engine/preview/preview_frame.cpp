@@ -12,6 +12,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/image/progress.h"
+#include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/pipeline/retouch_pass.h"
 #include "engine/preview/outside_pictures.h"
@@ -288,8 +289,10 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
     // needs the whole image comes when all colours are corrected, and sharpening then.
     const bool needsContrast =
         m_job.frame.contrastOptimisationOn != 0 && m_job.frame.bitsPerChannel >= 8;
-    const bool needsAll =
-        needsContrast || m_descreening.has_value() || HasClonedPixels(m_job) || HasRedEyes(m_job);
+    // Dust itself isn't removed here.
+    const bool sharpensLast = !m_sharpen.IsNeutral() && NeedsDustPass(m_job);
+    const bool needsAll = needsContrast || m_descreening.has_value() || HasClonedPixels(m_job) ||
+                          HasRedEyes(m_job) || sharpensLast;
     if (!needsAll && m_sharpen.IsNeutral()) {
         work.Reset(in.width, in.count, m_tones->Planes(), sizeof(Work));
         makeRoom();
@@ -361,6 +364,7 @@ void PreviewFrame::BuildGradation() {
     ToneContext context = MakeToneContext(m_job);
     // The base has the gamma in force already, and a negative is turned there.
     context.inputProfileInEffect = true;
+    context.inputToInternal = kPlainInput;
     for (int plane = 0; plane < 3; ++plane) {
         const int channel = m_job.IsColor() ? plane + 1 : 0;
         m_gradation.push_back(BuildByteToneTable(m_job.frame.toneBlocks[channel], m_job.frame,

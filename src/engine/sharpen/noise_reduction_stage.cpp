@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/parallel.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/color_matrix.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/color/profile_inspection.h"
@@ -66,7 +67,7 @@ NoiseReductionSettings NoiseReductionSettings::FromJob(const ImageJob& job) {
     settings.luminanceAmount = job.frame.luminanceSmoothing;
     settings.exposureFactor = job.source.rawExposure;
     if (settings.colorAmount > 0 || settings.luminanceAmount > 0) {
-        settings.colorants = GetWorkingColorants(job.settings.cmsProfileInternal);
+        settings.colorants = GetWorkingColorants(LoadText(job.settings.cmsProfileInternal));
     }
     return settings;
 }

@@ -39,7 +39,12 @@ QM_WIDE_VECTORS void ConvolveRow(const float* const* rows, const float* kernel, 
 }  // namespace
 
 OldDescreenFilter::OldDescreenFilter(std::span<const double> kernel, int size)
-    : m_radius(size / 2), m_kernel(kernel.begin(), kernel.end()) {}
+    : m_radius(size / 2) {
+    // Sums in single precision may end a little below the value of an even area.
+    constexpr double kAboveRounding = 1 + 5e-6;
+    for (const double weight : kernel)
+        m_kernel.push_back(static_cast<float>(weight * kAboveRounding));
+}
 
 template <class Sample>
 void OldDescreenFilter::Apply(const Rows<const Sample>& in, int32_t firstRow,

@@ -110,6 +110,11 @@ std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
     return transform->GetForwardTransform();
 }
 
+bool IsAssignedProfileUseless() {
+    const auto& transform = gCurrentImage.profile.transform;
+    return transform && transform->IsValid() && !transform->GetForwardTransform();
+}
+
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {
     const auto& transform = gCurrentImage.profile.greyTransform;
     if (!transform || !transform->IsValid()) return GetAssignedProfileTransform();
@@ -118,7 +123,9 @@ std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {
 
 std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
     const ImageProfileAssignment& profile = gCurrentImage.profile;
-    if (!profile.greyTransform || !profile.greyTransform->IsValid()) return nullptr;
+    // Without a profile nobody knows the picture's colours, unless the program has developed them.
+    const bool isKnown = profile.greyTransform && profile.greyTransform->IsValid();
+    if (!profile.workingToGrey || (!isKnown && !gCurrentImage.isRawCameraKnown)) return nullptr;
     const auto transform = profile.workingToGrey->GetForwardTransform();
     const bool isGrey = transform && transform->DestinationPlanes() == 1;
     return isGrey ? transform : nullptr;

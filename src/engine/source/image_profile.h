@@ -41,10 +41,12 @@ void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind)
 void UseAssignedProfile();
 // Null when the image has no profile or the conversion can't be made.
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
+// There is one, but without the tables that a conversion needs.
+bool IsAssignedProfileUseless();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
 // From working colours to that profile; null for pictures without a profile of their own, whose
-// grey is taken as it is.
+// grey is taken as it is, unless they were developed from camera raw files.
 std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();
 
 // "CurrentImage.xml" in the preferences folder. Reading answers whether it told about the current

@@ -5,13 +5,13 @@
 
 #include "engine/base/temp_files.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/itp_file.h"
+#include "engine/color/proof_tables.h"
+#include "engine/color/separation_table.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
-#include "engine/color/itp_file.h"
-#include "engine/color/proof_tables.h"
-#include "engine/color/separation_table.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_info.h"
 #include "engine/selective/grey_conversion.h"
@@ -125,7 +125,8 @@ void AssignColors(ImageJob& job) {
                             (job.greyConversion != nullptr && job.greyConversion->IsActive()));
     job.assignedTransform =
         job.IsColor() || mixesGrey ? GetAssignedProfileTransform() : GetAssignedGreyTransform();
-    if (mixesGrey) job.greyTransform = GetWorkingToGreyTransform();
+    if (mixesGrey || (!job.IsColor() && gCurrentImage.isRawCameraKnown))
+        job.greyTransform = GetWorkingToGreyTransform();
 
     // The image keeps its colours when the person wants that, and when its profile changes nothing.
     // Without this the input profile of the preferences would step in.
@@ -135,6 +136,8 @@ void AssignColors(ImageJob& job) {
                                                  profile.transform->GetSource().Open());
     if ((mode == kProfileInput || mode == kEmbeddedInput) && isSettled && !job.assignedTransform) {
         mode = kPlainInput;
+        job.lacksInputColors =
+            profile.kind == ImageProfileKind::kFile && IsAssignedProfileUseless();
     }
 }
 
@@ -195,13 +198,8 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
         }
     }
     // Previews don't show descreening.
-    if (purpose == ImagePurpose::Print || (purpose == ImagePurpose::Output && !outputSize)) {
-        if (outputSize && job.frame.inputResolution > 0) {
-            job.frame.scaleX = static_cast<float>(scale.x * 100 / job.frame.inputResolution);
-            job.frame.scaleY = static_cast<float>(scale.y * 100 / job.frame.inputResolution);
-        }
+    if (purpose == ImagePurpose::Output && !outputSize)
         job.descreenResolution = PrepareDescreenScan(job.frame, GetScanLimits(gCurrentImage));
-    }
     AssignColors(job);
     if (job.settings.internalNegative)
         job.film = FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));

@@ -26,8 +26,7 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job,
     const bool deliversRawData = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
     if (mode != kProfileInput && mode != kEmbeddedInput) return nullptr;
     if (deliversRawData && !input.usesModelProfiles) return nullptr;
-    // Page layout takes care of the picture's own profile itself.
-    if (input.pictureTransform && job.purpose != ImagePurpose::Print) return input.pictureTransform;
+    if (input.pictureTransform) return input.pictureTransform;
     if (mode == kProfileInput && job.transforms) {
         return job.transforms->InputTransform(input.picture.transparent);
     }
@@ -76,7 +75,8 @@ class ChainBuilder {
         const int channel = m_job.IsColor() ? index + 1 : 0;
         const ToneChannelBlock& block = m_job.frame.toneBlocks[channel];
         ToneContext context = m_context;
-        context.inputToInternal = kPlainInput;
+        // The grey curves of a calibration are a part of the tones; profiles come apart.
+        if (context.inputToInternal != kCalibratedInput) context.inputToInternal = kPlainInput;
         context.inputProfileInEffect = converts;
         const bool useFilm = !context.negativeFromNikon;
         if (m_chain.tones16.empty() && m_chain.tones8.empty()) return;
@@ -149,8 +149,9 @@ std::string FindToneObstacle(const ImageJob& job) {
     if (isNegative && job.frame.filmProfileId != 0 && !job.film) {
         return LoadString(kFilmProfileMissing);
     }
-    if (job.settings.cmsInputToInternal == kCalibratedInput &&
-        GetGreyCalibrationPoints(256, 256, 0).empty()) {
+    // The grey curves may still be those of another calibration.
+    if (!isNegative && job.settings.cmsInputToInternal == kCalibratedInput &&
+        (!job.calibration || GetGreyCalibrationPoints(256, 256, 0).empty())) {
         return LoadString(kCalibrationMissing);
     }
     return {};

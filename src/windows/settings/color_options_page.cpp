@@ -261,6 +261,7 @@ class ColorOptionsPage : public OptionsPage {
             StoreText(*field, "");
         }
         if (unreadable.empty()) return true;
+        LoadWorkingSpaceFromProfile(settings);
         ShowAlertWithText(kError, LoadString(kUnreadable) + "\n" + unreadable);
         return false;
     }

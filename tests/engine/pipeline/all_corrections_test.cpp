@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
@@ -21,6 +22,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
 #include "support/data_home.h"
+#include "support/made_itp_file.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -273,6 +275,41 @@ TEST_F(AllCorrectionsTest, MasksStayOnWhatTheyWereDrawnOn) {
             }
         }
         EXPECT_EQ(wrong, 0) << c.name;
+    }
+}
+
+// Stored jobs of other programs ask for it.
+TEST_F(AllCorrectionsTest, CalibratedDevicesHaveTheSameColorsAtAllDepths) {
+    const std::string file = *GetProductDataFolder() + "device.itp";
+    ASSERT_TRUE(SaveFileAtomically(file, test::MakeItpFile(std::endian::little, 2)));
+    StoreText(gGeneralSettings.cmsIndividualProfile, "device");
+    const auto produce = [&](const FrameSettings& frame, InputColorMode mode) {
+        gGeneralSettings.cmsInputToInternal = mode;
+        TestPicture image = Produce(MakeImageJob(frame, ImagePurpose::Output), 100);
+        const int step = image.bits == 16 ? 257 : 1;
+        return std::array{image.At(9, 9, 0) / step, image.At(9, 9, 1) / step,
+                          image.At(9, 9, 2) / step};
+    };
+    for (const auto& [pictureBits, bits] : {std::pair{8, 8}, {16, 8}, {16, 16}}) {
+        SCOPED_TRACE(testing::Message() << pictureBits << " bits to " << bits);
+        TestPicture picture(20, 20, 3, pictureBits);
+        for (size_t i = 0; i < picture.samples.size(); ++i)
+            picture.samples[i] = std::array{180, 90, 45}[i % 3] * (pictureBits == 16 ? 257 : 1);
+        FrameSettings frame = Open(picture);
+        frame.bitsPerChannel = static_cast<uint8_t>(bits);
+        // Lighter by the greys, then red and green are exchanged.
+        const auto [red, green, blue] = produce(frame, kCalibratedInput);
+        EXPECT_NEAR(red, 100, 2);
+        EXPECT_NEAR(green, 200, 2);
+        EXPECT_NEAR(blue, 50, 2);
+
+        gGeneralSettings.internalNegative = 1;
+        EXPECT_EQ(produce(frame, kCalibratedInput), produce(frame, kPlainInput)) << "negative";
+        gGeneralSettings.internalNegative = 0;
+        StoreText(gGeneralSettings.cmsIndividualProfile, "gone");
+        gGeneralSettings.cmsInputToInternal = kCalibratedInput;
+        EXPECT_NE(FindOutputObstacle(MakeImageJob(frame, ImagePurpose::Output)), "");
+        StoreText(gGeneralSettings.cmsIndividualProfile, "device");
     }
 }
 

@@ -5,10 +5,14 @@
 
 #include <cmath>
 #include <functional>
+#include <thread>
 
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
 #include "engine/color/lab_converter.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/color/working_space.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/written_tags.h"
 #include "engine/frames/frame_defaults.h"
@@ -26,6 +30,7 @@
 #include "engine/source/session_job.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/grey_profile.h"
 #include "support/raw_fixture.h"
 #include "support/shared_pictures.h"
 
@@ -165,6 +170,31 @@ TEST_F(RawDevelopmentTest, ShowsWhatTheFileWillHave) {
     }
 }
 
+// A program that shows the grey file by its profile must show the greys of the colour one.
+TEST_F(RawDevelopmentTest, GivesGreyTheTonesOfItsProfile) {
+    constexpr double kGreyGamma = 1.4, kWorkingGamma = 2.2;
+    const std::string profile = m_home.Folder().File("grey.icc");
+    ASSERT_TRUE(SaveFileAtomically(profile, test::MakeGreyProfile(kGreyGamma)));
+    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    StoreText(gGeneralSettings.cmsProfileGrey, profile);
+    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    Open(MakeScene(kDayCase));
+    const auto findLight = [](int32_t kind, double gamma, int32_t patch) {
+        CurrentFrame().imageKind = kind;
+        const ImageJob job = MakeImageJob(CurrentFrame(), ImagePurpose::Output);
+        FinalImage image(job);
+        EXPECT_EQ(image.Start(), "");
+        RowBlock rows;
+        EXPECT_EQ(image.Read(kSide, rows), "");
+        const int32_t place = patch * kPatchSide + kPatchSide / 2;
+        return std::pow(rows.As<uint8_t>().At(place, place) / 255.0, gamma);
+    };
+    for (int32_t patch = 0; patch < kPatches; ++patch) {
+        EXPECT_NEAR(findLight(0, kGreyGamma, patch),
+                    findLight(kColorImageKind, kWorkingGamma, patch), 0.01);
+    }
+}
+
 TEST_F(RawDevelopmentTest, JudgesSharpeningWithoutTheNoiseThatTheFileWontHave) {
     test::DngFile scene = MakeScene(kDayCase);
     for (size_t i = 0; i < scene.sensor.samples.size(); ++i)
@@ -188,6 +218,39 @@ TEST_F(RawDevelopmentTest, JudgesSharpeningWithoutTheNoiseThatTheFileWontHave) {
             ASSERT_NEAR(GetDibRows(sharp).At(x, y, 1), saved, 2) << x << " " << y;
         }
     }
+}
+
+// A small file is filtered at its own size, so it loses more than the whole picture would.
+TEST_F(RawDevelopmentTest, ShowsTheNoiseOfASmallFile) {
+    test::DngFile scene = MakeScene(kDayCase);
+    for (size_t i = 0; i < scene.sensor.samples.size(); ++i)
+        scene.sensor.samples[i] += static_cast<uint16_t>(i * 7919 % 600);
+    Open(scene);
+    constexpr int32_t kHalf = kSide / 2;
+    SetPreviewSize({kHalf, kHalf});
+    FrameSettings& frame = CurrentFrame();
+    frame.lockPixelDimension = 0;
+    frame.scaleX = frame.scaleY = 50;
+    frame.luminanceSmoothing = frame.colorNoiseReduction = 80;
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    while (!FinishPreviewWork()) std::this_thread::yield();
+    const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+    ASSERT_EQ(job.outputWidth, kHalf);
+    FinalImage image(job);
+    ASSERT_EQ(image.Start(), "");
+    RowBlock rows;
+    ASSERT_EQ(image.Read(job.outputHeight, rows), "");
+    const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
+    int largest = 0;
+    for (int32_t y = 0; y < kHalf; ++y) {
+        for (int32_t x = 0; x < kHalf; ++x) {
+            for (int c = 0; c < 3; ++c) {
+                const int saved = std::as_const(rows).As<uint8_t>().At(x, y, c);
+                largest = std::max(largest, std::abs(shown.At(x, y, c) - saved));
+            }
+        }
+    }
+    EXPECT_LE(largest, 2);
 }
 
 TEST_F(RawDevelopmentTest, MakesAPickedPlaceNeutral) {

@@ -97,6 +97,23 @@ TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
               whole);
 }
 
+// White paper stays white, and smooth tones keep all their levels.
+TEST(OldDescreenFilter, LeavesEvenAreas) {
+    for (const int side : {17, 21, 25, 33}) {
+        for (const double frequency : {0.17, 0.2, 0.3}) {
+            const std::vector<double> line =
+                MakeWindowedKernel(frequency, side, KernelWindow::Hann);
+            const OldDescreenFilter filter(BuildKernel2D(line), side);
+            for (int level = 0; level < 256; ++level) {
+                std::vector<uint8_t> pixels(4, static_cast<uint8_t>(level));
+                const auto rows = PlanarRows(pixels.data(), 2, 2, 1);
+                filter.Apply<uint8_t>(rows, 0, rows);
+                EXPECT_EQ(pixels[0], level) << side << ", " << frequency;
+            }
+        }
+    }
+}
+
 TEST(OldDescreenFilter, GivesTheSameBytesForAllBlocksThreadsAndWidths) {
     const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, 17, KernelWindow::Hann)),
                                    17);

@@ -178,7 +178,6 @@ TEST_F(SessionJobTest, ReadsPrintsWithAllTheirPixelsForDescreening) {
         std::optional<SIZE> size;
         int resolution, scanWidth;
     } cases[] = {{ImagePurpose::Output, {}, 600, 1200},
-                 {ImagePurpose::Print, SIZE{400, 200}, 600, 1200},
                  {ImagePurpose::Preview, SIZE{400, 200}, 0, 400}};
     for (const auto& [purpose, size, resolution, scanWidth] : cases) {
         const ImageJob job = MakeImageJob(frame, purpose, size);
@@ -241,6 +240,12 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         SaveProfile("some.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     const std::string gone = m_home.Folder().File("gone.icc");
     const std::string none;
+    IccProfile empty;  // it can be read, but has no curves
+    empty.header.deviceClass = kDisplayClass;
+    empty.header.colorSpace = kRgbSpace;
+    empty.header.connectionSpace = kXyzSpace;
+    empty.SetElement(IccSignature("wtpt"), BuildXyzElement(kD50White));
+    const std::string useless = SaveProfile("useless.icc", empty.Serialize());
     const struct {
         const std::string& working;
         const std::string& input;
@@ -255,6 +260,7 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         {profile, gone, kRgbOutput, false, kProfileInput},
         {profile, profile, kRgbOutput, true, kProfileInput},
         {profile, none, kRgbOutput, true, kProfileInput},
+        {profile, useless, kRgbOutput, false, kProfileInput},
     };
     Open(40, 30);
     for (const auto& c : cases) {

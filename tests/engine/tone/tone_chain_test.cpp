@@ -234,8 +234,6 @@ TEST(FinalTone, ProfilesDontDisturbTheTones) {
         EXPECT_NEAR(result[i], expected[i], 40) << samples[i];
         EXPECT_NEAR(gridResult[i], expected[i], 300) << samples[i];
     }
-    job.purpose = ImagePurpose::Print;
-    EXPECT_FALSE(PrepareFinalTone(job, input).transform) << "page layout converts by itself";
 }
 
 // The quick form computes in whole numbers and must find the results that lie exactly between two
