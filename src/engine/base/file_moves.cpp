@@ -112,4 +112,11 @@ MoveResult MoveFile(const std::string& from, const std::string& to, const CopyPr
     return MoveResult::Failed;
 }
 
+std::string PathAfterRenaming(const std::string& path, std::span<const RenamedFile> renamed) {
+    for (const auto& [from, to] : renamed) {
+        if (IsPathInside(path, from)) return to + path.substr(from.size());
+    }
+    return path;
+}
+
 }  // namespace qm

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 
 namespace qm {
@@ -23,5 +24,13 @@ MoveResult CopyFile(const std::string& from, const std::string& to,
 // The same, but an older file of the name is replaced once the copy is complete.
 bool CopyFileReportingProgress(const std::string& from, const std::string& to,
                                const CopyProgress& progress);
+
+// A file, or a folder with all that lies in it, that has another path now.
+struct RenamedFile {
+    std::string from;
+    std::string to;
+};
+// Where a file is after that; its old path when none of them concerns it.
+std::string PathAfterRenaming(const std::string& path, std::span<const RenamedFile> renamed);
 
 }  // namespace qm

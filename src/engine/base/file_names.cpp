@@ -65,6 +65,11 @@ std::string RemovePathFileName(std::string_view path) {
     return folder;
 }
 
+bool IsPathInside(std::string_view path, std::string_view folder) {
+    return folder == "/" || path == folder ||
+           (path.starts_with(folder) && path[folder.size()] == '/');
+}
+
 bool HasFileExtension(std::string_view path, std::string_view extension) {
     const std::string own = SplitPath(path).extension;
     return EqualsIgnoringCase(own.empty() ? own : own.substr(1), extension);

@@ -29,6 +29,8 @@ std::string ReplacePathFileName(std::string_view path, std::string_view name,
                                 std::string_view extension = {});
 // The folder of the path, without any closing "/".
 std::string RemovePathFileName(std::string_view path);
+// `folder` has no closing "/"; it lies in itself.
+bool IsPathInside(std::string_view path, std::string_view folder);
 // `extension` has no "."; upper and lower case are the same.
 bool HasFileExtension(std::string_view path, std::string_view extension);
 

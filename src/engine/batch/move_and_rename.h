@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/file_moves.h"
+
 namespace qm {
 
 enum class FileAction { kLeave = 0, kMove = 1, kCopy = 2 };
@@ -25,11 +27,6 @@ inline constexpr size_t kMoveAndRenameRecordSize = 1028;
 std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
     const MoveAndRenameSettings& settings);
 std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t> bytes);
-
-struct RenamedFile {
-    std::string from;
-    std::string to;
-};
 
 // The new names, as far as no file is in the way. Empty for those that no file can have: they would
 // leave their folder, be too long, or begin with ".".

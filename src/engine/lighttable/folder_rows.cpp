@@ -59,11 +59,6 @@ std::string GetParentFolder(std::string_view path) {
     return end == std::string_view::npos || end == 0 ? "/" : std::string(path.substr(0, end));
 }
 
-bool IsPathInside(std::string_view path, std::string_view folder) {
-    return folder == "/" || path == folder ||
-           (path.starts_with(folder) && path[folder.size()] == '/');
-}
-
 std::string GetFolderItemLabel(const std::string& path) {
     if (const std::optional<std::string> found = GetDesktopFolder()) {
         const std::string desktop = NormalizePath(*found);

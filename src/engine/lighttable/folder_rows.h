@@ -34,7 +34,6 @@ struct FolderNode {
 std::string NormalizePath(std::string_view path);
 // "/" for names in the file system's first folder and for itself.
 std::string GetParentFolder(std::string_view path);
-bool IsPathInside(std::string_view path, std::string_view folder);  // or the folder itself
 // The path as people know it: what lies on the desktop begins with the desktop's name.
 std::string GetFolderItemLabel(const std::string& path);
 // The label with at most so many bytes, "..." in place of its middle.

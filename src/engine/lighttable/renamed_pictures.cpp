@@ -11,6 +11,7 @@
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/album_folders.h"
+#include "engine/source/current_image.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -55,6 +56,7 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     // The name that a picture has left may be the next one's by now.
     std::set<std::string> given;
     for (const RenamedFile& file : files) given.insert(file.to);
+    std::vector<RenamedFile> moved;
     ChangedAlbums albums;
     for (const auto& [from, to] : files) {
         if (from == to) continue;
@@ -62,14 +64,15 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
         if (isCopy) {
             CopyCachedThumbnail(from, to);
         } else {
+            moved.push_back({from, to});
             RenameCachedThumbnail(from, to);
             RenameConvertedCopy(from, to);
         }
         Album* const old = albums.OfPicture(from);
         const AlbumEntry* const entry = old ? old->Find(from) : nullptr;
         if (!entry) continue;
-        AlbumEntry moved = *entry;
-        moved.path = to;
+        AlbumEntry movedEntry = *entry;
+        movedEntry.path = to;
         Album* const target = albums.OfPicture(to);
         const auto forget = [](Album& album, const std::string& path) {
             std::erase_if(album.entries,
@@ -77,14 +80,15 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
         };
         if (target) forget(*target, to);  // a file that was there before and is gone
         if (target == old && !isCopy) {
-            *old->Find(from) = std::move(moved);
+            *old->Find(from) = std::move(movedEntry);
             continue;
         }
         if (!isCopy) forget(*old, from);
         if (!target) continue;
-        moved.cellRect = moved.pictureRect = {};
-        target->entries.push_back(std::move(moved));
+        movedEntry.cellRect = movedEntry.pictureRect = {};
+        target->entries.push_back(std::move(movedEntry));
     }
+    FollowRenamedFiles(moved);
 }
 
 }  // namespace qm

@@ -160,6 +160,17 @@ bool SourceOpenImage(const std::string& path, bool select) {
 
 void CloseCurrentImage() { SetCurrentImage({}); }
 
+void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
+    RenameRecentImages(renamed);
+    const std::string path = PathAfterRenaming(gCurrentImage.path, renamed);
+    if (path == gCurrentImage.path) return;
+    gCurrentImage.path = path;
+    UseAssignedProfile();
+    WriteCurrentImageXml();
+    UpdateFrameSource();
+    TheSessionView().SettingsChanged();  // titles name the picture
+}
+
 bool IsCurrentImageChanged() {
     const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
     return status && status->modified != gCurrentImage.modified;

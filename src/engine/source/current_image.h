@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/file_moves.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_info.h"
 #include "engine/image/orientation.h"
@@ -65,6 +66,9 @@ int DescribeImageFile(const std::string& path, CurrentImage& image);
 // and nothing changed, when it can't be opened or the person didn't want it.
 bool SourceOpenImage(const std::string& path, bool select);
 void CloseCurrentImage();
+// After files or folders were renamed or moved: the current image and those used last stay what
+// they are, with everything that is stored for them.
+void FollowRenamedFiles(const std::vector<RenamedFile>& renamed);
 // Another program has written to the file since it was opened.
 bool IsCurrentImageChanged();
 // Puts a described image in the place of the current one. For the image source alone.

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <optional>
 #include <span>
 #include <utility>
@@ -143,6 +144,32 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
     for (const RecentImage& image : removed) DeleteFilesOf(image);
 }
 
+int16_t FindEntryByName(const std::string& fileName) {
+    const PString<63> name(fileName);
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        if (entry.index > 0 && entry.product == name) return entry.index;
+    }
+    return 0;
+}
+
+// Gives a picture's store the name that the picture has now. False when it must keep its own.
+bool RenameStore(const RecentImage& image, const std::string& name) {
+    // The other run has it open.
+    if (!gPreferenceFile.IsStored()) return false;
+    const std::string from = FindStore(image), to = FindStore({name, {}});
+    const bool isOpen = gSessionFile.Path() == from;
+    if (isOpen && !gSessionFile.IsStored()) return false;
+    if (isOpen) gSessionFile.Close();
+    const bool isDone = std::rename(from.c_str(), to.c_str()) == 0 || !GetFileStatus(from);
+    if (isOpen) {
+        WithSource(MakeEntry(1, isDone ? name : image.name),
+                   [] { OpenSessionFile(CurrentDeviceName()); });
+    }
+    // They are made again under the new name.
+    if (isDone) WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
+    return isDone;
+}
+
 void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
     size_t surplus = images.size() > most ? images.size() - most : 0;
     RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; });
@@ -179,7 +206,7 @@ void BuildSourceList() {
         gSourceList.entries.push_back(MakeEntry(gSourceList.entries.size(), image.name));
     }
     if (current) {
-        const int16_t index = FindSourceListEntry(current->product.Text());
+        const int16_t index = FindEntryByName(current->product.Text());
         gSourceList.currentIndex = index > 0 ? index : kNoSource;
     }
 }
@@ -197,7 +224,7 @@ std::string GetRecentImagePath(int index) {
 }
 
 ListedImage AddRecentImage(const std::string& path) {
-    const std::string name = PString<63>(ExtractPathFileName(path)).Text();
+    std::string name = PString<63>(ExtractPathFileName(path)).Text();
     std::vector<RecentImage> images = LoadRecentImages();
     // Links lead to one picture on several ways.
     const auto listed = std::ranges::find_if(images, [&](const RecentImage& image) {
@@ -205,6 +232,7 @@ ListedImage AddRecentImage(const std::string& path) {
     });
     const bool wasListed = listed != images.end();
     if (wasListed) {
+        name = listed->name;
         const bool isUnchanged = listed + 1 == images.end() && listed->path == path;
         listed->path = path;
         std::rotate(listed, listed + 1, images.end());
@@ -218,7 +246,7 @@ ListedImage AddRecentImage(const std::string& path) {
         if (!StoreRecentImages(images)) return {};
     }
     BuildSourceList();
-    return {FindSourceListEntry(name), wasListed};
+    return {FindEntryByName(name), wasListed};
 }
 
 void DropOldestImages() {
@@ -235,6 +263,31 @@ void RemoveRecentImage(int index) {
     BuildSourceList();
 }
 
+void RenameRecentImages(std::span<const RenamedFile> renamed) {
+    std::vector<RecentImage> images = LoadRecentImages();
+    std::vector<RecentImage*> moved;
+    for (RecentImage& image : images) {
+        const std::string path = PathAfterRenaming(image.path, renamed);
+        if (path == image.path) continue;
+        image.path = path;
+        moved.push_back(&image);
+    }
+    if (moved.empty()) return;
+    // Where one picture gets the name of the next, the next one goes first. Who finds the name
+    // taken all the same keeps the old one here.
+    for (size_t i = 0; i < moved.size();) {
+        RecentImage& image = *moved[i++];
+        const std::string name = PString<63>(ExtractPathFileName(image.path)).Text();
+        const bool isFree = std::ranges::find(images, name, &RecentImage::name) == images.end();
+        if (!isFree || !RenameStore(image, name)) continue;
+        const int16_t index = FindEntryByName(image.name);
+        if (index > 0) gSourceList.entries[static_cast<size_t>(index)] = MakeEntry(index, name);
+        image.name = name;
+        i = 0;
+    }
+    StoreRecentImages(images);
+}
+
 SourceList ListPictureAlone(const std::string& path) {
     const SourceListEntry entry = MakeEntry(1, PString<63>(ExtractPathFileName(path)).Text());
     return {{entry}, entry.bus, entry.index};
@@ -247,12 +300,10 @@ std::string FindPictureStore(const std::string& path) {
     return {};
 }
 
-int16_t FindSourceListEntry(const std::string& fileName) {
-    const PString<63> name(fileName);
-    for (const SourceListEntry& entry : gSourceList.entries) {
-        if (entry.index > 0 && entry.product == name) return entry.index;
-    }
-    return 0;
+int16_t FindSourceListEntry(const std::string& path) {
+    const std::vector<RecentImage> images = LoadRecentImages();
+    const auto found = std::ranges::find(images, path, &RecentImage::path);
+    return found == images.end() ? int16_t{0} : FindEntryByName(found->name);
 }
 
 void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {

@@ -5,9 +5,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "engine/base/file_moves.h"
 #include "engine/base/pstring.h"
 
 namespace qm {
@@ -63,13 +65,16 @@ struct ListedImage {
 ListedImage AddRecentImage(const std::string& path);
 // Also deletes the image's store and its previews.
 void RemoveRecentImage(int index);
+// Pictures of the list stay there when they are renamed or moved, and keep their stores. For
+// `FollowRenamedFiles`, which does the same for the current image.
+void RenameRecentImages(std::span<const RenamedFile> renamed);
 // A list with this picture alone, as the source in use: for work that borrows it.
 SourceList ListPictureAlone(const std::string& path);
 // Where the store of a picture lies that is in the list of pictures used last; empty for all
 // others.
 std::string FindPictureStore(const std::string& path);
-// The entry of this file name; 0 when there is none.
-int16_t FindSourceListEntry(const std::string& fileName);
+// The entry of a picture; 0 when there is none.
+int16_t FindSourceListEntry(const std::string& path);
 // Deletes the previews of all pictures in the list.
 void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
 // A number that is stored with settings and written files; 0 without an image.

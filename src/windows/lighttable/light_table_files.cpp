@@ -34,11 +34,10 @@ void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
     if (name) RenameWithoutReplacing(copy.path, SplitPath(copy.path).folder + *name);
 }
 
-// The frames and previews that are kept for a picture don't fit it any more. Others may have the
-// same name.
+// The frames and previews that are kept for a picture don't fit it any more.
 void ForgetStoredWork(const std::string& path) {
-    const int16_t listed = FindSourceListEntry(ExtractPathFileName(path));
-    if (listed > 0 && GetRecentImagePath(listed) == path) RemoveRecentImage(listed);
+    const int16_t listed = FindSourceListEntry(path);
+    if (listed > 0) RemoveRecentImage(listed);
 }
 
 }  // namespace
@@ -67,11 +66,6 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
 // Comments and thumbnails come along.
 void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
     SaveAlbum();
-    const std::string open = gCurrentImage.path;
-    const auto moved = std::ranges::find(files, open, &RenamedFile::from);
-    // The name may be the next picture's by now.
-    const bool isGiven = std::ranges::find(files, open, &RenamedFile::to) != files.end();
-    if (moved != files.end() && (isGiven || !GetFileStatus(open))) gCurrentImage.path = moved->to;
     FollowRenamedPictures(files);
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
@@ -143,7 +137,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     }
     RenameConvertedCopy(converted, newPath);
     RenameCachedThumbnail(path, newPath);
-    if (gCurrentImage.path == path) gCurrentImage.path = newPath;
+    FollowRenamedFiles({{path, newPath}});
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
     }

@@ -231,8 +231,7 @@ void LightTableWindow::CreateTrees() {
         .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
         .folderRenamed =
             [this](const std::string& from, const std::string& to) {
-                if (IsPathInside(gCurrentImage.path, from))
-                    gCurrentImage.path.replace(0, from.size(), to);
+                FollowRenamedFiles({{from, to}});
                 if (IsPathInside(m_overview->GetFolder(), from)) {
                     m_tasks->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
                 }
@@ -256,6 +255,7 @@ void LightTableWindow::CreateTrees() {
             [this](const std::string& folder) { ShowAlbum(ExtractPathFileName(folder)); },
         .folderRenamed =
             [this](const std::string& from, const std::string& to) {
+                FollowRenamedFiles({{from, to}});
                 if (!m_album || m_album->Name() != ExtractPathFileName(from)) return;
                 const std::string name = ExtractPathFileName(to);
                 const bool wasCopying = m_copiers.erase(m_album->Name()) > 0;

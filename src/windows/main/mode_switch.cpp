@@ -95,7 +95,7 @@ SwitchResult Switch(const ModeSwitch& request) {
         if (started == SourceStart::kFailed && !old.empty() &&
             SourceStartSession({}, {.path = old}) == SourceStart::kFailed) {
             // Its disk may be away for a while. What is done with it still belongs into its store.
-            const int16_t index = FindSourceListEntry(ExtractPathFileName(old));
+            const int16_t index = FindSourceListEntry(old);
             if (index > 0) gSourceList.currentIndex = index;
         }
         gFrameSource.preview.visible = visible;
@@ -168,7 +168,7 @@ void LeaveUnreadablePicture() {
         if (!path.empty() && path != unreadable) former = path;
     }
     if (former.empty() || Switch({.path = former}) != SwitchResult::kSwitched || !isNew) return;
-    RemoveRecentImage(FindSourceListEntry(ExtractPathFileName(unreadable)));
+    RemoveRecentImage(FindSourceListEntry(unreadable));
 }
 
 }  // namespace qm

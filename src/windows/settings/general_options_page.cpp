@@ -148,6 +148,9 @@ class GeneralOptionsPage : public OptionsPage {
              .setValue = [&settings](double value) { settings.generalSizeSoftMask = value; }},
         });
 
+        m_notForJobs = {kColorModel, kUnits,    kRadius, kDefaultSetting, kOptionSets,  kGamma,
+                        kQFactor,    kSoftMask, kReopen, kOpenLightTable, kLaunchViewer};
+
         if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
         ShowWindow(GetDlgItem(m_window, kGammaForHdr), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
         ShowWindow(GetDlgItem(m_window, kLaunchViewer), IsOwnHostApplication() ? SW_SHOW : SW_HIDE);

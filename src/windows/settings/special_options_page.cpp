@@ -49,6 +49,8 @@ class SpecialOptionsPage : public OptionsPage {
                          [&settings](double value) {
                              settings.specialMaxCacheSize = static_cast<int32_t>(value);
                          }}});
+        m_notForJobs = {kColorFilter, kMonochrome,        kFinePreview,
+                        kLimitGamma,  kChooseAlbumFolder, kCacheSize};
     }
 
     // A grey picture is made through a coloured filter.

@@ -50,6 +50,8 @@ TEST(FileNames, TakesPathsApart) {
     EXPECT_EQ(ReplacePathFileName("/dir/", "new.jpg"), "/dir/new.jpg");
     EXPECT_EQ(RemovePathFileName("/dir/sub///"), "/dir/sub");
     EXPECT_EQ(RemovePathFileName("file"), "");
+    EXPECT_TRUE(IsPathInside("/a/b", "/a"));
+    EXPECT_FALSE(IsPathInside("/ab", "/a"));
     EXPECT_TRUE(HasFileExtension("/a/b.tif", "TIF"));
     EXPECT_FALSE(HasFileExtension("/a/b.tif", ".TIF"));
     EXPECT_FALSE(HasFileExtension("/a.tif/b", "tif"));

@@ -134,8 +134,6 @@ TEST(FolderPaths, AreNormalised) {
     EXPECT_EQ(GetParentFolder("/a/b"), "/a");
     EXPECT_EQ(GetParentFolder("/a"), "/");
     EXPECT_EQ(GetParentFolder("/"), "/");
-    EXPECT_TRUE(IsPathInside("/a/b", "/a"));
-    EXPECT_FALSE(IsPathInside("/ab", "/a"));
 }
 
 TEST(FolderPaths, HaveLabelsForPeople) {

@@ -277,6 +277,54 @@ TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
     EXPECT_FALSE(GetFileStatus(store));
 }
 
+TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
+    constexpr FourCharCode kMark = MakeFourCharCode("Mark");
+    const auto rename = [this](std::vector<RenamedFile> renamed) {
+        for (auto& [from, to] : renamed) {
+            from = m_home.Folder().File(from);
+            to = m_home.Folder().File(to);
+            std::filesystem::rename(from, to + ".new");
+        }
+        for (const auto& [from, to] : renamed) std::filesystem::rename(to + ".new", to);
+        FollowRenamedFiles(renamed);
+    };
+    const auto markOf = [this](const std::string& name) {
+        ResourceFile store;
+        store.OpenReadOnly(FindPictureStore(m_home.Folder().File(name)));
+        return GetResourceNameByIndex(store, kMark, 1).value_or("none");
+    };
+    for (const char* name : {"a.tif", "b.tif", "c.tif"}) {
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        AddResource(gSessionFile, kMark, 128, {}, name);
+    }
+
+    // The open one, whose store is open too.
+    rename({{"c.tif", "d.tif"}});
+    EXPECT_EQ(gCurrentImage.path, m_home.Folder().File("d.tif"));
+    EXPECT_EQ(CurrentDeviceName(), "d.tif");
+    EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "c.tif");
+    EXPECT_TRUE(gSessionFile.IsStored());
+    // Each gets the name of the next, and two exchange theirs.
+    rename({{"a.tif", "b.tif"}, {"b.tif", "e.tif"}});
+    rename({{"b.tif", "e.tif"}, {"e.tif", "b.tif"}});
+    std::filesystem::create_directory(m_home.Folder().File("old"));
+    rename({{"d.tif", "old/d.tif"}});
+    rename({{"old", "new"}});
+
+    gSessionFile.Close();
+    StartAgain();
+    EXPECT_EQ(ListedNames().size(), 3u);
+    EXPECT_EQ(markOf("e.tif"), "a.tif");
+    EXPECT_EQ(markOf("b.tif"), "b.tif");
+    EXPECT_EQ(markOf("new/d.tif"), "c.tif");
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif"), true));
+    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "a.tif");
+    EXPECT_EQ(m_alerts.count, 0);
+    gSessionFile.Close();
+}
+
 TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
     const std::string name = std::string(61, 'x') + "é.tif";
     const std::string path = MakePicture(std::string(200, 'd') + "/" + name);

@@ -153,6 +153,15 @@ TEST_F(JobWindowTest, GreysToolsThatAnEntryDoesNotHave) {
             EXPECT_EQ(IsEditingJobEntry(), isEditing);
             EXPECT_EQ(IsWindowEnabled(GetDlgItem(window, kPrintCommand)), !isEditing);
             EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kContrastCommand)));
+            test::WhenModal([isEditing](HWND dialog) {
+                constexpr int kGeneralPage = 341, kOptionSets = 1162;
+                for (HWND page : ChildWindows(dialog)) {
+                    if (GetDialogId(page) != kGeneralPage) continue;
+                    EXPECT_EQ(IsWindowEnabled(GetDlgItem(page, kOptionSets)), !isEditing);
+                }
+                test::Click(GetDlgItem(dialog, IDCANCEL));
+            });
+            RunCommand(kOptionsCommand);
         }
     });
 }
