@@ -20,6 +20,7 @@
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/dust_settings.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
@@ -58,6 +59,9 @@ struct Case {
     uint8_t bits;
     bool isNegative;
     int32_t kind = kColorImageKind;
+    // Further settings. `isShown`: the preview shows what they do.
+    void (*set)(GeneralSettings& settings, FrameSettings& frame) = nullptr;
+    bool isShown = true;
 };
 
 class Person : public SessionView {
@@ -133,7 +137,6 @@ class AllWaysOutTest : public test::DeliveryTest {
         settings.generalSizeSoftMask = 0.05;
         StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
         LoadWorkingSpaceFromProfile(settings);
-        SaveCurrentImageColorMatch();
         gGreyConversionSettings.mode = kTwelveColorGrey;
         for (size_t i = 0; i < 72; i += 7) gGreyConversionSettings.twelveColorTable[i] = 50;
         PrepareGreyConversion();
@@ -172,6 +175,8 @@ class AllWaysOutTest : public test::DeliveryTest {
                     .strokes = {{.brush = {.width = 20 * kUnits, .height = 20 * kUnits},
                                  .stamps = {{.target = {100 * kUnits, 60 * kUnits},
                                              .source = {20 * kUnits, 30 * kUnits}}}}}}));
+        if (test.set) test.set(settings, frame);
+        SaveCurrentImageColorMatch();
     }
 
     static void ShowFrame() {
@@ -254,6 +259,7 @@ class AllWaysOutTest : public test::DeliveryTest {
         folder.inputFolder = File("in");
         folder.outputFolder = File("out");
         folder.cropToScanFrame = 1;
+        folder.applyImageAuto = gGeneralSettings.autoWithADF;
         folder.settingId = SaveSettingsSet(gPreferenceFile, "All", CurrentFrame()).value_or(0);
         folder.optionId = SaveOptionSet(gPreferenceFile, "All", gGeneralSettings).value_or(0);
         bool isWritten = false;
@@ -313,6 +319,24 @@ TEST_F(AllWaysOutTest, GiveTheSamePixels) {
         {"grey of 16 bits", 16, 16, false, 0},
         {"camera raw", 0, 8, false},
         {"camera raw of 16 bits", 0, 16, false},
+        {"grey through a filter", 16, 8, false, 0,
+         [](auto& settings, auto&) { settings.specialColourFilter = 1; }},
+        {"adjusted automatically", 16, 16, true, kColorImageKind,
+         [](auto& settings, auto&) { settings.saveFileBatch = settings.autoWithADF = 1; }, false},
+        {"colours of the output", 8, 8, false, kColorImageKind,
+         [](auto& settings, auto&) {
+             settings.cmsInternalToOutput = kProfileOutput;
+             StoreText(settings.cmsProfilePrinter, InstallStandardProfile(StandardSpace::kSrgb));
+         },
+         false},
+        {"without dust and the screen of a print", 8, 8, false, kColorImageKind,
+         [](auto&, auto& frame) {
+             frame.dustMode = 1;
+             ResetFrameDustSets(frame, false);
+             ChooseSharpenMode(frame, SharpenMode::Descreen);
+             frame.screenFrequency = 133;
+         },
+         false},
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.name);
@@ -323,10 +347,10 @@ TEST_F(AllWaysOutTest, GiveTheSamePixels) {
             FrameSettings& frame = CurrentFrame();
             PlaceFrame(frame, kPlace);
             ShowFrame();
-            ExpectPreviewShows(Process(frame), 0);
+            if (test.isShown) ExpectPreviewShows(Process(frame), 0);
             frame.contrastOptimisationOn = 1;
             RefreshPreviewFromStore();
-            ExpectPreviewShows(Process(frame), 12);
+            if (test.isShown) ExpectPreviewShows(Process(frame), 12);
 
             FrameSettings plain = frame;
             ForgetRetouching(plain);
