@@ -7,6 +7,7 @@
 
 #include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
+#include "engine/base/number_text.h"
 #include "engine/base/text_table.h"
 #include "engine/film/film_families.h"
 #include "engine/settings/session_records.h"
@@ -52,20 +53,23 @@ FilmCurve MakeFilmCurve(double steepness, int points, double range) {
     return curve;
 }
 
+// Whatever decimal point a host has chosen for the process.
+double ReadNumber(const std::string& word) { return ParseNumber(word).value(); }
+
 FilmProfile MakeProfile(const std::vector<std::string>& words) {
     FilmProfile profile;
     if (words[0] == "film") {
         for (size_t i = 3; i < words.size(); ++i) {
             profile.curves.push_back(
-                MakeFilmCurve(std::stod(words[1]), std::stoi(words[2]), std::stod(words[i])));
+                MakeFilmCurve(ReadNumber(words[1]), std::stoi(words[2]), ReadNumber(words[i])));
         }
         return profile;
     }
     FilmCurve curve;
     for (size_t i = 1; i < words.size(); ++i) {
         const std::vector<std::string> point = SplitText(words[i], ':');
-        curve.push_back(MakePoint(std::stod(point.at(0)) / kFilmCurveTop,
-                                  std::stod(point.at(1)) / kFilmCurveTop));
+        curve.push_back(MakePoint(ReadNumber(point.at(0)) / kFilmCurveTop,
+                                  ReadNumber(point.at(1)) / kFilmCurveTop));
     }
     profile.curves.push_back(curve);
     return profile;

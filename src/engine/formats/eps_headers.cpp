@@ -6,6 +6,7 @@
 #include <ctime>
 #include <utility>
 
+#include "engine/base/number_text.h"
 #include "engine/base/product_version.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -63,7 +64,9 @@ std::string FillTemplate(const char* name, const Values& values) {
 std::string FormatBoundingBox(const EpsDescription& image, bool isPrecise) {
     const double width = 72.0 * image.width / image.xResolution;
     const double height = 72.0 * image.height / image.yResolution;
-    if (isPrecise) return Format("%.4f %.4f %.4f %.4f", 0.0, 0.0, width, height);
+    if (isPrecise)
+        return "0.0000 0.0000 " + FormatStoredDecimal(width, 4) + " " +
+               FormatStoredDecimal(height, 4);
     return Format("0 0 %ld %ld", static_cast<long>(width + 0.5), static_cast<long>(height + 0.5));
 }
 

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "engine/base/number_text.h"
 #include "engine/base/product_version.h"
 #include "engine/formats/output_file.h"
 
@@ -54,11 +55,13 @@ bool PdfWriter::Begin(const TurnedRows& image, const WriteRequest& request, Outp
     const double unit = std::max(1.0, std::ceil(std::max(width, height) / kLargestPage));
     width /= unit;
     height /= unit;
+    const std::string widthText = FormatStoredDecimal(width, 6);
+    const std::string heightText = FormatStoredDecimal(height, 6);
 
     const bool isGrey = format.kind == PixelKind::Grey;
     std::string colors = isGrey ? "/DeviceGray" : "/DeviceRGB";
     if (!request.profile.empty()) colors = Format("[/ICCBased %d 0 R]", kProfile);
-    const std::string place = Format("q %.6f 0 0 %.6f 0 0 cm /Image Do Q\n", width, height);
+    const std::string place = "q " + widthText + " 0 0 " + heightText + " 0 0 cm /Image Do Q\n";
     // The second line tells programs that the file isn't a text.
     const bool isBegun =
         Write(file, "%PDF-1.6\n%\xE2\xE3\xCF\xD3\n") && BeginObject(file) &&
@@ -66,9 +69,10 @@ bool PdfWriter::Begin(const TurnedRows& image, const WriteRequest& request, Outp
         BeginObject(file) &&
         Write(file, Format("<</Type/Pages/Count 1/Kids[%d 0 R]>>\nendobj\n", kPage)) &&
         BeginObject(file) &&
-        Write(file, Format("<</Type/Page/Parent %d 0 R/MediaBox[0 0 %.6f %.6f]/UserUnit %.0f"
-                           "/Contents %d 0 R/Resources<</XObject<</Image %d 0 R>>>>>>\nendobj\n",
-                           kPages, width, height, unit, kContents, kImage)) &&
+        Write(file,
+              Format("<</Type/Page/Parent %d 0 R/MediaBox[0 0 %s %s]/UserUnit %.0f"
+                     "/Contents %d 0 R/Resources<</XObject<</Image %d 0 R>>>>>>\nendobj\n",
+                     kPages, widthText.c_str(), heightText.c_str(), unit, kContents, kImage)) &&
         BeginObject(file) &&
         Write(file,
               Format("<</Length %zu>>\nstream\n", place.size()) + place + "endstream\nendobj\n") &&

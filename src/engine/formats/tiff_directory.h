@@ -23,7 +23,7 @@ enum TiffResult : int {
     kTiffDone = 0,
     kTiffNoHeader = 2,
     kTiffFull = 3,
-    kTiffNotFound = 5,  // also: an entry of an unknown type ended the reading
+    kTiffNotFound = 5,
     kTiffAlreadySelected = 6,
     kTiffBadValue = 7,  // empty, outside the file, or no valid maker note
     kTiffBrokenChain = 10,

@@ -58,6 +58,10 @@ Bend FindBend(int index, int position, const ToneChannelBlock& block) {
 // range, and changes of all channels together move them beyond it.
 int Signed(int stored) { return static_cast<int16_t>(stored); }
 
+// Where a point will be when the frame is read again: places beyond the ends are only kept while it
+// is edited, so that moving all channels back gives the old ones.
+int PlaceOf(int stored) { return std::clamp(Signed(stored), 0, 255); }
+
 bool IsSelected(size_t channel) { return (gToneChannelMask >> channel & 1) != 0; }
 
 // Moves a (low, high) pair by what changed in the master, keeps the two `gap` apart, and each of
@@ -111,7 +115,7 @@ void MoveBlock(ToneChannelBlock& block, const ToneChannelBlock& from, const Tone
 }  // namespace
 
 TonePoint ComputeTonePoint(int index, int output, int position, const ToneChannelBlock& block) {
-    position = Signed(position);
+    position = PlaceOf(position);
     const Bend bend = FindBend(index, position, block);
     const double distance = Signed(output) - 128;
     const double value = bend.gain * distance + block.brightness + 128 + bend.offset;
@@ -119,7 +123,7 @@ TonePoint ComputeTonePoint(int index, int output, int position, const ToneChanne
 }
 
 TonePoint InverseTonePoint(int index, int output, int position, const ToneChannelBlock& block) {
-    const Bend bend = FindBend(index, position, block);
+    const Bend bend = FindBend(index, PlaceOf(position), block);
     const double offset = output - block.brightness - bend.offset - 128;
     // Without any contrast left every output would do.
     const double value = bend.gain != 0 ? offset / bend.gain + 128 : 128;

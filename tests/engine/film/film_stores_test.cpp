@@ -9,11 +9,15 @@
 #include "engine/image/image_info.h"
 #include "engine/settings/session_stores.h"
 #include "support/data_home.h"
+#include "support/decimal_commas.h"
 
 namespace qm {
 namespace {
 
 namespace fs = std::filesystem;
+
+// Of a host. For the whole program, which reads the profiles only once.
+const test::DecimalCommas kCommas;
 
 class FilmStoresTest : public testing::Test {
  protected:

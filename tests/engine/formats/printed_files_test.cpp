@@ -12,6 +12,7 @@
 #include "picture_files.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
+#include "support/decimal_commas.h"
 #include "support/finished_picture.h"
 
 namespace qm::test {
@@ -211,6 +212,7 @@ TEST(DcsFiles, LeaveAllOldFilesWhenOnePlateFails) {
 TEST(PdfFiles, HoldThePictureInItsTrueSize) {
     if (!IsInstalled("pdfimages") || !IsInstalled("qpdf"))
         GTEST_SKIP() << "poppler-utils or qpdf isn't installed";
+    const DecimalCommas commas;  // of a host; the file has points
     const TempFolder folder;
     for (const PixelKind kind : {PixelKind::Grey, PixelKind::Rgb}) {
         FinishedPicture picture({901, 710, kind, 8});

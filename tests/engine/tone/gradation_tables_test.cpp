@@ -56,6 +56,18 @@ TEST(TonePoints, FollowContrastBrightnessAndMiddle) {
     }
 }
 
+// What is seen while all channels are moved is what files get, which read the points anew.
+TEST(TonePoints, StayInsideTheCurveWhereverTheyWereMoved) {
+    ToneChannelBlock moved;
+    moved.inputs[1] = static_cast<uint16_t>(-9);
+    moved.inputs[5] = 269;
+    moved.contrast = 20;
+    ToneChannelBlock readAgain = moved;
+    readAgain.inputs[1] = 0;
+    readAgain.inputs[5] = 255;
+    EXPECT_EQ(BuildCurveDisplayTable(moved, 256), BuildCurveDisplayTable(readAgain, 256));
+}
+
 class MasterTone : public testing::Test {
  protected:
     void SetUp() override {
