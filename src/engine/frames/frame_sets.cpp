@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/base/text_cut.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
 constexpr int kNamePrefixText = 700;
-constexpr size_t kLongestName = 63;  // of a record
 
 std::string NamePrefix() {
     const std::string prefix = LoadString(kNamePrefixText);
@@ -68,10 +66,8 @@ std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,
         if (!sourceId || !ReadFrameSet(source, type, *sourceId)) continue;
         const int32_t id = NextResourceId(store, type);
         std::string name = GetResourceName(source, type, *sourceId).value_or("");
-        if (FindResourceByName(store, type, name)) {
-            const std::string number = std::to_string(id);
-            name = CutText(name, kLongestName - number.size()) + number;
-        }
+        if (FindResourceByName(store, type, name))
+            name = ExtendRecordName(name, std::to_string(id));
         if (!AddResource(store, type, id, *ViewResource(source, type, *sourceId), name)) return {};
         ++imported;
     }

@@ -14,7 +14,6 @@
 namespace qm {
 namespace {
 
-constexpr size_t kLongestName = 63;
 constexpr int kNamePrefixText = 6001;
 constexpr int kShade = 40;
 // Rectangles of images are far smaller; larger ones come from damaged records.
@@ -135,22 +134,30 @@ std::optional<NewMask> ProposeMask(FourCharCode type) {
 }
 
 std::string MakeMaskNameUnique(FourCharCode type, std::string name) {
-    std::string unique = CutText(name, kLongestName);
-    for (size_t pluses = 1; pluses < kLongestName && FindMaskIdByName(type, unique); ++pluses)
-        unique = CutText(name, kLongestName - pluses) + std::string(pluses, '+');
+    std::string unique = CutText(name, kLongestRecordName);
+    for (size_t pluses = 1; pluses < kLongestRecordName && FindMaskIdByName(type, unique); ++pluses)
+        unique = ExtendRecordName(name, std::string(pluses, '+'));
     return unique;
 }
 
 bool SaveMaskUndo(std::string_view name) {
-    return StoreAs(kMaskUndoType, LoadNamedRecord(kMaskType, name));
+    ResourceFile& store = GetMaskStore(kMaskType);
+    StoreBatch batch(store);
+    // Earlier copies would come back with this one.
+    return RemoveResourceRange(store, kMaskUndoType, 0, 0) &&
+           StoreAs(kMaskUndoType, LoadNamedRecord(kMaskType, name)) && batch.Commit();
 }
 
 bool SwapMaskUndo(std::string_view currentName, std::string_view savedName) {
     StoreBatch batch(GetMaskStore(kMaskType));
-    const auto current = LoadNamedRecord(kMaskType, currentName);
-    const auto saved = LoadNamedRecord(kMaskUndoType, savedName);
-    if (!current && !saved) return true;
-    return StoreAs(kMaskType, saved) && StoreAs(kMaskUndoType, current) && batch.Commit();
+    const auto exchange = [](std::string_view name) {
+        const auto mask = LoadNamedRecord(kMaskType, name);
+        const auto copy = LoadNamedRecord(kMaskUndoType, name);
+        return StoreAs(kMaskType, copy) && StoreAs(kMaskUndoType, mask);
+    };
+    // Another layer may have become the current one: both names, so that the way back is the same.
+    return exchange(savedName) && (currentName == savedName || exchange(currentName)) &&
+           batch.Commit();
 }
 
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {

@@ -62,7 +62,7 @@ std::string MakeMaskNameUnique(FourCharCode type, std::string name);
 
 // One-step undo. The copy has the id of the mask; a mask that doesn't exist removes nothing.
 bool SaveMaskUndo(std::string_view name);
-// Exchanges the mask of `currentName` with the copy of `savedName`.
+// Exchanges the masks of both names with their copies; what has no copy gets one.
 bool SwapMaskUndo(std::string_view currentName, std::string_view savedName);
 
 // Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image

@@ -94,15 +94,10 @@ int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& 
 std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
                                      const GeneralSettings& settings) {
     OptionSetRecord record{.deviceModel = SourceGetDeviceModel(), .settings = settings};
-    const int32_t id = NextResourceId(store, kOptionSetType);
+    const std::optional<int32_t> old = FindResourceByName(store, kOptionSetType, name);
+    const int32_t id = old ? *old : NextResourceId(store, kOptionSetType);
     record.settings.internalSaveOptRsrcId = id;
-    StoreBatch batch(store);
-    for (const OptionSet& set : ListOptionSets(store)) {
-        if (set.name == name) RemoveResource(store, kOptionSetType, set.id);
-    }
-    if (!AddResource(store, kOptionSetType, id, RecordBytes(record), name) || !batch.Commit()) {
-        return std::nullopt;
-    }
+    if (!AddResource(store, kOptionSetType, id, RecordBytes(record), name)) return std::nullopt;
     return id;
 }
 

@@ -28,7 +28,8 @@ GeneralSettings NormaliseOptionSet(const GeneralSettings& settings);
 // The first set that holds these settings; 0: none.
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings);
 
-// Replaces the sets of the same name. Answers the new set's id, nothing when it can't be stored.
+// A set of the same name is replaced and keeps its id, by which hot folders know it. Answers the
+// id, nothing when the set can't be stored.
 std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
                                      const GeneralSettings& settings);
 // The settings of a set, brought into a usable state. What describes the open image comes from

@@ -14,7 +14,8 @@ bool IsThere(const ResourceFile& store, FourCharCode type, const std::string& na
         const auto stored = ViewResource(store, type, id);
         const auto storedName = GetResourceName(store, type, id);
         if (!stored || !std::ranges::equal(*stored, data)) continue;
-        if (storedName == name || storedName == name + std::to_string(id)) return true;
+        if (storedName == name || storedName == ExtendRecordName(name, std::to_string(id)))
+            return true;
     }
     return false;
 }
@@ -36,7 +37,8 @@ std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store
         std::string name = GetResourceName(source, import.type, *sourceId).value_or("");
         const int32_t id = NextResourceId(store, import.type);
         if (import.skipsEqual && IsThere(store, import.type, name, *data)) continue;
-        if (FindResourceByName(store, import.type, name)) name += std::to_string(id);
+        if (FindResourceByName(store, import.type, name))
+            name = ExtendRecordName(name, std::to_string(id));
         if (!AddResource(store, import.type, id, *data, name)) return std::nullopt;
         ++count;
     }

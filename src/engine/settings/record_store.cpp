@@ -7,6 +7,7 @@
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
 #include "engine/base/name_lists.h"
 #include "engine/base/text_cut.h"
 #include "engine/settings/store_content.h"
@@ -27,8 +28,7 @@ struct RecordStore {
         if (!file) return false;
         if (damaged) {
             std::error_code error;
-            std::filesystem::copy_file(path, path + ".damaged",
-                                       std::filesystem::copy_options::overwrite_existing, error);
+            std::filesystem::copy_file(path, EnsureUniqueFileName(path + ".damaged"), error);
             if (error) return false;
         }
         const auto bytes = content.Encode();
@@ -202,8 +202,12 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
 
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name) {
-    const std::string stored = CutText(name, StoreContent::kLongestName);
+    const std::string stored = CutText(name, kLongestRecordName);
     return FindId(file, type, [&](const StoredRecord& record) { return record.name == stored; });
+}
+
+std::string ExtendRecordName(std::string_view name, std::string_view ending) {
+    return CutText(name, kLongestRecordName - ending.size()).append(ending);
 }
 
 std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
@@ -267,11 +271,9 @@ bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<co
 
 std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
                                          std::span<const uint8_t> data, std::string_view name) {
-    StoreBatch batch(file);
-    const int32_t id = NextResourceId(file, type);
     const std::optional<int32_t> old = FindResourceByName(file, type, name);
-    if (old && !RemoveResource(file, type, *old)) return std::nullopt;
-    if (!AddResource(file, type, id, data, name) || !batch.Commit()) return std::nullopt;
+    const int32_t id = old ? *old : NextResourceId(file, type);
+    if (!AddResource(file, type, id, data, name)) return std::nullopt;
     return id;
 }
 

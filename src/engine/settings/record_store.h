@@ -20,6 +20,8 @@ namespace qm {
 
 class StoreContent;
 
+constexpr size_t kLongestRecordName = 63;  // bytes; longer names are cut
+
 // An open store. It holds the file's records, so reading costs no disk access, and keeps the file
 // locked against other writers. Every change replaces the file in one step: after a crash or with a
 // full disk it is the old one or the new one. Operations on a closed store fail; none is for
@@ -82,6 +84,8 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
                                           int32_t to);
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name);
+// The name with something behind it that tells it from others, also when it is stored.
+std::string ExtendRecordName(std::string_view name, std::string_view ending);
 // The first record whose name begins with `prefix` and with none of the `excluded` names.
 std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
                                                 std::string_view prefix,
@@ -112,12 +116,13 @@ bool ReadResourceRecord(const ResourceFile& file, FourCharCode type, int32_t id,
     return data && RecordFromBytes(*data, record);
 }
 
-// Stores a record, in place of one with the same type and id. Names are cut to 63 bytes. False, and
+// Stores a record, in place of one with the same type and id. False, and
 // the store unchanged, when it is full or can't be written.
 bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<const uint8_t> data,
                  std::string_view name);
-// Stores a record under a new id, in place of the one that has its name. Answers the id; nothing,
-// and the store unchanged, when it can't be stored.
+// Stores a record in place of the one that has its name, under the same id, since hot folders and
+// preferences know presets by their ids. Answers the id; nothing, and the store unchanged, when it
+// can't be stored.
 std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
                                          std::span<const uint8_t> data, std::string_view name);
 // False when there is no such record or the store can't be written.

@@ -8,7 +8,7 @@
 namespace qm {
 namespace {
 
-constexpr uint32_t kNameSize = StoreContent::kLongestName + 1;
+constexpr uint32_t kNameSize = kLongestRecordName + 1;
 constexpr FourCharCode kFreeType = MakeFourCharCode("????");
 
 struct Slot {
@@ -42,7 +42,7 @@ bool StoreContent::Put(FourCharCode type, int32_t id, std::span<const uint8_t> d
                        std::string_view name) {
     // The data may lie in the record that goes.
     auto copy = std::make_shared<const std::vector<uint8_t>>(data.begin(), data.end());
-    std::string cutName = CutText(name.substr(0, name.find('\0')), StoreContent::kLongestName);
+    std::string cutName = CutText(name.substr(0, name.find('\0')), kLongestRecordName);
     Remove(type, id);
     const auto free = std::ranges::find(m_slots, nullptr, &StoredRecord::data);
     if (free == m_slots.end()) return false;

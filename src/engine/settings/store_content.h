@@ -28,7 +28,6 @@ class StoreContent {
  public:
     static constexpr int kSlots = 1000;
     static constexpr uint32_t kDirectorySize = 20000;
-    static constexpr size_t kLongestName = 63;  // bytes; longer names are cut
 
     const std::array<StoredRecord, kSlots>& Slots() const { return m_slots; }
     // The record, or null.

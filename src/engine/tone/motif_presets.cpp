@@ -1,8 +1,10 @@
 #include "engine/tone/motif_presets.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/text_cut.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {
@@ -85,14 +87,10 @@ bool MotivePresetMatchesTones(const MotivePreset& preset, const FrameSettings& f
 MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& preset,
                                       const std::string& name, bool mayReplace) {
     const std::vector<std::string> names = GetStoredMotiveNames(store);
-    auto id = static_cast<int32_t>(kFirstId + names.size());
+    const auto old = std::ranges::find(names, CutText(name, kLongestRecordName));
+    if (old != names.end() && !mayReplace) return MotiveSaveResult::NameTaken;
+    const auto id = static_cast<int32_t>(kFirstId + (old - names.begin()));
     if (id > kLastId) return MotiveSaveResult::Failed;
-    for (size_t i = 0; i < names.size(); ++i) {
-        if (names[i] != name) continue;
-        if (!mayReplace) return MotiveSaveResult::NameTaken;
-        id = static_cast<int32_t>(kFirstId + i);
-        break;
-    }
     return AddResource(store, kType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved
                                                                 : MotiveSaveResult::Failed;
 }

@@ -80,6 +80,7 @@ std::optional<FrameSettings> ReadDroppedFrame(const Drop& drop) {
     const std::vector<uint8_t> bytes = drop.data(kFrameFormat);
     if (!RecordFromBytes(bytes, frame) || frame.version != kFrameSettingsVersion) return {};
     ForgetRetouching(frame);  // belongs to the other picture
+    RepairStoredFrame(frame, gFrameSource);
     FrameList checked{frame};
     ValidateFrameList(checked, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     return checked.front();

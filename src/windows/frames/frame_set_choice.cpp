@@ -12,6 +12,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -73,7 +74,9 @@ void ImportSets(HWND page) {
                       .filters = {{LoadString(kFileKind), "*.prf"}}};
     const std::vector<std::string> files = ChooseFiles(dialog);
     if (files.empty()) return;
-    if (files[0] == gSessionFile.Path()) return MessageBeep();
+    for (const ResourceFile* const own : {&gSessionFile, &gPreferenceFile}) {
+        if (AreSameFile(files[0], own->Path())) return MessageBeep();
+    }
     if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowAlert(kError, kNotImported);
 }
 

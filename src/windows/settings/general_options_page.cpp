@@ -246,7 +246,7 @@ class GeneralOptionsPage : public OptionsPage {
                 m_window,
                 {.store = gPreferenceFile, .type = kOptionSetType, .lowestId = kFirstOptionSetId});
         } else if (index == sets.size() + 1) {
-            SaveSet(sets);
+            SaveSet();
         } else {
             m_editor.LoadFactorySettings();
         }
@@ -267,17 +267,16 @@ class GeneralOptionsPage : public OptionsPage {
         RefreshPreviewFromStore();
     }
 
-    void SaveSet(const std::vector<OptionSet>& sets) {
+    void SaveSet() {
         constexpr int kWarning = 500, kReplace = 501, kError = 100, kNotStored = 60404;
         const std::string proposal =
             LoadString(kNewSetName) +
             std::to_string(NextResourceId(gPreferenceFile, kOptionSetType));
         const auto name = PromptForName(m_window, proposal, kSetNamePrompt);
         if (!name) return;
-        for (const OptionSet& set : sets) {
-            if (set.name != *name) continue;
-            if (ShowAlert(kWarning, kReplace, true) != kAlertYes) return;
-            break;
+        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) &&
+            ShowAlert(kWarning, kReplace, true) != kAlertYes) {
+            return;
         }
         const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());
         if (id) {

@@ -195,6 +195,17 @@ TEST_F(SelectionMaskTest, SnapshotWithMaskBringsTheStoredMaskBack) {
     EXPECT_EQ(BoundsOf("Sky"), after);
     EXPECT_EQ(CurrentFrame().usmIntensity, 5);
     EXPECT_EQ(FindMaskIdByName(kMaskType, "Sky"), 7);
+
+    // Also after another layer, with another mask, has become the current one.
+    ASSERT_TRUE(SaveFrameSnapshotWithMask());
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(before), kImage}));
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 8, "Sea", {Region(before), kImage}));
+    StoreText(CurrentFrame().maskName, "Sea");
+    ASSERT_TRUE(SwapFrameSnapshotWithMask());
+    EXPECT_EQ(BoundsOf("Sky"), after);
+    ASSERT_TRUE(SwapFrameSnapshotWithMask());
+    EXPECT_EQ(BoundsOf("Sky"), before);
+    EXPECT_EQ(BoundsOf("Sea"), before);
 }
 
 }  // namespace

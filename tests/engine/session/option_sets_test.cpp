@@ -53,11 +53,11 @@ TEST_F(OptionSetsTest, SavingReplacesTheSetOfTheSameName) {
     SaveOptionSet(m_store, "A", settings);
     SaveOptionSet(m_store, "B", settings);
     settings.autoLight = 7;
-    EXPECT_EQ(SaveOptionSet(m_store, "A", settings), 130);
+    EXPECT_EQ(SaveOptionSet(m_store, "A", settings), 128);
     std::map<int32_t, std::string> names;
     for (const OptionSet& set : ListOptionSets(m_store)) names[set.id] = set.name;
-    EXPECT_EQ(names, (std::map<int32_t, std::string>{{129, "B"}, {130, "A"}}));
-    EXPECT_EQ(FindMatchingOptionSet(m_store, settings), 130);
+    EXPECT_EQ(names, (std::map<int32_t, std::string>{{128, "A"}, {129, "B"}}));
+    EXPECT_EQ(FindMatchingOptionSet(m_store, settings), 128);
 }
 
 TEST_F(OptionSetsTest, LoadingBringsUsableSettingsAndKeepsTheImage) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <random>
 
@@ -152,17 +153,18 @@ TEST(RecordStore, CutsNamesBetweenCharacters) {
     EXPECT_EQ(GetResourceName(file, kType, 2), std::string(62, 'n'));
 }
 
-TEST(RecordStore, ReplacesWhatHasALongName) {
+// Hot folders know presets by their ids.
+TEST(RecordStore, ReplacesWhatHasTheNameAndKeepsItsId) {
     const test::TempFolder folder;
     ResourceFile store;
     store.Open(folder.File("store"));
     const std::string name(70, 'x');
     constexpr uint8_t kOld[] = {1}, kNew[] = {2};
-    SaveNamedResource(store, kType, kOld, name);
-    const auto id = SaveNamedResource(store, kType, kNew, name);
-    ASSERT_TRUE(id);
-    EXPECT_EQ(CountResources(store, kType), 1);
-    EXPECT_EQ(FindResourceByName(store, kType, name), id);
+    const auto id = SaveNamedResource(store, kType, kOld, name);
+    SaveNamedResource(store, kType, kOld, "another");
+    EXPECT_EQ(SaveNamedResource(store, kType, kNew, name), id);
+    EXPECT_EQ(CountResources(store, kType), 2);
+    EXPECT_EQ(ViewResource(store, kType, *id)->front(), kNew[0]);
 }
 
 TEST(RecordStore, BatchIsOneStep) {
@@ -276,6 +278,7 @@ TEST(RecordStore, RefusesForeignFiles) {
         EXPECT_EQ(Content(path), content);
         EXPECT_TRUE(AddResource(file, kType, 1, Bytes("new"), ""));
         EXPECT_EQ(Content(path + ".damaged"), content);
+        std::filesystem::remove(path + ".damaged");
     }
     ResourceFile file;
     EXPECT_FALSE(file.OpenReadOnly(folder.File("missing.prf")));

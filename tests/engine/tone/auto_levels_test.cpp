@@ -275,6 +275,18 @@ TEST_F(Motifs, StoredOnesStayWithoutGaps) {
     EXPECT_EQ(GetStoredMotiveNames(store).size(), 4u);
 }
 
+TEST_F(Motifs, AreReplacedWhenAllPlacesAreTaken) {
+    const std::string longName(70, 'x');
+    StoreBatch batch(store);
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::Saved);
+    for (int i = 1; i < 128; ++i) SaveUserMotivePreset(store, {}, std::to_string(i), false);
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, "one more", false), MotiveSaveResult::Failed);
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::NameTaken);
+    EXPECT_EQ(SaveUserMotivePreset(store, {.contrast = 5}, longName, true),
+              MotiveSaveResult::Saved);
+    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotif)->contrast, 5);
+}
+
 TEST_F(Motifs, RecordHoldsTheBytesInTheirOrder) {
     MotivePreset preset{.contrast = -10, .brightness = 300, .useBrightness = 1, .preserveCast = 1};
     SaveUserMotivePreset(store, preset, "Dusk", false);

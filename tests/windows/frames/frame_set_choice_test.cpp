@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
@@ -108,6 +110,17 @@ TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
     Choose(1);
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
     EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
+}
+
+TEST_F(FrameSetChoice, DoesntImportItsOwnSets) {
+    ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "Mine", gFrameList));
+    FillFrameSetCombo(page);
+    std::filesystem::create_symlink(gPreferenceFile.Path(), folder.File("link.prf"));
+    for (const char* const own : {"preferences.prf", "link.prf"}) {
+        test::AnswerFile({folder.File(own)});
+        Choose(2);
+        EXPECT_EQ(Entries().size(), 4) << own;
+    }
 }
 
 TEST_F(FrameSetChoice, DamagedSetsLeaveTheFramesAlone) {
