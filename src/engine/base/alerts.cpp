@@ -1,6 +1,7 @@
 #include "engine/base/alerts.h"
 
 #include <cstdio>
+#include <new>
 
 #include "platform/base/string_table.h"
 
@@ -68,6 +69,11 @@ int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int tex
     return Show({.caption = TextOf(captionId),
                  .text = TextOf(text1) + TextOf(text2) + TextOf(text3) + TextOf(text4)},
                 false);
+}
+
+std::string TextOfException(const std::exception& problem) {
+    constexpr int kNoMemory = 210;
+    return dynamic_cast<const std::bad_alloc*>(&problem) ? LoadString(kNoMemory) : problem.what();
 }
 
 int RunCustomAlert(uintptr_t owner, AlertIcon icon, const std::string& text,

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <exception>
 #include <string>
 
 namespace qm {
@@ -51,12 +52,23 @@ constexpr int kAlertNo = 7;
 // While the count of true calls exceeds that of false ones, the `ShowAlert` family shows nothing
 // and answers 0, so that a batch never stops at a message.
 void SuppressAlerts(bool suppress);
+// For as long as it lives.
+class NoAlerts {
+ public:
+    NoAlerts() { SuppressAlerts(true); }
+    ~NoAlerts() { SuppressAlerts(false); }
+    NoAlerts(const NoAlerts&) = delete;
+    NoAlerts& operator=(const NoAlerts&) = delete;
+};
 
 // Caption and text are numbers of texts; 0 is an empty text.
 int ShowAlert(int captionId, int textId, bool yesNo = false, uintptr_t owner = 0);
 int ShowAlertWithText(int captionId, const std::string& text, bool yesNo = false);
 // The four texts are joined without separators.
 int ShowAlertFromStrings(int captionId, int text1, int text2 = 0, int text3 = 0, int text4 = 0);
+
+// What an exception means to a person, nearly always that the memory is too small.
+std::string TextOfException(const std::exception& problem);
 
 // The program's own alert: answers 1, 2 or 3 for the button, 0 when it could not be shown. It is
 // shown also while alerts are suppressed.

@@ -7,9 +7,11 @@
 #include <random>
 #include <string>
 
+#include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/host/host_session.h"
 #include "engine/session/host_identity.h"
+#include "engine/settings/session_stores.h"
 
 namespace qm {
 namespace {
@@ -61,17 +63,41 @@ HostResult RunStep(int16_t step, AcquireRecord& record) {
     }
 }
 
+void TellFailure(const std::string& problem) {
+    constexpr int kErrorCaption = 100;
+    try {
+        ShowAlertWithText(kErrorCaption, problem);
+    } catch (const std::exception&) {  // the log has it
+    }
+}
+
 // Nothing may be thrown into the host, which can be written in any language.
 HostResult RunStepSafely(int16_t step, AcquireRecord& record) {
+    std::string problem;
     try {
         return RunStep(step, record);
     } catch (const std::exception& error) {
         GetErrorLog().WriteErrorLog("Host step " + std::to_string(step) + ": " + error.what() +
                                     " failed");
+        problem = TextOfException(error);
     }
     record.data = nullptr;
-    EndSession();
+    EndSession();  // first, since the message needs memory, too
+    TellFailure(problem);
     return kHostStopped;
+}
+
+// Between the frames of a batch it goes on, and so it does when the window is to open again.
+bool IsSessionOver(int16_t step, int16_t result, const AcquireRecord& record) {
+    switch (step) {
+        case kStartStep:
+            return result != kHostDone && !record.acquireAgain;
+        case kFinishStep:
+        case kAboutStep:
+            return !record.acquireAgain;
+        default:
+            return step == kFinalizeStep;
+    }
 }
 
 }  // namespace
@@ -94,6 +120,7 @@ void ENTRYPOINT(int16_t step, qm::AcquireRecord* record, qm::HostDataBlock** dat
     if (*result != kHostDone) record->acquireAgain = 0;
     if (TakeAcquireAgainRequest()) record->acquireAgain = 1;
     SetCurrentHostRecord(nullptr);
+    if (IsSessionOver(step, *result, *record)) ForgetStoreCopies();
     MarkBlock(*data);
     isRunning = false;
 }

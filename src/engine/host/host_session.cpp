@@ -167,14 +167,15 @@ bool RunFrameBatchStep(AcquireRecord& record) {
 }
 
 // After the person has chosen to deliver: the current frame, or the first one of a batch.
-bool PrepareAcquisition(AcquireRecord& record) {
+bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     const size_t frames = gFrameList.size();
     const bool isBatch = gGeneralSettings.saveFileBatch && frames > 1;
     const int total = isBatch ? static_cast<int>(frames) : 1;
     if (!StartDelivery(CurrentFrame(), 1, total, record)) return false;
     if (!isBatch) return true;
-    // Without the counter the other frames would be missing, and nobody would notice.
-    if (!StoreNextBatchFrame(2)) {
+    // The others come from the store. Without them, or the counter, some would be missing or wrong,
+    // and nobody would notice.
+    if (!isStored || !StoreNextBatchFrame(2)) {
         ReportFailure(LoadString(kSessionNotSaved));
         return false;
     }
@@ -201,8 +202,9 @@ bool RunSession(AcquireRecord& record) {
     }
     gSession.isGivenUp = false;
     const bool delivers = TheSessionView().RunMainWindow();
-    if (!isHotFolder && !gSession.isGivenUp) SaveSession();  // also after Cancel
-    const bool isStarted = delivers && PrepareAcquisition(record);
+    const bool isStored =
+        !isHotFolder && !gSession.isGivenUp && SaveSession();  // also after Cancel
+    const bool isStarted = delivers && PrepareAcquisition(record, isStored);
     gFrameList.clear();
     return isStarted;
 }

@@ -90,7 +90,7 @@ bool RemoveCurrentFrame(FrameList& frames) {
     return true;
 }
 
-void RemoveUnusedFrameRecords(const std::function<void(const FrameVisit&)>& others) {
+void RemoveUnusedFrameRecords(const std::function<bool(const FrameVisit&)>& others) {
     // The person's own frames are aside, and the copy of the store ends with the loan.
     if (IsSessionLent()) return;
     std::set<int32_t> cloned;
@@ -122,7 +122,7 @@ void RemoveUnusedFrameRecords(const std::function<void(const FrameVisit&)>& othe
         !findUnused(kRedEyeType, areRedEyesUsed, false)) {
         return;
     }
-    if (others) others(keep);
+    if (others && !others(keep)) return;
     findUnused(kCloningType, isCloningUsed, true);
     findUnused(kRedEyeType, areRedEyesUsed, true);
 }

@@ -25,9 +25,9 @@ FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview,
 bool RemoveCurrentFrame(FrameList& frames);
 // Deletes those that no frame names any more, neither one of a stored or open list nor one that
 // Undo brings back, nor any of the `others`, which are only asked for when there is something to
-// delete.
+// delete; where these answer that they can't name all, everything stays.
 using FrameVisit = std::function<void(const FrameSettings&)>;
-void RemoveUnusedFrameRecords(const std::function<void(const FrameVisit&)>& others = {});
+void RemoveUnusedFrameRecords(const std::function<bool(const FrameVisit&)>& others = {});
 
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.

@@ -236,7 +236,8 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
     PrefDocument document;
     // Empty texts aren't read, but whoever chose no working profile keeps none.
-    if (loadNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done)
+    if (loadNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
+        document.IsWhole())
         StoreText(settings.cmsProfileInternal, "");
     readPreferences(document, settings);
     // These two are kept for each kind of host apart.
@@ -280,7 +281,8 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
     saved = writePreferences(document, settings) == PrefResult::Done &&
             saveNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
             saved;
-    return SaveAlbumsPath() && saved;
+    // What belongs to a copy of the store ends with it.
+    return (!gPreferenceFile.IsStored() || SaveAlbumsPath()) && saved;
 }
 
 }  // namespace qm

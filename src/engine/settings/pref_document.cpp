@@ -18,7 +18,7 @@
 namespace qm {
 namespace {
 
-// What belongs to a store that is only a copy ends with this run, as its records do. By path.
+// What belongs to a store that is only a copy ends with it, as its records do. By path.
 std::map<std::string, std::string>& DocumentsOfCopies() {
     static std::map<std::string, std::string> documents;
     return documents;
@@ -247,6 +247,8 @@ PrefResult saveNamedPrefDocument(const ResourceFile& store, std::string_view nam
     DocumentsOfCopies()[path] = document.Format();
     return PrefResult::Done;
 }
+
+void ForgetDocumentsOfCopies() { DocumentsOfCopies().clear(); }
 
 std::string escapePrefValue(std::string_view text) {
     std::string escaped;

@@ -119,6 +119,8 @@ PrefResult loadNamedPrefDocument(const ResourceFile& store, std::string_view nam
                                  PrefDocument& document);
 PrefResult saveNamedPrefDocument(const ResourceFile& store, std::string_view name,
                                  const PrefDocument& document);
+// Those of stores that are only copies are kept in memory; now no longer.
+void ForgetDocumentsOfCopies();
 
 // "%2F" for "/" and so on, for the twelve characters that would disturb a document.
 std::string escapePrefValue(std::string_view text);

@@ -7,12 +7,18 @@
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/settings/device_file_names.h"
+#include "engine/settings/pref_document.h"
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
 constexpr int kErrorCaption = 100, kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
+constexpr int kDamaged = 60304;
+
+std::map<std::string, ResourceFile> gCopies;  // by path
+std::set<int> gTold;                          // both stores of a session may have the same obstacle
 
 // Another run of the program has the store open, or the disk doesn't take it.
 int FindObstacle(const std::string& path) {
@@ -21,20 +27,22 @@ int FindObstacle(const std::string& path) {
 }
 
 bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
-    static std::map<std::string, ResourceFile> copies;
-    static std::set<int> told;  // both stores of a session may have the same obstacle
     file.Close();
     const std::optional<std::string> folder = CreatePrefsFolder();
     const std::string path = folder.value_or("") + name;
-    if (const auto copy = copies.find(path); copy != copies.end()) {
+    if (const auto copy = gCopies.find(path); copy != gCopies.end()) {
         file = copy->second;
         return false;
     }
-    if (folder && file.Open(path)) return true;
+    if (folder && file.Open(path)) {
+        if (!file.IsSound() && gTold.insert(kDamaged).second)
+            ShowAlertWithText(kErrorCaption, LoadString(kDamaged) + "\n" + path);
+        return true;
+    }
     const int obstacle = FindObstacle(path);
     file.OpenCopy(path);
-    copies[path] = file;
-    if (told.insert(obstacle).second) ShowAlert(kErrorCaption, obstacle);
+    gCopies[path] = file;
+    if (gTold.insert(obstacle).second) ShowAlert(kErrorCaption, obstacle);
     return false;
 }
 
@@ -42,6 +50,12 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
 
 ResourceFile gPreferenceFile;
 ResourceFile gSessionFile;
+
+void ForgetStoreCopies() {
+    gCopies.clear();
+    gTold.clear();
+    ForgetDocumentsOfCopies();
+}
 
 bool OpenPreferenceFile() { return OpenInPrefsFolder(gPreferenceFile, GetAppPrefFileName()); }
 

@@ -12,10 +12,13 @@ extern ResourceFile gPreferenceFile;
 extern ResourceFile gSessionFile;
 
 // Open them in the preferences folder, in place of what was open. False when that isn't possible or
-// another run of the program has the store: this run then works with a copy, whose changes end with
-// it, and the person is told once.
+// another run of the program has the store: this session then works with a copy, whose changes end
+// with it. The person is told once in a session, also when a store is damaged.
 bool OpenPreferenceFile();
 // `deviceName` is the display name of the source in use.
 bool OpenSessionFile(const std::string& deviceName);
+// At the end of a session. A host may be open all day, and the next session may have the stores for
+// itself.
+void ForgetStoreCopies();
 
 }  // namespace qm

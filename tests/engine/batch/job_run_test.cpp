@@ -309,6 +309,11 @@ TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
     EXPECT_TRUE(ViewResource(gSessionFile, kCloningType, open));
     EXPECT_FALSE(ViewResource(gSessionFile, kCloningType, unused));
     gJob.reset();
+    // What a job that can't be read needs, nobody knows.
+    const std::string file = *GetJobsFolder() + "Saved/Saved.qmj";
+    std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1);
+    forgetAll();
+    EXPECT_TRUE(ViewResource(gSessionFile, kCloningType, saved));
     DeleteJob("Saved");
     forgetAll();
     EXPECT_EQ(CountResources(gSessionFile, kCloningType), 0);

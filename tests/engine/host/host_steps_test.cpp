@@ -56,6 +56,13 @@ class HostStepsTest : public test::DeliveryTest {
         ENTRYPOINT(step, &m_record, &m_data, &result);
         return result;
     }
+    // Lets Start begin with windows, not with the batch of an order.
+    void PrepareWindows() {
+        ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(30, 20, 3, 8))), "");
+        ASSERT_TRUE(OpenSessionFile("picture.tif"));
+        ForgetFrameBatch();
+        gSessionFile.Close();
+    }
     // Delivers everything and answers the number of bands.
     int Receive() {
         int bands = 0;
@@ -232,18 +239,53 @@ TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {
 }
 
 TEST_F(HostStepsTest, TellsWhenTheSessionCantBeSaved) {
-    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
     m_person.work = [] {
         gFrameList.resize(1001, CurrentFrame());  // more than a store takes
         return false;
     };
-    // Starts with windows, not with the batch of the order.
-    ASSERT_TRUE(OpenSessionFile("picture.tif"));
-    ForgetFrameBatch();
-    gSessionFile.Close();
+    PrepareWindows();
     EXPECT_EQ(Call(kStartStep), kHostStopped);
     EXPECT_EQ(m_person.windows, 1);
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});
+
+    // The store has other frames than those that the person wants.
+    m_person.work = [] {
+        gFrameList.resize(1001, CurrentFrame());
+        return gGeneralSettings.saveFileBatch = 1;
+    };
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_EQ(m_record.acquireAgain, 0);
+}
+
+TEST_F(HostStepsTest, TellsWhyASessionEndsByItself) {
+    PrepareWindows();
+    m_person.work = []() -> bool { throw std::bad_alloc(); };
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(210)});
+}
+
+// A host may be open all day, and another program only at its beginning.
+TEST_F(HostStepsTest, HasTheStoresForItselfWhenTheOtherProgramIsClosed) {
+    PrepareWindows();
+    ASSERT_TRUE(OpenPreferenceFile());
+    const std::string path = gPreferenceFile.Path();
+    gPreferenceFile.Close();
+    ResourceFile other;
+    ASSERT_TRUE(other.Open(path));
+    const auto isStored = [&] {
+        bool answer = false;
+        m_person.work = [&] {
+            answer = gPreferenceFile.IsStored();
+            return false;
+        };
+        EXPECT_EQ(Call(kStartStep), kHostStopped);
+        return answer;
+    };
+    EXPECT_FALSE(isStored());
+    EXPECT_FALSE(isStored());
+    EXPECT_EQ(m_alerts.texts, std::vector(2, LoadString(219))) << "in each session";
+    other.Close();
+    EXPECT_TRUE(isStored());
 }
 
 }  // namespace

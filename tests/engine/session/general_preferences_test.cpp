@@ -112,6 +112,9 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
     EXPECT_TRUE(std::filesystem::exists(LoadText(gGeneralSettings.cmsProfileInternal)));
     LoadWith("Opt_CMS", "CMS_Profile_Internal", "");
     EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), "") << "none was chosen";
+    std::ofstream(makePreferenceFileName(gPreferenceFile, "DFLT")) << "<Preferences><Prefs_Opt";
+    LoadGeneralPreferences(m_context);
+    EXPECT_NE(LoadText(gGeneralSettings.cmsProfileInternal), "") << "nobody knows";
 }
 
 TEST_F(GeneralPreferences, KeepTheChoiceOfFilesForEachKindOfHost) {

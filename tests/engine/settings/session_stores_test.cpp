@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "support/alert_list.h"
@@ -35,6 +36,32 @@ TEST(SessionStores, ASecondRunWorksWithACopy) {
     first.Close();
     ASSERT_TRUE(first.Open(path));
     EXPECT_EQ(CountResources(first, kType), 1);
+    ForgetStoreCopies();
+}
+
+TEST(SessionStores, TellOfDamageAndKeepTheDamagedFiles) {
+    test::DataHome home;
+    test::AlertList alerts;
+    constexpr FourCharCode kType = MakeFourCharCode("TEST");
+    const uint8_t value[] = {7};
+    ASSERT_TRUE(OpenPreferenceFile());
+    const std::string path = gPreferenceFile.Path();
+    for (int time = 1; time <= 2; ++time) {
+        ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, value, "lost"));
+        gPreferenceFile.Close();
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) - 1);
+        ASSERT_TRUE(OpenPreferenceFile());
+        ASSERT_EQ(alerts.texts.size(), size_t(time));
+        EXPECT_TRUE(alerts.texts.back().ends_with(path)) << alerts.texts.back();
+        ASSERT_TRUE(AddResource(gPreferenceFile, kType, 2, value, "new"));
+        ForgetStoreCopies();  // the session's end
+    }
+    gPreferenceFile.Close();
+    using Folder = std::filesystem::directory_iterator;
+    EXPECT_EQ(std::ranges::count_if(
+                  Folder(std::filesystem::path(path).parent_path()), Folder(),
+                  [](const auto& entry) { return entry.path().extension() == ".damaged"; }),
+              2);
 }
 
 TEST(SessionStores, AFullDiskIsNoSecondRun) {

@@ -50,15 +50,19 @@ bool CopyPreviews(const Job& job, const std::string& from, const std::string& to
     });
 }
 
-// Of the open job and of all saved ones.
-void VisitEntries(const std::function<void(const JobEntry&)>& visit) {
+// Of the open job and of all saved ones. False when one of these can't be read.
+bool VisitEntries(const std::function<void(const JobEntry&)>& visit) {
     if (gJob) std::ranges::for_each(gJob->entries, visit);
+    bool isComplete = true;
     for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
-        const auto bytes =
-            entry.status.isFolder ? ReadWholeFile(FindJobFile(entry.name)) : std::nullopt;
-        if (const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt)
-            std::ranges::for_each(job->entries, visit);
+        const std::string path = FindJobFile(entry.name);
+        if (!entry.status.isFolder || !GetFileStatus(path)) continue;
+        const auto bytes = ReadWholeFile(path);
+        const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt;
+        isComplete = isComplete && job;
+        if (job) std::ranges::for_each(job->entries, visit);
     }
+    return isComplete;
 }
 
 // Finds pictures that were moved, and asks for those that it can't find.
@@ -147,9 +151,9 @@ bool DeleteJob(const std::string& name) {
     return folder && IsJobName(name) && DeleteFolder(*folder + name);
 }
 
-void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
+bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
     const std::string picture = ExtractPathFileName(gCurrentImage.path);
-    VisitEntries([&](const JobEntry& entry) {
+    return VisitEntries([&](const JobEntry& entry) {
         // The picture may have been moved since.
         if (!entry.HasFile() || ExtractPathFileName(entry.path) == picture) visit(entry.Frame());
     });

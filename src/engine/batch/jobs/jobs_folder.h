@@ -28,8 +28,9 @@ bool SaveJob(Job& job, const std::string& name);
 bool DeleteJob(const std::string& name);
 
 // The frames of the open picture that stand in any job, saved or open: they need the red eyes and
-// cloned pixels in its store, whatever the person has done with the picture since.
-void VisitJobFrames(const std::function<void(const FrameSettings&)>& visit);
+// cloned pixels in its store, whatever the person has done with the picture since. False when there
+// may be more, since a job can't be read.
+bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit);
 // The masks that entries of any job and any picture need, once for each use.
 std::vector<int32_t> ListMasksOfJobs();
 
