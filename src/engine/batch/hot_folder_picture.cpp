@@ -177,14 +177,13 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kMoved;
-    SuppressAlerts(true);
     WriteResult result;
     try {
+        const NoAlerts quiet;
         result = WritePicture(folder, name);
     } catch (const std::exception& error) {  // no memory; it would be tried again for ever
-        result = {WriteResult::kFailed, error.what()};
+        result = {WriteResult::kFailed, TextOfException(error)};
     }
-    SuppressAlerts(false);
     if (result.outcome == WriteResult::kStopped) return HotFolderResult::kStopped;
     isWritten = result.outcome == WriteResult::kWritten;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);

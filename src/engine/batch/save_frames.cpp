@@ -1,6 +1,7 @@
 #include "engine/batch/save_frames.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
@@ -110,10 +111,8 @@ std::string JoinProblems(const std::vector<std::string>& problems) {
     return problems.size() > kMostFiles ? text + "\n\u2026" : text;
 }
 
-}  // namespace
-
-WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
-                       int index, int count, const std::optional<FormatOptions>& options) {
+WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
+                            int index, int count, const std::optional<FormatOptions>& options) {
     const auto fail = [&](const std::string& problem) {
         return WriteResult{WriteResult::kFailed, problem + "\n" + path};
     };
@@ -136,6 +135,17 @@ WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::s
     return file->Write(output.Image(), request);
 }
 
+}  // namespace
+
+WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
+                       int index, int count, const std::optional<FormatOptions>& options) {
+    try {
+        return TryToWriteFrame(frame, type, path, index, count, options);
+    } catch (const std::exception& error) {  // measuring needs memory before the writer does
+        return {WriteResult::kFailed, TextOfException(error) + "\n" + path};
+    }
+}
+
 SaveSummary SaveImage() {
     SaveSummary summary;
     const std::optional<std::string> place = ReadOutputLocation();
@@ -150,7 +160,7 @@ SaveSummary SaveImage() {
     const int count = static_cast<int>(frames.size());
     const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
 
-    BeginProgress(true, GetProgressText(type));
+    std::optional<ProgressScope> progress(std::in_place, GetProgressText(type));
     const std::vector<std::string> paths = MakeBatchFileNames(
         *place, GetWriterKind(type), frames, gGeneralSettings, HasPlateFiles(type));
     std::vector<std::string> problems;
@@ -167,7 +177,7 @@ SaveSummary SaveImage() {
             problems.push_back(result.problem);
         }
     }
-    EndProgress();
+    progress.reset();
     if (!summary.paths.empty()) TheSessionView().PicturesSaved(summary.paths);
     if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
     if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));

@@ -51,11 +51,13 @@ bool StepProgress(int64_t done, int64_t total, int itemIndex = 0, int itemCount 
 bool StepProgressTo(double fraction);
 void EndProgress();
 
-// A level that can be cancelled and lives as long as this.
+// A level that lives as long as this. Long operations open theirs so, since a level that an
+// exception leaves open keeps its window, and what comes later counts as stopped.
 class ProgressScope {
  public:
-    explicit ProgressScope(int messageId, int detailId = 0) {
-        BeginProgress(true, messageId, detailId);
+    explicit ProgressScope(int messageId, int detailId = 0, bool cancellable = true,
+                           uintptr_t owner = 0) {
+        BeginProgress(cancellable, messageId, detailId, owner);
     }
     ~ProgressScope() { EndProgress(); }
     ProgressScope(const ProgressScope&) = delete;
@@ -84,6 +86,13 @@ void SetProgressDetail(int detailId);
 // A short wait that has a text but no fraction.
 void BeginStatusMessage(int messageId);
 void EndStatusMessage();
+class StatusScope {
+ public:
+    explicit StatusScope(int messageId) { BeginStatusMessage(messageId); }
+    ~StatusScope() { EndStatusMessage(); }
+    StatusScope(const StatusScope&) = delete;
+    StatusScope& operator=(const StatusScope&) = delete;
+};
 
 bool IsProgressAborted();
 void SetProgressAborted(bool aborted);

@@ -6,6 +6,7 @@
 
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
+#include "engine/base/guarded_work.h"
 #include "engine/base/text_cut.h"
 #include "engine/base/threads.h"
 #include "engine/formats/picture_folder.h"
@@ -141,12 +142,16 @@ struct CardImporter::State {
 
     void Run(const ImportRequest& request, const Reports& reports) {
         LowerThreadPriority(10);
-        MoveAndRenameResult result = MoveAndRename(
-            CollectImageFiles(request.source), request.naming, request.destination,
-            [&](const MoveAndRenameStep& step) {
-                if (!isStopped) reports.progress({step.file, step.newPath, step.done, step.total});
-                return !isCancelled;
-            });
+        const auto tell = [&](const MoveAndRenameStep& step) {
+            if (!isStopped) reports.progress({step.file, step.newPath, step.done, step.total});
+            return !isCancelled;
+        };
+        MoveAndRenameResult result;
+        const bool isComplete = RunGuarded("CardImporter", [&] {
+            result = MoveAndRename(CollectImageFiles(request.source), request.naming,
+                                   request.destination, tell);
+        });
+        if (!isComplete) result.failed = {request.source};
         if (!isStopped) reports.finished(std::move(result));
     }
 };

@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include "engine/base/guarded_work.h"
 #include "engine/base/threads.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
@@ -45,7 +46,8 @@ struct FolderConverter::State {
                 next.reset();
                 isInterrupted = false;
             }
-            Convert(job);
+            if (!RunGuarded("FolderConverter", [&] { Convert(job); }))
+                reports.status({job.album, 0, 0});
         }
     }
 
@@ -94,15 +96,18 @@ struct FolderConverter::State {
         constexpr double kSteps = 50;
         long lastStep = 0;
         reports.progress(file, 0, 1);
-        const bool isDone = ConvertRawFileToPsd(
-            file, copy,
-            {.keepsCameraColors = IsConvertedWithCameraProfile(file),
-             .progress = [&](int done, int total) {
-                 const long step = total > 0 ? std::lround(done * kSteps / total) : 0;
-                 if (step != lastStep) reports.progress(file, done, total);
-                 lastStep = step;
-                 return !isInterrupted;
-             }});
+        const auto progress = [&](int done, int total) {
+            const long step = total > 0 ? std::lround(done * kSteps / total) : 0;
+            if (step != lastStep) reports.progress(file, done, total);
+            lastStep = step;
+            return !isInterrupted;
+        };
+        bool isDone = false;
+        RunGuarded("FolderConverter", [&] {
+            isDone = ConvertRawFileToPsd(
+                file, copy,
+                {.keepsCameraColors = IsConvertedWithCameraProfile(file), .progress = progress});
+        });
         reports.progress(file, 0, 0);
         return isDone;
     }

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "engine/base/file_names.h"
+#include "engine/base/guarded_work.h"
 #include "engine/base/threads.h"
 #include "engine/batch/companion_files.h"
 #include "engine/lighttable/albums.h"
@@ -58,16 +59,18 @@ struct PictureCopier::State {
             return !dropsCurrent;
         };
         CopiedPicture result{album, picture.source, {}, false};
-        const std::optional<std::string> folder = GetAlbumFolder(album);
-        if (folder && progress(0, 1)) {
-            const std::string wanted = *folder + ExtractPathFileName(picture.source);
-            result.target =
-                TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");
-        }
-        if (!result.target.empty()) {
-            result.isTurned = picture.turn && TurnPictureFile(result.target, *picture.turn);
-            if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
-        }
+        RunGuarded("PictureCopier", [&] {
+            const std::optional<std::string> folder = GetAlbumFolder(album);
+            if (folder && progress(0, 1)) {
+                const std::string wanted = *folder + ExtractPathFileName(picture.source);
+                result.target =
+                    TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");
+            }
+            if (!result.target.empty()) {
+                result.isTurned = picture.turn && TurnPictureFile(result.target, *picture.turn);
+                if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
+            }
+        });
         // A picture that was taken back, or cut off by the end, hasn't failed.
         const bool isDropped = result.target.empty() && dropsCurrent;
         if (result.target.empty() && !isDropped) {

@@ -10,6 +10,7 @@
 
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
+#include "engine/base/guarded_work.h"
 #include "engine/base/rects.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_preview.h"
@@ -124,7 +125,9 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
 
 ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
     : m_database(ThumbnailDatabase::Open(folder, true)) {
-    if (m_database) m_purging = std::thread([this, folder] { Purge(*m_database, folder); });
+    if (!m_database) return;
+    m_purging = std::thread(
+        [this, folder] { RunGuarded("ThumbnailCache", [&] { Purge(*m_database, folder); }); });
 }
 
 ThumbnailCacheSession::~ThumbnailCacheSession() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/guarded_work.h"
 #include "engine/formats/image_reader.h"
 
 namespace qm {
@@ -15,7 +16,12 @@ constexpr size_t kBlocksAhead = 4;
 SourceRows::SourceRows(std::unique_ptr<ImageReader> reader, const RECT& area,
                        std::vector<int> channels)
     : m_reader(std::move(reader)), m_area(area), m_channels(std::move(channels)) {
-    m_thread = std::thread([this] { Run(); });
+    m_thread = std::thread([this] {
+        RunGuarded("SourceRows", [this] { ReadAll(); });
+        const std::lock_guard guard(m_lock);
+        m_isDone = true;
+        m_changed.notify_all();
+    });
 }
 
 SourceRows::~SourceRows() {
@@ -43,7 +49,7 @@ void SourceRows::Recycle(std::unique_ptr<RowBlock> block) {
     m_spare.push_back(std::move(block));
 }
 
-void SourceRows::Run() {
+void SourceRows::ReadAll() {
     const int32_t width = m_area.right - m_area.left;
     const int32_t planes = static_cast<int32_t>(m_channels.size());
     const size_t rowBytes = size_t{1} * width * planes * m_reader->SampleBytes();
@@ -71,10 +77,6 @@ void SourceRows::Run() {
         m_changed.notify_all();
     }
     m_reader->EndRows();
-    const std::lock_guard guard(m_lock);
-    m_error = error;
-    m_isDone = true;
-    m_changed.notify_all();
 }
 
 int SourceRows::ReadBlock(int32_t firstRow, RowBlock& block) {

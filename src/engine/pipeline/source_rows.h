@@ -28,14 +28,11 @@ class SourceRows {
     // The next rows, as many as were decoded together; null at the end of the area or after an
     // error.
     std::unique_ptr<RowBlock> Next();
-    // 0, or the reader's answer to the row that could not be read.
-    int Error() const { return m_error; }
-
     // Gives back the memory of rows that are done with, so that it is used again.
     void Recycle(std::unique_ptr<RowBlock> block);
 
  private:
-    void Run();
+    void ReadAll();
     int ReadBlock(int32_t firstRow, RowBlock& block);
 
     std::unique_ptr<ImageReader> m_reader;
@@ -48,7 +45,6 @@ class SourceRows {
     std::vector<std::unique_ptr<RowBlock>> m_spare;
     bool m_isDone = false;
     bool m_isCancelled = false;
-    int m_error = 0;
     std::thread m_thread;
 };
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/base/guarded_work.h"
 #include "engine/sharpen/noise_reduction_stage.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
@@ -61,8 +62,10 @@ void QuietPicture::Prepare(const PreviewPicture& picture, const FrameSettings& f
     settings.scale = work.scale;
     m_thread = std::thread([this, noisy, stage = NoiseReductionStage(settings)] {
         LowerPriorityOfThread();
-        m_isDone = stage.Apply(std::as_const(*noisy).As<uint16_t>(), 0,
-                               m_result.rows.As<uint16_t>(), &m_isCancelled);
+        RunGuarded("QuietPicture", [&] {
+            m_isDone = stage.Apply(std::as_const(*noisy).As<uint16_t>(), 0,
+                                   m_result.rows.As<uint16_t>(), &m_isCancelled);
+        });
     });
 }
 

@@ -56,6 +56,8 @@ SoftProofRecord MakeDefaults() {
     if (const auto desktop = GetDesktopFolder()) {
         StoreText(record.cmykFolder, *desktop);
         record.savesCmykImages = 1;
+    } else {
+        StoreText(record.cmykFolder, GetPicturesFolder().value_or(""));
     }
     return record;
 }
@@ -161,8 +163,11 @@ bool SoftProofSettings::PrinterProfileExists() const {
 
 SoftProofSettings::Origin SoftProofSettings::CurrentOrigin() const {
     const std::string name = LoadText(m_choices.referenceProfile);
+    const std::string path = IsPlainFileName(name) ? GetProofFolder() + name : std::string();
+    const auto status = GetFileStatus(path);
     return {m_source,
-            IsPlainFileName(name) ? GetProofFolder() + name : std::string(),
+            path,
+            status ? status->modified : 0,
             m_printer,
             {m_choices.referenceIntent, m_choices.printerIntent, m_choices.paperIntent}};
 }

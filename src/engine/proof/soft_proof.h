@@ -104,6 +104,7 @@ class SoftProofSettings {
     struct Origin {
         ColorProfile source;
         std::string reference;
+        int64_t referenceTime = 0;  // another file of the same name is another profile
         std::string printer;
         int32_t intents[3] = {};
         bool operator==(const Origin&) const = default;

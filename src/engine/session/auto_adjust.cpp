@@ -272,7 +272,7 @@ bool RunAutoAdjust(FrameSettings& frame) {
     const bool findsSlide = gGeneralSettings.autoFrameWithADF && gFrameList.size() < 2;
     const bool adjusts = gGeneralSettings.autoWithADF != 0;
     if (!findsSlide && !adjusts) return true;
-    BeginProgress(false, findsSlide ? kFindingFrames : kAdjustingText);
+    const ProgressScope progress(findsSlide ? kFindingFrames : kAdjustingText, 0, false);
     if (const auto placed = findsSlide ? PlaceFrameOnSlide(frame) : std::nullopt) {
         frame = *placed;
         // What was measured with the mount says nothing about the film.
@@ -280,9 +280,7 @@ bool RunAutoAdjust(FrameSettings& frame) {
         MeasureNewFilmBasePairs(frame);
         MeasureNewFilmBase(frame);
     }
-    const bool isDone = !adjusts || ApplyAutoAdjustToImage(frame);
-    EndProgress();
-    return isDone;
+    return !adjusts || ApplyAutoAdjustToImage(frame);
 }
 
 }  // namespace qm

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "engine/base/rects.h"
@@ -206,7 +207,7 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
 }  // namespace
 
 bool FindImageFrames(const FramePreset& preset) {
-    BeginStatusMessage(kFindingFrames);
+    std::optional<StatusScope> status(kFindingFrames);
     const bool usesFormat =
         preset.windows.empty() ? preset.frame == kSlideWindow : preset.frame != FilmFormat{};
     // All sizes are those of film: whoever asks for one has film, also where the palette says
@@ -217,7 +218,7 @@ bool FindImageFrames(const FramePreset& preset) {
     if (picture.bitmap)
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
-    EndStatusMessage();
+    status.reset();
     return MakeFrames(quads, picture,
                       {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
                        gGeneralSettings.internalFindFrameInset});

@@ -89,13 +89,12 @@ void OldDescreenFilter::Apply(const Rows<const Sample>& in, int32_t firstRow,
 template <class Sample>
 bool OldDescreenFilter::Run(const Rows<const Sample>& in, const Rows<Sample>& out,
                             const std::atomic<bool>* cancel) const {
-    BeginProgress(true, kDescreeningText);
+    const ProgressScope progress(kDescreeningText);
     bool stopped = false;
     for (int32_t row = 0; row < out.count && !stopped; row += kRowsPerStep) {
         Apply(in, row, out.Part(row, std::min(kRowsPerStep, out.count - row)));
         stopped = StepProgress(row, out.count) || (cancel && *cancel);
     }
-    EndProgress();
     return !stopped;
 }
 

@@ -336,13 +336,12 @@ template <class Sample>
 void Optimise(const Rows<Sample>& image, const ContrastSettings& settings) {
     // Measuring is quick beside the rest.
     const int64_t measuring = image.count / (sizeof(Sample) == 1 ? 20 : 10);
-    BeginProgress(false, kProgressText);
+    const ProgressScope progress(kProgressText, 0, false);
     const Optimiser<Sample> optimiser(image, settings, 1);
     for (int32_t start = 0; start < image.count; start += kRowsPerStep) {
         StepProgress(start + measuring, image.count + measuring);
         optimiser.Apply(start, std::min(kRowsPerStep, image.count - start));
     }
-    EndProgress();
 }
 
 }  // namespace

@@ -3,10 +3,12 @@
 #include <clocale>
 #include <cstdio>
 #include <deque>
+#include <exception>
 #include <mutex>
 #include <set>
 
 #include "platform/base/string_table.h"
+#include "platform/failures.h"
 #include "platform/message_depth.h"
 #include "platform/qt/layer.h"
 
@@ -154,6 +156,36 @@ void Post(Posted posted) {
         gPosted.push_back(std::move(posted));
     }
     WakeLoop();
+}
+
+FailureHandler gFailureHandler = nullptr;
+
+// Not what follows the focus, which the message itself would take away and bring back.
+bool IsFromPerson(unsigned message, uintptr_t wParam) {
+    switch (message) {
+        case WM_COMMAND:
+            return HIWORD(wParam) == BN_CLICKED || HIWORD(wParam) == CBN_SELCHANGE;
+        case WM_CLOSE:
+        case WM_KEYDOWN:
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONUP:
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONUP:
+            return true;
+        default:
+            return false;
+    }
+}
+
+std::function<void()> TellFailure(std::exception_ptr problem) {
+    return [problem = std::move(problem)] {
+        try {
+            std::rethrow_exception(problem);
+        } catch (const std::exception& error) {
+            gFailureHandler(error);
+        }
+    };
 }
 
 void Pump() {
@@ -380,12 +412,16 @@ void WakeLoop() {
     }
 }
 
+void InstallFailureHandler(FailureHandler handler) { gFailureHandler = handler; }
+
 intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     const Delivery delivery;
     try {
         return SendMessage(window, message, wParam, lParam);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "A window procedure failed (message %u): %s\n", message, error.what());
+        if (gFailureHandler && IsFromPerson(message, wParam))
+            PostCall(TellFailure(std::current_exception()));
     } catch (...) {
         std::fprintf(stderr, "A window procedure failed (message %u).\n", message);
     }

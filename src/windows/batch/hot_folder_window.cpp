@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/error_log.h"
 #include "engine/base/filled_text.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
@@ -369,9 +370,11 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
     KillTimer(m_window, kServerTimer);
     m_isWorking = true;
     ProgressSink* const windows = InstallProgressSink(this);
-    {
+    try {
         const MainWindowRest rest;
         m_server->Step([this](const std::string& name) { ShowState(kProcessing, name); });
+    } catch (const std::exception& error) {  // nobody is there to start it again
+        GetErrorLog().WriteErrorLog(std::string("HotFolder Step failed: ") + error.what());
     }
     InstallProgressSink(windows);
     m_isWorking = false;

@@ -7,6 +7,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/scoped_value.h"
 #include "engine/calibration/calibration_run.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
@@ -75,15 +76,18 @@ class It8CalibrationDialog : public ToolDialog {
         UpdateWindow(m_window);
     }
 
+    template <class Work>
+    auto WhileBusy(Work work) {
+        const ScopedValue busy(m_isBusy, true);
+        return work();
+    }
+
     // The automatic way: find the target, then go on as if "Start" had been pressed.
     bool OnToolTimer(uintptr_t id) override {
         if (id != kStepTimer) return false;
         KillTimer(m_window, kStepTimer);
         ShowStatus(LoadString(kFindingTarget));
-        m_isBusy = true;
-        const auto quad = FindIt8Target();
-        m_isBusy = false;
-        if (quad) {
+        if (const auto quad = WhileBusy([] { return FindIt8Target(); })) {
             m_grid.SetQuad(*quad);
             RedrawGrid();
             Calibrate();
@@ -133,9 +137,7 @@ class It8CalibrationDialog : public ToolDialog {
 
     void Calibrate() {
         EnableItem(m_window, kStart, false);
-        m_isBusy = true;
-        const int problem = FindProblem();
-        m_isBusy = false;
+        const int problem = WhileBusy([this] { return FindProblem(); });
         RedrawGrid();
         if (problem != 0) ShowStatus(LoadString(problem));
         if (m_isCalibrated) {

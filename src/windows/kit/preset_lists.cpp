@@ -4,6 +4,8 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/name_order.h"
+#include "engine/base/scoped_value.h"
+#include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
@@ -53,7 +55,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
  private:
     static constexpr int kList = 1471, kDelete = 1469, kClose = 1470;
     static constexpr int kPlace = 30;
-    static constexpr int kError = 100, kInUse = 162;
+    static constexpr int kError = 100, kInUse = 162, kNotDeleted = 61905;
 
     bool OnInitDialog() override {
         struct Entry {
@@ -114,6 +116,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
     // Several presets may have the same name; the id tells which one is meant.
     void DeleteSelected() {
         std::vector<int> selected;
+        std::string refused;
         SendDlgItemMessage(m_window, kList, LB_GETSELITEMS, 0, &selected);
         for (auto entry = selected.rbegin(); entry != selected.rend(); ++entry) {
             const auto place = static_cast<uintptr_t>(*entry);
@@ -124,8 +127,12 @@ class DeleteResourcesDialog : public DialogPanelBase {
                 ShowAlert(kError, kInUse, false, static_cast<uintptr_t>(m_window.Param()));
             } else if (RemoveResource(m_resources.store, m_resources.type, id)) {
                 SendDlgItemMessage(m_window, kList, LB_DELETESTRING, place);
+            } else {
+                refused +=
+                    "\n" + GetResourceName(m_resources.store, m_resources.type, id).value_or("");
             }
         }
+        if (!refused.empty()) ShowAlertWithText(kError, LoadString(kNotDeleted) + refused);
     }
 
     const DeletableResources& m_resources;
@@ -181,9 +188,8 @@ void FillComboWithNameList(HWND window, int combo, FixedEntries fixed,
 void RunDeleteResourcesDialog(HWND owner, const DeletableResources& resources) {
     static bool isOpen = false;
     if (isOpen) return;
-    isOpen = true;
+    const ScopedValue opening(isOpen, true);
     DeleteResourcesDialog(owner, resources).Run();
-    isOpen = false;
 }
 
 }  // namespace qm

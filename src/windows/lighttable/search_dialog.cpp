@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/file_names.h"
+#include "engine/base/guarded_work.h"
 #include "engine/lighttable/folder_rows.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -132,19 +133,18 @@ void SearchDialog::Start() {
     ShowState();
     m_thread = std::jthread(
         [this, query, folder = m_folder, tasks = m_tasks](const std::stop_token& stop) {
-            SearchPictures(
-                folder, query,
-                {.found =
-                     [&](FoundPicture found) {
-                         tasks->Post([this, found = std::move(found)] {
-                             const std::string text = ExtractPathFileName(found.path) +
-                                                      (found.comment.empty() ? "" : "    ") +
-                                                      OneLine(found.comment);
-                             SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0, text.c_str());
-                             m_found.push_back(found);
-                         });
-                     },
-                 .goesOn = [&](const std::string&) { return !stop.stop_requested(); }});
+            const auto show = [&](FoundPicture found) {
+                tasks->Post([this, found = std::move(found)] {
+                    const std::string text = ExtractPathFileName(found.path) +
+                                             (found.comment.empty() ? "" : "    ") +
+                                             OneLine(found.comment);
+                    SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0, text.c_str());
+                    m_found.push_back(found);
+                });
+            };
+            const auto goesOn = [&](const std::string&) { return !stop.stop_requested(); };
+            RunGuarded("SearchDialog",
+                       [&] { SearchPictures(folder, query, {.found = show, .goesOn = goesOn}); });
             tasks->Post([this] {
                 m_isSearching = false;
                 ShowState();

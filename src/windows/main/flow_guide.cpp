@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
+#include "engine/base/scoped_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/host_identity.h"
@@ -295,18 +296,19 @@ void FlowGuideWindow::RunStep() {
     constexpr int kNote = 550, kDrawFrame = 1805;
     const int step = m_prefs.currentStep;
     FlushPendingFieldCorrection();
-    m_isBusy = true;
-    if (m_state == State::kRunning) SetState(State::kPaused);
-    if (step == kDrawFrameStep) {
-        MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNote), MB_ICONINFORMATION);
-        m_isNoteShown = true;
-        SetActiveWindow(GetMainWindow());
-    } else {
-        // It is the last one, and may end the session.
-        if (step == kProcessStep) SetState(State::kIdle);
-        RunTool(step);
+    {
+        const ScopedValue busy(m_isBusy, true);
+        if (m_state == State::kRunning) SetState(State::kPaused);
+        if (step == kDrawFrameStep) {
+            MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNote), MB_ICONINFORMATION);
+            m_isNoteShown = true;
+            SetActiveWindow(GetMainWindow());
+        } else {
+            // It is the last one, and may end the session.
+            if (step == kProcessStep) SetState(State::kIdle);
+            RunTool(step);
+        }
     }
-    m_isBusy = false;
     if (step == kDrawFrameStep) return;  // until the frame is drawn
     // Tools come back when the person is done with them, or when they have refused to open.
     if (IsWaiting()) Resume();

@@ -7,6 +7,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/temp_files.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
@@ -299,7 +300,7 @@ void GuardClonedPixels() {
     if (isAsking || gToolDialogOpen || !HasCloning(frame) || IsKeyDown(VK_LBUTTON)) return;
     const auto retouched = FindClonedFrame(frame);
     if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
-    isAsking = true;
+    const ScopedValue asking(isAsking, true);
     if (ShowAlert(kWarningCaption, kDeletesCloning, true) == kAlertYes) {
         ForgetCloning(frame);
     } else {
@@ -312,7 +313,6 @@ void GuardClonedPixels() {
             frame.fineRotation = before.fineRotation;
         }
     }
-    isAsking = false;
     ShowChangedFrames();
 }
 

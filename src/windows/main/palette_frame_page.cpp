@@ -40,6 +40,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/preset_lists.h"
+#include "windows/main/flow_guide.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_dialog.h"
 #include "windows/sharpen/sharpen_dialog.h"
@@ -232,6 +233,7 @@ void FramePage::ChooseFilter() {
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
     TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)],
                                   static_cast<SharpenMode>(frame.sharpenMode)));
+    if (IsFlowGuideWaiting()) ResumeFlowGuide();
 }
 
 void FramePage::TakeFilter(SharpenMode mode) {

@@ -4,12 +4,15 @@
 #include <optional>
 #include <vector>
 
+#include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
+#include "engine/base/error_log.h"
 #include "engine/base/system_folders.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/support/support_log.h"
+#include "platform/failures.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/hot_folder_window.h"
@@ -108,6 +111,12 @@ void ModuleView::FrameBatchEnded() {
     if (!playSound) AddResource(gPreferenceFile, kSilenceType, kSilenceId, kNothing, "");
 }
 
+void ShowFailure(const std::exception& problem) {
+    constexpr int kErrorCaption = 100;
+    GetErrorLog().WriteErrorLog(std::string("A command failed: ") + problem.what());
+    ShowAlertWithText(kErrorCaption, TextOfException(problem));
+}
+
 const bool gInstalledByLoading = (InstallWindows(), true);
 
 }  // namespace
@@ -121,6 +130,7 @@ void InstallWindows() {
     InstallAlertWindows();
     InstallProgressWindows();
     InstallPrintActions();
+    InstallFailureHandler(ShowFailure);
     SetLanguage(DesktopLanguage());
 }
 

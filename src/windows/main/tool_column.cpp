@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/rects.h"
@@ -13,6 +14,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
+#include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -116,11 +118,13 @@ int CalibrationPicture() {
     const auto& profile = settings.internalKodachrome ? settings.cmsProfileKodachrome
                           : gOriginalKind.transparent ? settings.cmsProfileScanT
                                                       : settings.cmsProfileScanR;
-    static std::string path;
+    static std::pair<std::string, int64_t> known;  // path and time of change
     static bool isOwn = false;
-    if (const std::string now = LoadText(profile); now != path) {
-        isOwn = IsOwnCalibrationProfile(now);
-        path = now;
+    const std::string path = LoadText(profile);
+    const auto status = GetFileStatus(path);
+    if (const std::pair now(path, status ? status->modified : 0); now != known) {
+        isOwn = IsOwnCalibrationProfile(path);
+        known = now;
     }
     return isOwn && settings.cmsInputToInternal == kProfileInput ? kCalibrated : kNone;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
@@ -122,10 +123,11 @@ bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, 
         ShowPrintError(owner, printer);
         return false;
     }
-    BeginProgress(true, kPrintingText, 0, static_cast<uintptr_t>(owner.Param()));
+    std::optional<ProgressScope> progress(std::in_place, kPrintingText, 0, true,
+                                          static_cast<uintptr_t>(owner.Param()));
     const bool isWhole = DrawSheets(printer, chosen, header);
     const bool isStopped = IsProgressAborted();
-    EndProgress();
+    progress.reset();
     if (!isWhole) printer.AbortDoc();
     if (isStopped) return false;
     if (isWhole && printer.EndDoc()) return true;

@@ -85,13 +85,18 @@ class PrintJob {
         {
             const MainWindowRest rest;
             LentSession session;
-            BeginProgress(true, kPrintingText, 0, static_cast<uintptr_t>(m_owner.Param()));
-            for (size_t i = 0; i < pages.size() && isWhole; ++i) {
-                isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
-                          !StepProgress(static_cast<int64_t>(i) + 1, std::ssize(pages));
+            const ProgressScope progress(kPrintingText, 0, true,
+                                         static_cast<uintptr_t>(m_owner.Param()));
+            try {
+                for (size_t i = 0; i < pages.size() && isWhole; ++i) {
+                    isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
+                              !StepProgress(static_cast<int64_t>(i) + 1, std::ssize(pages));
+                }
+            } catch (const std::exception& error) {  // a picture is too large for the memory
+                isWhole = false;
+                m_problem = TextOfException(error);
             }
             isStopped = IsProgressAborted();
-            EndProgress();
         }
         if (!isWhole || isStopped) {
             m_printer.AbortDoc();

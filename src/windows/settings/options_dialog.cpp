@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/temp_files.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/color_transform_set.h"
@@ -292,9 +293,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
 void RunOptionsDialog(HWND owner) {
     static bool isOpen = false;
     if (isOpen) return;
-    isOpen = true;
+    const ScopedValue opening(isOpen, true);
     OptionsDialog(owner).Run();
-    isOpen = false;
 }
 
 }  // namespace qm

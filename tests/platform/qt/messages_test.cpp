@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/failures.h"
 #include "platform/menu.h"
 #include "platform/test.h"
 
@@ -54,6 +57,26 @@ class MessagesTest : public testing::Test {
     HWND Item(int id) const { return GetDlgItem(m_dialog, id); }
     HWND m_dialog;
 };
+
+int gFailures = 0;
+
+TEST_F(MessagesTest, FailuresOfAPersonsCommandsAreTold) {
+    InstallFailureHandler([](const std::exception&) { ++gFailures; });
+    const HWND dialog = CreateDialogParam(
+        90010, nullptr, [](HWND, unsigned message, uintptr_t, intptr_t) -> intptr_t {
+            if (message == WM_COMMAND || message == WM_TIMER) throw std::runtime_error("a test");
+            return message == WM_INITDIALOG;
+        });
+    ShowWindow(dialog, SW_SHOW);
+    test::FireTimer(dialog, 1);
+    test::Pump();
+    EXPECT_EQ(gFailures, 0);
+    test::Click(GetDlgItem(dialog, IDOK));
+    test::Pump();
+    EXPECT_EQ(gFailures, 1);
+    InstallFailureHandler(nullptr);
+    DestroyWindow(dialog);
+}
 
 WNDPROC gOld;
 std::string gTextBefore;

@@ -5,6 +5,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "support/alert_list.h"
 #include "support/temp_folder.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/combo_boxes.h"
@@ -98,6 +99,21 @@ TEST_F(PresetListsTest, DeletesThePresetThatWasChosenAmongTwoOfOneName) {
     EXPECT_EQ(CountResources(m_store, kType), 1);
     EXPECT_TRUE(GetResourceName(m_store, kType, 130));
     InstallAlertSink(nullptr);
+}
+
+TEST_F(PresetListsTest, TellsWhatCantBeDeleted) {
+    Add(128, "soft");
+    ResourceFile store;
+    ASSERT_TRUE(store.OpenReadOnly(m_folder.File("store")));
+    const test::AlertList alerts;
+    test::WhenModal([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, 1471), {20, 6});
+        test::Click(GetDlgItem(dialog, 1469));
+        test::Key(dialog, 'W', MK_CONTROL);
+    });
+    RunDeleteResourcesDialog(nullptr, {.store = store, .type = kType});
+    ASSERT_EQ(alerts.texts.size(), 1U);
+    EXPECT_TRUE(alerts.texts[0].ends_with("\nsoft"));
 }
 
 TEST(NamePrompts, TakeOnlyRealNames) {

@@ -120,17 +120,9 @@ std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile&
     try {
         return TryToWriteEntry(job, entry, file, index, count, loan, isStopped);
     } catch (const std::exception& error) {
-        return error.what();
+        return TextOfException(error);
     }
 }
-
-class NoAlerts {
- public:
-    NoAlerts() { SuppressAlerts(true); }
-    ~NoAlerts() { SuppressAlerts(false); }
-    NoAlerts(const NoAlerts&) = delete;
-    NoAlerts& operator=(const NoAlerts&) = delete;
-};
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/file_names.h"
+#include "engine/base/scoped_value.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -130,13 +131,8 @@ class MultiJobDialog : public DialogPanelBase {
         return !IsProgressAborted();
     }
 
-    void Start() {
-        const std::vector<int> lines = Selection();
-        if (m_isRunning || lines.empty() || !ConfirmJobSaving()) return;
-        const std::string former = gJob && gJob->isSaved ? gJob->name : std::string();
-        std::vector<std::string> names;
-        for (const int line : lines) names.push_back(NameOf(line));
-        m_isRunning = true;
+    void RunAll(const std::vector<std::string>& names, const std::vector<int>& lines) {
+        const ScopedValue running(m_isRunning, true);
         ShowButtons();
         SetProgressAborted(false);
         const std::vector<Job> jobs = CheckJobs(names);
@@ -148,7 +144,15 @@ class MultiJobDialog : public DialogPanelBase {
                 return GetTopWindow(message.hwnd) == m_window ? Take::Dispatch : Take::Keep;
             });
         }
-        m_isRunning = false;
+    }
+
+    void Start() {
+        const std::vector<int> lines = Selection();
+        if (m_isRunning || lines.empty() || !ConfirmJobSaving()) return;
+        const std::string former = gJob && gJob->isSaved ? gJob->name : std::string();
+        std::vector<std::string> names;
+        for (const int line : lines) names.push_back(NameOf(line));
+        RunAll(names, lines);
         if (former.empty() || !Open(former)) ShowJob(std::nullopt);
         ShowButtons();
     }
