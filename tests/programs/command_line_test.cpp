@@ -3,17 +3,18 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
-#include <map>
 
 #include "engine/base/text_cut.h"
 #include "engine/color/profile_writer.h"
 #include "engine/formats/image_reader.h"
+#include "engine/host/open_request.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "process.h"
 #include "support/delivered_picture.h"
+#include "support/environment.h"
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
 
@@ -32,12 +33,14 @@ class CommandLineTest : public test::DeliveryTest {
         arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
         return Start(arguments);
     }
-    // With a limit it is asked to end after that many milliseconds, as when the person logs out.
-    Run Start(std::vector<std::string> arguments, int limit = 0) {
+    // Once `file` is there the program is asked to end, as when the person logs out.
+    Run Start(std::vector<std::string> arguments, const std::string& file = {}) {
         arguments.insert(arguments.begin(), QM_PROGRAM);
         test::Process program(arguments, File("errors"));
-        if (limit > 0 && program.Wait(std::chrono::milliseconds(limit)) < 0)
+        if (!file.empty()) {
+            EXPECT_TRUE(test::WaitFor([&] { return std::filesystem::exists(file); }));
             program.Signal(SIGTERM);
+        }
         const int status = program.Wait();
         const auto errors = ReadWholeFile(File("errors"));
         return {status, {errors->begin(), errors->end()}};
@@ -196,16 +199,12 @@ TEST_F(CommandLineTest, ExplainsItself) {
 
 #ifdef QM_HAS_WINDOWS
 TEST_F(CommandLineTest, FailsWithoutADisplay) {
-    std::map<const char*, std::string> before;
-    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) {
-        if (const char* value = getenv(variable)) before[variable] = value;
-        unsetenv(variable);
-    }
+    const test::Variable wayland("WAYLAND_DISPLAY", std::nullopt);
+    const test::Variable platform("QT_QPA_PLATFORM", std::nullopt);
+    const test::Variable display("DISPLAY", std::nullopt);
     const Run without = Start({});
-    setenv("DISPLAY", ":987", 1);  // of a server that is gone
+    const test::Variable gone("DISPLAY", ":987");  // of a server that is gone
     const Run dead = Start({});
-    unsetenv("DISPLAY");
-    for (const auto& [variable, value] : before) setenv(variable, value.c_str(), 1);
     for (const Run& run : {without, dead}) {
         EXPECT_EQ(run.status, 1);
         EXPECT_EQ(run.errors, "quillomere: there is no display to open windows on\n");
@@ -219,20 +218,14 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     ASSERT_TRUE(OpenPreferenceFile());
     SetBatchMarker(gPreferenceFile);
     gPreferenceFile.Close();
-    constexpr int kStartTime = 3000;  // until the main window is there, also on a busy machine
-    const char* const before = getenv("QT_QPA_PLATFORM");
-    const std::string platform = before ? before : "";
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    EXPECT_EQ(Start({"--receive", File("out")}, kStartTime).status, 0);
+    const test::Variable platform("QT_QPA_PLATFORM", "offscreen");
+    const test::Variable sockets("XDG_RUNTIME_DIR", m_home.Folder().Path());
+    // The main window listens there for pictures that other runs are to open.
+    EXPECT_EQ(Start({"--receive", File("out")}, GetOpenRequestSocket()).status, 0);
     EXPECT_TRUE(IsOutputFolderEmpty());
-    const Run run = Start({"--receive", File("none")}, kStartTime);
+    const Run run = Start({"--receive", File("none")});
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
-    if (before) {
-        setenv("QT_QPA_PLATFORM", platform.c_str(), 1);
-    } else {
-        unsetenv("QT_QPA_PLATFORM");
-    }
 }
 #endif
 

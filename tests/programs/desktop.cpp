@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <iostream>
 #include <regex>
+#include <stdexcept>
 #include <utility>
 
 #include "engine/base/byte_fields.h"
@@ -32,11 +32,11 @@ Desktop::Desktop(std::string folder) : m_folder(std::move(folder)) {
         m_folder + "/server");
     std::string told;
     std::smatch number;
-    EXPECT_TRUE(WaitFor([&] {
+    const bool hasServer = WaitFor([&] {
         told = ReadText(m_folder + "/server");
         return std::regex_search(told, number, std::regex("(^|\\n)([0-9]+)\\n"));
-    })) << "Xvfb doesn't start: "
-        << told;
+    });
+    Require(hasServer, "Xvfb doesn't start: " + told);
     m_display = ":" + number.str(2);
 
     const std::string ready = m_folder + "/ready";
@@ -44,18 +44,22 @@ Desktop::Desktop(std::string folder) : m_folder(std::move(folder)) {
         std::make_unique<Process>(std::vector<std::string>{"env", "DISPLAY=" + m_display, "openbox",
                                                            "--startup", "touch " + ready},
                                   m_folder + "/openbox");
-    EXPECT_TRUE(WaitFor([&] { return std::filesystem::exists(ready); }))
-        << "openbox doesn't start: " << ReadText(m_folder + "/openbox");
+    const bool hasManager = WaitFor([&] { return std::filesystem::exists(ready); });
+    Require(hasManager, "openbox doesn't start: " + ReadText(m_folder + "/openbox"));
 }
 
-Desktop::~Desktop() {
-    if (!testing::Test::HasFailure()) return;
+void Desktop::Require(bool isTrue, const std::string& problem) const {
+    if (isTrue) return;
     const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
     const std::filesystem::path kept = std::filesystem::absolute(name + ".xwd");
     std::error_code error;
     std::filesystem::copy_file(m_folder + "/Xvfb_screen0", kept,
                                std::filesystem::copy_options::overwrite_existing, error);
-    if (!error) std::cerr << "What the screen showed: " << kept.string() << "\n";
+    throw std::runtime_error(problem + (error ? "" : "\nThe screen shows: " + kept.string()));
+}
+
+void Desktop::WaitUntil(const std::function<bool()>& isTrue, const std::string& problem) const {
+    Require(WaitFor(isTrue), problem);
 }
 
 std::unique_ptr<Process> Desktop::Start(const std::vector<std::string>& arguments) const {
@@ -73,9 +77,13 @@ std::unique_ptr<Process> Desktop::Start(const std::vector<std::string>& argument
     return std::make_unique<Process>(all, m_folder + "/messages");
 }
 
-bool Desktop::Do(std::vector<std::string> arguments) const {
+bool Desktop::Try(std::vector<std::string> arguments) const {
     arguments.insert(arguments.begin(), {"env", "DISPLAY=" + m_display, "xdotool"});
     return Process(arguments, m_folder + "/xdotool").Wait() == 0;
+}
+
+void Desktop::Do(const std::vector<std::string>& arguments) const {
+    Require(Try(arguments), "xdotool fails: " + ReadText(m_folder + "/xdotool"));
 }
 
 // Whether it is so for a while. Windows find their places and the keyboard in several steps.
@@ -99,29 +107,27 @@ void Desktop::Activate(const std::string& title) const {
         if (name.ends_with('\n')) name.pop_back();
         return std::regex_search(name, std::regex(title));
     };
-    EXPECT_TRUE(WaitUntilItStays([&] {
+    const bool isActive = WaitUntilItStays([&] {
         if (hasKeyboard()) return true;
-        Do({"search", "--onlyvisible", "--name", title, "windowactivate"});
+        Try({"search", "--onlyvisible", "--name", title, "windowactivate"});
         return false;
-    })) << "no window with the title "
-        << title;
+    });
+    Require(isActive, "no window with the title " + title);
 }
 
 void Desktop::Press(const std::vector<std::string>& keys) const {
     std::vector<std::string> arguments{"key", "--clearmodifiers"};
     arguments.insert(arguments.end(), keys.begin(), keys.end());
-    EXPECT_TRUE(Do(arguments));
+    Do(arguments);
 }
 
-void Desktop::Type(const std::string& text) const { EXPECT_TRUE(Do({"type", text})); }
+void Desktop::Type(const std::string& text) const { Do({"type", text}); }
 
 void Desktop::MoveMouse(POINT point) const {
-    EXPECT_TRUE(Do({"mousemove", std::to_string(point.x), std::to_string(point.y)}));
+    Do({"mousemove", std::to_string(point.x), std::to_string(point.y)});
 }
 
-void Desktop::HoldMouse(bool isDown) const {
-    EXPECT_TRUE(Do({isDown ? "mousedown" : "mouseup", "1"}));
-}
+void Desktop::HoldMouse(bool isDown) const { Do({isDown ? "mousedown" : "mouseup", "1"}); }
 
 std::optional<RECT> Desktop::Find(ScreenColor color, const RECT& area) const {
     // The server keeps its screen in a file: numbers of 32 bits with the highest byte first, a list
@@ -150,12 +156,13 @@ std::optional<RECT> Desktop::Find(ScreenColor color, const RECT& area) const {
     return found;
 }
 
-RECT Desktop::WaitForColor(ScreenColor color) const {
+RECT Desktop::WaitForColor(ScreenColor color, const RECT& area) const {
     RECT place{};
-    EXPECT_TRUE(WaitUntilItStays([&] {
-        const RECT before = std::exchange(place, Find(color).value_or(RECT{}));
+    const bool isThere = WaitUntilItStays([&] {
+        const RECT before = std::exchange(place, Find(color, area).value_or(RECT{}));
         return place != RECT{} && place == before;
-    })) << "the colour doesn't appear";
+    });
+    Require(isThere, "the colour doesn't appear");
     return place;
 }
 

@@ -1,7 +1,9 @@
 // A screen without a monitor, with a window manager, on which a test uses the program as a person
-// does: with events of mouse and keyboard from the display server, and by looking.
+// does: with events of mouse and keyboard from the display server, and by looking. What fails or
+// doesn't come throws an exception, which ends the test and keeps a picture of the screen.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,9 +20,8 @@ struct ScreenColor {
 
 class Desktop {
  public:
-    // `folder` is for its files. What it can't start is told by a failure of the test.
+    // `folder` is for its files.
     explicit Desktop(std::string folder);
-    ~Desktop();  // keeps a picture of the screen when the test has failed
     Desktop(const Desktop&) = delete;
     Desktop& operator=(const Desktop&) = delete;
 
@@ -35,16 +36,17 @@ class Desktop {
     void MoveMouse(POINT point) const;
     void HoldMouse(bool isDown) const;
 
-    // The bounds of what has about this colour, inside `area` or on the whole screen.
-    std::optional<RECT> Find(ScreenColor color, const RECT& area = kScreen) const;
-    // Waits until it is there and stays in its place.
-    RECT WaitForColor(ScreenColor color) const;
-
-    static constexpr RECT kScreen{0, 0, 1600, 1000};
+    // For what can't be seen. `problem` tells that it hasn't come true.
+    void WaitUntil(const std::function<bool()>& isTrue, const std::string& problem) const;
+    // The bounds of what has about this colour, once it is there and stays in its place.
+    RECT WaitForColor(ScreenColor color, const RECT& area = {0, 0, 1600, 1000}) const;
 
  private:
+    std::optional<RECT> Find(ScreenColor color, const RECT& area) const;
+    void Require(bool isTrue, const std::string& problem) const;
     // Runs xdotool.
-    bool Do(std::vector<std::string> arguments) const;
+    void Do(const std::vector<std::string>& arguments) const;
+    bool Try(std::vector<std::string> arguments) const;
 
     std::string m_folder;
     std::unique_ptr<Process> m_server;

@@ -7,7 +7,9 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/rects.h"
+#include "engine/lighttable/album_file.h"
 #include "support/data_home.h"
 #include "support/plain_picture.h"
 #include "support/tiff_fixture.h"
@@ -81,7 +83,8 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.Press({"Tab", "j", "Return"});  // the list of types
     desktop.Activate("^JPEG Options$");
     desktop.Press({"Return"});
-    ASSERT_TRUE(test::WaitFor([&] { return std::filesystem::exists(File("result.jpg")); }));
+    desktop.WaitUntil([&] { return std::filesystem::exists(File("result.jpg")); },
+                      "no file is written");
     const test::PlainPicture result = test::ReadPlainPicture(File("result.jpg"));
     EXPECT_NEAR(result.width, (to.x - from.x) / scale, 3);
     EXPECT_NEAR(result.height, (to.y - from.y) / scale, 3);
@@ -94,6 +97,30 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"ctrl+q"});
     EXPECT_EQ(program->Wait(), 0);
+}
+
+TEST_F(DesktopTest, DragsAPictureIntoAnAlbumOfTheLightTable) {
+    WritePicture(*GetProductDataFolder() + "picture.tif");  // the folder that is shown first
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({"--light-table"});
+    const POINT from = GetRectCenter(desktop.WaitForColor(kPatch));
+    desktop.MoveMouse(from);
+    desktop.HoldMouse(true);
+    desktop.MoveMouse({from.x + 20, from.y + 20});
+    // The picture follows the mouse: each step waits until the one before has been answered.
+    const POINT album{1150, 750};  // in the lower half of the window
+    for (const int32_t x : {album.x, album.x + 100}) {
+        desktop.MoveMouse({x, album.y});
+        desktop.WaitForColor(kPatch, {x, album.y, x + 400, album.y + 200});
+    }
+    desktop.HoldMouse(false);
+    // Not asked from the engine of this process: its settings are those of earlier tests.
+    const std::string folder = File("Pictures/Quillomere/Albums/Untitled-1/");
+    desktop.WaitUntil([&] { return std::filesystem::exists(folder + "picture.tif"); },
+                      "the album doesn't get the picture");
+    program->Signal(SIGTERM);
+    EXPECT_EQ(program->Wait(), 0);
+    EXPECT_EQ(ReadAlbumEntries(folder + "info.alb").size(), 1);
 }
 
 TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
@@ -111,7 +138,8 @@ TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
     desktop.Press({"Return"});  // "Start"
     WritePicture(File("picture.tif"));
     std::filesystem::rename(File("picture.tif"), File("in/picture.tif"));
-    ASSERT_TRUE(test::WaitFor([&] { return !std::filesystem::exists(File("in/picture.tif")); }));
+    desktop.WaitUntil([&] { return !std::filesystem::exists(File("in/picture.tif")); },
+                      "the picture stays in the hot folder");
     const test::PlainPicture result = test::ReadPlainPicture(File("out/picture.tif"));
     EXPECT_EQ(result.width, kWidth);
     EXPECT_EQ(result.height, kHeight);

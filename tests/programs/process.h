@@ -10,9 +10,8 @@
 
 namespace qm::test {
 
-// Waits for what other programs do. Long, since it only passes when a test fails, and machines that
-// test are busy.
-constexpr std::chrono::seconds kPatience{60};
+// How long to wait for what other programs do. They take a second or two, on a busy machine more.
+constexpr std::chrono::seconds kPatience{30};
 // False when it hasn't come true by then.
 bool WaitFor(const std::function<bool()>& isTrue, std::chrono::milliseconds patience = kPatience);
 
