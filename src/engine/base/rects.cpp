@@ -59,8 +59,8 @@ void ClipRect(RECT& rect, const RECT& bounds) { Clip(rect, bounds); }
 void ClipShortRect(ShortRect& rect, const ShortRect& bounds) { Clip(rect, bounds); }
 
 RECT JoinRects(const RECT& a, const RECT& b) {
-    if (a.left >= a.right || a.top >= a.bottom) return b;
-    if (b.left >= b.right || b.top >= b.bottom) return a;
+    if (IsRectEmpty(a)) return b;
+    if (IsRectEmpty(b)) return a;
     return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
             std::max(a.bottom, b.bottom)};
 }

@@ -47,6 +47,17 @@ void ClipShortRect(ShortRect& rect, const ShortRect& bounds);
 RECT JoinRects(const RECT& a, const RECT& b);
 // False, and `out` all zero, when they have no pixel in common.
 bool IntersectShortRects(const ShortRect& a, const ShortRect& b, ShortRect& out);
+constexpr bool IsRectEmpty(const RECT& rect) {
+    return rect.left >= rect.right || rect.top >= rect.bottom;
+}
+// The right and bottom edges belong to the neighbours.
+constexpr bool IsPointInRect(POINT point, const RECT& rect) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
+           point.y < rect.bottom;
+}
+constexpr bool DoRectsMeet(const RECT& a, const RECT& b) {
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
 // Common edges count as inside.
 bool IsRectInside(const RECT& rect, const RECT& bounds);
 bool IsShortRectInside(const ShortRect& rect, const ShortRect& bounds);
@@ -73,6 +84,14 @@ RECT ShortRectToRect(const ShortRect& rect);
 
 DoubleRect ToDoubleRect(const RECT& rect);
 DoublePoint GetRectCenter(const DoubleRect& rect);
+constexpr bool IsPointInRect(DoublePoint point, const DoubleRect& rect) {
+    return point.x >= rect.x && point.x < rect.x + rect.width && point.y >= rect.y &&
+           point.y < rect.y + rect.height;
+}
+constexpr bool DoRectsMeet(const DoubleRect& a, const DoubleRect& b) {
+    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
+           b.y < a.y + a.height;
+}
 void ClipDoubleRect(DoubleRect& rect, const DoubleRect& bounds);
 // Takes these fractions off the width and height, half on each side.
 void ShrinkDoubleRect(DoubleRect& rect, double fractionX, double fractionY);

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/base/rects.h"
 #include "engine/detect/region_map.h"
 #include "engine/detect/region_rotation.h"
 #include "engine/detect/strip_frames.h"
@@ -223,7 +224,7 @@ QuadList FindMountWindows(const UprightOriginal& original, const PointList& cand
                 corner.y + static_cast<int32_t>(mountHeight * double(row)) + marginY,
                 corner.x + static_cast<int32_t>(mountWidth * double(column + 1)) - marginX,
                 corner.y + static_cast<int32_t>(mountHeight * double(row + 1)) - marginY};
-            if (area.left >= area.right || area.top >= area.bottom) continue;
+            if (IsRectEmpty(area)) continue;
             if (ignored != IgnoredTones::kBright && ignored != IgnoredTones::kDark) continue;
             RowBlock mount = original.CutOut(area);
             PointList quad = FindWindowInMount(
@@ -256,7 +257,7 @@ QuadList FindStripFrames(const UprightOriginal& original, const OriginalKind& ki
         area.top = std::max(middle - half, 0);
         area.bottom = middle + half;
     }
-    if (area.left >= area.right || area.top >= area.bottom) return {};
+    if (IsRectEmpty(area)) return {};
     const RowBlock strip = original.CutOut(area);
     const SIZE frame{ToPixels(kind.frame.width, scale.x), ToPixels(kind.frame.height, scale.y)};
     QuadList frames = FindFramesInStrip(strip.As<uint8_t>(), frame, isVertical);
@@ -271,7 +272,7 @@ QuadList FindSeparatePrints(const UprightOriginal& original, const SizeCm& size,
     PointList inner = original.Corners();
     InflateQuad(inner, -ToPixels(0.1, scale.x));
     const RECT area = GetPolygonBounds(inner);
-    if (area.left >= area.right || area.top >= area.bottom) return {};
+    if (IsRectEmpty(area)) return {};
     const RowBlock region = original.CutOut(area);
     QuadList prints;
     double sum = 0;

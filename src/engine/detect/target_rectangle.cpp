@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/rects.h"
 #include "engine/color/lab_converter.h"
 #include "engine/detect/region_rotation.h"
 #include "engine/image/row_views.h"
@@ -43,7 +44,7 @@ class LightnessMap {
     std::optional<double> Measure(RECT rect) const {
         rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, m_width),
                 std::min(rect.bottom, m_height)};
-        if (rect.left >= rect.right || rect.top >= rect.bottom) return {};
+        if (IsRectEmpty(rect)) return {};
         const double full = 255.0 * (rect.right - rect.left) * (rect.bottom - rect.top);
         Vector3 mean;
         for (size_t i = 0; i < 3; ++i)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/rects.h"
 #include "engine/frames/frame_geometry.h"
 
 namespace qm {
@@ -48,7 +49,7 @@ RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& re
 DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& rect, bool unorient) {
     const DoubleRect visible = preview.VisiblePart();
     const RECT& area = preview.area;
-    if (area.right <= area.left || area.bottom <= area.top) return {};
+    if (IsRectEmpty(area)) return {};
     RECT plain = rect;
     if (unorient) UnmirrorRectInBounds(plain, area, preview.orientation);
     const double inchesX = visible.width / (double(area.right) - area.left);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
@@ -174,7 +175,7 @@ void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, 
 }
 
 void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to) {
-    if (from == to || from.left >= from.right || from.top >= from.bottom) return;
+    if (from == to || IsRectEmpty(from)) return;
     region.Offset(-from.left, -from.top);
     region.Scale(static_cast<float>(double(to.right - to.left) / double(from.right - from.left)),
                  static_cast<float>(double(to.bottom - to.top) / double(from.bottom - from.top)));

@@ -6,12 +6,13 @@
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/byte_fields.h"
+#include "engine/base/rects.h"
 #include "engine/image/oriented_rows.h"
 
 namespace qm {
 
 RegionBuffer16::RegionBuffer16(const RECT& bounds, int32_t channels) : m_bounds(bounds) {
-    if (bounds.left >= bounds.right || bounds.top >= bounds.bottom || channels < 1) return;
+    if (IsRectEmpty(bounds) || channels < 1) return;
     const int32_t width = bounds.right - bounds.left;
     const int32_t height = bounds.bottom - bounds.top;
     try {
@@ -145,7 +146,7 @@ std::optional<RegionBuffer16::Measure> RegionBuffer16::MeasureQuad(const DoubleQ
 
 bool RegionBuffer16::DumpRect(const std::string& prefix, const RECT& rect) const {
     const RECT area = ClampToBounds(rect);
-    if (prefix.empty() || area.left >= area.right || area.top >= area.bottom) return false;
+    if (prefix.empty() || IsRectEmpty(area)) return false;
     const Rows<uint16_t> part = PartOf(area);
     std::vector<uint8_t> bytes;
     bytes.reserve(size_t(part.width) * part.count * Channels() * 2);

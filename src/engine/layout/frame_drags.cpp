@@ -18,11 +18,6 @@ DoubleRect Grown(const DoubleRect& rect, double by) {
     return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
 }
 
-bool Contains(const DoubleRect& rect, DoublePoint point) {
-    return point.x >= rect.x && point.x < rect.x + rect.width && point.y >= rect.y &&
-           point.y < rect.y + rect.height;
-}
-
 bool MovesLeft(FrameHandle handle) {
     return handle == FrameHandle::kTopLeft || handle == FrameHandle::kLeft ||
            handle == FrameHandle::kBottomLeft;
@@ -107,23 +102,23 @@ FrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint mou
                            const HandleSizes& sizes) {
     const DoublePoint point = TurnAbout(mouse, GetRectCenter(rect), -angle);
     const auto around = [&](DoublePoint corner) {
-        return Contains(Grown({corner.x, corner.y, 0, 0}, sizes.corner), point);
+        return IsPointInRect(point, Grown({corner.x, corner.y, 0, 0}, sizes.corner));
     };
     if (around(Corner(rect, false, false))) return FrameHandle::kTopLeft;
     if (around(Corner(rect, true, false))) return FrameHandle::kTopRight;
     if (around(Corner(rect, false, true))) return FrameHandle::kBottomLeft;
     if (around(Corner(rect, true, true))) return FrameHandle::kBottomRight;
     const auto alongRow = [&](double y) {
-        return Contains({rect.x, y - sizes.edge, rect.width, 2 * sizes.edge}, point);
+        return IsPointInRect(point, {rect.x, y - sizes.edge, rect.width, 2 * sizes.edge});
     };
     const auto alongColumn = [&](double x) {
-        return Contains({x - sizes.edge, rect.y, 2 * sizes.edge, rect.height}, point);
+        return IsPointInRect(point, {x - sizes.edge, rect.y, 2 * sizes.edge, rect.height});
     };
     if (alongRow(rect.y)) return FrameHandle::kTop;
     if (alongRow(rect.y + rect.height)) return FrameHandle::kBottom;
     if (alongColumn(rect.x)) return FrameHandle::kLeft;
     if (alongColumn(rect.x + rect.width)) return FrameHandle::kRight;
-    if (Contains(Grown(rect, sizes.outside), point)) return FrameHandle::kInside;
+    if (IsPointInRect(point, Grown(rect, sizes.outside))) return FrameHandle::kInside;
     if (around({rect.x + rect.width + sizes.turn, rect.y + rect.height / 2}))
         return FrameHandle::kTurn;
     return FrameHandle::kNone;

@@ -45,11 +45,6 @@ bool LieAlike(const DoubleRect& a, const DoubleRect& b) {
            (a.width <= a.height && b.width <= b.height);
 }
 
-bool Meet(const DoubleRect& a, const DoubleRect& b) {
-    return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
-           b.y < a.y + a.height;
-}
-
 }  // namespace
 
 bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
@@ -308,8 +303,8 @@ std::optional<DoublePoint> SearchFreeRect(const DoubleRect& area,
         const DoubleRect grown{x - marginX + kTouch, y - marginY + kTouch,
                                rect.width + 2 * (marginX - kTouch),
                                rect.height + 2 * (marginY - kTouch)};
-        return std::ranges::none_of(obstacles,
-                                    [&](const DoubleRect& other) { return Meet(grown, other); });
+        return std::ranges::none_of(
+            obstacles, [&](const DoubleRect& other) { return DoRectsMeet(grown, other); });
     };
     for (const double y : rows) {
         if (y < area.y || y + frame.height > area.y + area.height + kTouch) continue;

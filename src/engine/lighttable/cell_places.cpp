@@ -11,8 +11,6 @@
 namespace qm {
 namespace {
 
-bool IsEmpty(const RECT& cell) { return cell.right <= cell.left || cell.bottom <= cell.top; }
-
 // --- Corners that are taken -----------------------------------------------------------------
 
 class TakenCorners {
@@ -87,7 +85,7 @@ std::vector<RECT> TurnToRight(std::span<const RECT> cells, Direction direction) 
     std::vector<RECT> turned;
     turned.reserve(cells.size());
     for (const RECT& cell : cells) {
-        turned.push_back(IsEmpty(cell) ? RECT() : TurnToRight(cell, direction));
+        turned.push_back(IsRectEmpty(cell) ? RECT() : TurnToRight(cell, direction));
     }
     return turned;
 }
@@ -98,7 +96,7 @@ int FindInRow(const std::vector<RECT>& cells, const RECT& from) {
     for (size_t i = 0; i < cells.size(); ++i) {
         const RECT& cell = cells[i];
         const auto isBeside = [&](int y) { return y >= from.top && y <= from.bottom; };
-        if (IsEmpty(cell) || cell.right <= from.right) continue;
+        if (IsRectEmpty(cell) || cell.right <= from.right) continue;
         if (!isBeside(cell.top) && !isBeside(cell.bottom)) continue;
         if (best < 0 || cell.right < cells[static_cast<size_t>(best)].right) {
             best = static_cast<int>(i);
@@ -131,7 +129,7 @@ CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth) {
 POINT FindFreePlace(std::span<const RECT> cells, const CellGrid& grid) {
     const RECT* last = nullptr;
     for (const RECT& cell : cells) {
-        if (IsEmpty(cell)) continue;
+        if (IsRectEmpty(cell)) continue;
         if (!last || cell.bottom > last->bottom ||
             (cell.bottom == last->bottom && cell.right > last->right)) {
             last = &cell;
@@ -140,7 +138,7 @@ POINT FindFreePlace(std::span<const RECT> cells, const CellGrid& grid) {
     if (!last) return {grid.gap, grid.gap};
     std::vector<RECT> beside;  // what may stand in the way, from left to right
     for (const RECT& cell : cells) {
-        if (!IsEmpty(cell) && cell.right > last->right && cell.bottom >= last->top) {
+        if (!IsRectEmpty(cell) && cell.right > last->right && cell.bottom >= last->top) {
             beside.push_back(cell);
         }
     }
@@ -155,7 +153,7 @@ POINT FindFreePlace(std::span<const RECT> cells, const CellGrid& grid) {
 
 POINT MoveApart(std::span<const RECT> cells, POINT corner, int distance) {
     const auto isNear = [&](const RECT& cell) {
-        return !IsEmpty(cell) && std::abs(cell.left - corner.x) < distance &&
+        return !IsRectEmpty(cell) && std::abs(cell.left - corner.x) < distance &&
                std::abs(cell.top - corner.y) < distance;
     };
     for (auto near = std::ranges::find_if(cells, isNear); near != cells.end();
@@ -172,7 +170,7 @@ std::vector<POINT> SnapToGrid(std::span<const RECT> cells, const CellGrid& grid)
     for (const RECT& cell : cells) {
         const POINT old{cell.left, cell.top};
         taken.Remove(old);
-        corners.push_back(IsEmpty(cell) ? old : FindNearestPlace(taken, grid, old));
+        corners.push_back(IsRectEmpty(cell) ? old : FindNearestPlace(taken, grid, old));
         taken.Add(corners.back());
     }
     return corners;
@@ -184,7 +182,7 @@ int FindOutermostCell(std::span<const RECT> cells, Direction direction) {
     const std::vector<RECT> turned = TurnToRight(cells, direction);
     int best = -1;
     for (size_t i = 0; i < turned.size(); ++i) {
-        if (IsEmpty(turned[i])) continue;
+        if (IsRectEmpty(turned[i])) continue;
         if (best < 0 || turned[i].right > turned[static_cast<size_t>(best)].right) {
             best = static_cast<int>(i);
         }
@@ -199,7 +197,7 @@ int FindNextCell(std::span<const RECT> cells, const RECT& from, Direction direct
 
     int top = INT_MAX, bottom = INT_MIN;
     for (const RECT& cell : turned) {
-        if (IsEmpty(cell)) continue;
+        if (IsRectEmpty(cell)) continue;
         top = std::min(top, cell.top);
         bottom = std::max(bottom, cell.bottom);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/rects.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
 #include "engine/image/image_error.h"
@@ -51,7 +52,7 @@ RowRange FindRedEyeRows(const ImageJob& job) {
     const RECT& area = job.frameArea;
     const RECT changed = MakeRedEyeFilter(job).AffectedRect(
         {area.left, area.top, area.left + job.outputWidth, area.top + job.outputHeight});
-    if (changed.left >= changed.right || changed.top >= changed.bottom) return {};
+    if (IsRectEmpty(changed)) return {};
     return {changed.top - area.top, changed.bottom - area.top};
 }
 
@@ -60,7 +61,7 @@ void RemoveRedEyes(const ImageJob& job, const Rows<Sample>& rows, PixelPlace pla
     const RedEyeFilter filter = MakeRedEyeFilter(job);
     const RECT all{place.x, place.y, place.x + rows.width, place.y + rows.count};
     RECT part = filter.AffectedRect(all);
-    if (part.left >= part.right || part.top >= part.bottom) return;
+    if (IsRectEmpty(part)) return;
     part = {part.left - place.x, part.top - place.y, part.right - place.x, part.bottom - place.y};
     // The filter looks at pixels around those that it changes.
     const Rows<Sample> changed = CutRows(rows, part);

@@ -43,9 +43,7 @@ FramePixels::FramePixels(const FrameSettings& frame, const PreviewGeometry& prev
     m_quad = RotatePolygon(MakeQuadFromRect(upright), -frame.fineRotation);
 }
 
-bool FramePixels::IsEmpty() const {
-    return m_bounds.right <= m_bounds.left || m_bounds.bottom <= m_bounds.top;
-}
+bool FramePixels::IsEmpty() const { return IsRectEmpty(m_bounds); }
 
 FramePixels::Span FramePixels::Row(int32_t row) const {
     if (row < m_bounds.top || row >= m_bounds.bottom) return {};

@@ -364,9 +364,7 @@ bool UpdatePreview(const FrameSettings& current, FrameLook look, OtherFrames oth
     const PreviewGeometry geometry = GetPreviewGeometry();
     const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
     const auto overlaps = [&](const FrameSettings& other) {
-        const RECT rect = ImageRectToPreviewRect(geometry, other.frameRect, false);
-        return rect.left < place.right && place.left < rect.right && rect.top < place.bottom &&
-               place.top < rect.bottom;
+        return DoRectsMeet(ImageRectToPreviewRect(geometry, other.frameRect, false), place);
     };
     if (!HasPreview()) return false;
     gQuietPicture->Prepare(CurrentPreviewPicture(), frame);
@@ -432,7 +430,7 @@ void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBloc
     RECT part = area;
     ClipRect(part, changed);
     ClipRect(part, GetDibRect(gDisplay));
-    if (part.left >= part.right || part.top >= part.bottom) return;
+    if (IsRectEmpty(part)) return;
     const Rows<const uint8_t> painted =
         CutRows(pixels.As<uint8_t>(), {part.left - area.left, part.top - area.top,
                                        part.right - area.left, part.bottom - area.top});

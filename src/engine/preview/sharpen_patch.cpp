@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/base/rects.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/preview/developed_picture.h"
@@ -170,7 +171,7 @@ std::optional<DoublePoint> LoadPatchCentre() {
     const RECT& patch = place.patch;
     if (place.image.right < 1 || place.image.bottom < 1 || patch.left < 0 || patch.top < 0 ||
         patch.right > place.image.right || patch.bottom > place.image.bottom ||
-        patch.left >= patch.right || patch.top >= patch.bottom) {
+        IsRectEmpty(patch)) {
         return std::nullopt;
     }
     return DoublePoint{centre(patch.left, patch.right, place.image.right, gCurrentImage.width),

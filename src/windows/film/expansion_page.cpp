@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
@@ -320,10 +321,8 @@ bool ExpansionPage::OnCommand(int control, int notification) {
 
 const HistogramMark* ExpansionPage::MarkUnderMouse() const {
     const POINT place = CursorInWindow(GetDlgItem(m_window, kHistogram));
-    const auto mark = std::ranges::find_if(m_marks, [&](const HistogramMark& it) {
-        return place.x >= it.place.left && place.x < it.place.right && place.y >= it.place.top &&
-               place.y < it.place.bottom;
-    });
+    const auto mark = std::ranges::find_if(
+        m_marks, [&](const HistogramMark& it) { return IsPointInRect(place, it.place); });
     return mark == m_marks.end() ? nullptr : &*mark;
 }
 

@@ -18,8 +18,6 @@ RECT CutToDib(RECT rect, const PackedDib& dib) {
             std::clamp(rect.right, 0, all.right), std::clamp(rect.bottom, 0, all.bottom)};
 }
 
-bool IsEmpty(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
-
 // The part of the bitmap, mirrored and turned, in the colours of the monitor.
 PackedDib ShownPart(const PackedDib& dib, const RECT& rect, Orientation orientation) {
     PackedDib turned = OrientDib(dib, rect, orientation);
@@ -63,7 +61,7 @@ void DrawDib(const PackedDib& dib, HWND window, int item, bool orient, int first
     const int end = rowCount == 0 ? GetDibHeight(dib) : firstRow + rowCount;
     const RECT rect = CutToDib({0, firstRow, GetDibWidth(dib), end}, dib);
     RECT client;
-    if (IsEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
+    if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
     DrawPlaced(DrawingContext(ItemOrWindow(window, item), dc), dib, rect, client, orient);
 }
 
@@ -72,7 +70,7 @@ void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& wanted
     if (!dib) return;
     const RECT rect = CutToDib(wanted, dib);
     RECT client;
-    if (IsEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
+    if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
     const DrawingContext dc(ItemOrWindow(window, item));
     if (clip) SelectClipRgn(dc, clip);
     DrawPlaced(dc, dib, rect, client, orient);
@@ -83,7 +81,8 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& w
     if (!dib) return;
     const RECT source = CutToDib(wanted, dib);
     RECT client;
-    if (IsEmpty(source) || !GetItemClientRect(window, item, &client) || IsEmpty(client)) return;
+    if (IsRectEmpty(source) || !GetItemClientRect(window, item, &client) || IsRectEmpty(client))
+        return;
     const DrawingContext dc(ItemOrWindow(window, item));
     SetStretchBltMode(dc, HALFTONE);
     if (!orient) {
@@ -100,7 +99,7 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& w
 
 void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
                      Orientation orientation) {
-    if (IsEmpty(target)) return;
+    if (IsRectEmpty(target)) return;
     const PackedDib turned = OrientDib(dib, source, orientation);
     if (!turned) return;
     const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, target);

@@ -171,8 +171,7 @@ bool DrawnColorControl::HitMarker(int item, const Plot& plot, POINT screenPoint)
     RECT marker = plot.marker;
     ++marker.right;
     ++marker.bottom;
-    return screenPoint.x >= marker.left && screenPoint.x < marker.right &&
-           screenPoint.y >= marker.top && screenPoint.y < marker.bottom;
+    return IsPointInRect(screenPoint, marker);
 }
 bool DrawnColorControl::HitWheelMarker(POINT screenPoint) const {
     return HitMarker(m_field, FieldPlot(), screenPoint);

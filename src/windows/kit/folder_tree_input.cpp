@@ -9,31 +9,18 @@
 #include "windows/kit/preview_item.h"
 
 namespace qm {
-namespace {
-
-bool Contains(const RECT& rect, POINT point) {
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-           point.y < rect.bottom;
-}
-
-bool Meet(const RECT& a, const RECT& b) {
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
-}  // namespace
-
 // --- Clicks ---------------------------------------------------------------------------------
 
 bool FolderTreeView::OnLButtonDown(POINT point, bool isDoubleClick) {
-    if (!Contains(GetInnerRect(), point)) return false;
+    if (!IsPointInRect(point, GetInnerRect())) return false;
     SetFocus(m_item);
     HideLabelTip();
     POINT onItem = point;
     MapWindowPoints(m_parent, m_item, &onItem, 1);
     const int row = RowAt(point);
     const Cells cells = row >= 0 ? CellsOf(row) : Cells();
-    const bool isOnName = Contains(cells.icon, onItem) || Contains(cells.label, onItem);
-    if (row >= 0 && m_rows[row].IsFolder() && Contains(cells.glyph, onItem)) {
+    const bool isOnName = IsPointInRect(onItem, cells.icon) || IsPointInRect(onItem, cells.label);
+    if (row >= 0 && m_rows[row].IsFolder() && IsPointInRect(onItem, cells.glyph)) {
         ToggleExpand(row);
     } else if (row >= 0 && m_rows[row].kind == FolderNodeKind::kSeparator) {
         m_lastClick = {-1000, -1000};
@@ -110,7 +97,8 @@ bool FolderTreeView::RubberBandSelect(POINT start, bool additive) {
              ++row) {
             const Cells cells = CellsOf(row);
             const bool isRow = m_rows[row].kind != FolderNodeKind::kSeparator;
-            if (isRow && (Meet(cells.icon, band) || Meet(cells.label, band))) marked.push_back(row);
+            if (isRow && (DoRectsMeet(cells.icon, band) || DoRectsMeet(cells.label, band)))
+                marked.push_back(row);
         }
         if (marked != m_marked) {
             m_marked = std::move(marked);
@@ -191,7 +179,7 @@ bool FolderTreeView::OnMouseMove(POINT point) {
     const Cells cells = row >= 0 ? CellsOf(row) : Cells();
     POINT onItem = point;
     MapWindowPoints(m_parent, m_item, &onItem, 1);
-    if (!cells.isTruncated || !Contains(cells.label, onItem)) {
+    if (!cells.isTruncated || !IsPointInRect(onItem, cells.label)) {
         HideLabelTip();
     } else if (row != m_tipRow) {
         m_tipRow = row;
@@ -199,7 +187,7 @@ bool FolderTreeView::OnMouseMove(POINT point) {
         ClientToScreen(m_item, &place);
         ShowTip(m_item, place, LabelOf(m_rows[row]), Units(kLongestLine));
     }
-    return Contains(GetInnerRect(), point);
+    return IsPointInRect(point, GetInnerRect());
 }
 
 void FolderTreeView::HideLabelTip() {

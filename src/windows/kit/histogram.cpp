@@ -273,7 +273,7 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramL
     RECT client;
     if (!GetClientRect(picture, &client)) return places;
     const RECT inside{1, 1, client.right - 1, client.bottom - 1};
-    if (inside.left >= inside.right || inside.top >= inside.bottom) return places;
+    if (IsRectEmpty(inside)) return places;
 
     const std::vector<Layer> layers = FindLayers(look, GetRectHeight(inside));
     const bool hasBands =

@@ -133,8 +133,7 @@ bool RedrawItem(HWND window, int item) {
 
 bool IsPointInItem(HWND window, int item, POINT point) {
     RECT rect;
-    return GetItemWindowRect(window, item, &rect) && point.x >= rect.left && point.x < rect.right &&
-           point.y >= rect.top && point.y < rect.bottom;
+    return GetItemWindowRect(window, item, &rect) && IsPointInRect(point, rect);
 }
 
 void ClampRectToBounds(RECT& rect, const RECT& bounds, DragHandle handle) {

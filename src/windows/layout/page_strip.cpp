@@ -15,11 +15,6 @@ constexpr int kTabWidth = 30, kArrowWidth = 16;  // units
 constexpr int kFontPoints = 8;
 constexpr int kStepInterval = 125;  // ms
 
-bool IsInside(const RECT& rect, POINT point) {
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-           point.y < rect.bottom;
-}
-
 }  // namespace
 
 PageStrip::Layout PageStrip::LayOut() const {
@@ -74,12 +69,12 @@ void PageStrip::DrawContent(HDC dc) {
 int PageStrip::PartAt(POINT point) const {
     MapWindowPoints(GetParentWindow(), Item(), &point, 1);
     const Layout layout = LayOut();
-    if (layout.first > 1 && IsInside(ArrowRect(layout, true), point)) return kBack;
+    if (layout.first > 1 && IsPointInRect(point, ArrowRect(layout, true))) return kBack;
     if (layout.first + layout.count <= m_open.layout.pageCount &&
-        IsInside(ArrowRect(layout, false), point))
+        IsPointInRect(point, ArrowRect(layout, false)))
         return kOn;
     for (int page = layout.first; page < layout.first + layout.count; ++page) {
-        if (page != m_open.layout.currentPage && IsInside(TabRect(layout, page), point))
+        if (page != m_open.layout.currentPage && IsPointInRect(point, TabRect(layout, page)))
             return page;
     }
     return kNothing;

@@ -39,11 +39,6 @@ int CursorOf(FrameHandle handle) {
     }
 }
 
-bool Contains(const DoubleRect& rect, DoublePoint point) {
-    return point.x >= rect.x && point.x < rect.x + rect.width && point.y >= rect.y &&
-           point.y < rect.y + rect.height;
-}
-
 DoubleRect Between(DoublePoint a, DoublePoint b) {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)};
 }
@@ -88,7 +83,7 @@ uint32_t PageView::SlotAt(DoublePoint point, uint32_t except) const {
                                                      m_open.paper.height, false, false)) {
         const LayoutFrame& slot = *m_open.layout.FindFrame(number);
         const DoublePoint inside = TurnAbout(point, GetRectCenter(slot.pageRectMm), -slot.angle);
-        if (number != except && Contains(slot.pageRectMm, inside)) return number;
+        if (number != except && IsPointInRect(inside, slot.pageRectMm)) return number;
     }
     return 0;
 }
@@ -100,7 +95,8 @@ uint32_t PageView::CaptionAt(DoublePoint point) const {
             frame->outerText.IsEmpty())
             continue;
         const TextPlace place = PlaceText(*frame, FrameText::kOuter, m_open.paper, MeasureTextMm);
-        if (Contains(place.rect, TurnAbout(point, GetRectCenter(frame->pageRectMm), -frame->angle)))
+        if (IsPointInRect(TurnAbout(point, GetRectCenter(frame->pageRectMm), -frame->angle),
+                          place.rect))
             return frame->layerNumber;
     }
     return 0;
@@ -441,10 +437,8 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
         m_events.mouseMoved(mouse);
     });
     // One that is let go beside the page, such as on its ruler, is gone.
-    const RECT inner = GetInnerRect();
-    const bool isInside = last.x >= inner.left && last.x < inner.right && last.y >= inner.top &&
-                          last.y < inner.bottom;
-    if (!isInside) guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
+    if (!IsPointInRect(last, GetInnerRect()))
+        guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
     std::vector<PageGuide> after = std::exchange(guides, before);
     if (after == before) return m_open.changed();  // a click costs no undo
     m_open.Edit([&] { guides = std::move(after); });

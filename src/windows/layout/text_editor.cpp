@@ -79,7 +79,7 @@ void TextEditor::MoveToText() {
     RECT rect = m_view.GetScale().ToPixels(place.rect);
     MapWindowPoints(m_view.Item(), m_window, &rect);
     ClipRect(rect, m_view.GetInnerRect());
-    if (rect.right <= rect.left || rect.bottom <= rect.top) {
+    if (IsRectEmpty(rect)) {
         MoveWindow(m_edit, -1, -1, 1, 1);  // scrolled away
         return;
     }

@@ -18,11 +18,6 @@ constexpr int kHeaderHeight = 28;  // units
 constexpr int kStatusLeft = 12;
 constexpr int kButtonSize = 18;
 
-bool Contains(const RECT& rect, POINT point) {
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-           point.y < rect.bottom;
-}
-
 // So that `SortFileList` orders them as it orders the overview.
 struct SortedPicture {
     ListedFile file;
@@ -232,7 +227,7 @@ void AlbumGrid::DrawContent(HDC dc) {
 std::optional<RECT> AlbumGrid::LabelAt(int n, POINT inParent, bool ofName) const {
     const RECT& cell = (*this)[n].cellRect;
     const RECT label = ofName ? NameLineRect(cell, Layout()) : CommentLineRect(cell, Layout());
-    if (!Contains(label, ToContent(inParent))) return {};
+    if (!IsPointInRect(ToContent(inParent), label)) return {};
     return label;
 }
 
@@ -253,11 +248,11 @@ bool AlbumGrid::OnSetCursor(POINT point) {
 bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
     POINT onItem = point;
     MapWindowPoints(GetParentWindow(), Item(), &onItem, 1);
-    if (m_status.buttonPicture && Contains(StatusButton(), onItem)) {
+    if (m_status.buttonPicture && IsPointInRect(onItem, StatusButton())) {
         m_edits.statusClicked();
         return true;
     }
-    if (!Contains(GetInnerRect(), point)) return true;
+    if (!IsPointInRect(point, GetInnerRect())) return true;
     const int n = PictureAt(point);
     if (n >= 0 && EditLabel(n, point)) return true;
     if (!m_isMarking) return PictureView::OnLButtonDown(point, isDoubleClick);

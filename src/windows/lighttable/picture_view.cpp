@@ -13,19 +13,6 @@
 #include "windows/lighttable/picture_cells.h"
 
 namespace qm {
-namespace {
-
-bool Contains(const RECT& rect, POINT point) {
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-           point.y < rect.bottom;
-}
-
-bool Meet(const RECT& a, const RECT& b) {
-    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
-}
-
-}  // namespace
-
 PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLayout& layout)
     : PaneControl(parent, item, kind, PaneBorder::kRaised), m_layout(layout) {
     m_layout.scale = Scale();
@@ -117,10 +104,10 @@ RECT PictureView::FromContent(const RECT& rect) const {
 }
 
 int PictureView::PictureAt(POINT inParent) const {
-    if (!Contains(GetInnerRect(), inParent)) return -1;
+    if (!IsPointInRect(inParent, GetInnerRect())) return -1;
     const POINT point = ToContent(inParent);
     for (int n = Count() - 1; n >= 0; --n) {
-        if (Contains((*this)[n].cellRect, point)) return n;
+        if (IsPointInRect(point, (*this)[n].cellRect)) return n;
     }
     return -1;
 }
@@ -181,7 +168,7 @@ void PictureView::DrawContent(HDC dc) {
     const ScaledFont font(dc, kCellLabelPoints);
     const RECT view = ViewInContent();
     for (const PictureItem& picture : m_pictures) {
-        if (picture.isLoadBlocked || !Meet(picture.cellRect, view)) continue;
+        if (picture.isLoadBlocked || !DoRectsMeet(picture.cellRect, view)) continue;
         DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect));
     }
 }
@@ -353,7 +340,7 @@ void PictureView::TrackRubberBand(POINT start, bool additive) {
         for (int n = 0; n < Count(); ++n) {
             PictureItem& picture = m_pictures[static_cast<size_t>(n)];
             const bool before = picture.IsMarked();
-            picture.SetMarked(!picture.isLoadBlocked && Meet(picture.cellRect, covered));
+            picture.SetMarked(!picture.isLoadBlocked && DoRectsMeet(picture.cellRect, covered));
             if (picture.IsMarked() != before) RedrawPicture(n);
         }
         ClearOverlay(Item());
@@ -372,7 +359,7 @@ void PictureView::Hover(POINT inParent) {
     const int n = HitTest(inParent) ? PictureAt(inParent) : -1;
     const PictureItem* const picture = n >= 0 ? &(*this)[n] : nullptr;
     const POINT point = ToContent(inParent);
-    if (!picture || picture->isLoadBlocked || !Contains(picture->pictureRect, point)) {
+    if (!picture || picture->isLoadBlocked || !IsPointInRect(point, picture->pictureRect)) {
         EndHover();
         return;
     }
@@ -422,7 +409,7 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
     std::vector<ThumbnailRequest> requests[4];
     const RECT view = ViewInContent();
     for (const PictureItem& picture : m_pictures) {
-        const bool isInView = Meet(picture.cellRect, view);
+        const bool isInView = DoRectsMeet(picture.cellRect, view);
         const bool wasDropped =
             picture.HasImage() && !picture.GetThumbnail() && !picture.HasLoadError();
         if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
@@ -448,7 +435,7 @@ void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThu
         picture.TakeThumbnail(loaded, request.pass, {});
         if (loaded.isFinal || request.pass == ThumbnailPass::kFull) picture.SetPending(false);
         m_thumbnails += (picture.GetThumbnail() != nullptr) - hadOne;
-        if (Meet(picture.cellRect, view)) RedrawPicture(place->second);
+        if (DoRectsMeet(picture.cellRect, view)) RedrawPicture(place->second);
     }
     DropFarThumbnails();
 }

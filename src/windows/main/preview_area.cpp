@@ -187,7 +187,7 @@ void LeaveRoomForTool(HWND tool) {
     }
     RECT common = preview;
     ClipRect(common, covered);
-    if (common.left >= common.right || common.top >= common.bottom) return;
+    if (IsRectEmpty(common)) return;
     const PreviewSurround surround = SurroundOf(window);
     RECT moved = place;
     if (GetRectCenter(covered).x < GetRectCenter(preview).x) {

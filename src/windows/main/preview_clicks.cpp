@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/base/rects.h"
 #include "engine/frames/extreme_point.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/orientation.h"
@@ -194,10 +195,7 @@ void PlaceMeasurePoint(POINT point) {
     const PreviewMarkerSet markers = MakePipetteMarkers();
     for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
         if (!gFixedPipettes[static_cast<size_t>(i)].isActive) continue;
-        const RECT rect = markers.GetMarkerRect(i, true);
-        const bool isHit = point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-                           point.y < rect.bottom;
-        if (isHit) {
+        if (IsPointInRect(point, markers.GetMarkerRect(i, true))) {
             DragMeasuringPoint(i, point);
             return ShowMeasuringPoints();
         }

@@ -18,11 +18,6 @@ namespace {
 
 constexpr int kPicture = 16383;
 
-bool IsInside(const DoubleRect& view, DoublePoint point) {
-    return point.x >= view.x && point.y >= view.y && point.x < view.x + view.width &&
-           point.y < view.y + view.height;
-}
-
 }  // namespace
 
 void NavigatorPage::ShowView() {
@@ -76,7 +71,7 @@ intptr_t NavigatorPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
     constexpr int kHand = 117, kTarget = 226;
     if (message != WM_SETCURSOR || !IsPointInItem(m_window, kPicture, GetCursorPos())) return 0;
     const DoublePoint point = ToImage(CursorInWindow(GetDlgItem(m_window, kPicture)));
-    return SetCursorShape(IsInside(m_view, point) ? kHand : kTarget);
+    return SetCursorShape(IsPointInRect(point, m_view) ? kHand : kTarget);
 }
 
 void NavigatorPage::DrawView(const DoubleRect& view) const {
@@ -106,7 +101,7 @@ void NavigatorPage::DragView(POINT pressed) {
         DrawView(view);
     };
     const DoublePoint start = ToImage(pressed);
-    if (!IsInside(view, start)) moveTo(start.x - view.width / 2, start.y - view.height / 2);
+    if (!IsPointInRect(start, view)) moveTo(start.x - view.width / 2, start.y - view.height / 2);
     const DoubleRect before = view;
     FollowDrag(GetDlgItem(m_window, kPicture), pressed, [&](POINT point) {
         const DoublePoint now = ToImage(point);

@@ -288,9 +288,7 @@ void PictureSettingsPanel::PlaceBeside(HWND window) {
     constexpr int kTitleBar = 32;  // units
     palette.bottom += UnitsToPixels(m_window, kTitleBar);
     const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
-    const bool overlaps = panel.left < palette.right && palette.left < panel.right &&
-                          panel.top < palette.bottom && palette.top < panel.bottom;
-    if (!isBelow && !overlaps) return;
+    if (!isBelow && !DoRectsMeet(panel, palette)) return;
     SetWindowPos(m_window, nullptr, palette.left, palette.bottom, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 

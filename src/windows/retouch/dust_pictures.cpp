@@ -28,11 +28,6 @@ SIZE ClientSize(HWND item) {
     return GetClientRect(item, &area) ? SIZE{area.right, area.bottom} : SIZE{};
 }
 
-bool IsInside(const RECT& rect, POINT point) {
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top &&
-           point.y < rect.bottom;
-}
-
 void DrawFrame(HDC dc, const RECT& rect, COLORREF color, int width) {
     const SelectedPen pen(dc, PS_SOLID, width, color);
     const POINT corners[] = {{rect.left, rect.top},
@@ -296,7 +291,7 @@ void DustPictures::FollowCursor() {
         const POINT place = PlaceInPicture(point);
         const bool isInPart = place.x >= m_corner.x && place.x < m_corner.x + part.cx &&
                               place.y >= m_corner.y && place.y < m_corner.y + part.cy;
-        if (IsInside(SmallRect(), point) && !isInPart) {
+        if (IsPointInRect(point, SmallRect()) && !isInPart) {
             const POINT cell = CellAt(place);
             hover = {cell.x, cell.y, cell.x + part.cx, cell.y + part.cy};
         }
@@ -307,7 +302,7 @@ void DustPictures::FollowCursor() {
 bool DustPictures::DragPart() {
     if (!HasPicture()) return false;
     const POINT pressed = CursorInWindow(m_navigator);
-    if (!IsInside(SmallRect(), pressed)) return false;
+    if (!IsPointInRect(pressed, SmallRect())) return false;
     const POINT before = m_corner;
     const SIZE part = PartSize();
     const POINT place = PlaceInPicture(pressed);

@@ -15,8 +15,6 @@ namespace {
 constexpr int kFullShift = 14;
 constexpr int32_t kFull = 1 << kFullShift;
 
-bool IsEmpty(const RECT& rect) { return rect.left >= rect.right || rect.top >= rect.bottom; }
-
 RECT Intersect(RECT rect, const RECT& bounds) {
     ClipRect(rect, bounds);
     return rect;
@@ -91,7 +89,7 @@ const ClonePiece<Sample>& FindSource(std::span<const ClonePiece<Sample>> pieces,
     int64_t most = -1;
     for (const ClonePiece<Sample>& piece : pieces) {
         const RECT common = Intersect(patch, piece.Place());
-        const int64_t area = IsEmpty(common) ? 0 : AreaOf(common);
+        const int64_t area = IsRectEmpty(common) ? 0 : AreaOf(common);
         if (area <= most) continue;
         most = area;
         best = &piece;
@@ -157,14 +155,14 @@ bool PaintStamp(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
                 const CloneStamp& stamp, const BrushMask& mask) {
     const POINT way{stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y};
     const RECT target = FindTarget(frame, stamp, mask.Width(), mask.Height());
-    if (IsEmpty(target)) return false;
+    if (IsRectEmpty(target)) return false;
     bool isPainted = false;
     for (const ClonePiece<Sample>& piece : pieces) {
         RECT part = Intersect(target, piece.Place());
-        if (IsEmpty(part)) continue;
+        if (IsRectEmpty(part)) continue;
         const ClonePiece<Sample>& source = FindSource(pieces, Moved(part, way));
         part = Intersect(part, Moved(source.Place(), {-way.x, -way.y}));
-        if (IsEmpty(part)) continue;
+        if (IsRectEmpty(part)) continue;
         Blend(source, piece, part, way, stamp, mask);
         isPainted = true;
     }
@@ -209,9 +207,9 @@ std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const Cl
                });
     };
     const auto isShown = [&](const RECT& rect) {
-        return !IsEmpty(Intersect(rect, view)) || std::ranges::any_of(areas, [&](const RECT& area) {
-            return !IsEmpty(Intersect(rect, area));
-        });
+        return !IsRectEmpty(Intersect(rect, view)) ||
+               std::ranges::any_of(
+                   areas, [&](const RECT& area) { return !IsRectEmpty(Intersect(rect, area)); });
     };
     const auto add = [&](const RECT& rect) {
         // To the area that grows least by it, unless a new one has fewer pixels.
@@ -238,7 +236,7 @@ std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const Cl
         for (size_t k = strokes[i].stamps.size(); k-- > 0;) {
             const CloneStamp stamp = ToPixels(place, strokes[i].stamps[k]);
             const RECT target = FindTarget(place.frame, stamp, brush.width, brush.height);
-            if (IsEmpty(target) || !isShown(target)) continue;
+            if (IsRectEmpty(target) || !isShown(target)) continue;
             const RECT source =
                 Moved(target, {stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y});
             if (!isThere(source)) add(source);
@@ -254,7 +252,7 @@ std::array<int16_t, 3> MeasureColorOffsets(const ClonePiece<uint8_t>& picture, c
     const RECT bounds = Intersect(frame, picture.Place());
     const RECT target = FindTarget(bounds, stamp, size.cx, size.cy);
     std::array<int16_t, 3> offsets{};
-    if (IsEmpty(target)) return offsets;
+    if (IsRectEmpty(target)) return offsets;
     const POINT way{stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y};
     for (int32_t plane = 0; plane < picture.rows.planes; ++plane) {
         int64_t sum = 0;
