@@ -1,6 +1,5 @@
 #include "engine/base/atomic_file.h"
 
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -40,9 +39,7 @@ AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
     const bool replaces = stat(m_path.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode)) return;
 
-    // A file without a name vanishes by itself when the program is killed. Not every file system
-    // has such files.
-    m_file = FileHandle(open(FolderOf(m_path).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
+    m_file = CreateUnnamedFile(FolderOf(m_path));
     for (int i = 0; !m_file && i < kNameAttempts; ++i) {
         m_temporaryPath = TemporaryName(m_path);
         m_file = OpenFile(m_temporaryPath, FileAccess::CreateNew);
@@ -72,14 +69,12 @@ bool AtomicFile::WriteAt(uint64_t offset, std::span<const uint8_t> bytes) {
 bool AtomicFile::Commit() {
     if (m_failed || !m_file || !SyncFile(m_file)) return false;
     if (m_temporaryPath.empty()) {
-        const std::string open = "/proc/self/fd/" + std::to_string(m_file.Descriptor());
-        int linked = -1;
-        for (int i = 0; linked != 0 && i < kNameAttempts; ++i) {
+        RenameResult named = RenameResult::NameTaken;
+        for (int i = 0; named == RenameResult::NameTaken && i < kNameAttempts; ++i) {
             m_temporaryPath = TemporaryName(m_path);
-            linked = linkat(AT_FDCWD, open.c_str(), AT_FDCWD, m_temporaryPath.c_str(),
-                            AT_SYMLINK_FOLLOW);
+            named = NameFile(m_file, m_temporaryPath);
         }
-        if (linked != 0) {
+        if (named != RenameResult::Done) {
             m_temporaryPath.clear();
             return false;
         }

@@ -14,15 +14,50 @@
 namespace qm {
 namespace {
 
-// Makes a file of a name that nobody uses yet beside `path`.
-FileHandle CreateBeside(const std::string& path, std::string& name) {
-    for (int number = 1; number < 1000; ++number) {
-        name = SplitPath(path).folder + ".qm_copy_" + std::to_string(getpid()) + "_" +
-               std::to_string(number);
-        if (FileHandle file = OpenFile(name, FileAccess::CreateNew)) return file;
-        if (!GetFileStatus(name)) break;  // not taken: the folder refuses new files
+// A file that gets its name when it is complete.
+class NewFile {
+ public:
+    explicit NewFile(std::string path)
+        : m_path(std::move(path)), m_file(CreateUnnamedFile(SplitPath(m_path).folder + ".")) {
+        // On file systems without unnamed files it has another name until then.
+        for (int number = 1; !m_file && number < 1000; ++number) {
+            m_temporaryPath = SplitPath(m_path).folder + ".qm_copy_" + std::to_string(getpid()) +
+                              "_" + std::to_string(number);
+            m_file = OpenFile(m_temporaryPath, FileAccess::CreateNew);
+            if (!m_file && !GetFileStatus(m_temporaryPath)) break;  // the folder refuses new files
+        }
+        if (!m_file) m_temporaryPath.clear();
     }
-    return {};
+    ~NewFile() {
+        if (!m_temporaryPath.empty()) unlink(m_temporaryPath.c_str());
+    }
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    const FileHandle& File() const { return m_file; }
+    bool SetModifiedTime(int64_t nanoseconds) const {
+        return SetFileModifiedTime("/proc/self/fd/" + std::to_string(m_file.Descriptor()),
+                                   nanoseconds);
+    }
+    // Never replaces what has the name already.
+    RenameResult Finish() {
+        if (m_temporaryPath.empty()) return NameFile(m_file, m_path);
+        if (!m_file.Close()) return RenameResult::Failed;
+        const RenameResult result = RenameWithoutReplacing(m_temporaryPath, m_path);
+        if (result == RenameResult::Done) m_temporaryPath.clear();
+        return result;
+    }
+
+ private:
+    std::string m_path;
+    std::string m_temporaryPath;  // empty while the file has no name
+    FileHandle m_file;
+};
+
+// Another program may still be writing it.
+bool HasChanged(const FileHandle& file, const FileStatus& before) {
+    const std::optional<FileStatus> now = GetFileStatus(file);
+    return !now || now->size != before.size || now->modified != before.modified;
 }
 
 // `write` takes one piece after the other and answers whether it is stored.
@@ -49,34 +84,21 @@ MoveResult CopyFile(const std::string& from, const std::string& to, const CopyPr
     if (!status || status->isFolder || fstat(source.Descriptor(), &permissions) != 0) {
         return MoveResult::Failed;
     }
-    std::string name;
-    FileHandle target = CreateBeside(to, name);
-    if (!target) return MoveResult::Failed;
-
-    MoveResult result = MoveResult::Failed;
+    NewFile target(to);
+    if (!target.File()) return MoveResult::Failed;
     const auto write = [&](std::span<const uint8_t> bytes) {
-        return WriteFileBytes(target, bytes.data(), bytes.size());
+        return WriteFileBytes(target.File(), bytes.data(), bytes.size());
     };
-    if (CopyContent(source, status->size, progress, write)) {
-        // File systems without permissions refuse this, which is no reason to refuse the copy.
-        [[maybe_unused]] const int ignored =
-            fchmod(target.Descriptor(), permissions.st_mode & 0777);
-        const bool safe = SyncFile(target);
-        if (target.Close() && safe) {
-            SetFileModifiedTime(name, status->modified);
-            switch (RenameWithoutReplacing(name, to)) {
-                case RenameResult::Done:
-                    return MoveResult::Done;
-                case RenameResult::NameTaken:
-                    result = MoveResult::NameTaken;
-                    break;
-                default:
-                    break;
-            }
-        }
-    }
-    unlink(name.c_str());
-    return result;
+    if (!CopyContent(source, status->size, progress, write)) return MoveResult::Failed;
+    // File systems without permissions refuse this, which is no reason to refuse the copy.
+    [[maybe_unused]] const int ignored =
+        fchmod(target.File().Descriptor(), permissions.st_mode & 0777);
+    if (!SyncFile(target.File()) || HasChanged(source, *status)) return MoveResult::Failed;
+    target.SetModifiedTime(status->modified);
+    const RenameResult result = target.Finish();
+    return result == RenameResult::Done        ? MoveResult::Done
+           : result == RenameResult::NameTaken ? MoveResult::NameTaken
+                                               : MoveResult::Failed;
 }
 
 bool CopyFileReportingProgress(const std::string& from, const std::string& to,
@@ -86,7 +108,9 @@ bool CopyFileReportingProgress(const std::string& from, const std::string& to,
     if (!status || status->isFolder || AreSameFile(from, to)) return false;
     AtomicFile target(to);
     const auto write = [&](std::span<const uint8_t> bytes) { return target.Write(bytes); };
-    if (!CopyContent(source, status->size, progress, write) || !target.Commit()) return false;
+    if (!CopyContent(source, status->size, progress, write) || HasChanged(source, *status))
+        return false;
+    if (!target.Commit()) return false;
     SetFileModifiedTime(to, status->modified);
     return true;
 }

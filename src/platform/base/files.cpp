@@ -252,6 +252,17 @@ void WalkFolder(const std::string& folder, int depth,
     WalkInto(folder.ends_with('/') ? folder : folder + "/", depth, stopped, visit);
 }
 
+FileHandle CreateUnnamedFile(const std::string& folder) {
+    return FileHandle(open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0666));
+}
+
+RenameResult NameFile(const FileHandle& unnamed, const std::string& path) {
+    const std::string open = "/proc/self/fd/" + std::to_string(unnamed.Descriptor());
+    if (linkat(AT_FDCWD, open.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0)
+        return RenameResult::Done;
+    return RenameFailure(errno);
+}
+
 RenameResult RenameWithoutReplacing(const std::string& from, const std::string& to) {
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) {
         return RenameResult::Done;

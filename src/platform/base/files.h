@@ -103,7 +103,13 @@ void WalkFolder(
     const std::string& folder, int depth,
     const std::function<Walk(const std::string& folder, const FolderEntry& entry)>& visit);
 
+// A new file in `folder` that has no name yet, so that it vanishes by itself when the program is
+// killed. Not every file system has such files.
+FileHandle CreateUnnamedFile(const std::string& folder);
+
 enum class RenameResult { Done, NameTaken, OtherFileSystem, Failed };
+// Gives such a file its name, in the same folder.
+RenameResult NameFile(const FileHandle& unnamed, const std::string& path);
 // Gives a file or folder a new name and never replaces what already has it.
 RenameResult RenameWithoutReplacing(const std::string& from, const std::string& to);
 

@@ -83,6 +83,19 @@ TEST(FileMoves, ACopyThatIsGivenUpLeavesNothing) {
     EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
 }
 
+// What a camera or another program is still writing would lose its end.
+TEST(FileMoves, RefuseAFileThatChangesMeanwhile) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), std::string(3'000'000, 'x'));
+    const auto write = [&](int64_t, int64_t) {
+        std::ofstream(folder.File("a"), std::ios::app) << "more";
+        return true;
+    };
+    EXPECT_EQ(CopyFile(folder.File("a"), folder.File("b"), write), MoveResult::Failed);
+    EXPECT_FALSE(CopyFileReportingProgress(folder.File("a"), folder.File("b"), write));
+    EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
+}
+
 TEST(FileMoves, AReplacedFileStaysWholeUntilTheCopyIsComplete) {
     const test::TempFolder folder;
     Write(folder.File("a"), std::string(3'000'000, 'x'));
