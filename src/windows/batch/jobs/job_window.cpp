@@ -507,9 +507,8 @@ void JobWindow::DeleteSavedJobs(int command) {
     const bool isOpen =
         gJob && gJob->isSaved && std::ranges::find(names, gJob->name) != names.end();
     const std::string question = deletesAll ? LoadString(kDeleteAllJobs)
-                                 : isOpen
-                                     ? LoadString(kDeleteThisJob)
-                                     : LoadString(kDeleteOtherJob) + "\"" + names.front() + "\" ?";
+                                 : isOpen   ? LoadString(kDeleteThisJob)
+                                          : FillText(LoadString(kDeleteOtherJob), {names.front()});
     if (MessageBox(m_window, question, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) != IDYES)
         return;
     std::string kept;
