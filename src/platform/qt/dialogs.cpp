@@ -206,7 +206,12 @@ void FreezeLayout(HWND handle) {
 void FitDialog(Window& window) {
     const QLayout* layout = window.widget->layout();
     if (!layout || !window.dialog) return;
-    const QSize needed = window.widget->size().expandedTo(layout->totalMinimumSize());
+    QSize needed = window.widget->size().expandedTo(layout->totalMinimumSize());
+    // Texts of several lines may have got more of them.
+    if (layout->hasHeightForWidth()) {
+        const int height = layout->totalMinimumHeightForWidth(needed.width());
+        needed.setHeight(std::max(needed.height(), height));
+    }
     if (needed != window.widget->size()) SetSize(window, needed);
 }
 

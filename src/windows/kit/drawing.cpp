@@ -38,6 +38,10 @@ HFONT FontOf(HWND window) {
 
 }  // namespace
 
+bool IsDarkDesktop() { return GetGValue(GetSysColor(COLOR_BTNFACE)) < 128; }
+
+COLORREF GetWarningColor() { return IsDarkDesktop() ? RGB(255, 110, 110) : RGB(208, 0, 0); }
+
 void FrameItemRect(HWND window, int item, const RECT& rect) {
     FrameRect(DrawingContext(ItemOrWindow(window, item)), rect, GetStockBrush(BLACK_BRUSH));
 }
@@ -100,6 +104,17 @@ void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned
     DrawText(dc, text, &rect, format | DT_SINGLELINE | DT_NOCLIP);
     if (font) SelectObject(dc, old);
     SetBkMode(dc, mode);
+}
+
+void DrawHint(HWND window, int item, std::string_view text, COLORREF color) {
+    constexpr int kInset = 5;
+    const HWND picture = ItemOrWindow(window, item);
+    const DrawingContext dc(picture);
+    FillItemRect(picture, 0, nullptr, GetSysColor(COLOR_WINDOW), dc);
+    SetTextColor(dc, color);
+    RECT area = ClientRect(picture);
+    ShrinkRect(area, kInset, kInset);
+    DrawTextTransparent(picture, text, area, DT_CENTER | DT_WORDBREAK, nullptr, dc);
 }
 
 std::string CompactPathForItem(HWND window, int item, std::string_view text, bool atEnd) {

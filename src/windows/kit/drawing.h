@@ -47,6 +47,11 @@ class SelectedPen {
     HPEN m_old;
 };
 
+// --- Colours --------------------------------------------------------------------------------
+
+bool IsDarkDesktop();        // its windows are dark, and their texts light
+COLORREF GetWarningColor();  // a red that can be read on them
+
 // --- Lines and areas ------------------------------------------------------------------------
 
 void FrameItemRect(HWND window, int item, const RECT& rect);  // black, one pixel wide
@@ -69,6 +74,8 @@ HFONT CreateItemFont(HWND window, int item, const ItemFont& font);
 // One line; `format` has DT_ flags for its place in the rectangle.
 void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format,
                          HFONT font = nullptr, HDC dc = nullptr);
+// Fills a picture that isn't there yet with a text that says how to get it.
+void DrawHint(HWND window, int item, std::string_view text, COLORREF color);
 // The text shortened to the item's width, in the middle of a path or, with `atEnd`, at its end.
 std::string CompactPathForItem(HWND window, int item, std::string_view text, bool atEnd = false);
 // Size of a text in the item's font, broken into lines of at most `width` pixels.

@@ -9,6 +9,7 @@
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 
@@ -16,7 +17,6 @@ namespace qm {
 namespace {
 
 constexpr int kTipWidth = 200;  // units of templates
-constexpr COLORREF kWarningColor = RGB(255, 0, 0);
 
 struct HelpEntry {
     int control = 0;
@@ -159,7 +159,7 @@ void UpdateHelpLine(HWND dialog, int dialogId) {
 }
 
 COLORREF GetHelpLineColor() {
-    return gHelp.isWarning ? kWarningColor : GetSysColor(COLOR_WINDOWTEXT);
+    return gHelp.isWarning ? GetWarningColor() : GetSysColor(COLOR_WINDOWTEXT);
 }
 
 int FindChildAtPoint(HWND window, POINT point, int excluded1, int excluded2) {

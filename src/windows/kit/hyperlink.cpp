@@ -3,14 +3,12 @@
 #include "platform/dialog.h"
 #include "platform/gdi.h"
 #include "platform/services.h"
+#include "windows/kit/drawing.h"
 
 namespace qm {
 namespace {
 
-COLORREF VisitedColor() {
-    const bool isDarkDesktop = GetGValue(GetSysColor(COLOR_BTNFACE)) < 128;
-    return isDarkDesktop ? RGB(215, 155, 215) : RGB(128, 0, 128);
-}
+COLORREF VisitedColor() { return IsDarkDesktop() ? RGB(215, 155, 215) : RGB(128, 0, 128); }
 
 }  // namespace
 

@@ -344,7 +344,8 @@ class DustDialog : public ToolDialog {
         m_masks.Show();
         m_presets.ShowCurrent();
         ShowLegend();
-        if (!m_pictures.HasPicture()) ShowHint();
+        if (!m_pictures.HasPicture())
+            DrawHint(m_window, kNavigator, LoadString(kHintText), GetWarningColor());
     }
 
     void ShowLegend() {
@@ -355,6 +356,7 @@ class DustDialog : public ToolDialog {
         GetClientRect(legend, &area);
         const DrawingContext dc(legend);
         FillItemRect(legend, 0, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+        SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
         const int height = area.bottom / 2;
         const auto draw = [&](int row, COLORREF color, int text) {
             const int top = row * height;
@@ -365,18 +367,6 @@ class DustDialog : public ToolDialog {
         };
         draw(0, RGB(208, 0, 0), kDefectText);
         draw(1, RGB(0, 160, 0), kRejectedText);
-    }
-
-    void ShowHint() {
-        const HWND picture = GetDlgItem(m_window, kNavigator);
-        RECT area;
-        GetClientRect(picture, &area);
-        const DrawingContext dc(picture);
-        FillItemRect(picture, 0, nullptr, GetSysColor(COLOR_WINDOW), dc);
-        SetTextColor(dc, RGB(208, 0, 0));
-        ShrinkRect(area, 5, 5);
-        DrawTextTransparent(picture, LoadString(kHintText), area, DT_CENTER | DT_WORDBREAK, nullptr,
-                            dc);
     }
 
     bool OnToolCommand(int control, int notification) override {

@@ -27,6 +27,7 @@
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/held_button.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/preset_box.h"
@@ -142,6 +143,7 @@ enum Text {
     kNamePresetText,
     kNoScreenFoundText,
     kPresetNameText,
+    kHintText = 60553,
 };
 
 constexpr FourCharCode kDialogSizeType = MakeFourCharCode("DMSU");
@@ -712,6 +714,11 @@ class SharpenDialog : public ToolDialog {
     }
 
     void DrawPictures() {
+        if (!m_patch) {
+            DrawHint(m_window, kBefore, LoadString(kHintText), GetSysColor(COLOR_WINDOWTEXT));
+            DrawHint(m_window, kAfter, "", 0);
+            return;
+        }
         m_view.Draw(m_beforePicture, m_window, kBefore);
         m_view.Draw(m_afterPicture, m_window, kAfter);
     }

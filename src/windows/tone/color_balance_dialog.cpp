@@ -327,7 +327,7 @@ class ColorBalanceDialog : public ToneTool {
                              middle + height};
             const bool isChosen = i == static_cast<int>(gReach.strength);
             FillItemRect(m_window, kStrength, &field,
-                         GetSysColor(isChosen ? COLOR_HIGHLIGHT : COLOR_BTNSHADOW));
+                         GetSysColor(isChosen ? COLOR_HIGHLIGHT : COLOR_GRAYTEXT));
         }
     }
     void DragStrength() {

@@ -19,6 +19,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
@@ -179,9 +180,8 @@ class PipettePage : public DialogPanelBase {
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
         const bool isNumber =
             message == WM_CTLCOLORSTATIC && GetDlgCtrlID(HWND::FromParam(lParam)) == kNumber;
-        constexpr COLORREF kSelected = RGB(220, 0, 0);
         if (isNumber && SelectedPipette() == m_pipette)
-            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), kSelected);
+            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetWarningColor());
         return 0;
     }
 

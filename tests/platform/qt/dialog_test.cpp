@@ -261,6 +261,23 @@ dialog 90120 "Look"
     DestroyWindow(dialog);
 }
 
+TEST_F(DialogTest, HasRoomForTextsThatAreSetWhenItOpens) {
+    test::AddTemplate(R"(
+dialog 90063 "Question"
+  text 5 "" bold wrap w=200
+  text 6 "What happens then is told here, in a text that takes more than one line." wrap w=200
+)");
+    const HWND dialog = CreateDialogParam(
+        90063, nullptr, [](HWND window, unsigned message, uintptr_t, intptr_t) -> intptr_t {
+            return message == WM_INITDIALOG &&
+                   SetDlgItemText(window, 5, "A question that takes more than one line as well?");
+        });
+    ShowWindow(dialog, SW_SHOW);
+    test::Pump();
+    EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+    DestroyWindow(dialog);
+}
+
 TEST_F(DialogTest, EndsWhenItsWindowIsDestroyedFromOutside) {
     Ask("a", [](HWND dialog) { DestroyWindow(dialog); });
     Ask("a", [](HWND) { PostQuitMessage(3); });

@@ -9,6 +9,7 @@
 #include "support/temp_folder.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/main_window.h"
 
 namespace qm {
@@ -83,7 +84,7 @@ TEST_F(HelpTextsTest, DependOnTheStateOfTheDialog) {
     SetHelpOverride([] { return HelpText{"Press Return", true}; });
     PutCursorOn(kOk);
     EXPECT_EQ(HelpLine(), "Press Return");
-    EXPECT_EQ(GetHelpLineColor(), RGB(255, 0, 0));
+    EXPECT_EQ(GetHelpLineColor(), GetWarningColor());
 }
 
 TEST(DialogPlaces, LieOnScreensThatExist) {

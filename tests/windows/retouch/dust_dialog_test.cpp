@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/base/text_cut.h"
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
@@ -72,6 +74,22 @@ TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
     });
     // The preview is back.
     EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
+}
+
+TEST_F(DustDialogTest, SaysWhatItsMarksMeanOnDarkDesktopsToo) {
+    constexpr int kLegend = 435;
+    test::UseDarkDesktop(true);
+    Run([&](HWND dialog) {
+        const HWND legend = GetDlgItem(dialog, kLegend);
+        RECT area;
+        GetClientRect(legend, &area);
+        int brightest = 0;
+        for (int x = area.bottom / 2; x < area.right; ++x)
+            brightest =
+                std::max<int>(brightest, GetGValue(test::PixelOf(legend, {x, area.bottom / 4})));
+        EXPECT_GT(brightest, 150);
+    });
+    test::UseDarkDesktop(false);
 }
 
 // Window managers let people do that while a dialog is open.
