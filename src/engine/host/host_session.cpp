@@ -71,7 +71,7 @@ class StoreAccess {
 
     // The store of the image source; it must be known.
     void OpenSession() const {
-        if (m_opensSession) OpenSessionFile(CurrentDeviceName());
+        if (m_opensSession) OpenPictureStore();
     }
 
  private:

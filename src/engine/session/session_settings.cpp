@@ -11,6 +11,7 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/frames/stored_work.h"
 #include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/color_presets.h"
@@ -66,6 +67,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         gDefaultFrameSettings = {};
         LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
     }
+    RememberPicture(gSessionFile, gCurrentImage.path);
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);

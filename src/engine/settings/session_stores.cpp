@@ -8,6 +8,7 @@
 #include "engine/base/app_folders.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
+#include "engine/settings/store_content.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -50,6 +51,14 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
 
 ResourceFile gPreferenceFile;
 ResourceFile gSessionFile;
+
+void LeaveSessionFile() {
+    gSessionFile.OpenCopy(gSessionFile);
+    StoreBatch batch(gSessionFile);
+    if (StoreContent* const content = batch.Content()) *content = {};
+    batch.Commit();
+    gCopies[gSessionFile.Path()] = gSessionFile;
+}
 
 void ForgetStoreCopies() {
     gCopies.clear();

@@ -121,6 +121,20 @@ bool MayReplace(const RecentImage& listed, const std::string& path) {
            kReplace;
 }
 
+// The list of pictures doesn't hold what another run has opened meanwhile, but its store is there.
+bool MayReplaceLeftStore(const std::string& name, const std::string& path) {
+    const std::string left = FindStore({name, path});
+    ResourceFile store;
+    if (!gPreferenceFile.IsStored() || !store.OpenReadOnly(left)) return true;
+    const RecentImage former{name, PictureOfStore(store)};
+    const bool isInUse = !OpenFileExclusively(left, FileAccess::Read);
+    if (former.path.empty() || former.path == path || AreSameFile(former.path, path) || isInUse)
+        return true;
+    if (GetFileStatus(former.path) && !MayReplace(former, path)) return false;
+    DeleteFilesOf(former);
+    return true;
+}
+
 // The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
 // folder behind in which it appears.
 bool IsGone(const RecentImage& image) {
@@ -239,7 +253,9 @@ ListedImage AddRecentImage(const std::string& path) {
         if (!isUnchanged) StoreRecentImages(images);
     } else {
         const auto namesake = std::ranges::find(images, name, &RecentImage::name);
-        if (namesake != images.end() && !MayReplace(*namesake, path)) return {};
+        const bool mayReplace = namesake != images.end() ? MayReplace(*namesake, path)
+                                                         : MayReplaceLeftStore(name, path);
+        if (!mayReplace) return {};
         RemoveImages(images, [&](const RecentImage& image) { return image.name == name; });
         TrimRecentImages(images, kMostRecentImages);
         images.push_back({name, path});

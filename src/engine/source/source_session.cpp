@@ -7,8 +7,10 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/formats/read_result.h"
+#include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_records.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
@@ -57,6 +59,16 @@ OriginalKind ReadKindOfCurrentSource() {
 }
 
 }  // namespace
+
+bool OpenPictureStore() {
+    const bool isOwn = OpenSessionFile(CurrentDeviceName());
+    const std::string before = PictureOfStore(gSessionFile);
+    const bool isOther = !gCurrentImage.path.empty() && GetFileStatus(before) &&
+                         !AreSameFile(before, gCurrentImage.path);
+    // The other run has the list in which the other picture stands, or that picture itself.
+    if (isOther && !(gPreferenceFile.IsStored() && gSessionFile.IsStored())) LeaveSessionFile();
+    return isOwn;
+}
 
 std::string GetSampleImagePath() {
     const std::optional<std::string> folder = GetProductDataFolder();

@@ -34,6 +34,9 @@ enum class SourceStart {
 // image is new.
 SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options);
 
+// Opens the store of the current image, or a copy; false as from `OpenSessionFile`.
+bool OpenPictureStore();
+
 // The picture that comes with the program, copied into the user's data folder on first use; empty
 // when that fails.
 std::string GetSampleImagePath();

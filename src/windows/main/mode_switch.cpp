@@ -99,7 +99,7 @@ SwitchResult Switch(const ModeSwitch& request) {
             if (index > 0) gSourceList.currentIndex = index;
         }
         gFrameSource.preview.visible = visible;
-        OpenSessionFile(CurrentDeviceName());
+        OpenPictureStore();
         LoadCameraDevelopPreset(true, nullptr);
         ReadPreview(false);
         return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
@@ -112,7 +112,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     const std::string device = CurrentDeviceName();
     MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
-    OpenSessionFile(device);
+    OpenPictureStore();
     SetSaveToAlbum(request.isFromAlbum);
     SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 

@@ -55,6 +55,7 @@ class ImageSourceTest : public testing::Test {
     ~ImageSourceTest() override {
         CloseCurrentImage();
         gPreferenceFile.Close();
+        ForgetStoreCopies();
         gSourceList = {};
         gGeneralSettings = {};
         gOriginalKind = {};
@@ -357,6 +358,45 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
     EXPECT_EQ(GetRecentImagePath(kMostRecentImages), m_home.Folder().File("x/one.tif"));
     ASSERT_TRUE(other.OpenReadOnly(listed));
     EXPECT_EQ(CountResources(other, MakeFourCharCode("RTI4")), 1);
+}
+
+// A run beside another one leaves stores of pictures that the list doesn't have.
+TEST_F(ImageSourceTest, GivesNoPictureTheFramesOfAnother) {
+    const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif");
+    constexpr FourCharCode kMark = MakeFourCharCode("Mark");
+    const auto open = [](const std::string& picture) {
+        EXPECT_TRUE(SourceOpenImage(picture, true));
+        OpenPictureStore();
+        const bool isMarked = CountResources(gSessionFile, kMark) > 0;
+        RememberPicture(gSessionFile, picture);
+        AddResource(gSessionFile, kMark, 128, {}, "");
+        gSessionFile.Close();
+        return isMarked;
+    };
+    const std::string list = gPreferenceFile.Path();
+    const auto beginBesideAnother = [&](ResourceFile& first) {
+        gPreferenceFile.Close();
+        ASSERT_TRUE(first.Open(list));
+        ASSERT_FALSE(OpenPreferenceFile());
+    };
+    const auto beginAlone = [&](ResourceFile& first) {
+        first.Close();
+        ForgetStoreCopies();
+        StartAgain();
+    };
+    ResourceFile first;
+    beginBesideAnother(first);
+    EXPECT_FALSE(open(path));
+    beginAlone(first);
+    EXPECT_FALSE(open(other));
+    EXPECT_TRUE(open(other));
+
+    beginBesideAnother(first);
+    EXPECT_FALSE(open(path));
+    EXPECT_TRUE(open(path)) << "as long as the session lasts";
+    beginAlone(first);
+    EXPECT_TRUE(open(other));
+    EXPECT_EQ(m_alerts.count, 2) << m_alerts.last;
 }
 
 TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
