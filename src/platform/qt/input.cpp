@@ -398,6 +398,12 @@ bool RunDefaultEvent(HWND window, unsigned message) {
     }
     // Only transparent windows hand the mouse on.
     if (isMouse) frame->event->accept();
+    // Controls without a menu of their own leave it to their parents, which are asked as a message
+    // that says where it began.
+    if (message == WM_CONTEXTMENU && !frame->event->isAccepted()) {
+        frame->event->accept();
+        return false;
+    }
     return true;
 }
 

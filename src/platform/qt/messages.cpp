@@ -118,8 +118,8 @@ intptr_t DefWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t
         case WM_CLOSE:
             if (!window->dialog) DestroyWindow(handle);
             return 0;
-        case WM_SETCURSOR:
-            // The parent is asked first: it may show a tool's cursor over the whole preview.
+        case WM_SETCURSOR:  // the parent may show a tool's cursor over the whole preview
+        case WM_CONTEXTMENU:
             return window->topLevel ? 0 : SendMessage(window->parent, message, wParam, lParam);
         default:
             return window->control ? window->control(*window, message, wParam, lParam) : 0;

@@ -131,6 +131,18 @@ TEST_F(JobWindowTest, EditsInTheMainWindowThoughTheLightTableWasShown) {
     });
 }
 
+TEST_F(JobWindowTest, MakesAnEntryReadyAgainFromTheMenuOfTheList) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        gJob->entries[0].settings.status = JobStatus::kDone;
+        constexpr int kResetStatus = 3;
+        test::AnswerMenu(kResetStatus);
+        test::Click(GetDlgItem(GetJobWindow(), kEntries), {20, 10}, VK_RBUTTON);
+        EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kWaiting);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
     RunSession([](HWND) {
         RunCommand(kJobsCommand);
