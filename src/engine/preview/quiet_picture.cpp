@@ -51,12 +51,12 @@ QuietPicture::Work QuietPicture::FindWork(const PreviewPicture& picture,
 void QuietPicture::Prepare(const PreviewPicture& picture, const FrameSettings& frame) {
     const Work work = FindWork(picture, frame);
     if (!gCurrentImage.isCameraRaw || !picture.IsDeep() || work == m_wanted) return;
-    Stop();
+    StopThread();
     m_wanted = work;
-    if (work == Work()) return;
+    if (work == Work() || work == m_done) return;
 
-    m_result.area = picture.area;
-    m_result.rows.Reset(picture.Width(), picture.Height(), 3, 2);
+    m_next.area = picture.area;
+    m_next.rows.Reset(picture.Width(), picture.Height(), 3, 2);
     auto noisy = std::make_shared<RowBlock>(picture.rows);
     NoiseReductionSettings settings = FindSettings(picture, frame);
     settings.scale = work.scale;
@@ -64,7 +64,7 @@ void QuietPicture::Prepare(const PreviewPicture& picture, const FrameSettings& f
         LowerPriorityOfThread();
         RunGuarded("QuietPicture", [&] {
             m_isDone = stage.Apply(std::as_const(*noisy).As<uint16_t>(), 0,
-                                   m_result.rows.As<uint16_t>(), &m_isCancelled);
+                                   m_next.rows.As<uint16_t>(), &m_isCancelled);
         });
     });
 }
@@ -72,25 +72,30 @@ void QuietPicture::Prepare(const PreviewPicture& picture, const FrameSettings& f
 bool QuietPicture::TakeResult() {
     if (!m_isDone.exchange(false)) return false;
     m_thread.join();
-    return m_isReady = true;
+    std::swap(m_result, m_next);
+    m_done = m_wanted;
+    return true;
 }
 
 const PreviewPicture& QuietPicture::Find(const PreviewPicture& picture,
                                          const FrameSettings& frame) const {
     // Frames of other sizes would be filtered a little differently, but not at all is worse.
-    const bool isQuiet = m_isReady && frame.colorNoiseReduction == m_wanted.color &&
-                         frame.luminanceSmoothing == m_wanted.luminance;
+    const bool isQuiet = m_result && frame.colorNoiseReduction == m_done.color &&
+                         frame.luminanceSmoothing == m_done.luminance;
     return isQuiet ? m_result : picture;
 }
 
-void QuietPicture::Stop() {
+void QuietPicture::StopThread() {
     m_isCancelled = true;
     if (m_thread.joinable()) m_thread.join();
     m_isCancelled = false;
     m_isDone = false;
-    m_isReady = false;
-    m_wanted = {};
-    m_result = {};
+}
+
+void QuietPicture::Stop() {
+    StopThread();
+    m_wanted = m_done = {};
+    m_next = m_result = {};
 }
 
 }  // namespace qm

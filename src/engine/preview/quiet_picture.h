@@ -27,7 +27,8 @@ class QuietPicture {
     void Prepare(const PreviewPicture& picture, const FrameSettings& frame);
     // True once after the work was done: now `Find` answers another picture.
     bool TakeResult();
-    // What to show the frame with: `picture` until its quiet form is ready.
+    // What to show the frame with: `picture` until its quiet form is ready. When only the size of
+    // the file changes, the quiet form of the size before stays until then.
     const PreviewPicture& Find(const PreviewPicture& picture, const FrameSettings& frame) const;
 
     // For another picture, or none. Waits for a few rows at most.
@@ -41,9 +42,11 @@ class QuietPicture {
         bool operator==(const Work&) const = default;
     };
     static Work FindWork(const PreviewPicture& picture, const FrameSettings& frame);
+    void StopThread();
 
     Work m_wanted;  // what the thread works at, or was done last
-    bool m_isReady = false;
+    PreviewPicture m_next;
+    Work m_done;  // what `m_result` is
     PreviewPicture m_result;
     std::atomic<bool> m_isCancelled = false;
     std::atomic<bool> m_isDone = false;

@@ -251,6 +251,17 @@ TEST_F(RawDevelopmentTest, ShowsTheNoiseOfASmallFile) {
         }
     }
     EXPECT_LE(largest, 2);
+
+    // The noise doesn't come back while another size is worked at.
+    const auto copyRow = [&] {
+        return std::vector<uint8_t>(shown.Row(kHalf / 2), shown.Row(kHalf / 2) + 4 * kHalf);
+    };
+    const std::vector<uint8_t> quiet = copyRow();
+    frame.scaleX = frame.scaleY = 80;
+    UpdatePreview(frame);
+    EXPECT_EQ(copyRow(), quiet);
+    while (!FinishPreviewWork()) std::this_thread::yield();
+    EXPECT_NE(copyRow(), quiet);
 }
 
 TEST_F(RawDevelopmentTest, MakesAPickedPlaceNeutral) {
