@@ -99,7 +99,8 @@ std::optional<RECT> FindReducedArea(const RECT& area, SIZE output) {
 void PlaceOutput(ImageJob& job, const OutputScale& scale) {
     const DoubleRect& rect = job.frame.frameRect;
     const auto place = [](double start, double pixelsPerInch, int32_t size, int32_t whole) {
-        const double first = std::clamp(start * pixelsPerInch, 0.0, double(whole));
+        // Rounded like the place in the picture, or masks would lie beside it.
+        const double first = std::clamp(start * pixelsPerInch + 0.5, 0.0, double(whole));
         return std::min(static_cast<int32_t>(first), std::max(whole - size, 0));
     };
     job.wholeSize = scale.WholeImage();

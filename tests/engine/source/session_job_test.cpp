@@ -157,6 +157,17 @@ TEST_F(SessionJobTest, TellsWhenAnImageIsTooLarge) {
     EXPECT_EQ(part.frameArea.left, 70000);
 }
 
+// Masks are placed by the one, pixels by the other.
+TEST_F(SessionJobTest, PlacesTheImageWhereItsPixelsLie) {
+    Open(600, 300);
+    FrameSettings frame = WholeFrame();
+    for (int i = 0; i < 200; ++i) {
+        frame.frameRect = {i / 600.0, 0, 0.2, 0.2};  // half pixels
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        ASSERT_EQ(job.frameArea.left, job.source.area.left) << i;
+    }
+}
+
 TEST_F(SessionJobTest, PreviewsHaveTheirOwnSize) {
     Open(600, 300);
     FrameSettings frame = WholeFrame();
