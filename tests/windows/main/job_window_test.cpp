@@ -264,6 +264,21 @@ TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
     });
 }
 
+TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
+    RunSession([this](HWND) {
+        RunCommand(kJobsCommand);
+        const std::string half = CopySample("half.jpg"), whole = CopySample("whole.jpg");
+        std::filesystem::resize_file(half, std::filesystem::file_size(half) / 2);
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {half, whole}}, *gJob));
+        ASSERT_EQ(gJob->entries.size(), 2);
+        for (int i = 0; i < 1000 && !gJob->entries[1].thumbnail; ++i) test::Pump(10);
+        EXPECT_FALSE(gJob->entries[0].thumbnail);
+        EXPECT_TRUE(gJob->entries[1].thumbnail);
+        gJob.reset();
+    });
+}
+
 TEST_F(JobWindowTest, AsksForAnUnsavedJobBeforeTheProgramEnds) {
     RunSession([](HWND) {
         OpenWithEntries();

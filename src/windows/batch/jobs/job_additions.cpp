@@ -250,7 +250,9 @@ bool TakeJobThumbnails(Job& job) {
     bool isChanged = false;
     for (JobEntry& entry : job.entries) {
         const auto found = arrived.find(entry.path);
-        if (entry.thumbnail || found == arrived.end() || !found->second.hasImage) continue;
+        if (entry.thumbnail || found == arrived.end()) continue;
+        // Of a damaged file only the beginning may be readable.
+        if (!found->second.hasImage || !found->second.picture) continue;
         TakeFileThumbnail(*found->second.picture, entry);
         isChanged = true;
     }
