@@ -57,27 +57,25 @@ struct CastMeasurement {
 };
 
 // Of the picture with this path and date, developed like this.
-std::string gPath;
-int64_t gModified = 0;
-RawDevelopSettings gDevelopment;
-std::vector<Measurement> gMeasurements;
-std::vector<CastMeasurement> gCasts;
-// Where pictures of 8 bits were measured last, and what was ever found: as long as that stands in
-// the general settings, the person has set nothing else.
-DoubleRect gPairsPlace;
+struct MeasuredPicture {
+    std::string path;
+    int64_t modified = 0;
+    RawDevelopSettings development;
+    std::vector<Measurement> frames;
+    std::vector<CastMeasurement> casts;
+    DoubleRect pairsPlace;  // where pictures of 8 bits were measured last
+
+    bool IsOpen() const { return path == gCurrentImage.path && modified == gCurrentImage.modified; }
+};
+MeasuredPicture gMeasured;
+// All that was ever found in pictures of 8 bits: as long as one of these stands in the general
+// settings, the person has set nothing else.
 std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 
 void ForgetOtherPictures() {
-    if (gPath == gCurrentImage.path && gModified == gCurrentImage.modified &&
-        gDevelopment == gRawDevelopEngine.settings) {
-        return;
-    }
-    gPath = gCurrentImage.path;
-    gModified = gCurrentImage.modified;
-    gDevelopment = gRawDevelopEngine.settings;
-    gMeasurements.clear();
-    gCasts.clear();
-    gPairsPlace = {};
+    const RawDevelopSettings& development = gRawDevelopEngine.settings;
+    if (gMeasured.IsOpen() && gMeasured.development == development) return;
+    gMeasured = {gCurrentImage.path, gCurrentImage.modified, development, {}, {}, {}};
 }
 
 template <class Value>
@@ -140,14 +138,14 @@ void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geo
     CastMeasurement wanted{
         frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
         FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
-    const auto known =
-        std::ranges::find_if(gCasts, [&](const auto& cast) { return cast.IsLike(wanted); });
-    if (known != gCasts.end()) {
+    const auto known = std::ranges::find_if(gMeasured.casts,
+                                            [&](const auto& cast) { return cast.IsLike(wanted); });
+    if (known != gMeasured.casts.end()) {
         frame.filmChannelFactors = known->factors;
         return;
     }
     frame.filmChannelFactors = wanted.factors = MeasureCast(picture, geometry, frame);
-    Remember(gCasts, wanted);
+    Remember(gMeasured.casts, wanted);
 }
 
 // A small picture of an area of the file.
@@ -232,14 +230,15 @@ void UpdateFilmBase(FrameSettings& frame) {
     ForgetOtherPictures();
     if (!frame.filmMaskByHand) {
         const auto known = std::ranges::find_if(
-            gMeasurements, [&](const Measurement& measured) { return measured.IsFor(frame); });
-        if (known != gMeasurements.end()) {
+            gMeasured.frames, [&](const Measurement& measured) { return measured.IsFor(frame); });
+        if (known != gMeasured.frames.end()) {
             frame.filmMask = known->filmMask;
         } else if (const auto mask = MeasureFrameWhiteBlack(picture, GetPreviewGeometry(), frame,
                                                             gFilmTolerance)) {
             frame.filmMask = *mask;
-            Remember(gMeasurements, Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,
-                                                gGeneralSettings.autoAutoFrameInset, *mask});
+            Remember(gMeasured.frames,
+                     Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,
+                                 gGeneralSettings.autoAutoFrameInset, *mask});
         }
     }
     UpdateCastFactors(picture, GetPreviewGeometry(), frame);
@@ -254,8 +253,7 @@ bool UpdateFilmBases() {
 
 void MeasureNewFilmBase(FrameSettings& frame) {
     // What was measured on another picture says nothing about this one.
-    const bool isOther = gPath != gCurrentImage.path || gModified != gCurrentImage.modified;
-    if (isOther || std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
+    if (!gMeasured.IsOpen() || std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
         MeasureNewFilmBasePairs(frame);
     if (!IsFilmMeasured() || frame.filmMaskByHand || frame.filmMask != kUnmeasuredFilmMask) return;
     PreviewGeometry geometry;
@@ -316,8 +314,8 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
         gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
     if (!isNegative || gCurrentImage.isDeep) return false;
     ForgetOtherPictures();
-    if (frame.frameRect == gPairsPlace) return false;
-    gPairsPlace = frame.frameRect;
+    if (frame.frameRect == gMeasured.pairsPlace) return false;
+    gMeasured.pairsPlace = frame.frameRect;
     const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
     if (pairs != kDefaultFilmBase && !gMeasuredPairs.contains(pairs)) return false;
     auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
@@ -329,21 +327,26 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     return found != pairs;
 }
 
-void ForgetFilmBasePairs() { gPairsPlace = {}; }
+struct FilmBaseAside::Parts {
+    MeasuredPicture measured = gMeasured;
+};
+FilmBaseAside::FilmBaseAside() : m_parts(std::make_unique<Parts>()) {}
+FilmBaseAside::~FilmBaseAside() { gMeasured = std::move(m_parts->measured); }
+
+void ForgetFilmBasePairs() { gMeasured.pairsPlace = {}; }
 
 FilmBasePairs GetFilmBasePairs() {
     const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
     if (pairs == kDefaultFilmBase) return {};
     if (!gMeasuredPairs.contains(pairs)) return {pairs, true};
-    const bool isOther = gPath != gCurrentImage.path || gModified != gCurrentImage.modified;
-    return isOther ? FilmBasePairs() : FilmBasePairs{pairs, false};
+    return gMeasured.IsOpen() ? FilmBasePairs{pairs, false} : FilmBasePairs();
 }
 
 void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame) {
     const bool isMeasured = pairs.levels != decltype(pairs.levels){};
     std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase, gGeneralSettings.filmBasePairs);
     ForgetOtherPictures();
-    gPairsPlace = isMeasured ? frame.frameRect : DoubleRect();
+    gMeasured.pairsPlace = isMeasured ? frame.frameRect : DoubleRect();
     if (isMeasured && !pairs.isChosen) gMeasuredPairs.insert(pairs.levels);
 }
 

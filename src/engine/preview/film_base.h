@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 #include "engine/tone/auto_levels.h"
@@ -46,6 +47,19 @@ std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
 bool MeasureNewFilmBasePairs(const FrameSettings& frame);
 // The general settings were loaded anew, without what was measured.
 void ForgetFilmBasePairs();
+
+// Brings back what was measured so far when it ends, after work with another picture.
+class FilmBaseAside {
+ public:
+    FilmBaseAside();
+    ~FilmBaseAside();
+    FilmBaseAside(const FilmBaseAside&) = delete;
+    FilmBaseAside& operator=(const FilmBaseAside&) = delete;
+
+ private:
+    struct Parts;
+    std::unique_ptr<Parts> m_parts;
+};
 
 // The film base of 8 bits as jobs keep it for their frames.
 struct FilmBasePairs {

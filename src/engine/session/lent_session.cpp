@@ -10,6 +10,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
@@ -72,6 +73,7 @@ struct LentSession::Kept {
     // These come back by themselves, last.
     SnapshotsAside snapshots;
     PreviewAside preview;
+    FilmBaseAside filmBase;
     LentView view{TheSessionView()};
     SessionView* const windows = &TheSessionView();
 };

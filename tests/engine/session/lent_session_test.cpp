@@ -7,8 +7,8 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
-#include "engine/session/frame_snapshots.h"
 #include "engine/session/frame_output.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
@@ -114,6 +114,27 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);
+}
+
+// On a zoomed preview it would be measured on other pixels, and the picture would change its tones.
+TEST_F(LentSessionTest, LeavesTheFilmBaseThatThePersonSees) {
+    test::TestPicture grain(300, 200, 3, 8);
+    for (size_t i = 0; i < grain.samples.size(); ++i) grain.samples[i] = i / 3 % 2 ? 60 : 180;
+    test::WriteTiff(File("grain.tif"), grain);
+    Open("grain.tif");
+    gGeneralSettings.internalNegative = 1;
+    SetPreviewSize({150, 100});
+    ShowPreview();
+    const auto seen = std::to_array(gGeneralSettings.filmBasePairs);
+    EXPECT_NE(seen, kDefaultFilmBase);
+    ZoomPreviewTo({0.1, 0.1, 0.2, 0.1}, ZoomMargin::kNone);
+    {
+        LentSession loan;
+        ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+        FrameOutput output(CurrentFrame());
+    }
+    UpdatePreview(CurrentFrame());
+    EXPECT_EQ(std::to_array(gGeneralSettings.filmBasePairs), seen);
 }
 
 }  // namespace
