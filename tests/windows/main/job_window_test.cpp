@@ -264,6 +264,26 @@ TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
     });
 }
 
+// Two programs may have the same job open.
+TEST_F(JobWindowTest, AsksBeforeItReplacesWhatAnotherRunHasSaved) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        ASSERT_TRUE(SaveJob(*gJob, "Shared"));
+        Job other = *gJob;
+        const auto save = [] {
+            test::Key(GetDlgItem(GetJobWindow(), kEntries), 'S', MK_CONTROL);
+            return OpenJob("Shared", {})->entries.size();
+        };
+        gJob->entries.pop_back();
+        EXPECT_EQ(save(), 1);
+        ASSERT_TRUE(SaveJob(other, "Shared"));
+        EXPECT_EQ(save(), 2) << "the question was cancelled";
+        test::AnswerAlert(IDOK);
+        EXPECT_EQ(save(), 1);
+        gJob.reset();
+    });
+}
+
 TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
     RunSession([this](HWND) {
         RunCommand(kJobsCommand);

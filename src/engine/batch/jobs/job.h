@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/batch/jobs/job_file.h"
+#include "platform/base/files.h"
 
 namespace qm {
 
@@ -20,6 +21,7 @@ struct Job {
     std::vector<JobEntry> entries;
     bool isSaved = false;  // there is a file of this name
     bool isModified = false;
+    FileStatus file;  // as it was when it was last read or written
 };
 extern std::optional<Job> gJob;
 

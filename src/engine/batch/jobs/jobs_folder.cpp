@@ -143,7 +143,14 @@ bool SaveJob(Job& job, const std::string& name) {
     job.name = name;
     job.isSaved = true;
     job.isModified = false;
+    job.file = GetFileStatus(FindJobFile(name)).value_or(FileStatus{});
     return true;
+}
+
+bool HasNewerFile(const Job& job) {
+    const std::optional<FileStatus> now =
+        job.isSaved ? GetFileStatus(FindJobFile(job.name)) : std::nullopt;
+    return now && (now->inode != job.file.inode || now->modified != job.file.modified);
 }
 
 bool DeleteJob(const std::string& name) {
@@ -166,6 +173,7 @@ std::vector<int32_t> ListMasksOfJobs() {
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
+    const std::optional<FileStatus> status = GetFileStatus(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
     std::optional<StoredJob> stored;
     if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadLastJobOutput()});
@@ -173,7 +181,7 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
         GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
         return std::nullopt;
     }
-    Job job{name, stored->source, stored->output, {}, true, false};
+    Job job{name, stored->source, stored->output, {}, true, false, status.value_or(FileStatus{})};
     PictureFinder finder(ask);
     for (JobEntry& entry : stored->entries) {
         if (finder.Find(entry, job.isModified)) job.entries.push_back(std::move(entry));

@@ -24,6 +24,8 @@ bool IsJobName(const std::string& name);
 // Writes the job under this name, which becomes its own, in place of one that has it. False, and
 // the job unchanged, when it can't be written.
 bool SaveJob(Job& job, const std::string& name);
+// Whether another run of the program has saved it since this one read or wrote it.
+bool HasNewerFile(const Job& job);
 // Deletes the folder. False when something of it remains.
 bool DeleteJob(const std::string& name);
 

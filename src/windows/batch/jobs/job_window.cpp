@@ -441,6 +441,10 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
 // --- Saved jobs ---------------------------------------------------------------------------------
 
 bool JobWindow::Save(bool asksForName) {
+    const auto confirmReplacing = [this] {
+        return MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarning),
+                          MB_OKCANCEL | MB_ICONWARNING) == IDOK;
+    };
     std::string name = gJob->name;
     while (asksForName || !gJob->isSaved) {
         const auto typed = PromptForName(m_window, name, kSaveAsPrompt);
@@ -451,12 +455,9 @@ bool JobWindow::Save(bool asksForName) {
             continue;
         }
         const bool isOwn = gJob->isSaved && name == gJob->name;
-        if (isOwn || !JobExists(name) ||
-            MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarning),
-                       MB_OKCANCEL | MB_ICONWARNING) == IDOK) {
-            break;
-        }
+        if (isOwn || !JobExists(name) || confirmReplacing()) break;
     }
+    if (name == gJob->name && HasNewerFile(*gJob) && !confirmReplacing()) return false;
     if (!qm::SaveJob(*gJob, name)) {
         ShowAlert(kWarning, kCannotSave);
         return false;

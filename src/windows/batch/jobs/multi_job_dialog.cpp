@@ -124,7 +124,8 @@ class MultiJobDialog : public DialogPanelBase {
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
         RunPlannedFiles(plan);
-        if (!SaveJob(*gJob, name)) {
+        // What became of the entries isn't worth the changes that another run has saved.
+        if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
             ShowAlertWithText(kWarningCaption, LoadString(kCannotSave) + "\n" + name);
             return false;
         }
