@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <new>
+#include <system_error>
 
 #include "platform/base/string_table.h"
 
@@ -73,7 +74,11 @@ int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int tex
 
 std::string TextOfException(const std::exception& problem) {
     constexpr int kNoMemory = 210;
-    return dynamic_cast<const std::bad_alloc*>(&problem) ? LoadString(kNoMemory) : problem.what();
+    const auto* const system = dynamic_cast<const std::system_error*>(&problem);
+    const bool isShort = dynamic_cast<const std::bad_alloc*>(&problem) ||
+                         // for another thread
+                         (system && system->code() == std::errc::resource_unavailable_try_again);
+    return isShort ? LoadString(kNoMemory) : problem.what();
 }
 
 int RunCustomAlert(uintptr_t owner, AlertIcon icon, const std::string& text,

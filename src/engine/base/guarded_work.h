@@ -1,5 +1,5 @@
-// For the work of threads: an exception that leaves one ends the whole program, with all that isn't
-// saved. A damaged picture or too little memory must not do that.
+// For the work of threads and destructors: an exception that leaves them ends the whole program,
+// with all that isn't saved. A damaged picture or too little memory must not do that.
 #pragma once
 
 #include <exception>

@@ -113,13 +113,14 @@ std::vector<HotFolderSettings> LoadHotFolders() {
     const std::optional<std::string> path = DocumentPath();
     PrefDocument document;
     if (!path) return {};
-    if (document.LoadFile(*path) != PrefResult::Done) {
-        // The next list doesn't replace one that can't be read.
-        MoveFile(*path, EnsureUniqueFileName(*path + ".damaged"));
-        return {};
-    }
+    const bool isWhole = document.LoadFile(*path) == PrefResult::Done && document.IsWhole();
     std::vector<HotFolderSettings> folders = readHotFolderDocument(document);
     if (folders.size() > kMostHotFolders) folders.resize(kMostHotFolders);
+    if (!isWhole) {
+        // The next list doesn't replace one that can't be read whole.
+        MoveFile(*path, EnsureUniqueFileName(*path + ".damaged"));
+        if (!folders.empty()) SaveHotFolders(folders);
+    }
     return folders;
 }
 

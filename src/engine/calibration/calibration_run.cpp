@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/guarded_work.h"
 #include "engine/base/text_cut.h"
 #include "engine/calibration/printed_chart.h"
 #include "engine/calibration/target_barcode.h"
@@ -159,11 +160,13 @@ TargetView::TargetView(const DoubleQuad& quad) : m_wasWhole(!IsPreviewZoomed()) 
 }
 
 TargetView::~TargetView() {
-    if (m_wasWhole || !m_before) {
-        ZoomPreviewOut();
-    } else {
-        ZoomPreviewTo(*m_before, ZoomMargin::kNone);
-    }
+    RunGuarded("TargetView", [this] {
+        if (m_wasWhole || !m_before) {
+            ZoomPreviewOut();
+        } else {
+            ZoomPreviewTo(*m_before, ZoomMargin::kNone);
+        }
+    });
 }
 
 std::string ReadBarcodeOfTarget(const DoubleQuad& quad) {

@@ -6,6 +6,7 @@
 
 #include "engine/base/app_folders.h"
 #include "engine/base/file_names.h"
+#include "engine/base/guarded_work.h"
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
@@ -94,7 +95,8 @@ class PrintColors {
             CreateIcmTransform(source, m_isProofed ? proofSource : printer, quality.intent);
     }
     ~PrintColors() {
-        if (m_isProofed) TheSoftProof().FollowWorkingSpace(gGeneralSettings);
+        if (!m_isProofed) return;
+        RunGuarded("PrintColors", [] { TheSoftProof().FollowWorkingSpace(gGeneralSettings); });
     }
     PrintColors(const PrintColors&) = delete;
     PrintColors& operator=(const PrintColors&) = delete;

@@ -3,6 +3,7 @@
 #include <array>
 #include <utility>
 
+#include "engine/base/guarded_work.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/formats/read_result.h"
 #include "engine/formats/reader_colors.h"
@@ -105,9 +106,11 @@ LentSession::~LentSession() {
     gPreviousMasterTone = m_kept->previousMasterTone;
     gToneChannelMask = m_kept->toneChannels;
     gActiveTonePoints = m_kept->tonePoints;
-    PrepareGreyConversion();
-    SetupColorTransforms();
-    UseAssignedProfile();
+    RunGuarded("LentSession", [] {
+        PrepareGreyConversion();
+        SetupColorTransforms();
+        UseAssignedProfile();
+    });
     InstallSessionView(m_kept->windows);
 }
 

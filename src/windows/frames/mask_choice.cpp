@@ -6,6 +6,7 @@
 #include <thread>
 #include <utility>
 
+#include "engine/base/scoped_value.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
@@ -175,7 +176,8 @@ void MaskChoice::ShowTool(bool isPressed) {
 }
 
 void MaskChoice::PressButton() {
-    if (std::exchange(m_isBusy, true)) return;
+    if (m_isBusy) return;
+    const ScopedValue busy(m_isBusy, true);
     ShowTool(true);
     int chosen = 0;
     if (IsButtonHeld()) {
@@ -197,7 +199,6 @@ void MaskChoice::PressButton() {
     // Who has only chosen another tool goes on with the same mask.
     Draw(chosen == 0 || m_owner.name().empty());
     ShowTool(false);
-    m_isBusy = false;
 }
 
 const MaskPlace* MaskChoice::WaitForStart(const std::function<int()>& cursor) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
+#include "engine/base/scoped_value.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
@@ -57,7 +58,8 @@ class WaitingWindows {
 }  // namespace
 
 void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
-    if (std::exchange(gIsOpen, true)) return;
+    if (gIsOpen) return;
+    const ScopedValue opening(gIsOpen, true);
     const WaitingWindows waiting(owner);
     OpenLayout open(std::move(offer));
     open.templates.InstallTemplates();
@@ -107,7 +109,6 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     if (!open.StoreNow()) ShowAlert(kErrorText, kNotSavedText);
     SavePrinter(open.printer);
     SaveLayoutPrefs(gPreferenceFile, open.prefs);
-    gIsOpen = false;
 }
 
 bool IsLayoutWindowOpen() { return gIsOpen; }

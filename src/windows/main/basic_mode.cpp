@@ -7,6 +7,7 @@
 
 #include "engine/base/byte_fields.h"
 #include "engine/base/product_version.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
@@ -208,11 +209,11 @@ class BasicSession : private SessionView {
         TheSessionView().FrameChanged();
     }
     void Follow() {
-        if (std::exchange(m_isFollowing, true)) return;
+        if (m_isFollowing) return;
+        const ScopedValue following(m_isFollowing, true);
         Adapt();
         const CompanionInitBlock block = DescribeSession(CurrentFrame());
         SignalCompanion({.code = kCompanionState}, &block);
-        m_isFollowing = false;
     }
 
     HWND m_window;

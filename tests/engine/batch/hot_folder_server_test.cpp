@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -104,6 +105,16 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});
     EXPECT_EQ(Names("in"), NameList{"notes.txt"});
     EXPECT_EQ(ReadWholeFile(File("out/a.jpg"))->size(), 15);
+}
+
+TEST_F(HotFolderServerTest, KeepsAListThatWasCutOff) {
+    ASSERT_TRUE(SaveHotFolders({m_folder, m_folder}));
+    const std::string path = *CreatePrefsFolder() + "TintcourierPrefs.xml";
+    const auto size = std::filesystem::file_size(path);
+    std::filesystem::resize_file(path, size * 2 / 3);
+    EXPECT_FALSE(LoadHotFolders().empty());
+    EXPECT_EQ(std::filesystem::file_size(path + ".damaged"), size * 2 / 3);
+    EXPECT_FALSE(LoadHotFolders().empty());
 }
 
 // Nobody can take a picture again.
