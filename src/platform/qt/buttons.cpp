@@ -103,6 +103,18 @@ class ShortenedLabel : public QLabel {
     }
 };
 
+class FlatButton : public QToolButton {
+ public:
+    using QToolButton::QToolButton;
+
+ protected:
+    // Without a text the picture stands in the middle, with no room for one beside it.
+    void initStyleOption(QStyleOptionToolButton* option) const override {
+        QToolButton::initStyleOption(option);
+        if (text().isEmpty()) option->toolButtonStyle = Qt::ToolButtonIconOnly;
+    }
+};
+
 }  // namespace
 
 QWidget* MakeButton(Window& record, QWidget* parent) {
@@ -112,7 +124,7 @@ QWidget* MakeButton(Window& record, QWidget* parent) {
     const bool isCheckable =
         record.type == WindowType::CheckBox || record.type == WindowType::RadioButton;
     if (record.style & BS_FLAT) {
-        auto* button = new QToolButton(parent);
+        auto* button = new FlatButton(parent);
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->setCheckable(isCheckable);

@@ -171,9 +171,21 @@ class Builder {
         }
         AddChildren(layout, arranged);
         EvenOutButtons();
+        if (!arranged.children.empty()) CloseUpHelp(arranged.children.back());
     }
 
  private:
+    // Where no help is installed, "Reset" begins the row of buttons.
+    void CloseUpHelp(const TemplateItem& buttonRow) {
+        for (const TemplateItem& item : buttonRow.children) {
+            QWidget* const icon = IsIcon(item) ? WidgetOf(GetDlgItem(m_dialog, item.id)) : nullptr;
+            if (!icon) continue;
+            QSizePolicy policy = icon->sizePolicy();
+            policy.setRetainSizeWhenHidden(false);
+            icon->setSizePolicy(policy);
+        }
+    }
+
     // "OK" beside a Japanese text would be a little lower than its neighbour.
     void EvenOutButtons() {
         int height = 0;
@@ -408,6 +420,10 @@ class Builder {
         }
         // An icon shows its frame under the mouse; a text would look like any other without one.
         if (auto* flat = qobject_cast<QToolButton*>(widget)) flat->setAutoRaise(IsIcon(item));
+        // Tabs alone show no edge of a page.
+        constexpr int kHeightOfTabs = 28;
+        if (auto* tabs = qobject_cast<QTabWidget*>(widget))
+            tabs->setDocumentMode(item.height > 0 && item.height <= kHeightOfTabs);
         if (item.Option("bold")) {
             QFont font = widget->font();
             font.setBold(true);

@@ -257,6 +257,14 @@ dialog 90120 "Look"
                 arrows.top >= field.top && arrows.bottom <= field.bottom);
     const int toNextRow = place(106).top - place(102).bottom;
     EXPECT_GT(place(108).top - place(106).bottom, toNextRow);
+    // An icon has no room for a text beside it, and one that is hidden leaves no gap.
+    const RECT icon = place(110);
+    EXPECT_LE(icon.right - icon.left, icon.bottom - icon.top + UnitsToPixels(dialog, 4));
+    const int reset = place(3).left;
+    ShowWindow(dialog, SW_SHOW);
+    ShowWindow(GetDlgItem(dialog, 110), SW_HIDE);
+    test::Pump();
+    EXPECT_LT(place(3).left, reset);
     EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
     DestroyWindow(dialog);
 }
