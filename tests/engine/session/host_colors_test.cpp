@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/color/working_space.h"
 #include "engine/session/acquire_record.h"
 #include "engine/session/host_identity.h"
+#include "engine/settings/general_settings.h"
+#include "support/data_home.h"
 
 namespace qm {
 namespace {
@@ -63,6 +68,17 @@ TEST(HostColors, ComeFromTheHostWhereItHasThem) {
     EXPECT_EQ(lab.b, 10);
     EXPECT_FALSE(HostRgbToLab({1, 2, 3}, false).isFromHost);
     SetCurrentHostRecord(nullptr);
+}
+
+// The curve of sRGB has a straight start, which no gamma has.
+TEST(HostColors, KnowTheShadowsOfSrgb) {
+    const test::DataHome home;
+    StoreText(gGeneralSettings.cmsProfileInternal, InstallStandardProfile(StandardSpace::kSrgb));
+    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    const std::pair<uint8_t, int> kGreys[] = {{10, 3}, {26, 9}, {60, 25}, {128, 54}};
+    for (const auto& [level, lightness] : kGreys)
+        EXPECT_NEAR(HostRgbToLab({level, level, level}, false).lightness, lightness, 1) << level;
+    gGeneralSettings = {};
 }
 
 TEST(HostColors, HaveHuesOfAFullCircle) {
