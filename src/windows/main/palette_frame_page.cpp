@@ -82,6 +82,14 @@ void FrameHasNewLook() {
     TheSessionView().FrameChanged();
 }
 
+// Noise and sharpening look different in files of another size.
+void FrameHasNewSize() {
+    const FrameSettings& frame = CurrentFrame();
+    const bool isSeen =
+        frame.sharpenMode != 0 || frame.colorNoiseReduction > 0 || frame.luminanceSmoothing > 0;
+    isSeen ? FrameHasNewLook() : TheSessionView().FrameChanged();
+}
+
 // Two filters exist with and without values for unsharp masking. Their entry keeps those that the
 // frame has.
 SharpenMode WithPresentVariant(SharpenMode chosen, SharpenMode present) {
@@ -439,7 +447,7 @@ void FramePage::TakeTypedNumber(int control) {
         if (frame.frameRect != oldPlace) {
             ShowChangedFrames();
         } else {
-            TheSessionView().FrameChanged();
+            FrameHasNewSize();
         }
     }
     m_toCorrect = isTaken ? 0 : control;
@@ -540,7 +548,7 @@ bool FramePage::OnScroll(int control, int code) {
         SetFrameResolution(frame, steps[position - 1], CurrentFrameNumbers());
         return true;
     });
-    TheSessionView().FrameChanged();
+    FrameHasNewSize();
     return true;
 }
 
@@ -563,7 +571,7 @@ void FramePage::ChooseResolution() {
     if (chosen < 0 || chosen >= kOther) return;
     SaveFrameSnapshot();
     SetPrintResolution(frame, kResolutions[chosen], CurrentFrameNumbers());
-    TheSessionView().FrameChanged();
+    FrameHasNewSize();
 }
 
 bool FramePage::ChooseSwitch(int control) {
@@ -599,7 +607,7 @@ bool FramePage::ChooseSwitch(int control) {
             if (CurrentFrame().lockPixelDimension) {
                 RecomputeFrameScale(CurrentFrame(), CurrentFrameNumbers());
             }
-            TheSessionView().FrameChanged();
+            FrameHasNewSize();
             return true;
         case kResolutionMenu:
             ChooseResolution();

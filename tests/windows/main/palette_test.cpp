@@ -4,8 +4,10 @@
 
 #include "engine/base/text_cut.h"
 #include "engine/image/orientation.h"
+#include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/image_types.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
@@ -91,6 +93,25 @@ TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
     Choose(kFilmList, 1);
     EXPECT_EQ(gGeneralSettings.internalKodachrome, 0);
     EXPECT_EQ(usedProfile(), "film.icc");
+}
+
+// On a preview that is smaller than the file it would look much too strong.
+TEST_F(PaletteTest, SharpeningShowsAsFarAsTheFileIsNoLarger) {
+    test::TestPicture edge(600, 300, 3, 8);
+    for (size_t i = 0; i < edge.samples.size(); ++i) edge.samples[i] = i / 3 % 600 < 300 ? 80 : 160;
+    const std::string file = m_home.Folder().File("edge.tif");
+    test::WriteTiff(file, edge);
+    ASSERT_TRUE(SourceOpenImage(file, false));
+    SetPreviewSize({600, 300});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    FreePixels();
+    ChooseSharpenMode(CurrentFrame(), SharpenMode::Usm);
+    CurrentFrame().usmIntensity = 300;
+    const auto isSharp = [] { return GetDibRows(PreviewDisplay()).At(300, 150, 1) != 160; };
+    for (const auto& [scale, isSeen] : {std::pair{"50", true}, {"200", false}, {"100", true}}) {
+        Type(kScaleX, scale);
+        EXPECT_EQ(isSharp(), isSeen) << scale;
+    }
 }
 
 TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
@@ -397,7 +418,8 @@ TEST_F(PaletteTest, SurvivesEveryClickAndKey) {
         ShowPalettePage(page);
         for (HWND child : ChildWindows(GetControlPalette())) {
             if (!IsWindowVisible(child) || GetWindowType(child) == WindowType::ComboBox) continue;
-            // These open dialogs, which wait: the tools of the palette itself, and the soft proof's.
+            // These open dialogs, which wait: the tools of the palette itself, and the soft
+            // proof's.
             constexpr int kSoftProofPicture = 1447;
             const int id = GetDlgCtrlID(child);
             if (GetParent(child) == GetControlPalette()) continue;
