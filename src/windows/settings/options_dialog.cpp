@@ -22,6 +22,7 @@
 #include "engine/frames/view_records.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
@@ -193,8 +194,18 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             RunAssignProfileDialog();
         }
         Apply();
+        if (CurrentFrame() != m_openFrame) TakeUndoPoint();
         if (!SaveGeneralPreferences(HostPreferenceContext())) ShowAlert(kError, kNotStored);
         m_done = true;
+    }
+
+    // New default settings replace all corrections of the frame.
+    void TakeUndoPoint() const {
+        const FrameSettings frame = std::exchange(CurrentFrame(), m_openFrame);
+        const ToneChannelBlock tone = std::exchange(gMasterToneRecord, m_openTone);
+        SaveFrameSnapshot();
+        CurrentFrame() = frame;
+        gMasterToneRecord = tone;
     }
 
     void PutBack() {

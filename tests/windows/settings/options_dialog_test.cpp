@@ -22,6 +22,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/option_sets.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/pref_document.h"
@@ -266,6 +267,7 @@ TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
     CurrentFrame().cloningRecordId = 300;
     CurrentFrame().cloningOn = CurrentFrame().hasOwnName = 1;
     StoreText(CurrentFrame().outputName, "Grandmother");
+    CurrentFrame().toneBlocks[kRedTone].contrast = 33;
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
         // "<Load factory settings>" is the last entry.
@@ -274,6 +276,9 @@ TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
     });
     EXPECT_EQ(CurrentFrame().cloningRecordId, 300);
     EXPECT_EQ(LoadText(CurrentFrame().outputName), "Grandmother");
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
+    SwapFrameSnapshot();
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 33);
 }
 
 TEST_F(OptionsDialogTest, UndoAndResetTakeBackWhatTheySay) {
