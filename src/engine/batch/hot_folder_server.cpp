@@ -105,8 +105,12 @@ std::vector<StoredSetInfo> ListOptionSetInfos() {
     return ListSets(kOptionSetType, [](int32_t id) -> std::string {
         const auto set =
             LoadOptionSet(gPreferenceFile, id, gGeneralSettings, HostPreferenceContext());
-        return set && set->internalNegative ? "Colvane" : "";
+        return set ? DescribeOptions(*set) : "";
     });
+}
+
+std::string DescribeOptions(const GeneralSettings& settings) {
+    return settings.internalNegative ? "Colvane" : "";
 }
 
 std::vector<HotFolderSettings> LoadHotFolders() {

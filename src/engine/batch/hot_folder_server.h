@@ -14,6 +14,8 @@
 
 namespace qm {
 
+struct GeneralSettings;
+
 constexpr size_t kMostHotFolders = 100;
 
 // In the preferences folder.
@@ -29,6 +31,7 @@ struct StoredSetInfo {
 };
 std::vector<StoredSetInfo> ListFrameSetInfos();
 std::vector<StoredSetInfo> ListOptionSetInfos();
+std::string DescribeOptions(const GeneralSettings& settings);
 
 struct HotFolderProblem {
     size_t folder = 0;  // place in the list

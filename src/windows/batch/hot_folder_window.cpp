@@ -17,6 +17,7 @@
 #include "engine/batch/hot_folder_server.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/image/progress.h"
+#include "engine/settings/general_settings.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/file_dialogs.h"
@@ -181,13 +182,13 @@ HotFolderWindow* gHotFolderWindow = nullptr;
 
 // --- The list and its fields ------------------------------------------------------------------
 
-void FillSets(HWND window, int combo, const std::vector<StoredSetInfo>& sets) {
-    ComboAddString(window, combo, LoadString(kNone));
-    for (const StoredSetInfo& set : sets) {
-        ComboAddString(
-            window, combo,
-            set.description.empty() ? set.name : set.name + " (" + set.description + ")");
-    }
+void FillSets(HWND window, int combo, const std::vector<StoredSetInfo>& sets,
+              const std::string& withoutSet = {}) {
+    const auto add = [&](const std::string& name, const std::string& description) {
+        ComboAddString(window, combo, description.empty() ? name : name + " (" + description + ")");
+    };
+    add(LoadString(kNone), withoutSet);
+    for (const StoredSetInfo& set : sets) add(set.name, set.description);
 }
 
 // 1 for none and for a set that is gone.
@@ -205,7 +206,8 @@ bool HotFolderWindow::OnInitDialog() {
     m_settings = ListFrameSetInfos();
     m_options = ListOptionSetInfos();
     FillSets(m_window, kSettings, m_settings);
-    FillSets(m_window, kOptions, m_options);
+    // Without a set the options of the main window hold, which may still be those for negatives.
+    FillSets(m_window, kOptions, m_options, DescribeOptions(gGeneralSettings));
     for (int size = 0; size < 3; ++size)
         ComboAddString(m_window, kSize, LoadString(kFirstSize + size));
     ComboAddString(m_window, kType, "TIFF");
