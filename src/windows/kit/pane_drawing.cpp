@@ -79,4 +79,13 @@ ScaledFont::~ScaledFont() {
     DeleteObject(m_font);
 }
 
+void DrawPaneHint(HDC dc, RECT content, std::string_view text) {
+    constexpr int kPoints = 10;
+    const ScaledFont font(dc, kPoints);
+    SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
+    SetBkMode(dc, TRANSPARENT);
+    DrawText(dc, text, &content,
+             DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+}
+
 }  // namespace qm

@@ -2,6 +2,8 @@
 // small pictures and texts of a given size.
 #pragma once
 
+#include <string_view>
+
 #include "platform/gdi.h"
 
 namespace qm {
@@ -30,5 +32,8 @@ class ScaledFont {
     HFONT m_font;
     HFONT m_old;
 };
+
+// In the middle of a pane that is empty: what it is for, or why.
+void DrawPaneHint(HDC dc, RECT content, std::string_view text);
 
 }  // namespace qm

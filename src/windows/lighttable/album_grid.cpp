@@ -211,15 +211,9 @@ void AlbumGrid::DrawBorder(HDC dc) {
 
 // What an empty album is for.
 void AlbumGrid::DrawContent(HDC dc) {
-    constexpr int kPoints = 10, kDropHere = 62327;
+    constexpr int kDropHere = 62327;
     PictureView::DrawContent(dc);
-    if (Count() > 0 || m_album.empty()) return;
-    const ScaledFont font(dc, kPoints);
-    SetTextColor(dc, GetSysColor(COLOR_GRAYTEXT));
-    SetBkMode(dc, TRANSPARENT);
-    RECT content = GetContentRect();
-    DrawText(dc, LoadString(kDropHere), &content,
-             DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+    if (Count() == 0 && !m_album.empty()) DrawPaneHint(dc, GetContentRect(), LoadString(kDropHere));
 }
 
 // --- Mouse ----------------------------------------------------------------------------------

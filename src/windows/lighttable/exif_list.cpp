@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/rects.h"
+#include "platform/resources.h"
 #include "windows/kit/pane_drawing.h"
 
 namespace qm {
@@ -29,8 +30,7 @@ void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, i
         DeleteObject(brush);
         const auto write = [&](const std::string& text, int left, int right) {
             RECT cell{left + kInset * scale, line.top, right - kInset * scale, line.bottom};
-            DrawText(dc, text, &cell,
-                     DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+            DrawText(dc, text, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
         };
         write(row.label, line.left, middle);
         write(row.value, middle, line.right);
@@ -44,6 +44,8 @@ void ExifListPane::ShowFile(const std::string& path) {
 }
 
 void ExifListPane::DrawContent(HDC dc) {
+    constexpr int kNothingNoted = 62336;
+    if (m_rows.empty()) DrawPaneHint(dc, GetContentRect(), LoadString(kNothingNoted));
     DrawExifRows(dc, m_rows, GetContentRect(), Scale(), GetScrollPos(true));
 }
 

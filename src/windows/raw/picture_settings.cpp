@@ -281,7 +281,7 @@ void PictureSettingsPanel::PlaceWindow() {
     PlaceBeside(m_palette);
 }
 
-// Clear of the palette: below it, or moved up to it.
+// Clear of the palette: below it, or moved up to it; on a low screen in the opposite corner.
 void PictureSettingsPanel::PlaceBeside(HWND window) {
     RECT panel, palette;
     if (!GetWindowRect(m_window, &panel) || !GetWindowRect(window, &palette)) return;
@@ -289,7 +289,14 @@ void PictureSettingsPanel::PlaceBeside(HWND window) {
     palette.bottom += UnitsToPixels(m_window, kTitleBar);
     const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
     if (!isBelow && !DoRectsMeet(panel, palette)) return;
-    SetWindowPos(m_window, nullptr, palette.left, palette.bottom, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    POINT place{palette.left, palette.bottom};
+    MONITORINFO monitor;
+    if (GetMonitorInfo(MonitorFromWindow(window), &monitor) &&
+        place.y + GetRectHeight(panel) > monitor.rcWork.bottom) {
+        place = {monitor.rcWork.right - GetRectWidth(panel),
+                 monitor.rcWork.bottom - GetRectHeight(panel)};
+    }
+    SetWindowPos(m_window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {

@@ -13,6 +13,7 @@
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -91,6 +92,19 @@ class PictureSettingsTest : public testing::Test {
     test::TempFolder m_folder;
     HWND m_panel;
 };
+
+TEST_F(PictureSettingsTest, CanBeReachedWhereThePaletteLeavesNoRoomBelow) {
+    const HWND palette = CreateDialogParam(
+        test::AddTemplate("dialog 90901 \"Palette\"\n  picture 5 100x600\n"), nullptr, nullptr);
+    ShowWindow(palette, SW_SHOW);
+    showPictureSettings(palette);
+    RECT panel, screen;
+    GetWindowRect(OwnWindows().back(), &panel);
+    GetDesktopRect(&screen);
+    EXPECT_LE(panel.bottom, screen.bottom);
+    EXPECT_GE(panel.left, screen.left);
+    DestroyWindow(palette);
+}
 
 TEST_F(PictureSettingsTest, BendsTheTonesOfOrdinaryPictures) {
     OpenPanel();
