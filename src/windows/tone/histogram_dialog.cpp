@@ -15,6 +15,7 @@
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -30,9 +31,19 @@ using Block = ToneChannelBlock;
 constexpr COLORREF kDark = RGB(40, 40, 40), kMedium = RGB(128, 128, 128),
                    kLight = RGB(250, 250, 250);
 
+// Help is written for inks, with which the two fields of a pair are turned.
+int FindHelpVariant(int control) {
+    constexpr std::pair<int, int> kPairs[] = {{1118, 1119}, {1120, 1121}};
+    for (const auto& [left, right] : kPairs) {
+        if (ShowsRgbChannels() && control == left) return right;
+        if (ShowsRgbChannels() && control == right) return left;
+    }
+    return control;
+}
+
 class HistogramDialog : public ToneTool {
  public:
-    explicit HistogramDialog(HWND owner) : ToneTool(owner, 232, 4) {}
+    explicit HistogramDialog(HWND owner) : ToneTool(owner, kDialog, 4) {}
 
  private:
     enum Item {
@@ -51,6 +62,7 @@ class HistogramDialog : public ToneTool {
         kCastLine = 1313,
         kCastSlider = 1050,
     };
+    static constexpr int kDialog = 232;
     static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
     static constexpr uintptr_t kCouplingTimer = 5003, kAltTimer = 5005;
     static constexpr unsigned kCouplingDelay = 2000, kAltInterval = 250;  // ms
@@ -58,6 +70,7 @@ class HistogramDialog : public ToneTool {
     // --- Values -----------------------------------------------------------------------------
 
     void InitTool() override {
+        SetHelpVariant(kDialog, FindHelpVariant);
         AverageChannelTones(CurrentFrame());
         SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
         m_input = MarkStrip(m_window, kInputStrip, kHistogram, MarkStrip::Side::kBelowPicture);

@@ -10,10 +10,12 @@
 #include "engine/tone/fixed_pipettes.h"
 #include "engine/tone/gradation_presets.h"
 #include "platform/controls.h"
+#include "platform/resources.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_texts.h"
 #include "windows/tone/color_balance_dialog.h"
 #include "windows/tone/expert_dialog.h"
 #include "windows/tone/gradation_dialog.h"
@@ -98,6 +100,19 @@ TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
     for (const int level : {10, 20, 70, 120, 170, 220, 240}) {
         const double stretched = std::clamp((level - 20) * 255.0 / 200, 0.0, 255.0);
         EXPECT_NEAR(RedAt(level), stretched, 2) << level;
+    }
+}
+
+// The two fields stand the other way round with inks.
+TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
+    constexpr int kHighlightHelp = 29009, kShadowHelp = 29010;
+    for (const bool hasInks : {false, true}) {
+        gGeneralSettings.generalColourModelRGB = !hasInks;
+        In(RunHistogramDialog, [&](HWND dialog) {
+            EXPECT_EQ(GetHelpText(232, dialog, 1118).text,
+                      LoadString(hasInks ? kHighlightHelp : kShadowHelp));
+            Press(dialog, IDCANCEL);
+        });
     }
 }
 
