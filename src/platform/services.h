@@ -64,7 +64,10 @@ bool HasDisplay();
 // on the thread of the windows.
 bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed = {});
 
-// --- Monitors -------------------------------------------------------------------------------
+// --- Monitors and windows -------------------------------------------------------------------
+
+// The desktop keeps `window` above the other one from now on, as it did with its owner.
+bool KeepWindowAbove(HWND window, HWND other);
 
 struct MONITORINFO {
     RECT rcMonitor;

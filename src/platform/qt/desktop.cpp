@@ -250,6 +250,18 @@ bool GetMonitorInfo(HMONITOR monitor, MONITORINFO* info) {
     return true;
 }
 
+bool KeepWindowAbove(HWND handle, HWND other) {
+    QWidget* const widget = WidgetOf(handle);
+    const QWidget* const below = WidgetOf(other);
+    if (!widget || !widget->windowHandle() || !below || !below->windowHandle()) return false;
+    // Desktops hear of it when the window is shown.
+    const bool isShown = widget->isVisible();
+    if (isShown) ShowWindow(handle, SW_HIDE);
+    widget->windowHandle()->setTransientParent(below->windowHandle());
+    if (isShown) ShowWindow(handle, SW_SHOWNOACTIVATE);
+    return true;
+}
+
 std::vector<uint8_t> ReadMonitorProfile(HMONITOR monitor) {
     xcb_connection_t* const server = XServer();
     if (!server || !monitor) return {};

@@ -20,6 +20,7 @@ std::optional<std::string> AskForNewAlbum(HWND owner) {
     if (!name) return std::nullopt;
     switch (CreateAlbum(*name)) {
         case AlbumNameResult::kDone:
+            SetCurrentAlbumName(*name);
             return name;
         case AlbumNameResult::kNameTaken:
             ShowAlert(kWarning, kNameTaken);

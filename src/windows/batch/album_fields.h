@@ -9,8 +9,8 @@
 
 namespace qm {
 
-// Asks for the name and makes the album. Nothing when the person cancelled or that name can't be
-// had, which they have been told then.
+// Asks for the name and makes the album, which the light table shows from then on. Nothing when the
+// person cancelled or that name can't be had, which they have been told then.
 std::optional<std::string> AskForNewAlbum(HWND owner);
 
 // Fills a combo box with the albums and selects this one, else the first.

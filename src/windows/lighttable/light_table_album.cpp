@@ -41,6 +41,7 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     SaveAlbum();
     // What couldn't be written is only here.
     if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
+        SetCurrentAlbumName(m_album->Name());
         m_tasks->Post([this] {
             if (!m_album) return;
             m_albums->SetCurrentFolderPath(m_album->Folder(), false);
@@ -88,10 +89,15 @@ void LightTableWindow::SaveAlbum() {
 }
 
 void LightTableWindow::MakeNewAlbum() {
-    const std::optional<std::string> name = AskForNewAlbum(m_window);
-    if (!name) return;
+    if (AskForNewAlbum(m_window)) ShowCurrentAlbum();
+}
+
+// Other dialogs make albums, too.
+void LightTableWindow::ShowCurrentAlbum() {
+    const std::string name = EnsureCurrentAlbum();
+    if (m_album && m_album->Name() == name) return;
     m_albums->Reload();
-    m_albums->SetCurrentFolderPath(GetAlbumFolder(*name).value_or("/"), true);
+    m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), true);
     m_albums->SelectCurrentFolderNode();
 }
 

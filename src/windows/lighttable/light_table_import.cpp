@@ -16,6 +16,7 @@ namespace qm {
 void LightTableWindow::ImportFromCard(bool isOffered) {
     std::optional<ImportRequest> request = RunCardImportDialog(m_window, isOffered);
     m_cards.Rearm();  // the cards that are there were offered
+    ShowCurrentAlbum();
     if (!request) return;
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),

@@ -13,6 +13,7 @@
 #include "engine/session/host_identity.h"
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
+#include "engine/source/source_session.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_window.h"
@@ -56,13 +57,15 @@ LightTableWindow::~LightTableWindow() { Close(); }
 bool LightTableWindow::ShowTable() {
     if (!Open()) return false;
     for (const HWND window : OwnWindows()) {
-        // Pictures are dragged from here into jobs.
         const bool stays = window == m_window || window == GetJobWindow();
         if (stays || !IsWindowVisible(window)) continue;
         m_hiddenWindows.push_back(window);
         ShowWindow(window, SW_HIDE);
     }
     SetForegroundWindow(m_window);
+    KeepWindowAbove(GetJobWindow(), m_window);  // pictures are dragged from here into jobs
+    RefreshJobButtons();
+    ShowCurrentAlbum();
     RefreshCacheSigns();
     ShowSelectedLarge();
     AskForThumbnails();
@@ -80,6 +83,8 @@ bool LightTableWindow::HideTable() {
     m_search = nullptr;
     m_preview->StopReading();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
+    KeepWindowAbove(GetJobWindow(), GetMainWindow());
+    RefreshJobButtons();
     ShowWindow(m_window, SW_HIDE);
     m_thumbnails->Stop();
     return true;
@@ -136,8 +141,12 @@ void LightTableWindow::PlaceWindow() {
     if (IsDialogPlaceKnown(kPlaceSlot)) RestoreDialogPosition(m_window, kPlaceSlot);
 
     LightTableLayout layout = last.value_or(LightTableLayout());
-    if (!last && !gCurrentImage.path.empty()) {
-        layout.overviewFolder = RemovePathFileName(gCurrentImage.path);
+    if (!last) {
+        // The program's sample lies among its data, where people have no pictures.
+        const std::string& path = gCurrentImage.path;
+        const bool isOwnPicture = !path.empty() && path != GetSampleImagePath();
+        layout.overviewFolder =
+            RemovePathFileName(isOwnPicture ? path : GetPicturesFolder().value_or("/"));
     }
     ApplyLayout(layout);
     const std::vector<std::string> selected = ReadOverviewSelection();

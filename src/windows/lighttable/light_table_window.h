@@ -131,6 +131,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // Asks, when the album that is shown can't be saved.
     bool MayLoseChanges() const;
     void MakeNewAlbum();
+    void ShowCurrentAlbum();
     void DeleteCurrentAlbum();
     // Waiting pictures, to be copied into the album's folder.
     void AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,

@@ -22,6 +22,7 @@
 #include "support/data_home.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
+#include "windows/batch/album_fields.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/lighttable/light_table_items.h"
@@ -191,6 +192,16 @@ TEST_F(AlbumTest, TakesCopiesOfDroppedPicturesAndKeepsThem) {
     ShowLightTable();
     m_window = FindLightTable();
     EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
+}
+
+TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
+    const std::string before = AlbumFolder();
+    CloseLightTable();
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    ASSERT_TRUE(AskForNewAlbum(nullptr));
+    ShowLightTable();
+    EXPECT_NE(AlbumFolder(), before);
+    DropOnGrid({Folder() + "/0.tif"}, 1);
 }
 
 TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {

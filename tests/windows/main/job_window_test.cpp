@@ -77,8 +77,13 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         ASSERT_TRUE(IsEditingJobEntry());
         EXPECT_TRUE(HasPreview());
         EXPECT_EQ(GetEditedEntry(), 1);
-        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 70;
+        // It was written before; as it is now it waits again.
+        gJob->entries[1].settings.status = JobStatus::kDone;
         RunCommand(kProcessCommand);  // "Save"
+        EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kDone);
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 70;
+        RunCommand(kProcessCommand);
+        EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kWaiting);
         EXPECT_EQ(gJob->entries[1].Frame().toneBlocks[kRedTone].maximumOutput, 70);
         EXPECT_NE(gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput, 70);
 

@@ -88,6 +88,8 @@ JobEntry GetEditedState() {
 void WriteBackEditedEntry() {
     JobEntry& entry = gJob->entries[gEditing->entry];
     entry = GetEditedState();
+    // A file that was written before is out of date.
+    if (!HasSameSettings(entry, gEditing->start)) entry.settings.status = JobStatus::kWaiting;
     const std::string redEyes = LoadText(entry.Frame().redEyeName);
     if (!redEyes.empty() && !gEditing->loan->KeepRecord(kRedEyeType, redEyes))
         ShowAlert(kCaption, kRedEyesNotKept);
