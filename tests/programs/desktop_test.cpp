@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "engine/base/app_folders.h"
 #include "engine/base/rects.h"
 #include "engine/lighttable/album_file.h"
 #include "support/data_home.h"
@@ -100,7 +99,8 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
 }
 
 TEST_F(DesktopTest, DragsAPictureIntoAnAlbumOfTheLightTable) {
-    WritePicture(*GetProductDataFolder() + "picture.tif");  // the folder that is shown first
+    std::filesystem::create_directory(File("Pictures"));  // is shown first
+    WritePicture(File("Pictures/picture.tif"));
     const Desktop desktop(File("screen"));
     const auto program = desktop.Start({"--light-table"});
     const POINT from = GetRectCenter(desktop.WaitForColor(kPatch));

@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <cstdlib>
+#include <numeric>
 #include <unordered_map>
 
 #include "engine/base/rects.h"
@@ -174,6 +175,22 @@ std::vector<POINT> SnapToGrid(std::span<const RECT> cells, const CellGrid& grid)
         taken.Add(corners.back());
     }
     return corners;
+}
+
+std::vector<size_t> ReadingOrder(std::span<const RECT> cells) {
+    std::vector<size_t> order(cells.size());
+    std::iota(order.begin(), order.end(), size_t{0});
+    std::ranges::stable_sort(order, {}, [&](size_t n) { return cells[n].top; });
+    for (auto row = order.begin(); row != order.end();) {
+        // What begins above the middle of its highest cell stands in the same row.
+        const int middle = (cells[*row].top + cells[*row].bottom) / 2;
+        const auto end =
+            std::find_if(row + 1, order.end(), [&](size_t n) { return cells[n].top >= middle; });
+        std::stable_sort(row, end,
+                         [&](size_t a, size_t b) { return cells[a].left < cells[b].left; });
+        row = end;
+    }
+    return order;
 }
 
 // --- Arrow keys -----------------------------------------------------------------------------

@@ -34,6 +34,9 @@ POINT MoveApart(std::span<const RECT> cells, POINT corner, int distance);
 // The new corners of all cells, each on the nearest free place of the grid.
 std::vector<POINT> SnapToGrid(std::span<const RECT> cells, const CellGrid& grid);
 
+// The cells as people read them: row by row, each from left to right.
+std::vector<size_t> ReadingOrder(std::span<const RECT> cells);
+
 // --- Arrow keys -----------------------------------------------------------------------------
 
 enum class Direction { kLeft, kUp, kRight, kDown };

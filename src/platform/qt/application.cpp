@@ -240,6 +240,11 @@ void Keep(QWindow* window, const QEvent& event) {
         gKept.back().type == QEvent::MouseMove) {
         gKept.pop_back();
     }
+    // Qt sends the press of a double click, too, with a mark for its own windows that copies lack.
+    if (event.type() == QEvent::MouseButtonDblClick && !gKept.empty() &&
+        gKept.back().window == window && gKept.back().type == QEvent::MouseButtonPress) {
+        gKept.pop_back();
+    }
     gKept.push_back({window, event.type(), Recipe(event)});
 }
 

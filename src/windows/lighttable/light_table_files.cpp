@@ -149,7 +149,8 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
 void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     MoveAndRenameTask task;
     // Those that wait to be copied are still other folders' files.
-    for (const PictureItem& picture : view.Pictures()) {
+    for (const size_t n : view.ReadingOrder()) {
+        const PictureItem& picture = view.Pictures()[n];
         if (picture.IsSelected() && !picture.isLoadBlocked) task.files.push_back(picture.path);
     }
     if (task.files.empty()) return;

@@ -12,7 +12,8 @@ namespace {
 
 std::vector<ListedPicture> ListPictures(const PictureView& view, bool onlySelected) {
     std::vector<ListedPicture> pictures;
-    for (const PictureItem& picture : view.Pictures()) {
+    for (const size_t n : view.ReadingOrder()) {
+        const PictureItem& picture = view.Pictures()[n];
         if (picture.isLoadBlocked || (onlySelected && !picture.IsSelected())) continue;
         pictures.push_back({.path = picture.path, .orientation = picture.GetOrientationChoice()});
     }

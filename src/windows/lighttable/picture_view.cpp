@@ -85,6 +85,8 @@ std::vector<RECT> PictureView::Cells(bool onlySelectable) const {
     return cells;
 }
 
+std::vector<size_t> PictureView::ReadingOrder() const { return qm::ReadingOrder(Cells(false)); }
+
 // --- Places ---------------------------------------------------------------------------------
 
 SIZE PictureView::ViewSize() const {
@@ -211,8 +213,8 @@ int PictureView::CountSelected() const { return CountWhere(&PictureItem::IsSelec
 
 std::vector<std::string> PictureView::SelectedPaths() const {
     std::vector<std::string> paths;
-    for (const PictureItem& picture : m_pictures) {
-        if (picture.IsSelected()) paths.push_back(picture.path);
+    for (const size_t n : ReadingOrder()) {
+        if (m_pictures[n].IsSelected()) paths.push_back(m_pictures[n].path);
     }
     return paths;
 }
@@ -307,15 +309,16 @@ bool PictureView::DragSelected(int held) {
     ScreenToClient(GetParentWindow(), &start);
     start = ToContent(start);
     std::vector<ListedPicture> list;
-    for (int n = 0; n < Count(); ++n) {
-        const PictureItem& picture = (*this)[n];
+    for (const size_t n : ReadingOrder()) {
+        const PictureItem& picture = m_pictures[n];
         // What waits to be copied is still another folder's file.
-        if (picture.isLoadBlocked || (!picture.IsSelected() && n != held)) continue;
+        const bool isDragged = picture.IsSelected() || static_cast<int>(n) == held;
+        if (picture.isLoadBlocked || !isDragged) continue;
         list.push_back(
             {.path = picture.path,
              .offset = {start.x - picture.pictureRect.left, start.y - picture.pictureRect.top},
              .orientation = picture.GetOrientationChoice(),
-             .item = static_cast<uint64_t>(n) + 1});
+             .item = uint64_t{n} + 1});
     }
     if (list.empty()) return true;
     const HBITMAP image =

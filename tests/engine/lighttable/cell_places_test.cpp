@@ -40,6 +40,12 @@ TEST(FreePlaces, SnapToTheNearestOnes) {
     EXPECT_EQ(corners, (std::vector<POINT>{{10, 10}, {94, 10}, {10, 121}, {10, 232}}));
 }
 
+TEST(ReadingOrder, GoesRowByRowAlsoWhenPicturesStandAskew) {
+    const std::vector<RECT> cells{
+        {120, 0, 220, 100}, {0, 125, 100, 225}, {0, 30, 100, 130}, {240, 20, 340, 120}, {}};
+    EXPECT_EQ(ReadingOrder(cells), (std::vector<size_t>{4, 2, 0, 3, 1}));
+}
+
 TEST(ArrowKeys, LeadToTheNextPicture) {
     // Three in a row, one below the second, and a lower one far to the right.
     const RECT cells[] = {CellAt(10, 10), CellAt(94, 10), CellAt(178, 10), CellAt(94, 121),
