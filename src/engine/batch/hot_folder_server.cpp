@@ -95,7 +95,7 @@ std::vector<StoredSetInfo> ListFrameSetInfos() {
     return ListSets(kSettingsSetType, [](int32_t id) -> std::string {
         FrameSettings frame;
         LoadSettingsSet(gPreferenceFile, id, frame, false);
-        const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+        const SharpenMode mode = GetSharpenMode(frame);
         if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return {};
         return IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";
     });

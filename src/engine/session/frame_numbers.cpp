@@ -217,8 +217,7 @@ bool SetOriginalSide(FrameSettings& frame, double typed, bool isWidth, const Con
     if (keepsSide) {
         const float scale = isWidth ? frame.scaleX : frame.scaleY;
         auto kept = static_cast<float>(scale * oldSide / side);
-        if (HasScreenFrequency(static_cast<SharpenMode>(frame.sharpenMode)) &&
-            frame.screenFrequency > 0) {
+        if (HasScreenFrequency(GetSharpenMode(frame)) && frame.screenFrequency > 0) {
             kept = std::min(kept, 200.0F * frame.screenFrequency / ResolutionOf(frame));
         }
         SetScale(frame, kept, isWidth, context);

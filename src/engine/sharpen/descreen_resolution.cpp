@@ -43,7 +43,7 @@ void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, b
 }
 
 bool DescreensScan(const FrameSettings& frame) {
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const SharpenMode mode = GetSharpenMode(frame);
     if (frame.bitsPerChannel < 8 || (frame.bitsPerChannel == 16 && frame.hdrOutput)) return false;
     return HasScreenFrequency(mode) ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
 }
@@ -51,7 +51,7 @@ bool DescreensScan(const FrameSettings& frame) {
 int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits) {
     if (!DescreensScan(frame)) return 0;
     // The switches may be left over from an earlier filter.
-    ChooseSharpenMode(frame, static_cast<SharpenMode>(frame.sharpenMode));
+    ChooseSharpenMode(frame, GetSharpenMode(frame));
     FrameSettings scan = frame;
     ComputeDescreenResolution(scan, limits, false);
     frame.descreenWindow = scan.descreenWindow;
@@ -74,7 +74,7 @@ std::vector<AutoSharpenRow> DefaultAutoSharpenTable(SharpenMode mode) {
 
 void SetDescreenParamsFromScreen(FrameSettings& frame, std::span<const AutoSharpenRow> table,
                                  const ScanLimits& limits) {
-    if (!IsAutoSharpenMode(SharpenMode(frame.sharpenMode)) || table.empty()) return;
+    if (!IsAutoSharpenMode(GetSharpenMode(frame)) || table.empty()) return;
     const float scale = std::abs(frame.scaleX + frame.scaleY) / 2;
     double effective = double(scale) * frame.inputResolution / 100;
     if (limits.ratioDenominator != 0 && limits.ratioNumerator != 0) {
@@ -98,7 +98,7 @@ void SetDescreenParamsFromScreen(FrameSettings& frame, std::span<const AutoSharp
 }
 
 void AdaptAutoSharpening(FrameSettings& frame) {
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const SharpenMode mode = GetSharpenMode(frame);
     SetDescreenParamsFromScreen(frame, DefaultAutoSharpenTable(mode), {});
 }
 

@@ -12,14 +12,16 @@ namespace {
 
 constexpr double kCentimetresPerInch = 2.54;
 
-SharpenMode ModeOf(const FrameSettings& frame) { return SharpenMode(frame.sharpenMode); }
-
 bool HasUsmValues(SharpenMode mode) {
     return mode == SharpenMode::Usm || mode == SharpenMode::UsmDescreen ||
            mode == SharpenMode::GrainUsm;
 }
 
 }  // namespace
+
+SharpenMode GetSharpenMode(const FrameSettings& frame) {
+    return static_cast<SharpenMode>(frame.sharpenMode);
+}
 
 bool IsAutoSharpenMode(SharpenMode mode) {
     return (mode >= SharpenMode::AutoSharpenLess && mode <= SharpenMode::AutoSharpenMore) ||
@@ -41,7 +43,7 @@ bool IsGrainMode(SharpenMode mode) {
 }
 
 int GetFilterMarginRows(const FrameSettings& frame) {
-    const SharpenMode mode = ModeOf(frame);
+    const SharpenMode mode = GetSharpenMode(frame);
     if (IsGrainMode(mode)) return 3;
     if (mode != SharpenMode::Usm && mode != SharpenMode::UsmDescreen && !IsAutoSharpenMode(mode)) {
         return 1;
@@ -64,7 +66,7 @@ void ChooseSharpenMode(FrameSettings& frame, SharpenMode mode) {
 }
 
 bool HasChangedSharpenSettings(const FrameSettings& frame, const FrameSettings& defaults) {
-    const SharpenMode mode = ModeOf(frame);
+    const SharpenMode mode = GetSharpenMode(frame);
     const auto differs = [&](auto... members) {
         return ((frame.*members != defaults.*members) || ...);
     };
@@ -77,7 +79,7 @@ bool HasChangedSharpenSettings(const FrameSettings& frame, const FrameSettings& 
 }
 
 void ResetSharpenSettings(FrameSettings& frame, const FrameSettings& defaults) {
-    const SharpenMode mode = ModeOf(frame);
+    const SharpenMode mode = GetSharpenMode(frame);
     const auto reset = [&](auto... members) { ((frame.*members = defaults.*members), ...); };
     using F = FrameSettings;
     if (HasUsmValues(mode)) {
@@ -110,7 +112,7 @@ int ParseScreenFrequency(std::string_view presetName) {
 SharpenSettings SharpenSettings::FromFrame(const FrameSettings& frame, bool isNegative) {
     const auto percent = [](int value) { return std::clamp(value, 0, 100); };
     SharpenSettings settings;
-    settings.mode = ModeOf(frame);
+    settings.mode = GetSharpenMode(frame);
     settings.threshold = percent(frame.usmThreshold);
     settings.intensity = std::clamp<int>(frame.usmIntensity, 0, 500);
     settings.sharpenUpTo = percent(frame.usmSharpenUpTo);

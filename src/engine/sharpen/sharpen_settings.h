@@ -34,6 +34,8 @@ enum class SharpenMode : uint8_t {
     AutoDescreenRetainText = 15,
 };
 
+SharpenMode GetSharpenMode(const FrameSettings& frame);
+
 // Lines per inch: what a print has when nothing is known about it.
 constexpr int16_t kMagazineRuling = 133;
 

@@ -55,7 +55,7 @@ bool ApplyUsmPreset(std::span<const uint8_t> record, FrameSettings& frame) {
     frame.usmLightContour = percent(preset.lightContour);
     frame.usmDarkContour = percent(preset.darkContour);
 
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const SharpenMode mode = GetSharpenMode(frame);
     ChooseSharpenMode(frame, IsGrainMode(mode)      ? SharpenMode::GrainUsm
                              : IsDescreenMode(mode) ? SharpenMode::UsmDescreen
                                                     : SharpenMode::Usm);
@@ -64,8 +64,8 @@ bool ApplyUsmPreset(std::span<const uint8_t> record, FrameSettings& frame) {
 
 bool HasUsmPreset(std::span<const uint8_t> record, const FrameSettings& frame) {
     StoredPreset preset;
-    return static_cast<SharpenMode>(frame.sharpenMode) == SharpenMode::Usm &&
-           RecordFromBytes(record, preset) && preset == Pack(frame);
+    return GetSharpenMode(frame) == SharpenMode::Usm && RecordFromBytes(record, preset) &&
+           preset == Pack(frame);
 }
 
 }  // namespace qm

@@ -100,7 +100,7 @@ void AdaptToBasicMode(FrameSettings& frame) {
     const double scale = GetScale(frame);
     const double across = GetFrameNumber(frame, FrameNumber::kScaleX, BasicNumbers());
     if (scale < kSmallestScale || scale > kLargestScale || across != scale) SetScale(frame, scale);
-    if (GetBasicFilterName(static_cast<SharpenMode>(frame.sharpenMode)).empty())
+    if (GetBasicFilterName(GetSharpenMode(frame)).empty())
         ChooseSharpenMode(frame, SharpenMode::NoFilter);
 }
 
@@ -135,7 +135,7 @@ CompanionInitBlock DescribeSession(const FrameSettings& frame) {
         const int id = kFirstFilter + static_cast<int>(i);
         if (name.empty()) continue;
         Add(block.filters, id, name);
-        if (filters[i] == static_cast<SharpenMode>(frame.sharpenMode)) block.filters.selected = id;
+        if (filters[i] == GetSharpenMode(frame)) block.filters.selected = id;
     }
     for (const auto& known : kResolutions) Add(block.resolutions, known.id, LoadString(known.text));
     block.resolutions.selected = FindResolution(frame.inputResolution).id;

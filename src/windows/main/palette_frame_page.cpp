@@ -174,7 +174,7 @@ void FramePage::ShowLists() {
     const auto place = std::ranges::find(types, type) - types.begin();
     ComboSelect(m_window, kTypeList, static_cast<int>(place) + 1);
 
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const SharpenMode mode = GetSharpenMode(frame);
     const std::vector<SharpenMode> modes = GetOfferedSharpenModes(mode);
     ComboReset(m_window, kFilterList);
     for (SharpenMode offered : modes) {
@@ -235,12 +235,10 @@ void FramePage::ChooseImageType() {
 
 void FramePage::ChooseFilter() {
     const FrameSettings& frame = CurrentFrame();
-    const std::vector<SharpenMode> modes =
-        GetOfferedSharpenModes(static_cast<SharpenMode>(frame.sharpenMode));
+    const std::vector<SharpenMode> modes = GetOfferedSharpenModes(GetSharpenMode(frame));
     const int chosen = ComboGetSelection(m_window, kFilterList);
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
-    TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)],
-                                  static_cast<SharpenMode>(frame.sharpenMode)));
+    TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)], GetSharpenMode(frame)));
     if (IsFlowGuideWaiting()) ResumeFlowGuide();
 }
 

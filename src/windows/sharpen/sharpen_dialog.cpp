@@ -27,14 +27,13 @@
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/drawing.h"
 #include "windows/kit/held_button.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
-#include "windows/sharpen/patch_view.h"
+#include "windows/sharpen/patch_pictures.h"
 
 namespace qm {
 namespace {
@@ -143,7 +142,6 @@ enum Text {
     kNamePresetText,
     kNoScreenFoundText,
     kPresetNameText,
-    kHintText = 60553,
 };
 
 constexpr FourCharCode kDialogSizeType = MakeFourCharCode("DMSU");
@@ -151,16 +149,11 @@ constexpr int32_t kDialogSizeId = 128;
 constexpr int kCollapsedImage = 436;
 constexpr int kExpandedImage = 437;
 constexpr int kPatchCursor = 230;
-constexpr int kMoveCursor = 227;
 constexpr uintptr_t kWatchTimer = 5100;
 constexpr unsigned kWatchInterval = 250;  // ms
 
 // Intensity and threshold of the presets for grain.
 constexpr std::array<std::array<int16_t, 2>, 3> kGrainValues{{{50, 15}, {75, 20}, {100, 25}}};
-
-SharpenMode ModeOf(const FrameSettings& frame) {
-    return static_cast<SharpenMode>(frame.sharpenMode);
-}
 
 // The group of values for grain is opened by the person, and then stays open.
 bool gShowsGrainValues = false;
@@ -199,6 +192,7 @@ class SharpenDialog : public ToolDialog {
         NameFields();
         RestoreSize();
         ArrangeGroups();
+        m_pictures.Attach(m_window, kBefore, kAfter);
         if (const auto centre = LoadPatchCentre()) ReadPatch(*centre);
         SetTimer(m_window, kWatchTimer, kWatchInterval);
     }
@@ -215,7 +209,7 @@ class SharpenDialog : public ToolDialog {
         gGeneralSettings.internalUnsharpPrevMonochrome = m_savedMonochrome;
         gGeneralSettings.generalMeasureUnitsA = m_savedUnit;
         // Read again for the old values, it would be measured, and the frame changed by that.
-        m_patch = {};
+        m_pictures.Forget();
     }
     void ResetValues() override {
         ResetSharpenSettings(CurrentFrame(), m_defaults);
@@ -253,8 +247,8 @@ class SharpenDialog : public ToolDialog {
 
     // --- What is seen -----------------------------------------------------------------------
 
-    bool IsDescreening() const { return IsDescreenMode(ModeOf(CurrentFrame())); }
-    bool IsGrain() const { return IsGrainMode(ModeOf(CurrentFrame())); }
+    bool IsDescreening() const { return IsDescreenMode(GetSharpenMode(CurrentFrame())); }
+    bool IsGrain() const { return IsGrainMode(GetSharpenMode(CurrentFrame())); }
 
     // Values that are only seen while their group is unfolded; folding it resets them.
     bool HasFoldedValues() const {
@@ -273,12 +267,13 @@ class SharpenDialog : public ToolDialog {
     // Shows the groups and values that belong to the filter, when others are seen.
     void ArrangeGroups() {
         m_showsUsmValues |= HasFoldedValues();
-        const Arrangement wanted{ModeOf(CurrentFrame()), m_showsUsmValues, gShowsGrainValues};
+        const Arrangement wanted{GetSharpenMode(CurrentFrame()), m_showsUsmValues,
+                                 gShowsGrainValues};
         if (std::exchange(m_arranged, wanted) == wanted) return;
         RECT picture{};
         GetItemRect(m_window, kAfter, &picture);
         const bool isDescreening = IsDescreening();
-        const bool usesUsm = !IsGrain() && ModeOf(CurrentFrame()) != SharpenMode::Descreen;
+        const bool usesUsm = !IsGrain() && GetSharpenMode(CurrentFrame()) != SharpenMode::Descreen;
         ShowItems({kScreenGroup, kScreenGuide, kScreenTitle, kScreenList, kRuling, kRulingUnit,
                    kAdaptationTitle, kAdaptation, kSensitivityTitle, kSensitivity, kRetainEdges,
                    kRetainText, kIntenseMoire, kUseUsm},
@@ -322,13 +317,13 @@ class SharpenDialog : public ToolDialog {
     void ShowValues() override {
         const FrameSettings& frame = CurrentFrame();
         ArrangeGroups();
-        SetWindowText(m_window, GetSharpenModeName(ModeOf(frame)));
+        SetWindowText(m_window, GetSharpenModeName(GetSharpenMode(frame)));
         ShowTitles();
         SetItemCheck(m_window, kMonochrome,
                      IsDescreening() ? m_detectsScreen
                                      : gGeneralSettings.internalUnsharpPrevMonochrome != 0);
         SetItemCheck(m_window, kIntenseMoire, !frame.descreenSmallWindow);
-        SetItemCheck(m_window, kUseUsm, ModeOf(frame) == SharpenMode::UsmDescreen);
+        SetItemCheck(m_window, kUseUsm, GetSharpenMode(frame) == SharpenMode::UsmDescreen);
         SetItemCheck(m_window, kSoftShadows, frame.usmShadowsSoft);
         SetItemCheck(m_window, kRetainEdges, frame.retainEdges);
         SetItemCheck(m_window, kRetainText, frame.retainEdges && frame.retainText);
@@ -358,7 +353,7 @@ class SharpenDialog : public ToolDialog {
             SetItemString(m_window, kBeforeTitle, before);
             SetItemString(m_window, kAfterTitle, after);
         };
-        switch (ModeOf(CurrentFrame())) {
+        switch (GetSharpenMode(CurrentFrame())) {
             case Descreen:
                 return show(kNotDescreenedText, kDescreenedText);
             case UsmDescreen:
@@ -527,13 +522,12 @@ class SharpenDialog : public ToolDialog {
         switch (control) {
             case kZoomOut:
             case kZoomIn:
-                m_view.ChangeZoom(control == kZoomIn ? 1 : -1);
-                SetItemText(m_window, kZoomText, std::to_string(m_view.Zoom()) + "x");
-                DrawPictures();
+                m_pictures.ChangeZoom(control == kZoomIn ? 1 : -1);
+                SetItemText(m_window, kZoomText, std::to_string(m_pictures.Zoom()) + "x");
                 return true;
             case kPickPatch:
-                if (m_patch && IsKeyDown(VK_SHIFT)) {
-                    ReadPatch(m_centre);
+                if (m_pictures.Patch() && IsKeyDown(VK_SHIFT)) {
+                    ReadPatch(m_pictures.Centre());
                 } else {
                     m_picksPatch = !m_picksPatch;
                     UpdatePreviewCursor();
@@ -546,7 +540,7 @@ class SharpenDialog : public ToolDialog {
                 } else {
                     gGeneralSettings.internalUnsharpPrevMonochrome =
                         IsItemChecked(m_window, kMonochrome);
-                    ShowPatch();
+                    m_pictures.Update();
                 }
                 return true;
             case kIntenseMoire:
@@ -559,7 +553,7 @@ class SharpenDialog : public ToolDialog {
                 return Change([&] { frame.usmShadowsSoft = !frame.usmShadowsSoft; });
             case kUseUsm:
                 return Change([&] {
-                    ChooseSharpenMode(frame, ModeOf(frame) == SharpenMode::UsmDescreen
+                    ChooseSharpenMode(frame, GetSharpenMode(frame) == SharpenMode::UsmDescreen
                                                  ? SharpenMode::Descreen
                                                  : SharpenMode::UsmDescreen);
                 });
@@ -655,21 +649,19 @@ class SharpenDialog : public ToolDialog {
     // --- The patch --------------------------------------------------------------------------
 
     void ReadPatch(const DoublePoint& centre) {
-        m_centre = centre;
-        m_patchSize = GetUnturnedItemSize(m_window, kAfter);
-        const int error = m_patch.Read(centre, m_patchSize, CurrentFrame());
+        const int error = m_pictures.Read(centre);
         if (error != kNoImageError) {
             ShowAlertWithText(kErrorText, GetImageErrorText(gCurrentImage.path, error));
         } else {
-            SavePatchPlace(m_patch, CurrentFrame());
+            SavePatchPlace(m_pictures.Patch(), CurrentFrame());
             if (m_detectsScreen) DetectScreen();
         }
-        ShowPatch();
+        m_pictures.Update();
     }
 
     void DetectScreen() {
-        if (!m_patch) return;
-        if (const auto ruling = m_patch.MeasureRuling(CurrentFrame())) {
+        if (!m_pictures.Patch()) return;
+        if (const auto ruling = m_pictures.Patch().MeasureRuling(CurrentFrame())) {
             Change([&] { SetRuling(*ruling); });
         } else {
             m_detectsScreen = false;
@@ -680,53 +672,16 @@ class SharpenDialog : public ToolDialog {
 
     void UpdateToolPreview(bool isMoving) override {
         // Another resolution for the scan comes with "Ret. edges".
-        if (m_patch && !m_patch.IsReadFor(CurrentFrame())) return ReadPatch(m_centre);
-        ShowPatch();
+        if (m_pictures.Patch() && !m_pictures.Patch().IsReadFor(CurrentFrame()))
+            return ReadPatch(m_pictures.Centre());
+        m_pictures.Update();
         if (!isMoving) ToolDialog::UpdateToolPreview(false);
-    }
-
-    // Computes both pictures. `filters` is off while the person compares.
-    void ShowPatch(bool filters = true) {
-        FrameSettings frame = CurrentFrame();
-        m_beforePicture = m_patch.Render(frame, false);
-        if (!filters && ModeOf(frame) == SharpenMode::UsmDescreen) {
-            ChooseSharpenMode(frame, SharpenMode::Descreen);
-            filters = true;
-        }
-        m_afterPicture = m_patch.Render(frame, filters);
-        if (gGeneralSettings.internalUnsharpPrevMonochrome && !IsDescreening()) {
-            MakeDibGrey(m_beforePicture);
-            MakeDibGrey(m_afterPicture);
-        }
-        DrawPictures();
-    }
-
-    static void MakeDibGrey(PackedDib& dib) {
-        if (!dib) return;
-        const Rows<uint8_t> rows = GetDibRows(dib);
-        for (int32_t y = 0; y < rows.count; ++y) {
-            for (int32_t x = 0; x < rows.width; ++x) {
-                const int sum = rows.At(x, y, 0) + rows.At(x, y, 1) + rows.At(x, y, 2);
-                for (int plane = 0; plane < 3; ++plane)
-                    rows.At(x, y, plane) = static_cast<uint8_t>(sum / 3);
-            }
-        }
-    }
-
-    void DrawPictures() {
-        if (!m_patch) {
-            DrawHint(m_window, kBefore, LoadString(kHintText), GetSysColor(COLOR_WINDOWTEXT));
-            DrawHint(m_window, kAfter, "", 0);
-            return;
-        }
-        m_view.Draw(m_beforePicture, m_window, kBefore);
-        m_view.Draw(m_afterPicture, m_window, kAfter);
     }
 
     bool OnPreviewMouse(const PreviewMouse& mouse) override {
         if (!m_picksPatch || mouse.isRightButton || mouse.kind != PreviewMouse::Press) return false;
         m_picksPatch = false;
-        m_view.Reset();
+        m_pictures.ResetZoom();
         SetItemText(m_window, kZoomText, "1x");
         ReadPatch(PreviewPointToImage(GetPreviewGeometry(), mouse.point, true));
         UpdatePreviewCursor();
@@ -736,55 +691,22 @@ class SharpenDialog : public ToolDialog {
 
     bool OnToolTimer(uintptr_t id) override {
         if (id != kWatchTimer) return false;
-        SetItemTextIfChanged(m_window, kPickPatch,
-                             m_patch && IsKeyDown(VK_SHIFT) ? LoadString(kUpdateText) : m_pickText);
-        // The person has changed the size of the dialog.
-        if (!IsKeyDown(VK_LBUTTON) && GetUnturnedItemSize(m_window, kAfter) != m_patchSize) {
-            if (m_patch) {
-                ReadPatch(m_centre);
+        const bool hasPatch{m_pictures.Patch()};
+        SetItemTextIfChanged(
+            m_window, kPickPatch,
+            hasPatch && IsKeyDown(VK_SHIFT) ? LoadString(kUpdateText) : m_pickText);
+        if (!IsKeyDown(VK_LBUTTON) && m_pictures.HaveNewSize()) {
+            if (hasPatch) {
+                ReadPatch(m_pictures.Centre());
             } else {
-                m_patchSize = GetUnturnedItemSize(m_window, kAfter);
-                DrawPictures();
+                m_pictures.Update();
             }
         }
         return true;
     }
 
     intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        const POINT cursor = GetCursorPos();
-        const bool isOverAfter = IsPointInItem(m_window, kAfter, cursor);
-        const bool isOverBefore = IsPointInItem(m_window, kBefore, cursor);
-        if (!isOverAfter && !isOverBefore) return message == WM_PAINT ? (DrawPictures(), 0) : 0;
-        const bool isMoving = IsKeyDown(VK_SHIFT);
-        switch (message) {
-            case WM_PAINT:
-                DrawPictures();
-                return 0;
-            case WM_SETCURSOR:
-                return isMoving && SetCursorShape(kMoveCursor);
-            case WM_LBUTTONDOWN:
-                if (isMoving) {
-                    MovePictures(GetDlgItem(m_window, isOverAfter ? kAfter : kBefore));
-                } else if (isOverAfter && m_patch &&
-                           ModeOf(CurrentFrame()) != SharpenMode::Descreen) {
-                    constexpr int kPoll = 50;  // ms
-                    ShowPatch(false);
-                    RepeatWhileHeld(kPoll, [] {});
-                    ShowPatch();
-                }
-                return 1;
-            default:
-                return 0;
-        }
-    }
-
-    void MovePictures(HWND picture) {
-        POINT last = CursorInWindow(picture);
-        FollowDrag(picture, last, [&](POINT point) {
-            m_view.Move(point.x - last.x, point.y - last.y);
-            last = point;
-            DrawPictures();
-        });
+        return m_pictures.OnMessage(message);
     }
 
     static constexpr std::array kAutoLevelModes{
@@ -813,12 +735,7 @@ class SharpenDialog : public ToolDialog {
 
     PresetBox m_presets;
 
-    SharpenPatch m_patch;
-    DoublePoint m_centre;
-    SIZE m_patchSize;  // of the items that it was read for
-    PackedDib m_beforePicture;
-    PackedDib m_afterPicture;
-    PatchView m_view;
+    PatchPictures m_pictures;
     bool m_picksPatch = false;
     std::string m_pickText;
 };

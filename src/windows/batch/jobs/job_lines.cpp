@@ -54,7 +54,7 @@ std::vector<int> FindSigns(const JobEntry& entry) {
 }
 
 std::string DescribeFilter(const FrameSettings& frame) {
-    const auto mode = static_cast<SharpenMode>(frame.sharpenMode);
+    const SharpenMode mode = GetSharpenMode(frame);
     if (mode == SharpenMode::NoFilter) return LoadString(kNoFilter);
     std::string text = GetSharpenModeName(mode);
     if (mode != SharpenMode::Usm) return text;
