@@ -199,11 +199,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        if (message == WM_MEASUREITEM)
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        if (message == WM_DRAWITEM)
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        return 0;
+        return HandleIconComboMessage(message, lParam);
     }
 
     // --- Following the session --------------------------------------------------------------

@@ -104,6 +104,17 @@ void DrawPicture(const DRAWITEMSTRUCT& draw, HBITMAP picture, int left) {
 
 }  // namespace
 
+intptr_t HandleIconComboMessage(unsigned message, intptr_t lParam) {
+    switch (message) {
+        case WM_MEASUREITEM:
+            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        case WM_DRAWITEM:
+            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        default:
+            return 0;
+    }
+}
+
 bool MeasureIconComboItem(MEASUREITEMSTRUCT* measure) {
     measure->itemHeight = TextLineHeight();
     return true;

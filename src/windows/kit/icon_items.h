@@ -25,6 +25,8 @@ struct IconListEntry {
     uint32_t flags = 0;  // the bits above, without marks and pictures
 };
 
+// For `OnMessage` of dialogs whose only drawn items are such combo boxes.
+intptr_t HandleIconComboMessage(unsigned message, intptr_t lParam);
 bool MeasureIconComboItem(MEASUREITEMSTRUCT* measure);
 bool DrawIconComboItem(const DRAWITEMSTRUCT& draw);
 bool MeasureIconListItem(MEASUREITEMSTRUCT* measure);

@@ -81,13 +81,7 @@ class SearchPlaceDialog : public DialogPanelBase {
         return true;
     }
     intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        if (message == WM_MEASUREITEM) {
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        }
-        if (message == WM_DRAWITEM) {
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        }
-        return 0;
+        return HandleIconComboMessage(message, lParam);
     }
 
     std::optional<std::string> m_album;

@@ -24,14 +24,7 @@ bool PalettePanel::OnNotify(int, NMHDR* header) {
 }
 
 intptr_t PalettePanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    switch (message) {
-        case WM_MEASUREITEM:
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        case WM_DRAWITEM:
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        default:
-            return 0;
-    }
+    return HandleIconComboMessage(message, lParam);
 }
 
 }  // namespace qm

@@ -300,14 +300,7 @@ void PictureSettingsPanel::PlaceBeside(HWND window) {
 }
 
 intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    switch (message) {
-        case WM_MEASUREITEM:
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        case WM_DRAWITEM:
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        default:
-            return 0;
-    }
+    return HandleIconComboMessage(message, lParam);
 }
 
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {

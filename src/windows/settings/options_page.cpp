@@ -89,13 +89,7 @@ bool OptionsPage::OnTimer(uintptr_t id) {
 }
 
 intptr_t OptionsPage::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    if (message == WM_MEASUREITEM) {
-        return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-    }
-    if (message == WM_DRAWITEM) {
-        return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-    }
-    return 0;
+    return HandleIconComboMessage(message, lParam);
 }
 
 std::string ChooseWritableFolder(HWND owner, int titleId, const std::string& current) {

@@ -27,7 +27,6 @@
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/held_button.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"

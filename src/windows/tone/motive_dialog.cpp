@@ -148,11 +148,7 @@ class MotiveDialog : public ToolDialog {
     }
 
     intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        if (message == WM_MEASUREITEM)
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        if (message == WM_DRAWITEM)
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        return 0;
+        return HandleIconComboMessage(message, lParam);
     }
 
     MotivePreset m_preset;
