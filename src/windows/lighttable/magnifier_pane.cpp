@@ -1,10 +1,11 @@
 #include "windows/lighttable/magnifier_pane.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
+#include "engine/base/number_text.h"
 #include "engine/base/rects.h"
+#include "platform/resources.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/lighttable/exif_list.h"
 
@@ -12,18 +13,12 @@ namespace qm {
 namespace {
 
 constexpr int kLargest = 512;  // units
+constexpr int kPixels = 658;   // text
 
 std::string BytesAsText(int64_t bytes) {
-    constexpr int64_t kKilo = 1024, kMega = kKilo * kKilo;
-    char text[64];
-    if (bytes <= kKilo) {
-        std::snprintf(text, sizeof text, "%lld Byte", static_cast<long long>(bytes));
-    } else if (bytes <= kMega) {
-        std::snprintf(text, sizeof text, "%.2f KB", double(bytes) / kKilo);
-    } else {
-        std::snprintf(text, sizeof text, "%.2f MB", double(bytes) / kMega);
-    }
-    return text;
+    constexpr double kKilo = 1024, kMega = kKilo * kKilo;
+    return bytes <= kMega ? FormatDecimal(bytes / kKilo, 2) + " KB"
+                          : FormatDecimal(bytes / kMega, 2) + " MB";
 }
 
 SIZE UprightSize(const PackedDib& picture, Orientation orientation) {
@@ -117,8 +112,8 @@ void MagnifierPane::Describe() const {
     const Details* const details = FindDetails(m_path);
     if (!details || !details->size) return m_described("");
     const ImageFileSize& size = *details->size;
-    m_described(std::to_string(size.pixels.cx) + " x " + std::to_string(size.pixels.cy) +
-                " Pixel (" + BytesAsText(size.bytes) + ")");
+    m_described(std::to_string(size.pixels.cx) + " x " + std::to_string(size.pixels.cy) + " " +
+                LoadString(kPixels) + " (" + BytesAsText(size.bytes) + ")");
 }
 
 // Larger than the pane where the mouse says which part is seen.
