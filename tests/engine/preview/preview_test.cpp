@@ -9,10 +9,12 @@
 #include <thread>
 
 #include "engine/base/alerts.h"
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/image_writer.h"
+#include "engine/frames/dust_settings.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -21,6 +23,7 @@
 #include "engine/pipeline/final_image.h"
 #include "engine/preview/sharpen_patch.h"
 #include "engine/preview/stored_preview.h"
+#include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/general_preferences.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -32,6 +35,7 @@
 #include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
+#include "support/made_itp_file.h"
 #include "support/printed_page.h"
 #include "support/tiff_fixture.h"
 
@@ -317,12 +321,12 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     frame.sharpenMode = static_cast<uint8_t>(SharpenMode::Usm);
     frame.usmIntensity = 40;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    const RowBlock image = MakeFinalImage();
+    RowBlock image = MakeFinalImage();
     const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
     const auto expectImage = [&](const char* name) {
         for (int32_t y = 0; y < picture.height; ++y) {
             for (int32_t x = 0; x < picture.width; ++x) {
-                ASSERT_EQ(ColorOf(shown, x, y), ColorOf(image.As<uint8_t>(), x, y))
+                ASSERT_EQ(ColorOf(shown, x, y), ColorOf(std::as_const(image).As<uint8_t>(), x, y))
                     << name << ": " << x << ", " << y;
             }
         }
@@ -334,7 +338,19 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     frame.usmMatrix = 2;
     UpdatePreview(frame);
     expectImage("automatic");
+    // Where dust is removed, here in a place too small to be seen, sharpening comes behind colours.
+    ASSERT_TRUE(
+        WriteMaskRecord(kMaskType, 128, "speck", {Region(RECT{0, 0, 1, 1}), {0, 0, 9999, 9999}}));
+    gGeneralSettings.internalDSCExpertModeOn = 1;
+    frame.dustMode = kVisibleDust;
+    ResetFrameDustSets(frame, false);
+    StoreText(frame.dustSets[0].maskName, "speck");
+    frame.globalColorValues = {40, -40, 50, 0, 30, 50};
+    image = MakeFinalImage();
+    UpdatePreview(frame);
+    expectImage("without dust");
     frame.scaleX = frame.scaleY = 200;  // now the preview is half as large as the output
+    frame.globalColorValues = {};
     UpdatePreview(frame);
     EXPECT_EQ(ColorOf(shown, 5, 0)[0], picture.At(5, 0, 0));
 }
@@ -652,6 +668,11 @@ TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
              frame.invert = 1;
              gGeneralSettings.specialColourFilter = 3;
          }},
+        {"calibrated",
+         [](FrameSettings&) {
+             gGeneralSettings.cmsInputToInternal = kCalibratedInput;
+             StoreText(gGeneralSettings.cmsIndividualProfile, "device");
+         }},
         {"inverted line art",
          [](FrameSettings& frame) {
              frame.imageKind = 0;
@@ -659,6 +680,8 @@ TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
          }},
     };
     LoadGeneralPreferences({});
+    ASSERT_TRUE(SaveFileAtomically(*GetProductDataFolder() + "device.itp",
+                                   test::MakeItpFile(std::endian::little, 2)));
     const GeneralSettings preferences = gGeneralSettings;
     for (const int bits : {8, 16}) {
         for (const Correction& test : cases) {
