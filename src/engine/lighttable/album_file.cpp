@@ -118,7 +118,7 @@ bool OpenForWriting(ResourceFile& file, const std::string& path) {
     constexpr int kAttempts = 100;
     for (int attempt = 0; attempt < kAttempts; ++attempt) {
         if (file.Open(path)) return true;
-        if (GetFileStatus(path) && !OpenFile(path, FileAccess::ReadWrite)) return false;
+        if (!OpenFile(path, FileAccess::ReadWrite)) return false;  // nobody can write it
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return false;

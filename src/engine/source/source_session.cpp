@@ -74,7 +74,9 @@ std::string GetSampleImagePath() {
     const std::optional<std::string> folder = GetProductDataFolder();
     if (!folder) return {};
     const std::string path = *folder + "QM_CalImage.jpg";
-    if (GetFileStatus(path)) return path;
+    // The program couldn't start with a damaged one.
+    CurrentImage image;
+    if (DescribeImageFile(path, image) == kReadDone) return path;
     const auto picture = ReadWholeFile(ResourceFolder() + "/images/sample.jpg");
     return picture && SaveFileAtomically(path, *picture) ? path : std::string();
 }

@@ -418,11 +418,13 @@ TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
     EXPECT_EQ(gCurrentImage.path, path);
     EXPECT_FALSE(gCurrentImage.needsPreview);
 
-    // Cancelling keeps the image; a picture that is gone gives way to the sample.
+    // Cancelling keeps the image; a picture that is gone gives way to the sample, which is made
+    // anew where it is damaged.
     options.chooseFile = [](const std::string&) { return std::string(); };
     EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kKept);
     EXPECT_EQ(gCurrentImage.path, path);
     std::filesystem::remove(path);
+    std::filesystem::resize_file(GetSampleImagePath(), 100);
     EXPECT_EQ(SourceStartSession(Request(2), {}), SourceStart::kStarted);
     EXPECT_EQ(gCurrentImage.path, GetSampleImagePath());
     EXPECT_EQ(m_alerts.count, 0);
