@@ -7,7 +7,7 @@ set(jpeg12Folder ${CMAKE_SOURCE_DIR}/build/jpeg12)
 if(QM_JPEG12 AND NOT QM_JPEG12_TRIED AND NOT EXISTS ${jpeg12Folder}/libjpeg12.a)
     message(STATUS "Building the JPEG library for 12 bits")
     execute_process(COMMAND ${CMAKE_SOURCE_DIR}/cmake/build_jpeg12.sh ${jpeg12Folder}
-        RESULT_VARIABLE jpeg12Failed OUTPUT_QUIET ERROR_FILE ${CMAKE_BINARY_DIR}/jpeg12.log TIMEOUT 180)
+        RESULT_VARIABLE jpeg12Failed OUTPUT_QUIET ERROR_FILE ${CMAKE_BINARY_DIR}/jpeg12.log TIMEOUT 600)
     if(jpeg12Failed)
         message(STATUS "  not available, see ${CMAKE_BINARY_DIR}/jpeg12.log; try again with -U QM_JPEG12_TRIED")
     endif()
