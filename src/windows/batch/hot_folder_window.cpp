@@ -13,6 +13,7 @@
 
 #include "engine/base/error_log.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/formats/jpeg_options.h"
@@ -635,15 +636,12 @@ class HiddenHotFolderWindow : public HotFolderWindow {
 void RunHotFolderWindow(HWND owner, const HotFolderDialog* dialog) {
     if (dialog) {
         HiddenHotFolderWindow window(*dialog);
-        gHotFolderWindow = &window;
-        const bool wasOpen = window.RunUnseen();
-        gHotFolderWindow = nullptr;
-        if (wasOpen) return;
+        const ScopedValue<HotFolderWindow*> open(gHotFolderWindow, &window);
+        if (window.RunUnseen()) return;
     }
     HotFolderWindow window(owner);
-    gHotFolderWindow = &window;
+    const ScopedValue<HotFolderWindow*> open(gHotFolderWindow, &window);
     window.Run();
-    gHotFolderWindow = nullptr;
 }
 
 HWND GetHotFolderWindow() { return gHotFolderWindow ? gHotFolderWindow->Window() : HWND(); }

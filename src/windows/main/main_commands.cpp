@@ -203,13 +203,23 @@ void RunHotFolders() {
 }
 
 void OpenHotFolders() {
-    std::vector<HWND> hidden;
-    for (const HWND window : OwnWindows()) {
-        if (IsWindowVisible(window)) hidden.push_back(window);
-    }
-    for (const HWND window : hidden) ShowWindow(window, SW_HIDE);
+    // The others come back whatever happens: without windows nobody could end the program.
+    struct Hidden {
+        Hidden() {
+            for (const HWND window : OwnWindows()) {
+                if (IsWindowVisible(window)) windows.push_back(window);
+            }
+            for (const HWND window : windows) ShowWindow(window, SW_HIDE);
+        }
+        ~Hidden() {
+            for (const HWND window : windows) ShowWindow(window, SW_SHOW);
+        }
+        Hidden(const Hidden&) = delete;
+        Hidden& operator=(const Hidden&) = delete;
+        std::vector<HWND> windows;
+    };
+    const Hidden hidden;
     RunHotFolders();
-    for (const HWND window : hidden) ShowWindow(window, SW_SHOW);
 }
 
 void RotatePreview() {
