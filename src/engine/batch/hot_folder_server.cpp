@@ -135,6 +135,13 @@ bool SaveHotFolders(const std::vector<HotFolderSettings>& folders) {
     return path && document.SaveAs(*path) == PrefResult::Done;
 }
 
+std::vector<int32_t> ListSetsOfHotFolders(FourCharCode type) {
+    std::vector<int32_t> ids;
+    for (const HotFolderSettings& folder : LoadHotFolders())
+        ids.push_back(type == kSettingsSetType ? folder.settingId : folder.optionId);
+    return ids;
+}
+
 std::optional<HotFolderProblem> FindHotFolderProblem(
     const std::vector<HotFolderSettings>& folders) {
     for (size_t i = 0; i < folders.size(); ++i) {

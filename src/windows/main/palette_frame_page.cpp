@@ -7,6 +7,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/number_text.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/hot_folder_server.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -278,7 +279,9 @@ void FramePage::ChooseSettingsSet() {
     if (chosen == count) {
         SaveNewSettingsSet();
     } else if (chosen == count - 1) {
-        RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile, .type = kSettingsSetType});
+        const std::vector<int32_t> inUse = ListSetsOfHotFolders(kSettingsSetType);
+        RunDeleteResourcesDialog(
+            m_window, {.store = gPreferenceFile, .type = kSettingsSetType, .protectedIds = inUse});
         // The next set may get the number of a deleted one, which new frames begin with.
         int32_t& standard = gGeneralSettings.internalDefaultSettingRsrcId;
         if (!ViewResource(gPreferenceFile, kSettingsSetType, standard)) standard = 0;

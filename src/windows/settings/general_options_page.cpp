@@ -1,5 +1,6 @@
 #include "engine/base/alerts.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/hot_folder_server.h"
 #include "engine/frames/options_block.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
@@ -242,9 +243,11 @@ class GeneralOptionsPage : public OptionsPage {
         if (index < sets.size()) {
             LoadSet(sets[index]);
         } else if (index == sets.size()) {
-            RunDeleteResourcesDialog(
-                m_window,
-                {.store = gPreferenceFile, .type = kOptionSetType, .lowestId = kFirstOptionSetId});
+            const std::vector<int32_t> inUse = ListSetsOfHotFolders(kOptionSetType);
+            RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile,
+                                                .type = kOptionSetType,
+                                                .lowestId = kFirstOptionSetId,
+                                                .protectedIds = inUse});
         } else if (index == sets.size() + 1) {
             SaveSet();
         } else {

@@ -10,6 +10,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/temp_files.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/hot_folder_server.h"
 #include "engine/batch/save_frames.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/profile_folders.h"
@@ -351,6 +352,25 @@ TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
         Press(dialog, IDCANCEL);
     });
     EXPECT_EQ(ListOptionSets(gPreferenceFile).size(), 1u);
+}
+
+TEST_F(OptionsDialogTest, SetsOfHotFoldersStay) {
+    const auto id = SaveOptionSet(gPreferenceFile, "Archive", gGeneralSettings);
+    ASSERT_TRUE(id);
+    HotFolderSettings folder;
+    folder.optionId = *id;
+    ASSERT_TRUE(SaveHotFolders({folder}));
+    Run([](HWND dialog) {
+        const HWND page = PageOf(dialog, kGeneral);
+        test::WhenModal([](HWND list) {
+            test::Click(GetDlgItem(list, 1471), {20, 6});
+            test::Click(GetDlgItem(list, 1469));
+            test::Key(list, 'W', MK_CONTROL);
+        });
+        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets) - 2);  // "<Delete...>"
+        Press(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(GetResourceName(gPreferenceFile, kOptionSetType, *id), "Archive");
 }
 
 TEST_F(OptionsDialogTest, MiddleFactorsDifferFromTheUsualOnes) {
