@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <utility>
 
 #include "engine/base/app_folders.h"
@@ -88,6 +89,10 @@ bool ComesBack(const std::vector<HotFolderSettings>& folders, size_t first) {
     }
     return false;
 }
+
+// Two runs of the program that fill one folder take turns. Both would find the same name free, and
+// the second result would replace the first. Not every file system has locks for folders.
+bool TakeTurn(const FileHandle& folder) { return LockFile(folder) || errno != EWOULDBLOCK; }
 
 }  // namespace
 
@@ -201,6 +206,8 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
         }
     }
     if (!chosen) return false;
+    const FileHandle output = OpenFile(chosen->settings.outputFolder, FileAccess::Read);
+    if (output && !TakeTurn(output)) return false;
     const std::string name = next->first;
     if (begins) begins(name);
     bool isWritten = true;

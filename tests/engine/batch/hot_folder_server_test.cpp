@@ -150,6 +150,18 @@ TEST_F(HotFolderServerTest, NeverDeletesAnOriginalWithoutResult) {
     EXPECT_EQ(Names("in"), NameList{"c.tif"});
 }
 
+TEST_F(HotFolderServerTest, WaitsForAnotherRunThatFillsTheSameFolder) {
+    HotFolderServer server = MakeServer();
+    Arrive("a.tif");
+    {
+        const FileHandle other = OpenFileExclusively(File("out"), FileAccess::Read);
+        ASSERT_TRUE(other);
+        EXPECT_EQ(RunAll(server), 0);
+    }
+    EXPECT_TRUE(server.Step());
+    EXPECT_EQ(Names("out"), NameList{"a.tif"});
+}
+
 TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
     EXPECT_FALSE(FindHotFolderProblem({m_folder}));
     const auto problemWith = [&](auto member, const auto& value) {
