@@ -8,6 +8,8 @@
 namespace qm {
 namespace {
 
+// Some dark desktops keep the dark blue of light ones.
+COLORREF LinkColor() { return IsDarkDesktop() ? RGB(115, 180, 255) : GetSysColor(COLOR_HOTLIGHT); }
 COLORREF VisitedColor() { return IsDarkDesktop() ? RGB(215, 155, 215) : RGB(128, 0, 128); }
 
 }  // namespace
@@ -36,7 +38,7 @@ bool HyperlinkStatic::Draw(const DRAWITEMSTRUCT& draw) const {
     look.lfUnderline = draw.itemState & (ODS_HOTLIGHT | ODS_FOCUS);
     const HFONT font = CreateFontIndirect(look);
     const HFONT old = SelectObject(draw.hDC, font);
-    SetTextColor(draw.hDC, m_visited ? VisitedColor() : GetSysColor(COLOR_HOTLIGHT));
+    SetTextColor(draw.hDC, m_visited ? VisitedColor() : LinkColor());
     SetBkMode(draw.hDC, TRANSPARENT);
     RECT place = draw.rcItem;
     DrawText(draw.hDC, m_text, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_PATH_ELLIPSIS);

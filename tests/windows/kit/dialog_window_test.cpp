@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "platform/test.h"
 
 namespace qm {
@@ -30,6 +32,23 @@ TEST(DialogWindows, EndWithTheAnswerOfACommand) {
         test::Type(GetDlgItem(dialog, 10), "\x1b");
     });
     EXPECT_EQ(chooser.RunModal(), 0);
+}
+
+TEST(LinkDialogs, CanBeReadOnDarkDesktops) {
+    test::UseDarkDesktop(true);
+    test::WhenModal([](HWND window) {
+        const HWND link = GetDlgItem(window, 1311);
+        RECT area;
+        GetClientRect(link, &area);
+        int brightest = 0;
+        for (int x = 2; x < area.bottom * 4; ++x)
+            brightest =
+                std::max<int>(brightest, GetGValue(test::PixelOf(link, {x, area.bottom / 2})));
+        EXPECT_GT(brightest, 120);
+        SendMessage(window, WM_COMMAND, IDOK);
+    });
+    LinkDialog(nullptr).Show(100, {101, "https://example.org/HHHHHHHHHH"}, {});
+    test::UseDarkDesktop(false);
 }
 
 TEST(LinkDialogs, HandTheAddressToTheDesktop) {
