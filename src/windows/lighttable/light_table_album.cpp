@@ -42,11 +42,7 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
     // What couldn't be written is only here.
     if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
         SetCurrentAlbumName(m_album->Name());
-        m_tasks->Post([this] {
-            if (!m_album) return;
-            m_albums->SetCurrentFolderPath(m_album->Folder(), false);
-            m_albums->SelectCurrentFolderNode();
-        });
+        m_tasks->Post([this] { MarkShownAlbum(); });
         return;
     }
     std::optional<Album> album = Album::Open(name);
@@ -65,6 +61,13 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
         StartCopying(name, waiting);
     }
     StartConverter(true);
+}
+
+// In the tree, where the person may have chosen another one last.
+void LightTableWindow::MarkShownAlbum() {
+    if (!m_album) return;
+    m_albums->SetCurrentFolderPath(m_album->Folder(), false);
+    m_albums->SelectCurrentFolderNode();
 }
 
 bool LightTableWindow::MayLoseChanges() const {
@@ -97,8 +100,8 @@ void LightTableWindow::ShowCurrentAlbum() {
     const std::string name = EnsureCurrentAlbum();
     if (m_album && m_album->Name() == name) return;
     m_albums->Reload();
-    m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), true);
-    m_albums->SelectCurrentFolderNode();
+    ShowAlbum(name);
+    MarkShownAlbum();
 }
 
 void LightTableWindow::DeleteCurrentAlbum() {

@@ -166,6 +166,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     for (const std::string& album : ListAlbums()) {
         if (GetAlbumFolder(album) == target) ShowAlbum(album, true);
     }
+    MarkShownAlbum();
 }
 
 // --- Turning --------------------------------------------------------------------------------

@@ -132,6 +132,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool MayLoseChanges() const;
     void MakeNewAlbum();
     void ShowCurrentAlbum();
+    void MarkShownAlbum();
     void DeleteCurrentAlbum();
     // Waiting pictures, to be copied into the album's folder.
     void AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,

@@ -328,7 +328,9 @@ bool MainDialog::OnInput(const MSG& message) {
         if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
         return true;
     }
-    return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    // People who close a file dialog in a hurry press Enter twice. It would open the quick start or
+    // whichever tool has the focus; Space does that on purpose.
+    return isEnter || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
 }
 
 intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {

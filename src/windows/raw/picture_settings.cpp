@@ -293,8 +293,10 @@ void PictureSettingsPanel::PlaceBeside(HWND window) {
     MONITORINFO monitor;
     if (GetMonitorInfo(MonitorFromWindow(window), &monitor) &&
         place.y + GetRectHeight(panel) > monitor.rcWork.bottom) {
-        place = {monitor.rcWork.right - GetRectWidth(panel),
-                 monitor.rcWork.bottom - GetRectHeight(panel)};
+        constexpr int kEdge = 6;  // units, of the desktop's frame around it
+        const int edge = UnitsToPixels(m_window, kEdge);
+        place = {monitor.rcWork.right - GetRectWidth(panel) - edge,
+                 monitor.rcWork.bottom - GetRectHeight(panel) - edge};
     }
     SetWindowPos(m_window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
