@@ -166,6 +166,7 @@ class It8CalibrationDialog : public ToolDialog {
                                     problem);
             if (problem.textId != 0) ShowAlert(kErrorCaption, problem.textId);
         }
+        RedrawGrid();  // where it lies on the whole picture again
         if (!model) return kNotUsable;
         return SaveProfile(*model, reference->isKodachrome);
     }
