@@ -23,15 +23,6 @@ std::shared_ptr<const IcmTransform> ProfileTransform::GetForwardTransform() cons
     return m_forward;
 }
 
-std::shared_ptr<const IcmTransform> ProfileTransform::GetBackwardTransform() const {
-    const std::lock_guard lock(m_mutex);
-    if (!m_backward) m_backward = CreateIcmTransform(m_destination, m_source, m_intent);
-    return m_backward;
-}
-
-void ProfileTransform::DeleteTransforms() {
-    m_forward.reset();
-    m_backward.reset();
-}
+void ProfileTransform::DeleteTransforms() { m_forward.reset(); }
 
 }  // namespace qm

@@ -80,7 +80,6 @@ class QuietProgress {
 
 // Other texts for the current level; nothing happens while no level is open.
 void SetProgressMessage(int messageId);
-void SetProgressText(const std::string& text);
 void SetProgressDetail(int detailId);
 
 // A short wait that has a text but no fraction.

@@ -198,9 +198,4 @@ void LetMouseThroughProgress(HWND window) {
     gOtherWindows.push_back(window);
 }
 
-bool PollProgressAbort() {
-    if (gProgressWindows.PollCancel()) SetProgressAborted(true);
-    return IsProgressAborted();
-}
-
 }  // namespace qm

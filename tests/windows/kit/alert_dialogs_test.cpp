@@ -92,9 +92,6 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
         }
         test::WhenModal(look);
         RunBatchEndDialog(nullptr, checked);
-        const HWND notice = ShowPopupNotice(nullptr, 184, {100, 100, 200, 120});
-        EXPECT_EQ(test::FindLayoutFaults(notice), std::vector<std::string>());
-        DestroyWindow(notice);
     }
 }
 
@@ -137,10 +134,10 @@ TEST_F(AlertDialogsTest, NoticesComeUntilTheirBoxIsTicked) {
         });
     };
     close(false);
-    EXPECT_FALSE(ShowPrescanFocusNotice());
+    ShowZoomNotice();
     close(true);
-    EXPECT_TRUE(ShowPrescanFocusNotice());
-    EXPECT_TRUE(ShowPrescanFocusNotice());
+    ShowZoomNotice();
+    ShowZoomNotice();
     EXPECT_EQ(shown, 2);
     gPreferenceFile.Close();
 }

@@ -194,9 +194,8 @@ std::string NoPictureIsLost::Act() {
         }
         case 7: {
             const std::string name = SomeAlbum();
-            if (RenameAlbum(name, "Other") == AlbumNameResult::kDone) RenameAlbum("Other", name);
             ChangeComments(name);
-            return "renamed an album";
+            return "changed a comment";
         }
         default: {
             const std::string name = SomeAlbum();

@@ -1,0 +1,68 @@
+#include "windows/kit/link_dialog.h"
+
+#include "engine/base/rects.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+
+LinkDialog::LinkDialog(HWND owner, int titleId, Link first, Link second)
+    : DialogPanelBase(owner, 481, true),
+      m_titleId(titleId),
+      m_links{std::move(first), std::move(second)} {}
+
+bool LinkDialog::OnInitDialog() {
+    constexpr int kTitle = 1310, kLabels[] = {1309, 1314}, kItems[] = {1311, 1315};
+    SetItemString(m_window, kTitle, m_titleId);
+    for (int i = 0; i < 2; ++i) {
+        if (m_links[i].labelId != 0) SetItemString(m_window, kLabels[i], m_links[i].labelId);
+        m_hyperlinks[i].Attach(m_window, kItems[i], m_links[i].address);
+    }
+    // Long labels have several lines; a missing link takes no room.
+    LayoutTable layout{kTitle, kLabels[0], kItems[0], kLabels[1], kItems[1], IDOK};
+    ResizeItem(m_window, 0, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
+    layout.CollectControlRects(m_window);
+    const int gap = UnitsToPixels(m_window, 8);
+    const int left = layout.GetRect(kTitle).left;
+    const int width = UnitsToPixels(m_window, 440);
+    int top = left;
+    const auto place = [&](int item, int height) {
+        if (height == 0) {
+            layout.MarkHidden(item);
+            return;
+        }
+        layout.SetRect(item, {left, top, left + width, top + height});
+        top += height + gap;
+    };
+    place(kTitle, MeasureItemText(m_window, kTitle, GetItemText(m_window, kTitle), width).cy);
+    for (int i = 0; i < 2; ++i) {
+        const std::string label = GetItemText(m_window, kLabels[i]);
+        place(kLabels[i],
+              label.empty() ? 0 : MeasureItemText(m_window, kLabels[i], label, width).cy);
+        place(kItems[i], m_links[i].address.empty() ? 0 : GetRectHeight(layout.GetRect(kItems[i])));
+    }
+    const RECT ok = layout.GetRect(IDOK);
+    layout.SetRect(IDOK, {left + width - GetRectWidth(ok), top + gap, left + width,
+                          top + gap + GetRectHeight(ok)});
+    layout.Apply(m_window);
+    FitWindowToChildren(m_window, left);
+    return true;
+}
+
+bool LinkDialog::OnCommand(int control, int) {
+    const bool isLink =
+        m_hyperlinks[0].HandleCommand(control) || m_hyperlinks[1].HandleCommand(control);
+    if (isLink || control == IDOK || control == IDCANCEL) m_done = true;
+    return m_done;
+}
+
+intptr_t LinkDialog::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    if (message != WM_DRAWITEM) return 0;
+    const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+    return m_hyperlinks[0].Draw(draw) || m_hyperlinks[1].Draw(draw);
+}
+
+}  // namespace qm
