@@ -179,7 +179,8 @@ SaveSummary SaveImage() {
     }
     progress.reset();
     if (!summary.paths.empty()) TheSessionView().PicturesSaved(summary.paths);
-    if (!summary.IsComplete() && !gGeneralSettings.saveFileBatch) TakeBackUnnamedSave();
+    const bool hasCounted = !gGeneralSettings.saveFileBatch && !CurrentFrame().hasOwnName;
+    if (!summary.IsComplete() && hasCounted) TakeBackUnnamedSave();
     if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));
 
     ResetBatchCounter();

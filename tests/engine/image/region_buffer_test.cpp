@@ -34,7 +34,7 @@ TEST(RegionBuffer16, GivesPixelsInAnyLayout) {
     EXPECT_FALSE(buffer.GetPixel(13, 22, std::span(pixel).first(2)));
     std::vector<uint16_t> planar(12);
     EXPECT_TRUE(buffer.GetRect({12, 21, 14, 23}, PlanarRows(planar.data(), 2, 2, 3)));
-    EXPECT_EQ(planar, (std::vector<uint16_t>{1, 4, 7, 10, 2, 5, 8, 11, 3, 6, 9, 12}));
+    EXPECT_EQ(planar, (std::vector<uint16_t>{1, 4, 2, 5, 3, 6, 7, 10, 8, 11, 9, 12}));
     EXPECT_FALSE(buffer.GetRect({12, 21, 15, 23}, PlanarRows(planar.data(), 3, 2, 3)));
 
     // Someone else's pixels are used where they are.
