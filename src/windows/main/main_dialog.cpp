@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/guarded_work.h"
+#include "engine/base/scoped_value.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -83,9 +85,18 @@ std::function<void()> gPaintInstead;  // of the preview
 class MainDialog : public DialogPanelBase, private SessionView {
  public:
     MainDialog() : DialogPanelBase(nullptr, kMainDialog, false) {}
+    ~MainDialog() override { Close(); }
 
     bool RunUntilClosed() {
         if (!Open()) return false;
+        // They close together, also when there is too little memory for some of them.
+        struct AllWindows {
+            ~AllWindows() {
+                RunGuarded("MainDialog", [this] { dialog.CloseAll(); });
+            }
+            MainDialog& dialog;
+        };
+        const AllWindows windows{*this};
         m_companion.emplace(m_window);
         OpenPalette();
         ShowStartOffers();
@@ -99,15 +110,6 @@ class MainDialog : public DialogPanelBase, private SessionView {
         }
         m_requests.emplace(m_window);
         RunMessageLoop(m_isEnding);
-        m_requests.reset();
-        ShutDownJobManager();
-        DestroyLightTable();
-        CloseFlowGuide();
-        ClosePictureSettings();
-        CloseBasicWindow();
-        m_companion.reset();
-        CloseControlPalette();
-        Close();
         return m_delivers;
     }
     void End(bool delivers) {
@@ -118,6 +120,18 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool IsEnding() const { return m_isEnding; }
 
  private:
+    void CloseAll() {
+        m_requests.reset();
+        ShutDownJobManager();
+        DestroyLightTable();
+        CloseFlowGuide();
+        ClosePictureSettings();
+        CloseBasicWindow();
+        m_companion.reset();
+        CloseControlPalette();
+        Close();
+    }
+
     bool OnInitDialog() override;
     void PlaceWindow() override;
     bool OnCommand(int control, int notification) override;
@@ -493,10 +507,8 @@ bool RunMainDialog() {
         return false;
     }
     MainDialog dialog;
-    gMainDialog = &dialog;
-    const bool delivers = dialog.RunUntilClosed();
-    gMainDialog = nullptr;
-    return delivers;
+    const ScopedValue<MainDialog*> open(gMainDialog, &dialog);
+    return dialog.RunUntilClosed();
 }
 
 bool IsMainDialogOpen() { return gMainDialog != nullptr; }

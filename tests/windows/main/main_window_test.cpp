@@ -52,6 +52,17 @@ double PreviewProportions() {
     return double(area.bottom) / area.right;
 }
 
+// The session's end tells all windows that are there.
+TEST_F(MainWindowTest, LeavesNothingBehindWhenItFails) {
+    EXPECT_EQ(RunSession([](HWND) { throw std::bad_alloc(); }), kHostStopped);
+    EXPECT_FALSE(IsMainDialogOpen());
+    EXPECT_EQ(TopLevelWindows().size(), 0);
+    EXPECT_EQ(test::LastAlert(), "Not enough memory");
+    bool isOpen = false;
+    RunSession([&](HWND window) { isOpen = IsWindowVisible(window); });
+    EXPECT_TRUE(isOpen);
+}
+
 TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
     EXPECT_EQ(RunSession([](HWND window) {
                   EXPECT_TRUE(IsWindowVisible(window));
