@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/four_char_code.h"
 #include "engine/settings/hot_folder_document.h"
 
-#include "engine/base/four_char_code.h"
 namespace qm {
 
 struct GeneralSettings;

@@ -1,5 +1,6 @@
 #include "engine/session/lent_session.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -129,6 +130,7 @@ int LentSession::Open(const std::string& path) {
     } else {
         gSessionFile.OpenCopy(store);
     }
+    TakeOwnPreferences();
     gOriginalKind = isOwn ? m_kept->kind : ReadOriginalKind(gSessionFile, {});
     gFrameSource.preview = {};
     SetCurrentImage(std::move(image));
@@ -144,6 +146,19 @@ int LentSession::Open(const std::string& path) {
     UpdateFrameSource();
     PutFrameOnPicture();
     return kReadDone;
+}
+
+// The picture before may have come with others, which say nothing about this one.
+void LentSession::TakeOwnPreferences() const {
+    const GeneralSettings& own = m_kept->settings;
+    GeneralSettings& settings = gGeneralSettings;
+    settings.specialColourFilter = own.specialColourFilter;
+    settings.cmsRenderingIntent = own.cmsRenderingIntent;
+    std::ranges::copy(own.cmsProfileGrey, settings.cmsProfileGrey);
+    std::ranges::copy(own.filmBasePairs, settings.filmBasePairs);
+    if (gGreyConversionSettings == m_kept->grey) return;
+    gGreyConversionSettings = m_kept->grey;
+    PrepareGreyConversion();
 }
 
 bool LentSession::KeepRecord(FourCharCode type, std::string_view name) {

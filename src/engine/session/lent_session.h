@@ -41,6 +41,8 @@ class LentSession {
     const std::string& OwnPicture() const;
 
  private:
+    void TakeOwnPreferences() const;
+
     struct Kept;
     std::unique_ptr<Kept> m_kept;
 };

@@ -119,7 +119,7 @@ PrefResult loadNamedPrefDocument(const ResourceFile& store, std::string_view nam
                                  PrefDocument& document);
 PrefResult saveNamedPrefDocument(const ResourceFile& store, std::string_view name,
                                  const PrefDocument& document);
-// Those of stores that are only copies are kept in memory; now no longer.
+// Those of stores that are only copies stand in memory, until this is called.
 void ForgetDocumentsOfCopies();
 
 // "%2F" for "/" and so on, for the twelve characters that would disturb a document.

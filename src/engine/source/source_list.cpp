@@ -168,11 +168,14 @@ int16_t FindEntryByName(const std::string& fileName) {
 
 // Gives a picture's store the name that the picture has now. False when it must keep its own.
 bool RenameStore(const RecentImage& image, const std::string& name) {
-    // The other run has it open.
+    // Another run may be at work with the list, or with the store alone.
     if (!gPreferenceFile.IsStored()) return false;
     const std::string from = FindStore(image), to = FindStore({name, {}});
+    if (from != to && GetFileStatus(to)) return false;  // another picture's frames
     const bool isOpen = gSessionFile.Path() == from;
-    if (isOpen && !gSessionFile.IsStored()) return false;
+    const bool isOurs = isOpen ? gSessionFile.IsStored()
+                               : !GetFileStatus(from) || OpenFileExclusively(from, FileAccess::Read);
+    if (!isOurs) return false;
     if (isOpen) gSessionFile.Close();
     const bool isDone = std::rename(from.c_str(), to.c_str()) == 0 || !GetFileStatus(from);
     if (isOpen) {

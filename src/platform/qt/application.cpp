@@ -126,6 +126,16 @@ void ReplayKept() {
     }
 }
 
+// Without memory even a message about that may fail.
+void RunPosted(const std::function<void()>& call) {
+    const Delivery delivery;
+    try {
+        call();
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "A posted call failed: %s\n", error.what());
+    }
+}
+
 void SendPosted() {
     size_t count = 0;
     {
@@ -142,8 +152,7 @@ void SendPosted() {
             gPosted.pop_front();
         }
         if (posted.call) {
-            const Delivery delivery;
-            posted.call();
+            RunPosted(posted.call);
         } else {
             Deliver(posted.window, posted.message, posted.wParam, posted.lParam);
         }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/filled_text.h"
 #include "engine/base/number_text.h"
 #include "engine/base/rects.h"
 #include "platform/resources.h"
@@ -13,10 +14,11 @@ namespace qm {
 namespace {
 
 constexpr int kLargest = 512;  // units
-constexpr int kPixels = 658;   // text
+constexpr int kSizeText = 62338, kBytesText = 62339;
 
 std::string BytesAsText(int64_t bytes) {
     constexpr double kKilo = 1024, kMega = kKilo * kKilo;
+    if (bytes <= kKilo) return FillText(LoadString(kBytesText), {std::to_string(bytes)});
     return bytes <= kMega ? FormatDecimal(bytes / kKilo, 2) + " KB"
                           : FormatDecimal(bytes / kMega, 2) + " MB";
 }
@@ -112,8 +114,9 @@ void MagnifierPane::Describe() const {
     const Details* const details = FindDetails(m_path);
     if (!details || !details->size) return m_described("");
     const ImageFileSize& size = *details->size;
-    m_described(std::to_string(size.pixels.cx) + " x " + std::to_string(size.pixels.cy) + " " +
-                LoadString(kPixels) + " (" + BytesAsText(size.bytes) + ")");
+    m_described(FillText(LoadString(kSizeText),
+                         {std::to_string(size.pixels.cx), std::to_string(size.pixels.cy),
+                          BytesAsText(size.bytes)}));
 }
 
 // Larger than the pane where the mouse says which part is seen.

@@ -174,8 +174,13 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     std::ranges::copy(std::to_array<uint8_t>({1, 200, 1, 210, 1, 220, 1, 230}),
                       gGeneralSettings.filmBasePairs);
     queue();
-    // A dropped file has been seen by nobody.
+    // Older programs store no film base. That of the entry before isn't the session's.
     forget();
+    JobEntry older = MakeEntry(frame, JobEntryKind::kFile);
+    older.settings.preferences = {};
+    AddEntry(job, older);
+    seen.push_back(seen[1]);
+    // A dropped file has been seen by nobody.
     JobEntry dropped = MakeEntry(frame, JobEntryKind::kDroppedFile);
     dropped.path = File("first.tif");
     AddEntry(job, dropped);

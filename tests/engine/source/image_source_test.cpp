@@ -319,6 +319,13 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     EXPECT_EQ(markOf("e.tif"), "a.tif");
     EXPECT_EQ(markOf("b.tif"), "b.tif");
     EXPECT_EQ(markOf("new/d.tif"), "c.tif");
+    // The new name may be that of a store that another run has left.
+    ResourceFile left;
+    ASSERT_TRUE(left.Open(*CreatePrefsFolder() + GetDevicePrefFileName("f.tif")));
+    AddResource(left, kMark, 128, {}, "another picture's");
+    left.Close();
+    rename({{"new/d.tif", "f.tif"}});
+    EXPECT_EQ(markOf("f.tif"), "c.tif");
     ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif"), true));
     ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "a.tif");

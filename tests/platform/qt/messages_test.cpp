@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <new>
 #include <stdexcept>
 
 #include "platform/controls.h"
@@ -61,7 +62,10 @@ class MessagesTest : public testing::Test {
 int gFailures = 0;
 
 TEST_F(MessagesTest, FailuresOfAPersonsCommandsAreTold) {
-    InstallFailureHandler([](const std::exception&) { ++gFailures; });
+    InstallFailureHandler([](const std::exception&) {
+        ++gFailures;
+        throw std::bad_alloc();  // telling needs memory, too
+    });
     const HWND dialog = CreateDialogParam(
         90010, nullptr, [](HWND, unsigned message, uintptr_t, intptr_t) -> intptr_t {
             if (message == WM_COMMAND || message == WM_TIMER) throw std::runtime_error("a test");

@@ -138,7 +138,7 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     EXPECT_TRUE(ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2},
                             RGB(0, 255, 0)));
     for (int i = 0; i < 200 && GetWindowText(Item(kPictureSizeText)).empty(); ++i) test::Pump(20);
-    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 pixel (7.03 KB)");
+    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
 
 // --- Albums ---------------------------------------------------------------------------------
