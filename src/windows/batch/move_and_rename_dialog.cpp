@@ -17,7 +17,6 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/trash.h"
 
@@ -105,17 +104,14 @@ class MoveAndRenameDialog : public DialogPanelBase {
           m_task(task),
           m_onlyEdits(onlyEdits),
           m_choices(ChoicesOf(task.settings.nameTemplate)),
-          m_isToFolder(!task.targetFolder.empty() || task.albums.empty()) {}
+          m_isToFolder(!task.targetFolder.empty() || task.albums.empty()) {
+        RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+    }
 
     bool Ask() { return Run() && m_accepted; }
 
  private:
     bool OnInitDialog() override;
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
-        return true;
-    }
     bool OnCommand(int control, int notification) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 

@@ -24,7 +24,6 @@
 #include "windows/film/expansion_page.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/icon_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/number_fields.h"
@@ -38,7 +37,7 @@ namespace {
 
 class NegativeDialog : public DialogPanelBase, private SessionView {
  public:
-    NegativeDialog() : DialogPanelBase(GetMainWindow(), 1568, false) {}
+    NegativeDialog() : DialogPanelBase(GetMainWindow(), 1568, false) { RememberPlace(kPlace); }
     ~NegativeDialog() override { Close(); }
 
  private:
@@ -69,12 +68,6 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     };
 
     // --- The window -------------------------------------------------------------------------
-
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
-    }
 
     bool OnInitDialog() override {
         AddOwnWindow(m_window);

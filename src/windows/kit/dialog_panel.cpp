@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "windows/kit/dialog_places.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
@@ -95,7 +96,15 @@ void DialogPanelBase::Close() {
     }
 }
 
-void DialogPanelBase::PlaceWindow() { CenterWindowOnWindow(m_window, GetMainWindow()); }
+void DialogPanelBase::PlaceWindow() {
+    if (m_placeSlot < 0) {
+        CenterWindowOnWindow(m_window, GetMainWindow());
+    } else if (m_firstPlace == FirstPlace::kOwner) {
+        RestoreDialogPosition(m_window, m_placeSlot, m_owner);
+    } else {
+        RestoreDialogPosition(m_window, m_placeSlot);
+    }
+}
 
 DialogPanelBase* DialogPanelBase::PanelOf(HWND window) {
     if (GetWindowLongPtr(window, DWL_DLGPROC) != reinterpret_cast<intptr_t>(DialogProc)) {
@@ -152,8 +161,12 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
             m_done = true;
             return handled;
         }
-        case WM_WINDOWPOSCHANGED:
-            return m_shown && OnWindowPosChanged(*reinterpret_cast<const WINDOWPOS*>(lParam));
+        case WM_WINDOWPOSCHANGED: {
+            if (!m_shown) return false;
+            const auto& place = *reinterpret_cast<const WINDOWPOS*>(lParam);
+            StoreDialogPosition(m_placeSlot, {place.x, place.y});
+            return OnWindowPosChanged(place) || m_placeSlot >= 0;
+        }
         case WM_NOTIFY:
             if (OnNotify(static_cast<int>(wParam), reinterpret_cast<NMHDR*>(lParam))) return true;
             SupplyTooltipText(HelpTable(), m_window, reinterpret_cast<NMHDR*>(lParam));

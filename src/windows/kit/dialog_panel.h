@@ -33,7 +33,16 @@ class DialogPanelBase {
  protected:
     // The table with the help texts of the controls. Base: that with the dialog's number.
     virtual int HelpTable() const { return m_dialogId; }
-    // Before the dialog is shown. Base: the middle of the main window, or of the screen.
+    // For constructors: the dialog opens where the person has left it last time, by its slot in the
+    // table of places (dialog_places.h). Until then it stands where that table says, or in the
+    // middle of its owner.
+    enum class FirstPlace { kTable, kOwner };
+    void RememberPlace(int slot, FirstPlace first = FirstPlace::kTable) {
+        m_placeSlot = slot;
+        m_firstPlace = first;
+    }
+    // Before the dialog is shown. Base: the remembered place, else the middle of the main window or
+    // of the screen.
     virtual void PlaceWindow();
     // The controls exist; the dialog isn't shown yet. Answering false keeps the focus where it is
     // and leaves out `OnInitDone`.
@@ -84,6 +93,8 @@ class DialogPanelBase {
 
     int m_dialogId;
     bool m_modal;
+    int m_placeSlot = -1;  // none
+    FirstPlace m_firstPlace = FirstPlace::kTable;
     bool m_shown = false;
     bool m_running = false;
 };

@@ -9,7 +9,6 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/icon_items.h"
 #include "windows/kit/main_window.h"
 
@@ -50,7 +49,9 @@ std::optional<std::string> ShownName(const StoredNames& names, const std::string
 class DeleteResourcesDialog : public DialogPanelBase {
  public:
     DeleteResourcesDialog(HWND owner, const DeletableResources& resources)
-        : DialogPanelBase(owner, 1559, true), m_resources(resources) {}
+        : DialogPanelBase(owner, 1559, true), m_resources(resources) {
+        RememberPlace(kPlace);
+    }
 
  private:
     static constexpr int kList = 1471, kDelete = 1469, kClose = 1470;
@@ -87,11 +88,6 @@ class DeleteResourcesDialog : public DialogPanelBase {
     }
     void OnInitDone() override {
         EnableItem(m_window, kDelete, SendDlgItemMessage(m_window, kList, LB_GETSELCOUNT) > 0);
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
     }
 
     bool OnCommand(int control, int) override {

@@ -11,7 +11,6 @@
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -95,13 +94,6 @@ bool ToolDialog::RunTool() {
 }
 
 // --- The dialog -----------------------------------------------------------------------------
-
-void ToolDialog::PlaceWindow() { RestoreDialogPosition(m_window, m_placeSlot); }
-
-bool ToolDialog::OnWindowPosChanged(const WINDOWPOS& place) {
-    StoreDialogPosition(m_placeSlot, {place.x, place.y});
-    return true;
-}
 
 bool ToolDialog::OnInitDialog() {
     SaveForCancel();

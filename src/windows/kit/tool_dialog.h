@@ -44,8 +44,8 @@ struct PipetteUse {
 class ToolDialog : public DialogPanelBase {
  public:
     // `placeSlot` is the tool's place in the table of remembered dialogs.
-    ToolDialog(HWND owner, int dialogId, int placeSlot)
-        : DialogPanelBase(owner, dialogId, true), m_placeSlot(placeSlot) {
+    ToolDialog(HWND owner, int dialogId, int placeSlot) : DialogPanelBase(owner, dialogId, true) {
+        RememberPlace(placeSlot);
         m_takesUndoKey = true;
     }
 
@@ -126,13 +126,11 @@ class ToolDialog : public DialogPanelBase {
 
  private:
     // These are the frame's own; tools have those above.
-    void PlaceWindow() final;
     bool OnInitDialog() final;
     void OnInitDone() final;
     bool OnCommand(int control, int notification) final;
     bool OnScroll(int control, int code) final;
     bool OnTimer(uintptr_t id) final;
-    bool OnWindowPosChanged(const WINDOWPOS& place) final;
     bool OnDestroy() final;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) final;
 
@@ -153,7 +151,6 @@ class ToolDialog : public DialogPanelBase {
     bool Pick(const PreviewMouse& mouse);
     void Undo();
 
-    int m_placeSlot;
     NumberFields m_fields;
     Settings m_saved;
     Settings m_beforeTyping;

@@ -4,7 +4,6 @@
 
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/number_fields.h"
 #include "windows/kit/pick_color.h"
 
@@ -27,6 +26,7 @@ class BorderDialog : public DialogPanelBase {
  public:
     BorderDialog(HWND owner, OpenLayout& open)
         : DialogPanelBase(owner, 571, true), m_open(open), m_before(open.layout) {
+        RememberPlace(kPlace);
         for (LayoutFrame& frame : m_open.layout.frames) {
             if (frame.isSelected && frame.page == m_open.layout.currentPage)
                 m_frames.push_back(frame.layerNumber);
@@ -75,11 +75,6 @@ class BorderDialog : public DialogPanelBase {
               .sliderScale = {{0, 100}, {-50, 50}}}},
             {.changed = [this](bool) { m_open.changed(); }});
         m_open.changed();
-        return true;
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
         return true;
     }
 

@@ -1,12 +1,10 @@
 #include "windows/layout/grid_dialog.h"
 
 #include "engine/base/filled_text.h"
-#include "engine/frames/view_records.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/number_fields.h"
 #include "windows/kit/pick_color.h"
 #include "windows/layout/layout_texts.h"
@@ -17,7 +15,9 @@ namespace {
 class GridDialog : public DialogPanelBase {
  public:
     GridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
-        : DialogPanelBase(owner, 1618, true), m_grid(grid), m_before(grid), m_show(show) {}
+        : DialogPanelBase(owner, 1618, true), m_grid(grid), m_before(grid), m_show(show) {
+        RememberPlace(kPlace);
+    }
     bool IsAccepted() const { return m_isAccepted; }
 
  private:
@@ -51,11 +51,6 @@ class GridDialog : public DialogPanelBase {
                         {spacing(kSpacingX, &GridSettings::spacingX),
                          spacing(kSpacingY, &GridSettings::spacingY)},
                         {.changed = [this](bool) { m_show(); }});
-        return true;
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
         return true;
     }
 

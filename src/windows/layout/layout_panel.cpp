@@ -4,7 +4,6 @@
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "windows/kit/command_ids.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/layout/general_page.h"
 #include "windows/layout/layout_options_page.h"
 #include "windows/layout/layout_texts.h"
@@ -31,6 +30,7 @@ bool MayPrintProof(HWND owner) {
 
 LayoutPanel::LayoutPanel(HWND owner, OpenLayout& open, Events events)
     : DialogPanelBase(owner, 1615, false), m_open(open), m_events(std::move(events)) {
+    RememberPlace(kPlace);
     m_takesUndoKey = true;
 }
 
@@ -57,13 +57,6 @@ bool LayoutPanel::OnInitDialog() {
     }
     m_tabs.Attach(m_window, kTabs, std::move(windows));
     m_tabs.Select(0);
-    return true;
-}
-
-void LayoutPanel::PlaceWindow() { RestoreDialogPosition(m_window, kPlace); }
-
-bool LayoutPanel::OnWindowPosChanged(const WINDOWPOS& place) {
-    StoreDialogPosition(kPlace, {place.x, place.y});
     return true;
 }
 

@@ -35,8 +35,6 @@ class LayoutPanel : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override;
-    void PlaceWindow() override;
-    bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnNotify(int control, NMHDR* header) override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;

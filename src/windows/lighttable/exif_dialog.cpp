@@ -5,7 +5,6 @@
 
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_list.h"
@@ -16,7 +15,9 @@ namespace {
 class ExifDialog : public DialogPanelBase {
  public:
     ExifDialog(HWND owner, const std::vector<std::string>& files)
-        : DialogPanelBase(owner, 1587, true), m_files(files) {}
+        : DialogPanelBase(owner, 1587, true), m_files(files) {
+        RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+    }
 
  private:
     static constexpr int kPlaceSlot = 38;
@@ -29,11 +30,6 @@ class ExifDialog : public DialogPanelBase {
                            static_cast<intptr_t>(m_files.size()));
         SendDlgItemMessage(m_window, kArrows, UDM_SETPOS, 0, intptr_t{1});
         EnableItem(m_window, kArrows, m_files.size() > 1);
-        return true;
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
         return true;
     }
     void OnInitDone() override { ShowFile(0); }
@@ -59,8 +55,8 @@ class ExifDialog : public DialogPanelBase {
 
     void ShowFile(int n) {
         m_shown = std::clamp(n, 0, static_cast<int>(m_files.size()) - 1);
-        SetItemText(m_window, kPosition, "#" + std::to_string(m_shown + 1) + "/#" +
-                                             std::to_string(m_files.size()));
+        SetItemText(m_window, kPosition,
+                    "#" + std::to_string(m_shown + 1) + "/#" + std::to_string(m_files.size()));
         ShowPath();
         m_list->ShowFile(File());
     }

@@ -10,7 +10,6 @@
 #include "platform/transfer.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
@@ -43,7 +42,9 @@ std::string OneLine(std::string text) {
 }  // namespace
 
 SearchDialog::SearchDialog(HWND owner, Drag drag)
-    : DialogPanelBase(owner, 1585, false), m_drag(std::move(drag)) {}
+    : DialogPanelBase(owner, 1585, false), m_drag(std::move(drag)) {
+    RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+}
 
 void SearchDialog::SetFolder(const std::string& folder) {
     if (m_isSearching) return;
@@ -63,13 +64,6 @@ bool SearchDialog::OnInitDialog() {
     ShowState();
     FocusItemAndSelect(m_window, kName);
     return false;
-}
-
-void SearchDialog::PlaceWindow() { RestoreDialogPosition(m_window, kPlaceSlot, m_owner); }
-
-bool SearchDialog::OnWindowPosChanged(const WINDOWPOS& place) {
-    StoreDialogPosition(kPlaceSlot, {place.x, place.y});
-    return true;
 }
 
 bool SearchDialog::OnDestroy() {

@@ -26,8 +26,6 @@ class SearchDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override;
-    void PlaceWindow() override;
-    bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnCommand(int control, int notification) override;
     bool OnInput(const MSG& message) override;
     bool OnDestroy() override;

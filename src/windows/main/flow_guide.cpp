@@ -16,7 +16,6 @@
 #include "windows/frames/output_size_dialog.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
@@ -55,19 +54,15 @@ int StepOf(int control, int StepItems::*item) {
 class FlowGuidePrefsDialog : public DialogPanelBase {
  public:
     FlowGuidePrefsDialog(HWND owner, const FlowGuidePrefs& prefs)
-        : DialogPanelBase(owner, 1550, true), m_prefs(prefs) {}
+        : DialogPanelBase(owner, 1550, true), m_prefs(prefs) {
+        RememberPlace(kPlace, FirstPlace::kOwner);
+    }
     bool IsAccepted() const { return m_isAccepted; }
     const FlowGuidePrefs& Prefs() const { return m_prefs; }
 
  private:
     enum Item { kOpenAtStartup = 1287, kHelpText = 1307 };
     static constexpr int kPlace = 23;
-
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace, m_owner); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
-    }
 
     bool OnInitDialog() override {
         for (int step = 1; step <= kFlowGuideSteps; ++step)
@@ -110,7 +105,9 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
 
 class FlowGuideWindow : public DialogPanelBase, private SessionView {
  public:
-    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, 1545, false) {}
+    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, 1545, false) {
+        RememberPlace(kPlace);
+    }
     ~FlowGuideWindow() override { Close(); }
 
     bool IsWaiting() const { return m_state == State::kPaused || m_state == State::kByHand; }
@@ -132,10 +129,6 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     static constexpr unsigned kStepDelay = 3000;  // ms
 
     void PlaceWindow() override;
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
-    }
     bool OnInitDialog() override;
     bool OnDestroy() override;
     bool OnCommand(int control, int notification) override;
@@ -179,7 +172,7 @@ bool FlowGuideWindow::OnInitDialog() {
 
 void FlowGuideWindow::PlaceWindow() {
     constexpr int kTitleBar = 32;  // units
-    RestoreDialogPosition(m_window, kPlace);
+    DialogPanelBase::PlaceWindow();
     RECT place;
     GetWindowRect(m_window, &place);
     const int top = std::max(place.top, UnitsToPixels(m_window, kTitleBar));

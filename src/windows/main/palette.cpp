@@ -96,7 +96,7 @@ SIZE SizeOf(HWND window) {
 int PageMargin(HWND window) { return UnitsToPixels(window, kPageMargin); }
 
 // The place inside a maximised window isn't the one to remember.
-void RememberPlace(int slot, const WINDOWPOS& place) {
+void KeepPlace(int slot, const WINDOWPOS& place) {
     if (!IsZoomed(GetMainWindow())) StoreDialogPosition(slot, {place.x, place.y});
 }
 
@@ -142,7 +142,7 @@ class DensitometerWindow : public DialogPanelBase {
     }
     void PlaceWindow() override { RestoreDialogPosition(m_window, kDensitometerSlot); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        RememberPlace(kDensitometerSlot, place);
+        KeepPlace(kDensitometerSlot, place);
         return true;
     }
     bool OnInput(const MSG& message) override {
@@ -252,7 +252,7 @@ bool ControlPalette::OnInitDialog() {
 void ControlPalette::PlaceWindow() { RestoreDialogPosition(m_window, kPaletteSlot); }
 
 bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
-    RememberPlace(kPaletteSlot, place);
+    KeepPlace(kPaletteSlot, place);
     return true;
 }
 

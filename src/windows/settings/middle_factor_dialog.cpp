@@ -3,12 +3,10 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/options_block.h"
-#include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/settings/general_settings.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/number_fields.h"
 
@@ -18,6 +16,7 @@ namespace {
 class MiddleFactorDialog : public DialogPanelBase {
  public:
     explicit MiddleFactorDialog(HWND owner) : DialogPanelBase(owner, 223, true) {
+        RememberPlace(kPlace);
         m_takesUndoKey = true;
     }
 
@@ -87,12 +86,6 @@ class MiddleFactorDialog : public DialogPanelBase {
     }
     bool OnScroll(int control, int code) override { return m_fields.HandleScroll(control, code); }
     bool OnTimer(uintptr_t id) override { return m_fields.HandleTimer(id); }
-
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
-    }
 
     NumberFields m_fields;
     // For Cancel.

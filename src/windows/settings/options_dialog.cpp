@@ -19,7 +19,6 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/tone_points.h"
-#include "engine/frames/view_records.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
@@ -34,7 +33,6 @@
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/tab_pages.h"
 #include "windows/settings/options_page.h"
@@ -60,6 +58,7 @@ bool ChangesImageProfile(const GeneralSettings& a, const GeneralSettings& b) {
 class OptionsDialog : public DialogPanelBase, private OptionsEditor {
  public:
     explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, 345, true) {
+        RememberPlace(kPlace);
         m_takesUndoKey = true;
     }
 
@@ -89,12 +88,6 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         OptionsChanged();
         SetFocus(GetDlgItem(m_window, kTabs));
         return false;  // the focus stays there
-    }
-
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
     }
 
     bool OnNotify(int control, NMHDR* header) override {

@@ -17,7 +17,6 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/main_window.h"
@@ -192,7 +191,9 @@ class PipettePage : public DialogPanelBase {
 
 class PipetteWindow : public DialogPanelBase, public SessionView {
  public:
-    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, 1556, false) {}
+    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, 1556, false) {
+        RememberPlace(kPlace);
+    }
     ~PipetteWindow() override { RemoveSessionWindow(this); }
 
     // Two of them side by side.
@@ -230,11 +231,6 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
         AddSessionWindow(this);
         Arrange();
         return false;
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlace); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlace, {place.x, place.y});
-        return true;
     }
     // Closing the window takes the pipettes away.
     bool OnCommand(int control, int) override {

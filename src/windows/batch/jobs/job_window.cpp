@@ -32,7 +32,6 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
@@ -111,7 +110,7 @@ bool IsOtherWorkRunning() { return !gIsRunning && GetProgressWindow(); }
 
 class JobWindow : public DialogPanelBase, private SessionView {
  public:
-    JobWindow() : DialogPanelBase(GetMainWindow(), kJobDialog, false) {}
+    JobWindow() : DialogPanelBase(GetMainWindow(), kJobDialog, false) { RememberPlace(kPlaceSlot); }
 
     // All of it: entries, buttons, output.
     void Refresh();
@@ -123,11 +122,6 @@ class JobWindow : public DialogPanelBase, private SessionView {
 
  private:
     bool OnInitDialog() override;
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
-        return true;
-    }
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
     bool OnInput(const MSG& message) override;

@@ -20,7 +20,6 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 
@@ -33,7 +32,9 @@ constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotSave = 62411,
 
 class MultiJobDialog : public DialogPanelBase {
  public:
-    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, 1558, true) {}
+    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, 1558, true) {
+        RememberPlace(kPlaceSlot);
+    }
 
  private:
     enum Item { kJobs = 1466, kStart = 1467, kReset = 1468, kStop = 1469 };
@@ -43,11 +44,6 @@ class MultiJobDialog : public DialogPanelBase {
         for (const std::string& name : ListJobs())
             SendDlgItemMessage(m_window, kJobs, LB_ADDSTRING, 0, name.c_str());
         ShowButtons();
-        return true;
-    }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kPlaceSlot); }
-    bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
         return true;
     }
 
