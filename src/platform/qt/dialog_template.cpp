@@ -23,8 +23,7 @@ const std::set<std::string_view> kOptions = {
     "default", "flat",       "image",    "push",    "multiline", "readonly",  "password",
     "number",  "limit",      "editable", "sorted",  "ownerdraw", "several",   "vertical",
     "ticks",   "min",        "max",      "first",   "for",       "resizable", "top",
-    "notab",   "threestate", "rows",     "same",    "tab",       "closeup",   "palette",
-    "splash"};
+    "notab",   "threestate", "rows",     "tab",     "closeup",   "palette",   "splash"};
 
 struct Token {
     std::string text;
