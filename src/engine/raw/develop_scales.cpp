@@ -43,7 +43,11 @@ int TemperatureToSlider(double kelvin) {
                                         (part[1].kelvin - part->kelvin));
 }
 
-double TintUnitsToFactor(double units) { return std::exp2(units / 50); }
+double RoundToStored(double factor) {
+    constexpr double kUnit = 10000;
+    return std::round(factor * kUnit) / kUnit;
+}
+double TintUnitsToFactor(double units) { return RoundToStored(std::exp2(units / 50)); }
 double TintFactorToUnits(double factor) { return factor > 0 ? 50 * std::log2(factor) : 0; }
 int TintUnitsToSlider(double units) { return Limited(units + 100); }
 

@@ -11,6 +11,9 @@ constexpr int kSliderEnd = 200;
 
 double SliderToTemperature(int position);
 int TemperatureToSlider(double kelvin);
+// Factors are chosen in the steps in which stores keep them, so that a picture looks the same when
+// it is opened again.
+double RoundToStored(double factor);
 // Tint is shown in units from -100 to 100 and kept as a factor.
 double TintUnitsToFactor(double units);
 double TintFactorToUnits(double factor);

@@ -57,7 +57,9 @@ NumberField ExposureField(bool isRaw) {
     field.sliderStep = kEvStep;
     if (isRaw) {
         field.value = [] { return std::log2(gRawDevelopEngine.settings.exposure); };
-        field.setValue = [](double ev) { gRawDevelopEngine.settings.exposure = std::exp2(ev); };
+        field.setValue = [](double ev) {
+            gRawDevelopEngine.settings.exposure = RoundToStored(std::exp2(ev));
+        };
     } else {
         field.isCoarse = true;
         field.value = [] { return CurrentFrame().pictureExposure * kEvEnd / kFrameEnd; };

@@ -304,12 +304,14 @@ TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
 
     // What this picture had last counts more.
     gRawDevelopEngine.settings.brightness = 7;
+    gRawDevelopEngine.SetTemperatureAndTint(4800, 1.2);
+    const RawDevelopSettings last = gRawDevelopEngine.settings;
     ASSERT_TRUE(SaveCameraDevelopRecord());
     gSessionFile.Close();
     StartRawDevelopment();
     ASSERT_TRUE(OpenSessionFile("one"));
     EXPECT_TRUE(LoadCameraDevelopPreset(true, nullptr));
-    EXPECT_EQ(gRawDevelopEngine.settings.brightness, 7);
+    EXPECT_EQ(gRawDevelopEngine.settings, last);
     EXPECT_TRUE(ResetCameraDevelopDefault());
     EXPECT_FALSE(HasCameraDevelopDefault());
     gSessionFile.Close();
