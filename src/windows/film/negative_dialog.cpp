@@ -172,6 +172,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         GetClientRect(m_window, &client);
         ShowWindow(GetDlgItem(m_window, kTabs), shows ? SW_SHOW : SW_HIDE);
         ResizeItem(m_window, 0, client.right, shows ? m_openHeight : m_closedHeight);
+        if (shows) ShowAllOfWindow(m_window);
         ShowPage();
     }
 

@@ -60,6 +60,15 @@ bool MoveWindowOntoScreen(HWND window) {
     return MoveToRect(window, place);
 }
 
+bool ShowAllOfWindow(HWND window) {
+    RECT place;
+    MONITORINFO monitor;
+    if (!GetWindowRect(window, &place) || !GetMonitorInfo(MonitorFromWindow(window), &monitor))
+        return false;
+    MoveRectInside(place, monitor.rcWork);
+    return MoveToRect(window, place);
+}
+
 POINT FindPlaceBeside(HWND window, HWND other, int item) {
     constexpr int kFrame = 12;  // units, with what the desktop draws around windows
     RECT place{}, beside{}, level{};

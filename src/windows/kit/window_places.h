@@ -13,6 +13,8 @@ bool CenterWindowOnScreen(HWND window);
 bool CenterWindowOnWindow(HWND window, HWND other);
 // For when monitors have gone or changed: brings a window back that a person can't reach any more.
 bool MoveWindowOntoScreen(HWND window);
+// For one that has grown: all of it is seen, where its monitor has the room.
+bool ShowAllOfWindow(HWND window);
 bool GetDesktopRect(RECT* rect);
 // Where the window would stand beside the other one, level with an item of that: at its right where
 // the monitor has room, else at its left.
