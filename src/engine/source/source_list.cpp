@@ -173,9 +173,9 @@ bool RenameStore(const RecentImage& image, const std::string& name) {
     const std::string from = FindStore(image), to = FindStore({name, {}});
     if (from != to && GetFileStatus(to)) return false;  // another picture's frames
     const bool isOpen = gSessionFile.Path() == from;
-    const bool isOurs = isOpen ? gSessionFile.IsStored()
-                               : !GetFileStatus(from) || OpenFileExclusively(from, FileAccess::Read);
-    if (!isOurs) return false;
+    if (isOpen && !gSessionFile.IsStored()) return false;
+    if (!isOpen && GetFileStatus(from) && !OpenFileExclusively(from, FileAccess::Read))
+        return false;
     if (isOpen) gSessionFile.Close();
     const bool isDone = std::rename(from.c_str(), to.c_str()) == 0 || !GetFileStatus(from);
     if (isOpen) {

@@ -114,9 +114,9 @@ void MagnifierPane::Describe() const {
     const Details* const details = FindDetails(m_path);
     if (!details || !details->size) return m_described("");
     const ImageFileSize& size = *details->size;
-    m_described(FillText(LoadString(kSizeText),
-                         {std::to_string(size.pixels.cx), std::to_string(size.pixels.cy),
-                          BytesAsText(size.bytes)}));
+    m_described(FillText(
+        LoadString(kSizeText),
+        {std::to_string(size.pixels.cx), std::to_string(size.pixels.cy), BytesAsText(size.bytes)}));
 }
 
 // Larger than the pane where the mouse says which part is seen.

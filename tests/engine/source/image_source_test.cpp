@@ -320,12 +320,15 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     EXPECT_EQ(markOf("b.tif"), "b.tif");
     EXPECT_EQ(markOf("new/d.tif"), "c.tif");
     // The new name may be that of a store that another run has left.
+    const std::string leftStore = *CreatePrefsFolder() + GetDevicePrefFileName("f.tif");
     ResourceFile left;
-    ASSERT_TRUE(left.Open(*CreatePrefsFolder() + GetDevicePrefFileName("f.tif")));
+    ASSERT_TRUE(left.Open(leftStore));
     AddResource(left, kMark, 128, {}, "another picture's");
     left.Close();
     rename({{"new/d.tif", "f.tif"}});
     EXPECT_EQ(markOf("f.tif"), "c.tif");
+    ASSERT_TRUE(left.OpenReadOnly(leftStore));
+    EXPECT_EQ(GetResourceNameByIndex(left, kMark, 1), "another picture's");
     ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif"), true));
     ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "a.tif");
