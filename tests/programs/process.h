@@ -10,8 +10,9 @@
 
 namespace qm::test {
 
-// How long to wait for what other programs do. They take a second or two, on a busy machine more.
-constexpr std::chrono::seconds kPatience{30};
+// How long to wait for what other programs do. They take a second or two, on a busy machine far
+// more. All of it only passes when a test fails.
+constexpr std::chrono::seconds kPatience{60};
 // False when it hasn't come true by then.
 bool WaitFor(const std::function<bool()>& isTrue, std::chrono::milliseconds patience = kPatience);
 

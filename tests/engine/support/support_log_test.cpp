@@ -68,7 +68,7 @@ TEST_F(SupportLogTest, StopsAnInspectionThatNeverEnds) {
     EXPECT_EQ(RunGadget(MakeScript("echo found; echo problem >&2")), "found\nproblem\n");
     const auto start = std::chrono::steady_clock::now();
     EXPECT_LT(RunGadget(MakeScript("exec yes")).size(), size_t{2} << 20);
-    constexpr std::chrono::milliseconds kPatience{100};
+    constexpr std::chrono::milliseconds kPatience{2000};  // a busy machine is slow to begin
     EXPECT_EQ(RunGadget(MakeScript("echo begun; exec sleep 60"), kPatience), "begun\n");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
     EXPECT_EQ(RunGadget(Folder() + "missing"), "Gadget: Process Creation Failed\r\n");

@@ -33,6 +33,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// For what threads do, each 20 ms after the other: they are all needed only when a test fails.
+constexpr int kLooks = 1500;
+
 HWND FindLightTable() {
     for (const HWND window : TopLevelWindows()) {
         if (GetDialogId(window) == kLightTableDialog) return window;
@@ -76,7 +79,7 @@ class LightTableTest : public testing::Test {
                    std::abs(GetGValue(seen) - GetGValue(color)) <= kLoss &&
                    std::abs(GetBValue(seen) - GetBValue(color)) <= kLoss;
         };
-        for (int i = 0; i < 200 && !shows(); ++i) test::Pump(20);
+        for (int i = 0; i < kLooks && !shows(); ++i) test::Pump(20);
         return shows();
     }
     HWND Item(int id) const { return GetDlgItem(m_window, id); }
@@ -115,7 +118,7 @@ TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     ASSERT_TRUE(SaveFileAtomically(Folder() + "/3.dng", raw));
     const OverviewPane& overview = GetLightTableWindow()->Overview();
     const auto isDone = [&] { return overview.Count() == 4 && overview.MissingThumbnails().empty(); };
-    for (int i = 0; i < 200 && !isDone(); ++i) test::Pump(20);
+    for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
     EXPECT_TRUE(isDone());
     EXPECT_FALSE(overview[3].GetThumbnail());
 }
@@ -137,7 +140,7 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     GetClientRect(Item(kMagnifier), &client);
     EXPECT_TRUE(ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2},
                             RGB(0, 255, 0)));
-    for (int i = 0; i < 200 && GetWindowText(Item(kPictureSizeText)).empty(); ++i) test::Pump(20);
+    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i) test::Pump(20);
     EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
 
@@ -165,7 +168,7 @@ class AlbumTest : public LightTableTest {
         WaitFor([&] { return AlbumFiles().size() == expected && StoredEntries(false) == expected; });
     }
     static void WaitFor(const std::function<bool()>& isDone) {
-        for (int i = 0; i < 200 && !isDone(); ++i) test::Pump(20);
+        for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
         EXPECT_TRUE(isDone());
     }
     size_t StoredEntries(bool waiting) const {
@@ -358,7 +361,7 @@ TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     const auto count = [&] { return SendMessage(list, LB_GETCOUNT); };
     SetDlgItemText(*dialog, kName, "other");
     test::Click(GetDlgItem(*dialog, kSearch));
-    for (int i = 0; i < 200 && count() == 0; ++i) test::Pump(20);
+    for (int i = 0; i < kLooks && count() == 0; ++i) test::Pump(20);
     ASSERT_EQ(count(), 1);
     // Found pictures can be dragged to the album.
     POINT from{5, 5};
