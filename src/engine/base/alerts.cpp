@@ -66,6 +66,12 @@ int ShowAlertWithText(int captionId, const std::string& text, bool yesNo) {
     return Show({.caption = TextOf(captionId), .text = text}, yesNo);
 }
 
+int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int text4) {
+    return Show({.caption = TextOf(captionId),
+                 .text = TextOf(text1) + TextOf(text2) + TextOf(text3) + TextOf(text4)},
+                false);
+}
+
 std::string TextOfException(const std::exception& problem) {
     constexpr int kNoMemory = 210;
     const auto* const system = dynamic_cast<const std::system_error*>(&problem);

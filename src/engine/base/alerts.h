@@ -64,6 +64,8 @@ class NoAlerts {
 // Caption and text are numbers of texts; 0 is an empty text.
 int ShowAlert(int captionId, int textId, bool yesNo = false, uintptr_t owner = 0);
 int ShowAlertWithText(int captionId, const std::string& text, bool yesNo = false);
+// The four texts are joined without separators.
+int ShowAlertFromStrings(int captionId, int text1, int text2 = 0, int text3 = 0, int text4 = 0);
 
 // What an exception means to a person, nearly always that the memory is too small.
 std::string TextOfException(const std::exception& problem);

@@ -48,8 +48,10 @@ std::optional<std::string> CreatePreviewsFolder() {
     return CreateWithLook("Previews", {5, "PreviewFolder", 526});
 }
 std::optional<std::string> CreateCameraRawFolder() { return CreateInProductFolder("CameraRAW"); }
+std::optional<std::string> CreateLightTableFolder() { return CreateInProductFolder("LightTable"); }
 std::optional<std::string> CreateTemplatesFolder() { return CreateInProductFolder("Templates"); }
 std::optional<std::string> CreateColvaneFolder() { return CreateInProductFolder(kFilmFolder); }
+std::optional<std::string> CreateProfilesFolder() { return CreateInProductFolder("Profiles"); }
 std::optional<std::string> CreateProoftorchFolder() { return CreateInProductFolder("Prooftorch"); }
 
 std::string PathOfColvaneFolder() {

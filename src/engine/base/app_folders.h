@@ -15,8 +15,10 @@ std::optional<std::string> GetProductDataFolder();
 std::optional<std::string> CreatePrefsFolder();
 std::optional<std::string> CreatePreviewsFolder();
 std::optional<std::string> CreateCameraRawFolder();
+std::optional<std::string> CreateLightTableFolder();
 std::optional<std::string> CreateTemplatesFolder();
 std::optional<std::string> CreateColvaneFolder();  // film profiles
+std::optional<std::string> CreateProfilesFolder();
 std::optional<std::string> CreateProoftorchFolder();
 
 // Where film profiles are, without making a folder.

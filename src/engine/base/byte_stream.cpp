@@ -139,4 +139,21 @@ bool MemoryStream::MoveTo(int64_t position) {
     return true;
 }
 
+FileSignature DetectFileKind(const std::string& path) {
+    std::array<uint8_t, 32> start{};
+    FileStream file;
+    if (!file.Open(path, "rb")) return FileSignature::Unknown;
+    const int64_t count = file.Read(start.data(), start.size());
+    const uint16_t mark = *ReadField<uint16_t>(start, 0);
+    const uint16_t next = *ReadField<uint16_t>(start, 2);
+    if (mark == 0x4949 || mark == 0x4D4D) {
+        const bool ciff = next == 0x001A || next == 0x1A00;
+        return ciff ? FileSignature::CameraCiff : FileSignature::Tiff;
+    }
+    if (mark == 0xD8FF || mark == 0xFFD8) return FileSignature::Jpeg;
+    const bool packed = count == 32 && std::all_of(start.begin(), start.end(),
+                                                   [](uint8_t byte) { return byte == 0xFF; });
+    return packed ? FileSignature::PhotoCd : FileSignature::Unknown;
+}
+
 }  // namespace qm

@@ -111,4 +111,14 @@ class MemoryStream : public ByteStream {
     bool m_writable = false;
 };
 
+// What the first bytes say about a file.
+enum class FileSignature {
+    Unknown = 0,
+    Jpeg = 1,
+    Tiff = 2,
+    PhotoCd = 4,
+    CameraCiff = 5,  // byte order mark, then the length of a header of 26 bytes
+};
+FileSignature DetectFileKind(const std::string& path);
+
 }  // namespace qm

@@ -68,6 +68,40 @@ void MapPointsThroughQuad(const QuadTransform& transform, DoubleQuad& points) {
     }
 }
 
+OrientedBounds OrientedBoundsOfQuad(const DoubleQuad& quad) {
+    constexpr double kPi = std::numbers::pi;
+    const DoublePoint centre = QuadCentroid(quad);
+    DoubleQuad d;
+    for (size_t i = 0; i < 4; ++i) d[i] = quad[i] - centre;
+    // Half the way from the bottom edge to the top edge, and from the right edge to the left edge.
+    const DoublePoint up = (d[0] + d[1] - d[3] - d[2]) * 0.25;
+    const DoublePoint left = (d[0] + d[3] - d[1] - d[2]) * 0.25;
+
+    // The axis along which `up` is longest and `left` shortest.
+    double angle = std::atan2(2 * (up.x * up.y - left.x * left.y),
+                              (up.x * up.x - up.y * up.y) - (left.x * left.x - left.y * left.y)) /
+                   2;
+    const double c = std::cos(angle);
+    const double s = std::sin(angle);
+    double halfWidth = s * up.y + c * up.x;
+    double halfHeight = -s * left.x + c * left.y;
+    const DoublePoint a = DoublePoint{c, s} * halfWidth;
+    const DoublePoint b = DoublePoint{-s, c} * halfHeight;
+
+    OrientedBounds result;
+    result.corners = {centre + a + b, centre + a - b, centre - a - b, centre - a + b};
+    halfWidth = std::abs(halfWidth);
+    halfHeight = std::abs(halfHeight);
+    if (std::abs(kPi - angle) < kPi / 2) angle -= kPi;
+    if (std::abs(angle) > kPi / 4) {
+        angle += angle > 0 ? -kPi / 2 : kPi / 2;
+        std::swap(halfWidth, halfHeight);
+    }
+    result.angle = angle;
+    result.rect = {centre.x - halfWidth, centre.y - halfHeight, 2 * halfWidth, 2 * halfHeight};
+    return result;
+}
+
 std::optional<NormalLine> LineNormalForm(const DoublePoint& from, const DoublePoint& to) {
     const DoublePoint d = to - from;
     const double length = VectorLength2D(d);

@@ -37,6 +37,14 @@ struct QuadTransform {
 std::optional<QuadTransform> TransformQuad(const DoubleQuad& quad);
 void MapPointsThroughQuad(const QuadTransform& transform, DoubleQuad& points);
 
+// The turned rectangle that fits a quad best.
+struct OrientedBounds {
+    DoubleQuad corners;
+    DoubleRect rect;   // before it is turned about its centre
+    double angle = 0;  // radians, within an eighth of a turn
+};
+OrientedBounds OrientedBoundsOfQuad(const DoubleQuad& quad);
+
 // A line as unit normal and offset: normal.x * x + normal.y * y - offset is the signed distance.
 struct NormalLine {
     DoublePoint normal;

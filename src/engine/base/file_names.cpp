@@ -128,4 +128,14 @@ std::optional<std::string> MakeCacheFileName(const std::string& path) {
     return numbers + ExtractPathFileName(path);
 }
 
+std::string AppendPaddedNumber(std::string_view text, int number, int width, int maxLength) {
+    maxLength = std::clamp(maxLength, 0, 255);
+    width = std::clamp(width, 0, maxLength);
+    std::string digits = std::to_string(number);
+    const size_t places = static_cast<size_t>(width);
+    if (digits.size() > places) digits.assign(places, 'x');
+    digits.insert(0, places - digits.size(), '0');
+    return CutText(text, static_cast<size_t>(maxLength - width)) + digits;
+}
+
 }  // namespace qm

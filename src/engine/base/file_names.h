@@ -50,4 +50,8 @@ std::string EnsureUniqueFileName(const std::string& path);
 // hexadecimal, then the file's own name. Nothing when there is no such file.
 std::optional<std::string> MakeCacheFileName(const std::string& path);
 
+// "Scan", 7, 3 gives "Scan007". The text is cut so that the result has at most `maxLength` bytes; a
+// number with more digits than `width` becomes as many "x".
+std::string AppendPaddedNumber(std::string_view text, int number, int width, int maxLength = 255);
+
 }  // namespace qm

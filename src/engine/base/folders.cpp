@@ -19,6 +19,18 @@ std::string WithoutClosingSlash(const std::string& folder) {
 
 }  // namespace
 
+FileHandle OpenFileInFolder(const std::string& name, const std::string& path) {
+    if (!path.empty()) {
+        return OpenFileExclusively(ReplacePathFileName(path, name), FileAccess::Create);
+    }
+    const std::optional<std::string> folder = GetProductDataFolder();
+    return folder ? OpenFileExclusively(*folder + name, FileAccess::Create) : FileHandle();
+}
+
+FileHandle OpenExistingFile(const std::string& path) {
+    return OpenFileExclusively(path, FileAccess::ReadWrite);
+}
+
 bool IsFolder(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     return status && status->isFolder;
@@ -26,6 +38,15 @@ bool IsFolder(const std::string& path) {
 
 bool CheckPathExists(const std::string& path) {
     return path.ends_with('/') ? !ListFolder(path).empty() : GetFileStatus(path).has_value();
+}
+
+bool IsOffCdrom(const std::string& path) {
+    constexpr uint32_t kIso9660 = 0x9660;
+    constexpr uint32_t kUdf = 0x15013346;
+    struct statfs facts;
+    if (statfs(path.c_str(), &facts) != 0) return true;
+    const uint32_t type = static_cast<uint32_t>(facts.f_type);
+    return type != kIso9660 && type != kUdf;
 }
 
 bool CreateFolderPath(const std::string& path) {
@@ -75,6 +96,11 @@ bool CopyFolderContents(const std::string& from, const std::string& to) {
     return !error;
 }
 
+bool MoveFileToFolder(const std::string& name, const std::string& from, const std::string& to) {
+    return MoveFile(ReplacePathFileName(from, name), ReplacePathFileName(to, name)) ==
+           MoveResult::Done;
+}
+
 int64_t GetFolderSize(const std::string& folder, int depth) {
     int64_t total = 0;
     WalkFolder(folder, depth, [&](const std::string&, const FolderEntry& entry) {
@@ -82,6 +108,19 @@ int64_t GetFolderSize(const std::string& folder, int depth) {
         return Walk::Continue;
     });
     return total;
+}
+
+std::optional<std::string> FindOldestFile(const std::string& folder, int depth) {
+    std::optional<std::string> oldest;
+    int64_t created = 0;
+    WalkFolder(folder, depth, [&](const std::string& path, const FolderEntry& entry) {
+        if (!entry.status.isFolder && (!oldest || entry.status.created < created)) {
+            oldest = path + entry.name;
+            created = entry.status.created;
+        }
+        return Walk::Continue;
+    });
+    return oldest;
 }
 
 std::optional<std::string> FindFileInTree(const std::string& folder, const std::string& name,

@@ -20,6 +20,10 @@ int FindNameInList(const std::vector<std::string>& list, std::string_view name) 
     return FindPosition(list, [&](const std::string& item) { return item == name; });
 }
 
+int FindNamePrefixInList(const std::vector<std::string>& list, std::string_view text) {
+    return FindPosition(list, [&](const std::string& item) { return text.starts_with(item); });
+}
+
 std::vector<std::string> MergeNameLists(const std::vector<std::string>& a,
                                         const std::vector<std::string>& b) {
     std::vector<std::string> merged;
@@ -41,6 +45,16 @@ std::vector<std::string> SplitStringResource(int stringId) {
     }
     pieces.push_back(rest);
     return pieces;
+}
+
+int FindPathByFileName(const std::vector<NamedPath>& list, std::string_view fileName) {
+    return FindPosition(list, [&](const NamedPath& item) {
+        return EqualsIgnoringCase(ExtractPathFileName(item.path), fileName);
+    });
+}
+
+int FindPathIndex(const std::vector<NamedPath>& list, std::string_view path) {
+    return FindPosition(list, [&](const NamedPath& item) { return item.path == path; });
 }
 
 }  // namespace qm

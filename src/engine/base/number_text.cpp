@@ -93,4 +93,9 @@ std::optional<double> ParseNumber(std::string_view text) { return ParseWhole<dou
 
 std::optional<int64_t> ParseInteger(std::string_view text) { return ParseWhole<int64_t>(text); }
 
+std::string FormatHexByte(uint8_t value) {
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    return {kDigits[value >> 4], kDigits[value & 15]};
+}
+
 }  // namespace qm

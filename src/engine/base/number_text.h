@@ -24,4 +24,7 @@ double ParseTypedDecimal(std::string_view text);
 std::optional<double> ParseNumber(std::string_view text);
 std::optional<int64_t> ParseInteger(std::string_view text);
 
+// Two upper-case digits.
+std::string FormatHexByte(uint8_t value);
+
 }  // namespace qm

@@ -21,6 +21,23 @@ double LinearTable::Evaluate(double x) const {
     return m_ys[k] + (x - m_xs[k]) * slope;
 }
 
+int MedianOfInts(std::span<const int> values) {
+    if (values.empty()) return 0;
+    std::vector<int> sorted(values.begin(), values.end());
+    std::sort(sorted.begin(), sorted.end());
+    const int64_t sum = int64_t{sorted[sorted.size() / 2]} + sorted[(sorted.size() - 1) / 2];
+    return static_cast<int>((sum + (sum < 0 ? -1 : 1) * (sum % 2 != 0)) / 2);
+}
+
+double SelectNthDouble(std::span<const double> values, size_t k) {
+    if (k >= values.size()) return 0;
+    std::vector<double> copy(values.begin(), values.end());
+    std::nth_element(copy.begin(), copy.begin() + static_cast<ptrdiff_t>(k), copy.end());
+    return copy[k];
+}
+
+int IntegerLog2(double value) { return value >= 1 && std::isfinite(value) ? std::ilogb(value) : 0; }
+
 void ScrambleBytes(std::span<uint8_t> bytes, int32_t seed) {
     // The "minimal standard" generator: 16807 * state modulo 2^31 - 1, without large products.
     int64_t state = seed;

@@ -28,6 +28,13 @@ bool IsInside(const Rect& rect, const Rect& bounds) {
 
 }  // namespace
 
+void OffsetShortRect(ShortRect& rect, int dx, int dy) {
+    rect.top = static_cast<int16_t>(rect.top + dy);
+    rect.bottom = static_cast<int16_t>(rect.bottom + dy);
+    rect.left = static_cast<int16_t>(rect.left + dx);
+    rect.right = static_cast<int16_t>(rect.right + dx);
+}
+
 void OffsetPoint(POINT& point, int dx, int dy) {
     point.x += dx;
     point.y += dy;
@@ -40,7 +47,16 @@ void ShrinkRect(RECT& rect, int dx, int dy) {
     rect.bottom -= dy;
 }
 
+void ShrinkShortRect(ShortRect& rect, int dx, int dy) {
+    rect.left = static_cast<int16_t>(rect.left + dx);
+    rect.top = static_cast<int16_t>(rect.top + dy);
+    rect.right = static_cast<int16_t>(rect.right - dx);
+    rect.bottom = static_cast<int16_t>(rect.bottom - dy);
+}
+
 void ClipRect(RECT& rect, const RECT& bounds) { Clip(rect, bounds); }
+
+void ClipShortRect(ShortRect& rect, const ShortRect& bounds) { Clip(rect, bounds); }
 
 RECT JoinRects(const RECT& a, const RECT& b) {
     if (IsRectEmpty(a)) return b;
@@ -49,7 +65,19 @@ RECT JoinRects(const RECT& a, const RECT& b) {
             std::max(a.bottom, b.bottom)};
 }
 
+bool IntersectShortRects(const ShortRect& a, const ShortRect& b, ShortRect& out) {
+    out = a;
+    Clip(out, b);
+    const bool meet = out.left < out.right && out.top < out.bottom;
+    if (!meet) out = {};
+    return meet;
+}
+
 bool IsRectInside(const RECT& rect, const RECT& bounds) { return IsInside(rect, bounds); }
+
+bool IsShortRectInside(const ShortRect& rect, const ShortRect& bounds) {
+    return IsInside(rect, bounds);
+}
 
 void PinPointInRect(POINT& point, const RECT& rect) {
     point.x = std::max(rect.left, std::min(point.x, rect.right - 1));
@@ -61,6 +89,13 @@ void MoveRectInside(RECT& rect, const RECT& bounds) {
     MoveRect(rect, std::max(bounds.left - rect.left, 0), 0);
     MoveRect(rect, 0, std::min(bounds.bottom - rect.bottom, 0));
     MoveRect(rect, 0, std::max(bounds.top - rect.top, 0));
+}
+
+void ShiftRectInside(RECT& rect, const RECT& bounds) {
+    MoveRect(rect, std::max(bounds.left - rect.left, 0), 0);
+    MoveRect(rect, std::min(bounds.right - rect.right, 0), 0);
+    MoveRect(rect, 0, std::max(bounds.top - rect.top, 0));
+    MoveRect(rect, 0, std::min(bounds.bottom - rect.bottom, 0));
 }
 
 POINT GetRectCenter(const RECT& rect) {
@@ -82,6 +117,29 @@ void FitRectInside(RECT& rect, const RECT& bounds, bool center) {
         rect.bottom = rect.top + static_cast<int32_t>(height * scale);
     }
     if (center) CenterRectOn(rect, bounds);
+}
+
+bool SameOrientation(const RECT& a, const RECT& b) {
+    const int32_t first = GetRectWidth(a) - GetRectHeight(a);
+    const int32_t second = GetRectWidth(b) - GetRectHeight(b);
+    return (first >= 0 && second >= 0) || (first <= 0 && second <= 0);
+}
+
+bool PointToShortPoint(const POINT& point, ShortPoint& out) {
+    out = {static_cast<int16_t>(point.y), static_cast<int16_t>(point.x)};
+    return point.x <= 65535 && point.y <= 65535;
+}
+
+bool RectToShortRect(const RECT& rect, ShortRect& out) {
+    out = {static_cast<int16_t>(rect.top), static_cast<int16_t>(rect.left),
+           static_cast<int16_t>(rect.bottom), static_cast<int16_t>(rect.right)};
+    return std::max({rect.left, rect.top, rect.right, rect.bottom}) <= 65535;
+}
+
+POINT ShortPointToPoint(const ShortPoint& point) { return {point.h, point.v}; }
+
+RECT ShortRectToRect(const ShortRect& rect) {
+    return {rect.left, rect.top, rect.right, rect.bottom};
 }
 
 DoubleRect ToDoubleRect(const RECT& rect) {

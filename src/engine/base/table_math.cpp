@@ -93,6 +93,11 @@ void ApplyInverseInPlace16(std::span<uint16_t> table, std::span<const uint16_t> 
     const std::vector<uint16_t> old(table.begin(), table.end());
     ComposeWithInverse16(table, old, rising, levels);
 }
+void ApplyInverseInPlace8(std::span<uint8_t> table, std::span<const uint16_t> rising,
+                          int32_t levels) {
+    const std::vector<uint8_t> old(table.begin(), table.end());
+    ComposeByteWithInverse16(table, old, rising, levels);
+}
 
 void ComposeTables16(std::span<uint16_t> output, int32_t outputRange, std::span<const uint16_t> a,
                      int32_t rangeA, std::span<const uint16_t> b, int32_t rangeB) {
@@ -121,6 +126,11 @@ void ResampleTable16(std::span<uint16_t> output, int32_t outputRange,
 void ReverseTable16(std::span<uint16_t> table) { std::reverse(table.begin(), table.end()); }
 void InvertBytes(std::span<uint8_t> table) {
     for (uint8_t& value : table) value = static_cast<uint8_t>(~value);
+}
+
+double InterpolateTable(std::span<const double> table, double position) {
+    if (!(position > 0)) return table.front();
+    return At(table, position * static_cast<double>(table.size() - 1));
 }
 
 void ApplyContrastSCurve(std::span<uint16_t> table, int32_t range) {

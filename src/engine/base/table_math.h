@@ -24,6 +24,8 @@ void ComposeByteWithInverse16(std::span<uint8_t> output, std::span<const uint8_t
 // The same, replacing the table; `rising` has `levels` output levels.
 void ApplyInverseInPlace16(std::span<uint16_t> table, std::span<const uint16_t> rising,
                            int32_t levels);
+void ApplyInverseInPlace8(std::span<uint8_t> table, std::span<const uint16_t> rising,
+                          int32_t levels);
 
 // output[i] = a at b[i], resampled where lengths and ranges differ.
 void ComposeTables16(std::span<uint16_t> output, int32_t outputRange, std::span<const uint16_t> a,
@@ -33,6 +35,9 @@ void ResampleTable16(std::span<uint16_t> output, int32_t outputRange,
 
 void ReverseTable16(std::span<uint16_t> table);
 void InvertBytes(std::span<uint8_t> table);
+
+// Value at `position` 0 .. 1 of the whole table, between its entries.
+double InterpolateTable(std::span<const double> table, double position);
 
 // Lifts the middle tones of a finished table; black and white stay.
 void ApplyContrastSCurve(std::span<uint16_t> table, int32_t range);

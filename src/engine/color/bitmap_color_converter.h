@@ -22,6 +22,7 @@ class BitmapColorConverter {
     void SetSourceProfile(const ColorProfile& profile);
     void SetDestinationFile(const std::string& path);
     void SetForwardIntent(int32_t intent) { m_forwardIntent = intent; }
+    void SetBackwardIntent(int32_t intent) { m_backwardIntent = intent; }
 
     // Makes both conversions; needed after any change above. False when one can't be made.
     bool Build();

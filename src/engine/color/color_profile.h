@@ -28,6 +28,7 @@ class ColorProfile {
     bool IsFile() const { return !m_path.empty(); }
     bool IsMemory() const { return m_block != nullptr; }
     const std::string& GetPath() const { return m_path; }
+    const ProfileBlock& GetMemory() const { return m_block; }
 
     // For people: paths are compared without regard to case, blocks by identity.
     bool Equals(const ColorProfile& other) const;

@@ -29,6 +29,9 @@ class LabConverter {
     static Vector3 XyzToLab(const Vector3& xyz);
     static Vector3 LabToXyz(const Vector3& lab);
     Vector3 RgbToLab(const Vector3& rgb) const { return XyzToLab(RgbToXyz(rgb)); }
+    Vector3 LabToRgb(const Vector3& lab, bool* isOutOfGamut = nullptr) const {
+        return XyzToRgb(LabToXyz(lab), isOutOfGamut);
+    }
 
     // Rows, in integers. In 8 bits L 100 is 255, a and b have their 0 at 128, or at 0 when
     // `isSigned` is set (two's complement). In 16 bits L 100 is 65282, a and b have their 0 at

@@ -23,6 +23,15 @@ std::shared_ptr<const IcmTransform> ProfileTransform::GetForwardTransform() cons
     return m_forward;
 }
 
-void ProfileTransform::DeleteTransforms() { m_forward.reset(); }
+std::shared_ptr<const IcmTransform> ProfileTransform::GetBackwardTransform() const {
+    const std::lock_guard lock(m_mutex);
+    if (!m_backward) m_backward = CreateIcmTransform(m_destination, m_source, m_intent);
+    return m_backward;
+}
+
+void ProfileTransform::DeleteTransforms() {
+    m_forward.reset();
+    m_backward.reset();
+}
 
 }  // namespace qm

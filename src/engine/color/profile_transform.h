@@ -20,8 +20,9 @@ class ProfileTransform {
     const ColorProfile& GetDestination() const { return m_destination; }
     bool IsValid() const { return m_source.IsValid() && m_destination.IsValid(); }
 
-    // From source to destination; null when that can't be made.
+    // From source to destination and back; null when that can't be made.
     std::shared_ptr<const IcmTransform> GetForwardTransform() const;
+    std::shared_ptr<const IcmTransform> GetBackwardTransform() const;
 
  private:
     void DeleteTransforms();
@@ -31,6 +32,7 @@ class ProfileTransform {
     int32_t m_intent = kPerceptual;
     mutable std::mutex m_mutex;  // two threads may ask for the same transform first
     mutable std::shared_ptr<const IcmTransform> m_forward;
+    mutable std::shared_ptr<const IcmTransform> m_backward;
 };
 
 }  // namespace qm

@@ -72,6 +72,20 @@ Matrix3x3 GetPrimariesMatrix(const WorkingSpace& space) {
     return primaries;
 }
 
+void SetWorkingPrimaries(WorkingSpace& space, int set) {
+    if (set == 2) space.primaries = {{{0.64f, 0.33f}, {0.29f, 0.71f}, {0.14f, 0.08f}}};
+    if (set == 3) space.primaries = {{{0.625f, 0.34f}, {0.28f, 0.595f}, {0.155f, 0.07f}}};
+}
+
+void SetWorkingWhitePoint(WorkingSpace& space, int set) {
+    constexpr Chromaticity kWhites[] = {{0.3457f, 0.3585f},
+                                        {0.3324f, 0.3474f},
+                                        {0.3127f, 0.3290f},
+                                        {0.2990f, 0.3149f},
+                                        {0.2848f, 0.2932f}};
+    if (set >= 2 && set <= 6) space.white = kWhites[set - 2];
+}
+
 WorkingSpace GetWorkingSpace(const GeneralSettings& settings) {
     WorkingSpace space;
     std::memcpy(&space, settings.workingSpace, sizeof(space));

@@ -29,6 +29,11 @@ struct WorkingSpace {
 // A column for each primary: its x, y and z.
 Matrix3x3 GetPrimariesMatrix(const WorkingSpace& space);
 
+// Built-in sets, by number: 2 and 3 for primaries; 2 D50, 3 D55, 4 D65, 5 D75 and 6 9300 K for the
+// white. Other numbers change nothing.
+void SetWorkingPrimaries(WorkingSpace& space, int set);
+void SetWorkingWhitePoint(WorkingSpace& space, int set);
+
 WorkingSpace GetWorkingSpace(const GeneralSettings& settings);
 
 // Sets the working space of the settings to that of their working profile, else to that of the

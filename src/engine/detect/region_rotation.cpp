@@ -58,4 +58,12 @@ RowBlock RotateRegionBilinear(const Rows<const uint8_t>& picture, const RECT& ar
         });
 }
 
+RowBlock RotateRegionNearest(const Rows<const uint8_t>& picture, const RECT& area,
+                             const POINT& centre, float angle) {
+    const RECT usable{0, 0, picture.width, picture.count};
+    return RotateRegion(
+        picture, area, centre, angle, usable,
+        [&](int32_t x, int32_t y, int, int, int plane) { return picture.At(x, y, plane); });
+}
+
 }  // namespace qm

@@ -13,5 +13,8 @@ namespace qm {
 // Pixels that the picture doesn't have are 0.
 RowBlock RotateRegionBilinear(const Rows<const uint8_t>& picture, const RECT& area,
                               const POINT& centre, float angle);
+// The same with whole pixels of the picture, for measuring colours that mustn't mix.
+RowBlock RotateRegionNearest(const Rows<const uint8_t>& picture, const RECT& area,
+                             const POINT& centre, float angle);
 
 }  // namespace qm

@@ -34,6 +34,7 @@ void ImageReader::GetTags(std::span<ImageTagRequest>) {}
 std::vector<TiffEntry> ImageReader::GetIfdBlock(uint16_t) { return {}; }
 std::optional<ImageResource> ImageReader::GetImageResource(int) { return std::nullopt; }
 DescriptionBlocks ImageReader::GetDescriptionBlocks() { return {}; }
+bool ImageReader::ResetOrientationTag() { return false; }
 
 const TiffDirectory& ImageReader::LoadTags() {
     if (!m_tags) {

@@ -71,6 +71,8 @@ class ImageReader {
     void AllowCmyk() { m_allowCmyk = true; }
     // Also takes 16-bit TIFF and PSD pictures, which are refused otherwise (kReadBadDepth).
     void AllowDeepSamples() { m_allowDeepSamples = true; }
+    // Three-channel pictures deliver the grey value of the pixel for any channel.
+    void SetGreyFromRgb() { m_greyFromRgb = true; }
     // 8 or 16: size of the delivered samples of deep pictures.
     void SetOutputBits(int bits) { m_outputBits = bits; }
     void SetDisplayGamma(double gamma) { m_displayGamma = gamma; }
@@ -90,6 +92,7 @@ class ImageReader {
 
     // A reader opened for the reduced version of a picture uses it where the file has one.
     virtual bool IsReducedImage() const { return m_reducedInUse; }
+    void UseFullImage() { m_reducedInUse = false; }
 
     // Rows. StartRows needs a successful ReadImageInfo. `bufferBytes` is a hint: how much to read
     // at once, 0 for one row. Ascending rows are fastest; any order works.
@@ -123,6 +126,9 @@ class ImageReader {
     // Image resource `id`; 0 for the whole block.
     virtual std::optional<ImageResource> GetImageResource(int id);
     virtual DescriptionBlocks GetDescriptionBlocks();
+    // Rewrites the orientation in the file as "upright". False when the file has no such tag or
+    // can't be written.
+    virtual bool ResetOrientationTag();
     // The tags of the file as a directory, for writers. Filled by the first call.
     const TiffDirectory& LoadTags();
     // 16-bit values, one curve for each channel or one for all; empty when there is none.
@@ -171,12 +177,14 @@ class ImageReader {
     int DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
                    std::span<uint8_t> samples, int32_t& delivered) const;
 
+    bool m_greyFromRgb = false;
     int m_outputBits = 8;
     double m_displayGamma = 0;
     std::array<std::vector<uint8_t>, 4> m_channelTables;
     std::array<ChannelCurve, 4> m_channelCurves;
     std::shared_ptr<const ReaderColors> m_colors;
     std::shared_ptr<const IcmTransform> m_profileTransform;
+    bool m_isGreyMade = false;  // of the rows that are being read
     // One of them between StartRows and EndRows.
     std::unique_ptr<RowBands<uint8_t>> m_rows8;
     std::unique_ptr<RowBands<uint16_t>> m_rows16;

@@ -39,6 +39,11 @@ QM_WIDE_VECTORS void CopyEveryThird(const uint8_t* __restrict in, uint8_t* __res
     for (size_t i = 0; i < count; ++i) out[i] = in[3 * i];
 }
 
+const GreyConversion& MeanOfChannels() {
+    static const GreyConversion kMean(GreyConversionSettings{.mode = 0});
+    return kMean;
+}
+
 }  // namespace
 
 void ImageReader::SetChannelTable(std::vector<uint8_t> table, int channel) {
@@ -69,6 +74,7 @@ int ImageReader::StartRows(int64_t bufferBytes) {
     std::unique_ptr<RowDecoder> decoder = OpenRows(result);
     if (!decoder) return result;
     const RowFormat format = decoder->Format();
+    m_isGreyMade = m_greyFromRgb && format.channels == kRgbPlanes;
     m_profileTransform = MatchesRows() ? BuildProfileTransform() : nullptr;
     try {
         if (format.bits > 8) {
@@ -100,9 +106,10 @@ std::function<void(const Rows<Sample>&)> ImageReader::MakeFinish(const RowFormat
     for (int channel = 0; hasCurves && channel < format.channels; ++channel)
         curves.push_back(ExpandCurve(GetChannelCurve(channel)));
     const bool isMatched = format.channels == kRgbPlanes && MatchesRows();
-    if (curves.empty() && !isMatched) return {};
+    if (curves.empty() && !isMatched && !m_isGreyMade) return {};
 
-    return [this, isMatched, curves = std::move(curves)](const Rows<Sample>& rows) {
+    const GreyConversion& grey = Colors().grey ? *Colors().grey : MeanOfChannels();
+    return [this, isMatched, &grey, curves = std::move(curves)](const Rows<Sample>& rows) {
         for (size_t plane = 0; plane < curves.size(); ++plane) {
             const uint16_t* table = curves[plane].data();
             for (int32_t row = 0; row < rows.count; ++row) {
@@ -112,6 +119,11 @@ std::function<void(const Rows<Sample>&)> ImageReader::MakeFinish(const RowFormat
             }
         }
         if (isMatched) ApplyInputColorMatching(rows);
+        if (m_isGreyMade) {  // takes the place of the first channel
+            Rows<Sample> out = rows;
+            out.planes = 1;
+            grey.Apply(Rows<const Sample>(rows), out);
+        }
     };
 }
 
@@ -122,7 +134,7 @@ int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstC
     const auto sampleBytes = static_cast<size_t>(SampleBytes());
     const int64_t wanted = std::min<int64_t>(static_cast<int64_t>(samples.size() / sampleBytes),
                                              int64_t{format.width} - firstColumn);
-    const int plane = format.channels == 1 ? 0 : channel;
+    const int plane = format.channels == 1 || m_isGreyMade ? 0 : channel;
     if (row < 0 || row >= format.height || firstColumn < 0 || wanted < 1 || channel < 0 ||
         channel >= 4 || plane >= format.channels)
         return kReadBadData;

@@ -100,4 +100,6 @@ std::optional<ImageResource> JpegReader::GetImageResource(int id) {
     return FindImageResource(std::span(start, data.end()), id);
 }
 
+bool JpegReader::ResetOrientationTag() { return m_exif && m_exif->ResetOrientationTag(m_path); }
+
 }  // namespace qm

@@ -26,6 +26,7 @@ class JpegReader : public ImageReader {
     void GetTags(std::span<ImageTagRequest> requests) override;
     std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag) override;
     std::optional<ImageResource> GetImageResource(int id) override;
+    bool ResetOrientationTag() override;
 
  protected:
     bool WantsDefaultProfile() const override { return true; }

@@ -57,4 +57,9 @@ std::optional<OrientationChoice> ReadOrientationTag(const std::string& path) {
     return reader ? ReadOrientationTag(*reader) : std::nullopt;
 }
 
+bool ResetFileOrientationTag(const std::string& path) {
+    const std::unique_ptr<ImageReader> reader = OpenImageForTags(path);
+    return reader && reader->ResetOrientationTag();
+}
+
 }  // namespace qm

@@ -16,5 +16,7 @@ OrientationChoice OrientationFromTag(int value);
 // Nothing when the file has no such tag.
 std::optional<OrientationChoice> ReadOrientationTag(const std::string& path);
 std::optional<OrientationChoice> ReadOrientationTag(ImageReader& reader);
+// Notes "upright" in the file. False when it has no such tag or can't be written.
+bool ResetFileOrientationTag(const std::string& path);
 
 }  // namespace qm

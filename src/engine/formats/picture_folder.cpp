@@ -57,6 +57,12 @@ std::vector<ListedFile> ListSupportedFiles(const std::string& folder, size_t mos
     return files;
 }
 
+std::string GetListedFilePath(const std::string& folder, const ListedFile& file) {
+    const std::string path = folder + file.name;
+    const auto status = GetFileStatus(path);
+    return status && status->isLink ? ResolveShellLink(path).value_or(path) : path;
+}
+
 void SortFileList(std::vector<ListedFile>& files, FileOrder order) {
     std::ranges::stable_sort(files, [order](const ListedFile& a, const ListedFile& b) {
         return ComesFirst(a, b, order);

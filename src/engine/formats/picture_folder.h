@@ -24,6 +24,8 @@ bool IsPicture(const std::string& folder, const FolderEntry& entry);
 int CountSupportedFiles(const std::string& folder);
 // At most so many, by name.
 std::vector<ListedFile> ListSupportedFiles(const std::string& folder, size_t most);
+// The file itself where the listed one is a link.
+std::string GetListedFilePath(const std::string& folder, const ListedFile& file);
 
 enum class FileOrder {
     kName,

@@ -27,6 +27,8 @@ ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture
     colors.deepGamma = settings.generalGamma48Bit;
     colors.limitGammaSlope = settings.specialLimitGammaslope != 0;
     colors.assignedPicture = gAssignedPicture;
+    colors.grey = CurrentGreyConversion();
+    if (!colors.grey) colors.grey = std::make_shared<GreyConversion>(gGreyConversionSettings);
     return colors;
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "engine/color/icm_transform.h"
+#include "engine/selective/grey_conversion.h"
 
 namespace qm {
 
@@ -29,6 +30,8 @@ struct ReaderColors {
     std::string assignedPicture;
     // The final image's tone transform takes over all matching.
     bool matchLater = false;
+
+    std::shared_ptr<const GreyConversion> grey;  // null: the mean of the channels
 };
 
 // The picture that `ReaderColors::assignedPicture` names from now on; empty: none.

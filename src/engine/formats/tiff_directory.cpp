@@ -277,6 +277,12 @@ TiffResult TiffDirectory::SelectTag(uint16_t tag) {
     return kTiffDone;
 }
 
+TiffResult TiffDirectory::DeselectTag(uint16_t tag) {
+    if (!m_selected[tag]) return kTiffNotFound;
+    m_selected.reset(tag);
+    return kTiffDone;
+}
+
 void TiffDirectory::SelectAllTags() {
     // Looked for once, because every picture that is opened asks for them.
     static const auto kSelectable = [] {
@@ -308,6 +314,14 @@ TiffResult TiffDirectory::SetMakerNoteValue(uint16_t id, uint8_t kind, int32_t v
     entries.push_back({id, kind, 1, value});
     const std::vector<uint8_t> block = MakerNoteBytes(entries);
     return SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(block.size()), block);
+}
+
+std::optional<MakerNoteEntry> TiffDirectory::GetMakerNoteEntry(size_t index) const {
+    const TiffEntry* note = FindTag(kTagMakerNote);
+    if (!note) return std::nullopt;
+    const std::vector<MakerNoteEntry> entries = ParseMakerNote(note->data);
+    if (index >= entries.size()) return std::nullopt;
+    return entries[index];
 }
 
 double TiffDirectory::GetMakerNoteValue(uint16_t id) const {

@@ -75,6 +75,7 @@ class TiffDirectory {
 
     // Only selected tags are written.
     TiffResult SelectTag(uint16_t tag);
+    TiffResult DeselectTag(uint16_t tag);
     bool IsSelected(uint16_t tag) const { return m_selected[tag]; }
     void SelectAllTags();
     void SelectJpegExifTags();
@@ -97,6 +98,7 @@ class TiffDirectory {
 
     void CreateMakerNote();
     TiffResult SetMakerNoteValue(uint16_t id, uint8_t kind, int32_t value);
+    std::optional<MakerNoteEntry> GetMakerNoteEntry(size_t index) const;
     // The first value with this id, divided by 10000 where it is stored so; 0 when there is none.
     double GetMakerNoteValue(uint16_t id) const;
 

@@ -308,4 +308,6 @@ DescriptionBlocks TiffReader::GetDescriptionBlocks() {
     return m_tiff ? m_tiff->GetDescriptionBlocks() : DescriptionBlocks{};
 }
 
+bool TiffReader::ResetOrientationTag() { return m_tiff && m_tiff->ResetOrientationTag(m_path); }
+
 }  // namespace qm

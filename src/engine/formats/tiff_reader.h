@@ -26,6 +26,7 @@ class TiffReader : public ImageReader {
     std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag) override;
     std::optional<ImageResource> GetImageResource(int id) override;
     DescriptionBlocks GetDescriptionBlocks() override;
+    bool ResetOrientationTag() override;
 
  protected:
     std::unique_ptr<RowDecoder> OpenRows(int& result) override;

@@ -26,6 +26,8 @@ class TiffTags {
     std::vector<TiffEntry> GetIfdBlock(uint16_t pointerTag) const;
     std::optional<ImageResource> GetImageResource(int id) const;
     DescriptionBlocks GetDescriptionBlocks() const;
+    // `path` leads to the file that the structure is in.
+    bool ResetOrientationTag(const std::string& path) const;
 
     const TiffFile& File() const { return m_file; }
     const Ifd& MainIfd() const { return m_main; }

@@ -24,6 +24,28 @@ POINT TurnBack(const RECT& rect, const POINT& point, double angle) {
     return {static_cast<int32_t>(std::lround(plain.x)), static_cast<int32_t>(std::lround(plain.y))};
 }
 
+// Distance from a point along the slope tan(angle) to the right edge, or to the top or bottom edge
+// when the ray meets that first.
+double RayLength(const DoublePoint& start, double slope, double top, double right, double bottom) {
+    DoublePoint end{right, start.y + slope * (right - start.x)};
+    if (end.y < top)
+        end = {start.x + (top - start.y) / slope, top};
+    else if (end.y > bottom)
+        end = {start.x + (bottom - start.y) / slope, bottom};
+    return VectorLength2D(end - start);
+}
+
+// The shorter of two such distances: from the point, and from it moved by `offset` at right angles.
+double RayDistanceToBounds(const DoublePoint& start, double offset, double angle, double top,
+                           double right, double bottom) {
+    if (angle == 0) return right - start.x;
+    const DoublePoint second{start.x - offset * std::sin(angle),
+                             start.y + offset * std::cos(angle)};
+    const double slope = std::tan(angle);
+    return std::min(RayLength(start, slope, top, right, bottom),
+                    RayLength(second, slope, top, right, bottom));
+}
+
 }  // namespace
 
 bool ClampFrameRect(DoubleRect& rect, double imageWidth, double imageHeight) {
@@ -202,6 +224,27 @@ void PlaceRotatedFrameByCornerD(DoubleRect& rect, const DoublePoint& point, Fram
     if (angle != 0) place = RotatePoint2D(place, -angle, GetRectCenter(rect));
     rect.x += point.x - place.x;
     rect.y += point.y - place.y;
+}
+
+void FitRotatedFrameScale(const DoublePoint& anchor, double& width, double& height, double angle,
+                          const DoubleRect& bounds) {
+    const double right = bounds.x + bounds.width;
+    const double bottom = bounds.y + bounds.height;
+    const auto along = [&](double offset) {
+        return RayDistanceToBounds(anchor, offset, -angle, bounds.y, right, bottom);
+    };
+    // Downwards is the same with the axes exchanged and x mirrored.
+    const auto down = [&](double offset) {
+        return RayDistanceToBounds({anchor.y, bounds.x + right - anchor.x}, -offset, -angle,
+                                   bounds.x, bottom, right);
+    };
+    const double widthFirst = std::min(width, along(0));
+    const double heightAfter = std::min(height, down(widthFirst));
+    const double heightFirst = std::min(height, down(0));
+    const double widthAfter = std::min(width, along(heightFirst));
+    const bool heightWins = widthAfter * heightFirst >= widthFirst * heightAfter;
+    width = heightWins ? widthAfter : widthFirst;
+    height = heightWins ? heightFirst : heightAfter;
 }
 
 }  // namespace qm

@@ -70,5 +70,9 @@ void NormalizeFrameRotation(DoubleRect& rect, double& angle);
 // point.
 void PlaceRotatedFrameByCornerD(DoubleRect& rect, const DoublePoint& point, FrameHandle corner,
                                 double angle);
+// Makes the size as small as needed for a frame with its top-left corner at `anchor`, turned
+// anticlockwise, to stay inside the bounds to the right and below.
+void FitRotatedFrameScale(const DoublePoint& anchor, double& width, double& height, double angle,
+                          const DoubleRect& bounds);
 
 }  // namespace qm

@@ -5,6 +5,16 @@
 
 namespace qm {
 
+PointList MakeQuadFromFrame(const DoubleQuad& corners, const PreviewGeometry& preview,
+                            bool orient) {
+    PointList quad;
+    for (const DoublePoint& corner : corners) {
+        const POINT place = ImagePointToPreview(preview, corner, orient);
+        quad.push_back({place.x - preview.area.left, place.y - preview.area.top});
+    }
+    return quad;
+}
+
 bool SetFrameFromQuad(FrameSettings& frame, std::span<const POINT> quad,
                       const PreviewGeometry& preview, bool unorient) {
     const auto oriented = FindOrientedRectangle(quad);

@@ -9,6 +9,8 @@ namespace qm {
 
 struct FrameSettings;
 
+// Between corners in image units and pixels relative to the preview's area.
+PointList MakeQuadFromFrame(const DoubleQuad& corners, const PreviewGeometry& preview, bool orient);
 // Makes a detected quad the place of the frame, with its fine rotation. False for no quad.
 bool SetFrameFromQuad(FrameSettings& frame, std::span<const POINT> quad,
                       const PreviewGeometry& preview, bool unorient);

@@ -39,6 +39,20 @@ void SwapRectSize(RECT& rect) {
     rect.bottom = rect.top + width;
 }
 
+void TransposeRect(RECT& rect) {
+    std::swap(rect.left, rect.top);
+    std::swap(rect.right, rect.bottom);
+}
+
+void PlaceRectForQuarterTurns(RECT& rect, int turns) {
+    const int32_t width = rect.right - rect.left;
+    const int32_t height = rect.bottom - rect.top;
+    if (turns & 1) SwapRectSize(rect);
+    const int32_t right = turns == 1 || turns == 2 ? width : 0;
+    const int32_t down = turns == 2 || turns == 3 ? height : 0;
+    rect = {rect.left + right, rect.top + down, rect.right + right, rect.bottom + down};
+}
+
 void MirrorRectInBounds(RECT& rect, const RECT& bounds, Orientation orientation) {
     if (orientation.mirrorX) MirrorX(rect, bounds);
     if (orientation.mirrorY) MirrorY(rect, bounds);

@@ -36,6 +36,11 @@ Orientation InverseOrientation(Orientation orientation);
 
 // Exchanges width and height; the top left corner stays.
 void SwapRectSize(RECT& rect);
+// Reflects at the main diagonal: exchanges left with top and width with height.
+void TransposeRect(RECT& rect);
+// The box of a turned text: 1 a quarter turn anticlockwise about the top right corner, 2 a half
+// turn about the bottom right corner, 3 a quarter turn clockwise about the bottom left corner.
+void PlaceRectForQuarterTurns(RECT& rect, int turns);
 
 // From source to displayed coordinates and back. `bounds` is the extent of the source picture in
 // either direction; the displayed extent keeps its top left corner.

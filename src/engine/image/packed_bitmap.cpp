@@ -290,6 +290,19 @@ void ConvertRgbToDibPixels(const uint8_t* source, uint8_t* destination, int64_t 
     }
 }
 
+void PrepareAlphaBits(PackedDib& dib, uint8_t alpha, uint32_t key) {
+    if (!dib || dib.Header().biBitCount != 32) return;
+    uint8_t* pixel = GetDibBits(dib);
+    const uint8_t* end = pixel + dib.Header().biSizeImage;
+    for (; pixel < end; pixel += 4) {
+        uint32_t value;
+        std::memcpy(&value, pixel, 4);
+        const bool transparent = value == key;
+        for (int i = 0; i < 3; ++i) pixel[i] = transparent ? 0 : uint8_t(pixel[i] * alpha / 255);
+        pixel[3] = transparent ? 0 : alpha;
+    }
+}
+
 PackedDib OrientDib(const PackedDib& dib, const RECT& wanted, Orientation orientation) {
     const RECT part = CutToDib(dib, wanted);
     SIZE size{part.right - part.left, part.bottom - part.top};

@@ -77,5 +77,8 @@ PackedDib OrientDib(const PackedDib& dib, const RECT& part, Orientation orientat
 
 // `count` pixels of red, green, blue to pixels of blue, green, red, 0.
 void ConvertRgbToDibPixels(const uint8_t* source, uint8_t* destination, int64_t count);
+// Prepares 32-bit pixels for blending: the colour `key` becomes transparent, all others get `alpha`
+// and colours multiplied by it.
+void PrepareAlphaBits(PackedDib& dib, uint8_t alpha, uint32_t key);
 
 }  // namespace qm

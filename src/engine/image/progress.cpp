@@ -123,6 +123,13 @@ void SetProgressMessage(int messageId) {
     ShowCurrentLevel(0);
 }
 
+void SetProgressText(const std::string& text) {
+    if (gProgress.levels.empty()) return;
+    gProgress.levels.back().messageId = kLiteralText;
+    gProgress.levels.back().text = text;
+    ShowCurrentLevel(0);
+}
+
 void SetProgressDetail(int detailId) {
     if (gProgress.levels.empty()) return;
     gProgress.levels.back().detailId = detailId;

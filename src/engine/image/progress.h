@@ -80,6 +80,7 @@ class QuietProgress {
 
 // Other texts for the current level; nothing happens while no level is open.
 void SetProgressMessage(int messageId);
+void SetProgressText(const std::string& text);
 void SetProgressDetail(int detailId);
 
 // A short wait that has a text but no fraction.

@@ -50,6 +50,15 @@ std::optional<DoublePoint> RegionBuffer16::PhysicalScale() const {
                        m_physical.height / (m_bounds.bottom - m_bounds.top)};
 }
 
+std::optional<DoubleRect> RegionBuffer16::ClipToPhysical(const DoubleRect& rect) const {
+    if (!PhysicalScale()) return {};
+    const double right = std::min(rect.x + rect.width, m_physical.x + m_physical.width);
+    const double bottom = std::min(rect.y + rect.height, m_physical.y + m_physical.height);
+    const double left = std::max(rect.x, m_physical.x);
+    const double top = std::max(rect.y, m_physical.y);
+    return DoubleRect{left, top, right - left, bottom - top};
+}
+
 std::optional<RECT> RegionBuffer16::PhysicalToPixels(const DoubleRect& rect) const {
     const std::optional<DoublePoint> scale = PhysicalScale();
     if (!scale) return {};
@@ -72,10 +81,23 @@ Rows<uint16_t> RegionBuffer16::PartOf(const RECT& rect) const {
     return part;
 }
 
+bool RegionBuffer16::PutPixel(int32_t x, int32_t y, std::span<const uint16_t> samples) {
+    if (!ContainsPoint(x, y) || std::ssize(samples) != Channels()) return false;
+    const Rows<uint16_t> pixel = PartOf({x, y, x + 1, y + 1});
+    for (int i = 0; i < Channels(); ++i) pixel.At(0, 0, i) = samples[i];
+    return true;
+}
+
 bool RegionBuffer16::GetPixel(int32_t x, int32_t y, std::span<uint16_t> samples) const {
     if (!ContainsPoint(x, y) || std::ssize(samples) != Channels()) return false;
     const Rows<uint16_t> pixel = PartOf({x, y, x + 1, y + 1});
     for (int i = 0; i < Channels(); ++i) samples[i] = pixel.At(0, 0, i);
+    return true;
+}
+
+bool RegionBuffer16::PutRect(const RECT& rect, const Rows<const uint16_t>& samples) {
+    if (!ContainsRect(rect) || samples.planes != Channels()) return false;
+    CopyRows(samples, PartOf(rect));
     return true;
 }
 
@@ -120,6 +142,23 @@ std::optional<RegionBuffer16::Measure> RegionBuffer16::MeasureQuad(const DoubleQ
             count < 2 ? 0 : (square - sum * sum / double(count)) / double(count - 1));
     }
     return measure;
+}
+
+bool RegionBuffer16::DumpRect(const std::string& prefix, const RECT& rect) const {
+    const RECT area = ClampToBounds(rect);
+    if (prefix.empty() || IsRectEmpty(area)) return false;
+    const Rows<uint16_t> part = PartOf(area);
+    std::vector<uint8_t> bytes;
+    bytes.reserve(size_t(part.width) * part.count * Channels() * 2);
+    for (int32_t y = 0; y < part.count; ++y) {
+        for (int32_t x = 0; x < part.width; ++x) {
+            for (int i = 0; i < Channels(); ++i) AppendField(bytes, part.At(x, y, i));
+        }
+    }
+    const std::string name = prefix + std::to_string(part.width) + "x" +
+                             std::to_string(part.count) + "c" + std::to_string(Channels()) +
+                             "_16.raw";
+    return SaveFileAtomically(name, bytes);
 }
 
 }  // namespace qm

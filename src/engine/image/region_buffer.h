@@ -42,12 +42,15 @@ class RegionBuffer16 {
     void SetPhysicalRect(const DoubleRect& rect) { m_physical = rect; }
     // Width and height of a pixel.
     std::optional<DoublePoint> PhysicalScale() const;
+    std::optional<DoubleRect> ClipToPhysical(const DoubleRect& rect) const;
     // All pixels that the rectangle touches, also outside the bounds.
     std::optional<RECT> PhysicalToPixels(const DoubleRect& rect) const;
 
     // In coordinates of the image. False when they reach outside the bounds or the number of
     // channels differs.
+    bool PutPixel(int32_t x, int32_t y, std::span<const uint16_t> samples);
     bool GetPixel(int32_t x, int32_t y, std::span<uint16_t> samples) const;
+    bool PutRect(const RECT& rect, const Rows<const uint16_t>& samples);
     bool GetRect(const RECT& rect, const Rows<uint16_t>& samples) const;
 
     // Mean and variance of each channel over the pixels whose centres lie inside a quad (in the
@@ -58,6 +61,10 @@ class RegionBuffer16 {
         std::vector<double> variances;
     };
     std::optional<Measure> MeasureQuad(const DoubleQuad& quad, double divisor = 65535) const;
+
+    // For looking into a buffer: writes the part of `rect` inside the bounds, pixel by pixel and
+    // little-endian, to "PREFIXwidthxheightcchannels_16.raw".
+    bool DumpRect(const std::string& prefix, const RECT& rect) const;
 
  private:
     Rows<uint16_t> PartOf(const RECT& rect) const;

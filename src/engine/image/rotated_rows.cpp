@@ -67,4 +67,33 @@ template void RotateRowsAnyAngle(const Rows<const uint8_t>&, const Rows<uint8_t>
 template void RotateRowsAnyAngle(const Rows<const uint16_t>&, const Rows<uint16_t>&,
                                  const RotatedTile&, RECT, int);
 
+POINT RotatePointAboutCentre(POINT point, POINT centre, POINT offset, float angle) {
+    const float sine = std::sin(angle);
+    const float cosine = std::cos(angle);
+    const float dx = float(point.x - centre.x);
+    const float dy = float(point.y - centre.y);
+    return {centre.x + offset.x + int32_t(std::lround(dx * cosine + dy * sine)),
+            centre.y + offset.y + int32_t(std::lround(dy * cosine - dx * sine))};
+}
+
+double PointPairAngle(double x1, double y1, double x2, double y2) {
+    const double dx = x1 - x2;
+    const double dy = y1 - y2;
+    const double length = std::hypot(dx, dy);
+    const double angle = length == 0 ? 0 : std::asin(dx / length);
+    return dy < 0 ? std::numbers::pi - angle : angle;
+}
+
+double PointPairAngleDegrees(double x1, double y1, double x2, double y2) {
+    return PointPairAngle(x1, y1, x2, y2) * 180 / std::numbers::pi;
+}
+
+void RotatePointByDegrees(double& x, double& y, double degrees, double centreX, double centreY) {
+    if (degrees == 0) return;
+    const double length = std::hypot(x - centreX, y - centreY);
+    const double angle = PointPairAngle(x, y, centreX, centreY) + degrees * std::numbers::pi / 180;
+    x = centreX + length * std::sin(angle);
+    y = centreY + length * std::cos(angle);
+}
+
 }  // namespace qm

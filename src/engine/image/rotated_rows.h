@@ -26,4 +26,15 @@ template <class Sample>
 void RotateRowsAnyAngle(const Rows<const Sample>& source, const Rows<Sample>& destination,
                         const RotatedTile& tile, RECT area, int interpolatedPlanes = -1);
 
+// The place in the unturned image that belongs to `point` of an image turned by `angle` (radians)
+// about `centre`, moved by `offset`.
+POINT RotatePointAboutCentre(POINT point, POINT centre, POINT offset, float angle);
+
+// Direction from the second point to the first in radians: 0 downwards, pi/2 to the right, from
+// above -pi/2 up to 3 pi/2.
+double PointPairAngle(double x1, double y1, double x2, double y2);
+double PointPairAngleDegrees(double x1, double y1, double x2, double y2);
+// Turns a point about a centre by an angle in degrees, anticlockwise on the screen.
+void RotatePointByDegrees(double& x, double& y, double degrees, double centreX, double centreY);
+
 }  // namespace qm

@@ -41,8 +41,8 @@ std::vector<std::string> ListAlbums() {
     for (const FolderEntry& entry : ListFolder(*albums)) {
         if (entry.status.isFolder && IsAlbumName(entry.name)) names.push_back(entry.name);
     }
-    std::ranges::stable_sort(names,
-                             [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
+    std::ranges::stable_sort(
+        names, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
     return names;
 }
 
@@ -73,6 +73,31 @@ AlbumNameResult CreateAlbum(const std::string& name) {
     }
     if (mkdir(folder->c_str(), 0777) == 0) return AlbumNameResult::kDone;
     return errno == EEXIST ? AlbumNameResult::kNameTaken : AlbumNameResult::kFailed;
+}
+
+AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
+    if (!IsAlbumName(to)) return AlbumNameResult::kBadName;
+    const std::optional<std::string> oldFolder = GetAlbumFolder(from);
+    const std::optional<std::string> newFolder = GetAlbumFolder(to);
+    if (!oldFolder || !newFolder) return AlbumNameResult::kFailed;
+    if (from == to) return AlbumNameResult::kDone;
+    for (const std::string& other : ListAlbums()) {
+        if (other != from && EqualsIgnoringCase(other, to)) return AlbumNameResult::kNameTaken;
+    }
+    switch (RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder))) {
+        case RenameResult::Done:
+            break;
+        case RenameResult::NameTaken:
+            return AlbumNameResult::kNameTaken;
+        default:
+            return AlbumNameResult::kFailed;
+    }
+    if (CurrentAlbumName() == from) SetCurrentAlbumName(to);
+    // The entries name the old folder. Where that can't be changed now, they are found by their
+    // file names when the album is opened.
+    std::optional<Album> album = Album::Open(to);
+    if (album && album->SyncWithFolder()) album->Save();
+    return AlbumNameResult::kDone;
 }
 
 const std::string& CurrentAlbumName() {

@@ -29,4 +29,7 @@ RECT CommentLineRect(const RECT& cell, const CellLayout& layout);
 // The cell of the smallest square that holds the rectangle.
 RECT SquareCellAround(const RECT& rect, const CellLayout& layout);
 
+// The upright rectangle around one that is turned clockwise about its middle.
+DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees);
+
 }  // namespace qm

@@ -99,10 +99,38 @@ void PictureItem::SetThumbnail(std::shared_ptr<const PackedDib> thumbnail, bool 
     m_hasImage = hasImage;
 }
 
+PackedDib PictureItem::CopyThumbnail(bool applyScale) const {
+    if (!m_thumbnail) return {};
+    const RECT source = GetDibRect(*m_thumbnail);
+    RECT target = source;
+    if (applyScale && scale > 0) {
+        target.right = std::max(static_cast<int>(float(source.right) / scale), 1);
+        target.bottom = std::max(static_cast<int>(float(source.bottom) / scale), 1);
+    }
+    PackedDib copy = CreateDib(target.bottom, target.right, 24, true);
+    if (copy) StretchBitmap(*m_thumbnail, source, copy, target, false);
+    return copy;
+}
+
 void PictureItem::Offset(int dx, int dy) {
     for (RECT* rect : {&pictureRect, &cellRect}) {
         *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
     }
+}
+
+PictureItem PictureItem::Duplicate(const CellLayout& layout) const {
+    PictureItem copy;
+    copy.path = path;
+    copy.pictureRect = pictureRect;
+    copy.cellRect = SquareCellAround(pictureRect, layout);
+    copy.scale = scale;
+    copy.m_thumbnail = m_thumbnail;
+    copy.m_hasImage = m_hasImage;
+    copy.m_isSelectable = m_isSelectable;
+    copy.m_isSelected = m_isSelected;
+    copy.m_isPending = m_isPending;
+    copy.m_orientation = m_orientation;
+    return copy;
 }
 
 }  // namespace qm

@@ -23,8 +23,8 @@ struct LoadedThumbnail {
     std::shared_ptr<const PackedDib> picture;  // as it lies in the file; null when there is none
     Orientation upright;                       // how it stands as its camera noted it
     bool hasImage = false;                     // made from the file, not a placeholder
-    bool hasFailed = false;                    // there is no picture to be had
-    bool isFinal = false;                      // a further pass would give the same
+    bool hasFailed = false;  // there is no picture to be had
+    bool isFinal = false;  // a further pass would give the same
 };
 // The first pass gives every picture something to show; the second may take longer.
 enum class ThumbnailPass { kQuick = 1, kFull = 2 };
@@ -112,8 +112,12 @@ class PictureItem {
     void DeleteThumbnail() { m_thumbnail = nullptr; }
     const std::shared_ptr<const PackedDib>& GetThumbnail() const { return m_thumbnail; }
     bool HasImage() const { return m_hasImage; }
+    // A copy with 24 bits, with `applyScale` divided by the picture's scale. Empty without one.
+    PackedDib CopyThumbnail(bool applyScale) const;
 
     void Offset(int dx, int dy);
+    // The same picture for another view, in a square cell of that view.
+    PictureItem Duplicate(const CellLayout& layout) const;
 
  private:
     std::shared_ptr<const PackedDib> m_thumbnail;

@@ -194,6 +194,34 @@ std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, Leve
     return FindLevels(*rows, FindPixels(frame, insetPercent), leftOut);
 }
 
+std::optional<PreviewExtremes> FindPreviewExtremes(const FrameSettings* frame,
+                                                   const ChannelLevels& levels) {
+    const auto rows = DeepRows();
+    const FramePixels place = FindPixels(frame);
+    if (!rows || place.IsEmpty()) return std::nullopt;
+    PreviewExtremes extremes;
+    std::optional<double> smallest;
+    std::optional<double> largest;
+    ForPixels(*rows, place, [&](const DeepColor& pixel, int32_t, int32_t) {
+        double sum = 0;
+        for (size_t c = 0; c < 3; ++c) {
+            const double range = levels.highs[c] - levels.lows[c];
+            const double part = range != 0 ? (pixel[c] - levels.lows[c]) / range : -1;
+            if (part < 0 || part > 1) return;
+            sum += part;
+        }
+        if (!smallest || sum < *smallest) {
+            smallest = sum;
+            extremes.darkest = pixel;
+        }
+        if (!largest || sum > *largest) {
+            largest = sum;
+            extremes.brightest = pixel;
+        }
+    });
+    return extremes;
+}
+
 std::optional<PreviewHistograms> BuildPreviewHistograms(const FrameSettings* frame,
                                                         const PreviewHistogramOptions& options) {
     const auto rows = DeepRows();

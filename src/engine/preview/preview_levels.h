@@ -33,6 +33,15 @@ struct LevelFractions {
 std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame,
                                                 LevelFractions leftOut = {}, int insetPercent = 0);
 
+// The pixels with the smallest and the largest mean of channels, each stretched from `levels`;
+// pixels outside of those don't count.
+struct PreviewExtremes {
+    DeepColor darkest{};
+    DeepColor brightest{};
+};
+std::optional<PreviewExtremes> FindPreviewExtremes(const FrameSettings* frame,
+                                                   const ChannelLevels& levels = {});
+
 struct PreviewHistogramOptions {
     size_t bins = 256;
     bool stretches = false;  // from the darkest to the brightest level of each channel

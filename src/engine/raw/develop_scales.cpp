@@ -29,6 +29,9 @@ int Limited(double position) {
 
 }  // namespace
 
+double SliderToEv(int position) { return position * kEvRange / kSliderEnd - kEvRange / 2; }
+int EvToSlider(double ev) { return Limited((ev + kEvRange / 2) * kSliderEnd / kEvRange); }
+
 double SliderToTemperature(int position) {
     const auto* part = kTemperatures;
     while (part < std::end(kTemperatures) - 2 && position > part[1].position) ++part;

@@ -9,6 +9,8 @@ namespace qm {
 
 constexpr int kSliderEnd = 200;
 
+double SliderToEv(int position);
+int EvToSlider(double ev);
 double SliderToTemperature(int position);
 int TemperatureToSlider(double kelvin);
 // Factors are chosen in the steps in which stores keep them, so that a picture looks the same when

@@ -269,4 +269,32 @@ FrameSettings CopyFrameTo(const FrameSettings& frame, const PreviewGeometry& pre
     return copy;
 }
 
+RECT FitRotatedFrameIntoBounds(const RECT& frame, double angle, const RECT& bounds) {
+    if (IsRectInside(RotateIntRect(frame, -angle), bounds)) return frame;
+    const DoubleRect limits = ToDoubleRect(bounds);
+    const DoubleRect whole = ToDoubleRect(frame);
+    const DoubleQuad corners = RotateQuad(QuadFromRect(whole), -angle, GetRectCenter(whole));
+    DoubleRect best;
+    for (int i = 0; i < 4; ++i) {
+        const DoublePoint& corner = corners[static_cast<size_t>(i)];
+        if (corner.x <= limits.x || corner.y <= limits.y || corner.x >= limits.x + limits.width ||
+            corner.y >= limits.y + limits.height) {
+            continue;
+        }
+        // Seen in a mirror, every corner is the top left one; a single mirror turns the other way.
+        const bool mirrorX = i == 1 || i == 2;
+        const bool mirrorY = i == 2 || i == 3;
+        const DoublePoint anchor{mirrorX ? 2 * limits.x + limits.width - corner.x : corner.x,
+                                 mirrorY ? 2 * limits.y + limits.height - corner.y : corner.y};
+        DoubleRect fitted = whole;
+        FitRotatedFrameScale(anchor, fitted.width, fitted.height,
+                             PreviewAngle(angle, mirrorX, mirrorY), limits);
+        if (fitted.width * fitted.height <= best.width * best.height) continue;
+        PlaceRotatedFrameByCornerD(fitted, corner, FrameHandle(kTopLeft + 2 * i), angle);
+        best = fitted;
+    }
+    const auto round = [](double value) { return static_cast<int32_t>(std::lround(value)); };
+    return {round(best.x), round(best.y), round(best.x + best.width), round(best.y + best.height)};
+}
+
 }  // namespace qm

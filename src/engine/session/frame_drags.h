@@ -52,4 +52,8 @@ std::optional<DoubleRect> DrawFrameArea(const PreviewGeometry& preview, POINT fr
 // part of the image, and made smaller only when it doesn't fit there.
 FrameSettings CopyFrameTo(const FrameSettings& frame, const PreviewGeometry& preview, POINT to);
 
+// The largest frame of this shape that fits into the bounds when it is turned anticlockwise, with
+// one of its corners where it was. For frames of given sizes; all on the unturned preview.
+RECT FitRotatedFrameIntoBounds(const RECT& frame, double angle, const RECT& bounds);
+
 }  // namespace qm

@@ -58,6 +58,12 @@ std::string GetSharpenTempFileName(const std::string& deviceName, const FileName
     return Joined((descreen ? "QMdscr" : "QMunsh") + ModePart(mode), deviceName);
 }
 
+std::string GetCalibrationProfileTempName(const FileNameMode& mode) {
+    const bool reflective =
+        !mode.kind.furtherKindInUse && !mode.kind.transparent && !mode.calibrationKind;
+    return "QM_" + (reflective ? "R (" : ModePart(mode)) + "DCS)";
+}
+
 std::string GetDustTempFileName(const std::string& deviceName, bool infrared) {
     return Joined(infrared ? "QM_PLX_IR (" : "QM_PLX (", deviceName);
 }

@@ -25,6 +25,7 @@ std::string GetLargePreviewTempFileName(const std::string& deviceName, const Fil
 std::string GetZoomTempFileName(const std::string& deviceName, const FileNameMode& mode);
 std::string GetSharpenTempFileName(const std::string& deviceName, const FileNameMode& mode,
                                    bool descreen);
+std::string GetCalibrationProfileTempName(const FileNameMode& mode);
 std::string GetDustTempFileName(const std::string& deviceName, bool infrared);
 
 }  // namespace qm

@@ -28,4 +28,10 @@ FourCharCode GetFrameSetType(const OriginalKind& kind) {
     return TypeOfKind(kind, "FRsA", "FRsD", "FRsO", "FRs0");
 }
 
+SIZE GetOriginalExtent(const OriginalKind& kind, const OriginalExtents& extents) {
+    if (!kind.furtherKindInUse) return kind.transparent ? extents.transparent : extents.reflective;
+    const size_t number = static_cast<size_t>(std::max<int16_t>(kind.furtherKindNumber, 0));
+    return number < extents.furtherKinds.size() ? extents.furtherKinds[number] : SIZE{};
+}
+
 }  // namespace qm

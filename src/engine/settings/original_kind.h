@@ -25,4 +25,12 @@ extern OriginalKind gOriginalKind;
 FourCharCode GetFrameListType(const OriginalKind& kind);
 FourCharCode GetFrameSetType(const OriginalKind& kind);
 
+// The areas that a source offers, in its own units.
+struct OriginalExtents {
+    SIZE reflective;
+    SIZE transparent;
+    std::vector<SIZE> furtherKinds;  // [n] belongs to further kind n
+};
+SIZE GetOriginalExtent(const OriginalKind& kind, const OriginalExtents& extents);
+
 }  // namespace qm

@@ -210,6 +210,17 @@ std::string ExtendRecordName(std::string_view name, std::string_view ending) {
     return CutText(name, kLongestRecordName - ending.size()).append(ending);
 }
 
+std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
+                                                std::string_view prefix,
+                                                std::span<const std::string> excluded) {
+    return FindId(file, type, [&](const StoredRecord& record) {
+        return record.name.starts_with(prefix) &&
+               std::ranges::none_of(excluded, [&](const std::string& other) {
+                   return record.name.starts_with(other);
+               });
+    });
+}
+
 std::optional<int32_t> GetResourceIdByIndex(const ResourceFile& file, FourCharCode type,
                                             int index) {
     const StoredRecord* record = FindRecordByIndex(file, type, index);
@@ -298,6 +309,19 @@ std::optional<int> CopyResourcesOfType(const ResourceFile& source, ResourceFile&
     return static_cast<int>(records.size());
 }
 
+bool CopyResourceIdRange(const ResourceFile& source, ResourceFile& destination, FourCharCode type,
+                         int32_t low, int32_t high) {
+    StoreBatch batch(destination);
+    if (!batch.Content()) return false;
+    for (const StoredRecord& record : RecordsOfType(source, type)) {
+        if (IsInRange(record.id, low, high) &&
+            !batch.Content()->Put(type, record.id, *record.data, record.name)) {
+            return false;
+        }
+    }
+    return batch.Commit();
+}
+
 std::vector<std::string> ReadStringList(const ResourceFile& file, int32_t id, std::string* name) {
     const StoredRecord* record = FindRecord(file, kStringListType, id);
     if (name) *name = record ? record->name : std::string();
@@ -337,6 +361,16 @@ bool MergeStringLists(const ResourceFile& source, int32_t sourceId, ResourceFile
     const std::vector<std::string> others = ReadStringList(destination, destinationId, &name);
     return WriteStringList(destination, destinationId, MergeNameLists(texts, others),
                            name.empty() ? sourceName : name);
+}
+
+bool StringListFromStringTable(ResourceFile& file, int stringId, int32_t listId) {
+    return WriteStringList(file, listId, SplitStringResource(stringId), "");
+}
+
+std::optional<std::string> GetStringListItem(const ResourceFile& file, int32_t id, int n) {
+    const std::vector<std::string> list = ReadStringList(file, id);
+    if (n < 1 || n > static_cast<int>(list.size())) return std::nullopt;
+    return list[n - 1];
 }
 
 }  // namespace qm

@@ -86,6 +86,10 @@ std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode
                                           std::string_view name);
 // The name with something behind it that tells it from others, also when it is stored.
 std::string ExtendRecordName(std::string_view name, std::string_view ending);
+// The first record whose name begins with `prefix` and with none of the `excluded` names.
+std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
+                                                std::string_view prefix,
+                                                std::span<const std::string> excluded = {});
 std::optional<int32_t> GetResourceIdByIndex(const ResourceFile& file, FourCharCode type, int index);
 std::optional<std::string> GetResourceName(const ResourceFile& file, FourCharCode type, int32_t id);
 std::optional<std::string> GetResourceNameByIndex(const ResourceFile& file, FourCharCode type,
@@ -131,6 +135,9 @@ bool RemoveResourceRange(ResourceFile& file, FourCharCode type, int32_t low, int
 // source, or nothing when the destination couldn't take them all (it is unchanged then).
 std::optional<int> CopyResourcesOfType(const ResourceFile& source, ResourceFile& destination,
                                        FourCharCode type);
+// Copies under the same ids, replacing records that have them; bounds as in `RemoveResourceRange`.
+bool CopyResourceIdRange(const ResourceFile& source, ResourceFile& destination, FourCharCode type,
+                         int32_t low, int32_t high);
 
 // Lists of texts, type "STR#".
 std::vector<std::string> ReadStringList(const ResourceFile& file, int32_t id,
@@ -140,5 +147,9 @@ bool WriteStringList(ResourceFile& file, int32_t id, std::span<const std::string
 // The destination's list becomes the union of both lists.
 bool MergeStringLists(const ResourceFile& source, int32_t sourceId, ResourceFile& destination,
                       int32_t destinationId);
+// The pieces of a text of the string table become the list.
+bool StringListFromStringTable(ResourceFile& file, int stringId, int32_t listId);
+// The n-th text, counted from 1.
+std::optional<std::string> GetStringListItem(const ResourceFile& file, int32_t id, int n);
 
 }  // namespace qm

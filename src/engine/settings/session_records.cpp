@@ -6,6 +6,7 @@ namespace qm {
 namespace {
 
 constexpr FourCharCode kTdemType = MakeFourCharCode("Tdem");
+constexpr FourCharCode kTmFFType = MakeFourCharCode("tmFF");
 constexpr FourCharCode kBatchType = MakeFourCharCode("Batc");
 constexpr FourCharCode kVersionType = MakeFourCharCode("vNum");
 constexpr FourCharCode kOptionType = MakeFourCharCode("OPTI");
@@ -13,6 +14,16 @@ constexpr FourCharCode kTransparencyType = MakeFourCharCode("LGHT");
 constexpr int32_t kSwitchId = 128;
 constexpr int32_t kBatchId = 1;
 constexpr int32_t kDeviceId = 16000;
+
+uint8_t ReadSwitch(const ResourceFile& file, FourCharCode type, uint8_t missing, uint8_t highest) {
+    uint8_t value = missing;
+    ReadResourceRecord(file, type, kSwitchId, value);
+    return std::min(value, highest);
+}
+
+bool SaveSwitch(ResourceFile& file, FourCharCode type, int value) {
+    return AddResource(file, type, kSwitchId, RecordBytes(static_cast<uint8_t>(value)), "");
+}
 
 }  // namespace
 
@@ -24,9 +35,19 @@ bool ReplaceAllResources(ResourceFile& file, FourCharCode type, int32_t id,
 }
 
 uint8_t ReadTdemSetting(const ResourceFile& preferences) {
-    uint8_t value = 1;
-    ReadResourceRecord(preferences, kTdemType, kSwitchId, value);
-    return std::min<uint8_t>(value, 3);
+    return ReadSwitch(preferences, kTdemType, 1, 3);
+}
+
+bool SaveTdemSetting(ResourceFile& preferences, int value) {
+    return SaveSwitch(preferences, kTdemType, value);
+}
+
+uint8_t ReadTmFFSetting(const ResourceFile& preferences) {
+    return ReadSwitch(preferences, kTmFFType, 0, 1);
+}
+
+bool SaveTmFFSetting(ResourceFile& preferences, int value) {
+    return SaveSwitch(preferences, kTmFFType, value);
 }
 
 bool SetBatchMarker(ResourceFile& preferences) {

@@ -17,6 +17,9 @@ bool ReplaceAllResources(ResourceFile& file, FourCharCode type, int32_t id,
 
 // Two settings behind tool icons of the main window: 0 to 3 (1 when never set), and 0 or 1.
 uint8_t ReadTdemSetting(const ResourceFile& preferences);
+bool SaveTdemSetting(ResourceFile& preferences, int value);
+uint8_t ReadTmFFSetting(const ResourceFile& preferences);
+bool SaveTmFFSetting(ResourceFile& preferences, int value);
 
 // Set from the moment a batch is prepared until it ends or is given up.
 bool SetBatchMarker(ResourceFile& preferences);

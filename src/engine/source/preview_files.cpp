@@ -36,6 +36,8 @@ void DeletePreviewFiles() {
     Delete(GetLargePreviewTempFileName(CurrentDeviceName(), CurrentFileNameMode()));
 }
 
+void DeleteZoomFile() { Delete(GetZoomTempFileName(CurrentDeviceName(), CurrentFileNameMode())); }
+
 void DeleteDustScratchTempFiles() {
     for (const bool infrared : {false, true}) {
         Delete(GetDustTempFileName(CurrentDeviceName(), infrared));

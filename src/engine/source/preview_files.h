@@ -13,6 +13,7 @@ bool PreviewFileExists(bool zoom);
 inline bool CurrentPreviewFileExists() { return PreviewFileExists(false); }
 // Those of the current kind of original, the large one included.
 void DeletePreviewFiles();
+void DeleteZoomFile();
 void DeleteDustScratchTempFiles();
 // Those of every kind of original, and the work files of the dust removal.
 void DeleteAllPreviewFiles(bool previews, bool zooms);

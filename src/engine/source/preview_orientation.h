@@ -19,6 +19,8 @@ int AdvancePreviewRotation();  // one more quarter turn clockwise; answers the n
 bool LoadPreviewOrientation();
 bool SavePreviewOrientation();
 Orientation CurrentOrientation();
+inline bool OrientationMirrorsX() { return CurrentOrientation().mirrorX; }
+inline bool OrientationMirrorsY() { return CurrentOrientation().mirrorY; }
 inline bool OrientationSwapsAxes() { return CurrentOrientation().swapAxes; }
 
 }  // namespace qm

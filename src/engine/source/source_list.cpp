@@ -325,6 +325,13 @@ int16_t FindSourceListEntry(const std::string& path) {
     return found == images.end() ? int16_t{0} : FindEntryByName(found->name);
 }
 
+void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {
+    const std::vector<SourceListEntry> entries = gSourceList.entries;
+    for (const SourceListEntry& entry : entries) {
+        if (entry.index > 0) WithSource(entry, [&] { DeleteAllPreviewFiles(previews, zooms); });
+    }
+}
+
 int32_t SourceGetDeviceModel() {
     const SourceListEntry* entry = gSourceList.Current();
     return entry && entry->index > 0 ? entry->deviceModel : 0;

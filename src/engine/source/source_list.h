@@ -75,6 +75,8 @@ SourceList ListPictureAlone(const std::string& path);
 std::string FindPictureStore(const std::string& path);
 // The entry of a picture; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& path);
+// Deletes the previews of all pictures in the list.
+void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
 // A number that is stored with settings and written files; 0 without an image.
 int32_t SourceGetDeviceModel();
 

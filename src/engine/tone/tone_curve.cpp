@@ -208,4 +208,10 @@ void StoreToneCurvePoints(ToneCurve curve, FrameSettings& frame) {
     }
 }
 
+int CountToneCurvePoints(const FrameSettings& frame) {
+    return static_cast<int>(
+        std::count_if(frame.measuringPoints.begin(), frame.measuringPoints.end(),
+                      [](const DoublePoint& point) { return point.x != 0 || point.y != 0; }));
+}
+
 }  // namespace qm

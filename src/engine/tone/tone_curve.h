@@ -62,5 +62,7 @@ class ToneCurve {
 
 ToneCurve LoadToneCurvePoints(const FrameSettings& frame);
 void StoreToneCurvePoints(ToneCurve curve, FrameSettings& frame);
+// Measuring points of the frame whose position is not (0, 0).
+int CountToneCurvePoints(const FrameSettings& frame);
 
 }  // namespace qm

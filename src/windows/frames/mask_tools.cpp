@@ -166,6 +166,8 @@ void ReportUnsavedMask() {
     ShowAlert(kError, kNotSaved);
 }
 
+bool IsMaskToolActive() { return gToolActive; }
+
 int GetMaskToolCursor(MaskTool tool, bool beginsNew) {
     struct Cursors {
         int replace;
@@ -294,6 +296,11 @@ void ShowRedEyeMarks() {
         const auto marks = LoadMaskForItem(kRedEyeType, LoadText(CurrentFrame().redEyeName));
         if (marks) DrawMarchingOutline(dc, marks->InnerFrame(1), 0);
     }});
+}
+
+RECT GetMaskRectInPreview(FourCharCode type, const std::string& name) {
+    const auto mask = LoadMaskForItem(type, name);
+    return mask ? mask->Bounds() : RECT{};
 }
 
 }  // namespace qm

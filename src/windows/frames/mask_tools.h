@@ -27,6 +27,7 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
                                                 const MaskPlace& place = {});
 // Moves a stored mask with the mouse. False when there is none or it stayed.
 bool RunMaskEditTool(FourCharCode type, const std::string& name, const MaskPlace& place = {});
+bool IsMaskToolActive();
 // Tells the person that a change of a mask is lost.
 void ReportUnsavedMask();
 
@@ -42,5 +43,7 @@ std::optional<Region> LoadMaskForItem(FourCharCode type, const std::string& name
                                       const MaskPlace& place = {});
 // Outlines the current frame's marks around red eyes until `SetOverlayTool` ends it.
 void ShowRedEyeMarks();
+// Box of a stored mask in the pixels of the preview; empty when there is none.
+RECT GetMaskRectInPreview(FourCharCode type, const std::string& name);
 
 }  // namespace qm

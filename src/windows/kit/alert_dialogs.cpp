@@ -232,6 +232,11 @@ bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked) {
     return WarningDialog(owner, warning, checked).Ask();
 }
 
+bool ShowPrescanFocusNotice() {
+    return ShowOnce(MakeFourCharCode("FANP"), 128,
+                    {.messageId = 184, .large = true, .isNarrow = true});
+}
+
 void ShowShortcutChangeNotice() {
     ShowOnce(MakeFourCharCode("eMZN"), 129, {.messageId = 193, .titleId = 192, .large = true});
 }
@@ -243,5 +248,22 @@ void ShowZoomNotice() {
 void ShowDeepJpegNotice() { ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514}); }
 
 void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, playSound).Run(); }
+
+HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {
+    if (textId == 0) return nullptr;
+    const HWND notice = CreateDialogParam(369, owner, nullptr);
+    SetItemString(notice, 1295, textId);
+    LayOutAlert(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
+    RECT rect;
+    if (!GetWindowRect(notice, &rect)) return nullptr;
+    MONITORINFO monitor;
+    GetMonitorInfo(MonitorFromPoint({anchor.left, anchor.top}), &monitor);
+    const int width = GetRectWidth(rect);
+    const bool fitsRight = anchor.right + width <= monitor.rcWork.right;
+    SetWindowPos(notice, HWND_TOP, fitsRight ? anchor.right : anchor.left - width, anchor.top, 0, 0,
+                 SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    UpdateWindow(notice);
+    return notice;
+}
 
 }  // namespace qm

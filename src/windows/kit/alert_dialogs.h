@@ -23,11 +23,15 @@ constexpr int kNoCheckBox = -1;
 bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked);
 
 // Each is shown until the person ticks its box, and remembered in the application's store.
+bool ShowPrescanFocusNotice();  // true when it needn't be shown again
 void ShowShortcutChangeNotice();
 void ShowZoomNotice();
 void ShowDeepJpegNotice();
 
 // Tells that a batch is done, and asks whether a sound should tell it.
 void RunBatchEndDialog(HWND owner, bool& playSound);
+
+// A text beside a rectangle of the screen, until the caller destroys the window. Null for text 0.
+HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor);
 
 }  // namespace qm

@@ -48,6 +48,11 @@ void AddStringResourcesToCombo(HWND window, int combo, int first, int last) {
     }
 }
 
+int InsertStringResourceInCombo(HWND window, int combo, int place, int stringId) {
+    const std::string text = LoadString(stringId);
+    return text.empty() ? -1 : ComboInsertString(window, combo, place, text);
+}
+
 uint32_t ComboGetItemData(HWND window, int combo, int position) {
     return static_cast<uint32_t>(
         SendDlgItemMessage(window, combo, CB_GETITEMDATA, static_cast<uintptr_t>(position - 1)));
@@ -94,6 +99,19 @@ bool ComboSelectByItemData(HWND window, int combo, uint32_t data) {
     return SelectFound(window, combo, FindEntry(window, combo, [&](int position) {
                            return ComboGetItemData(window, combo, position) == data;
                        }));
+}
+
+bool ComboEnableItemByData(HWND window, int combo, uint32_t data, bool enable) {
+    const uint32_t plain = data & ~kComboGreyedBit;
+    const int position = FindEntry(window, combo, [&](int entry) {
+        return (ComboGetItemData(window, combo, entry) & ~kComboGreyedBit) == plain;
+    });
+    if (position == 0) return false;
+    const uint32_t old = ComboGetItemData(window, combo, position);
+    ComboSetItemData(window, combo, position,
+                     enable ? old & ~kComboGreyedBit : old | kComboGreyedBit);
+    InvalidateRect(GetDlgItem(window, combo));
+    return true;
 }
 
 void FitComboDroppedWidth(HWND window, int combo) {

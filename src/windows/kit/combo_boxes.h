@@ -18,6 +18,8 @@ void ComboAddString(HWND window, int combo, std::string_view text);
 int ComboInsertString(HWND window, int combo, int place, std::string_view text);
 // Texts `first` to `last` of the string table; missing ones are left out.
 void AddStringResourcesToCombo(HWND window, int combo, int first, int last);
+// -1 when there is no such text.
+int InsertStringResourceInCombo(HWND window, int combo, int place, int stringId);
 
 uint32_t ComboGetItemData(HWND window, int combo, int position);
 void ComboSetItemData(HWND window, int combo, int position, uint32_t data);
@@ -34,6 +36,8 @@ int ComboFindText(HWND window, int combo, std::string_view text);
 bool ComboSelectByText(HWND window, int combo, std::string_view text);
 // Compares all bits, so that a greyed entry isn't found by its plain value.
 bool ComboSelectByItemData(HWND window, int combo, uint32_t data);
+// Greys the entry with this data or makes it available again.
+bool ComboEnableItemByData(HWND window, int combo, uint32_t data, bool enable);
 
 // Makes the opened list as wide as its longest entry.
 void FitComboDroppedWidth(HWND window, int combo);

@@ -52,6 +52,12 @@ bool SetItemIntIfChanged(HWND window, int item, int value) {
     return SetItemIntNow(window, item, value);
 }
 
+bool UpdateItemInt(HWND window, int item, int value, bool force) {
+    bool isNumber = false;
+    const int shown = GetDlgItemInt(window, item, &isNumber);
+    return (force || (isNumber && shown != value)) && SetItemIntNow(window, item, value);
+}
+
 bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals) {
     const std::string text = GetDlgItemText(window, item);
     const TypedNumber shown = ReadNumberField(window, item);
@@ -107,6 +113,20 @@ void SetTrackbarPos(HWND window, int item, int position) {
 void SetTrackbarRange(HWND window, int item, int smallest, int largest) {
     SendDlgItemMessage(window, item, TBM_SETRANGEMIN, false, smallest);
     SendDlgItemMessage(window, item, TBM_SETRANGEMAX, false, largest);
+}
+
+double GetTrackbarFraction(HWND window, int item) {
+    const auto smallest = static_cast<double>(SendDlgItemMessage(window, item, TBM_GETRANGEMIN));
+    const auto largest = static_cast<double>(SendDlgItemMessage(window, item, TBM_GETRANGEMAX));
+    if (smallest >= largest) return 0;
+    return (GetTrackbarPos(window, item) - smallest) / (largest - smallest);
+}
+
+void SetTrackbarFraction(HWND window, int item, double fraction) {
+    const auto smallest = static_cast<double>(SendDlgItemMessage(window, item, TBM_GETRANGEMIN));
+    const auto largest = static_cast<double>(SendDlgItemMessage(window, item, TBM_GETRANGEMAX));
+    const double position = smallest + std::trunc((largest - smallest) * fraction + 0.5);
+    SetTrackbarPos(window, item, static_cast<int>(std::max(smallest, std::min(position, largest))));
 }
 
 std::optional<int> FindNextSelectedListItem(HWND window, int list, int position, bool onlyThere) {

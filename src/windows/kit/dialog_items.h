@@ -25,6 +25,9 @@ bool SetItemTextIfChanged(HWND window, int item, std::string_view text);
 bool SetItemIntNow(HWND window, int item, int value);
 // Also replaces a text that isn't a number.
 bool SetItemIntIfChanged(HWND window, int item, int value);
+// Leaves a text alone that isn't a number (a person may be typing it), unless `force` is set. False
+// when it wrote nothing.
+bool UpdateItemInt(HWND window, int item, int value, bool force = false);
 // Writes when the text is no number or differs by 1 / 10^decimals or more. False when it wrote
 // nothing.
 bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals);
@@ -47,6 +50,9 @@ void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off);
 int GetTrackbarPos(HWND window, int item);
 void SetTrackbarPos(HWND window, int item, int position);
 void SetTrackbarRange(HWND window, int item, int smallest, int largest);
+// The position as a part of the range, 0 to 1.
+double GetTrackbarFraction(HWND window, int item);
+void SetTrackbarFraction(HWND window, int item, double fraction);
 
 // The first selected entry of a list box from `position` on, counted from 0. With `onlyThere` only
 // that entry is looked at.

@@ -46,6 +46,20 @@ void FrameItemRect(HWND window, int item, const RECT& rect) {
     FrameRect(DrawingContext(ItemOrWindow(window, item)), rect, GetStockBrush(BLACK_BRUSH));
 }
 
+void DrawSunkenRect(HWND window, int item, const RECT& rect) {
+    const DrawingContext dc(ItemOrWindow(window, item));
+    const int right = rect.right - 1, bottom = rect.bottom - 1;
+    const HPEN shadow = CreatePen(PS_SOLID, 1, GetSysColor(COLOR_BTNSHADOW));
+    const HPEN light = CreatePen(PS_SOLID, 1, GetSysColor(COLOR_BTNHIGHLIGHT));
+    const HPEN old = SelectObject(dc, shadow);
+    Polyline(dc, std::vector<POINT>{{rect.left, bottom}, {rect.left, rect.top}, {right, rect.top}});
+    SelectObject(dc, light);
+    Polyline(dc, std::vector<POINT>{{right, rect.top}, {right, bottom}, {rect.left, bottom}});
+    SelectObject(dc, old);
+    DeleteObject(shadow);
+    DeleteObject(light);
+}
+
 void DrawInvertedRect(HWND window, int item, const RECT& rect, HDC given) {
     const DrawingContext dc(ItemOrWindow(window, item), given);
     const int mode = SetROP2(dc, R2_NOT);
@@ -65,6 +79,21 @@ void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC g
     const HBRUSH brush = CreateSolidBrush(color);
     FillRect(DrawingContext(target, given), rect ? *rect : ClientRect(target), brush);
     DeleteObject(brush);
+}
+
+HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {
+    LOGFONT font;
+    GetLogFont(FontOf(window), &font);
+    if (wanted.points > 0) {
+        const DrawingContext dc(window);
+        font.lfHeight = -(wanted.points * GetDeviceCaps(dc, LOGPIXELSY) / 72);
+    }
+    font.lfItalic = wanted.italic;
+    font.lfWeight = wanted.bold ? kBoldWeight : 400;
+    if (!wanted.face.empty()) font.lfFaceName = wanted.face;
+    const HFONT created = CreateFontIndirect(font);
+    SendMessage(ItemOrWindow(window, item), WM_SETFONT, static_cast<uintptr_t>(created.Param()));
+    return created;
 }
 
 void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format, HFONT font,
@@ -117,6 +146,48 @@ void BlitBitmapToItem(HWND window, int item, HBITMAP bitmap, const RECT* rect, P
     const HWND target = ItemOrWindow(window, item);
     DrawBitmapInRect(DrawingContext(target), bitmap, rect ? *rect : ClientRect(target), source,
                      operation);
+}
+
+void DrawMaskedBitmap(HDC dc, HBITMAP bitmap, HBITMAP mask, POINT place) {
+    const SIZE size = GetBitmapSize(bitmap);
+    const RECT rect{place.x, place.y, place.x + size.cx, place.y + size.cy};
+    if (!mask) return DrawBitmapInRect(dc, bitmap, rect);
+    // The picture without what the mask hides, so that it adds nothing there.
+    const HBITMAP visible = CreateBitmap(size.cx, size.cy);
+    const RECT all{0, 0, size.cx, size.cy};
+    {
+        const BitmapContext target(visible);
+        DrawBitmapInRect(target, mask, all, {}, NOTSRCCOPY);
+        DrawBitmapInRect(target, bitmap, all, {}, SRCAND);
+    }
+    DrawBitmapInRect(dc, mask, rect, {}, SRCAND);
+    DrawBitmapInRect(dc, visible, rect, {}, SRCPAINT);
+    DeleteObject(visible);
+}
+
+void DrawStretchedBitmapResource(HWND window, int item, int bitmapId) {
+    const HWND target = ItemOrWindow(window, item);
+    const HBITMAP bitmap = LoadBitmap(bitmapId);
+    if (!bitmap || !IsWindowVisible(target)) return;
+    const SIZE size = GetBitmapSize(bitmap);
+    StretchBitmapToDC(bitmap, {0, 0, size.cx, size.cy}, DrawingContext(target), ClientRect(target),
+                      false);
+    ValidateRect(target);
+}
+
+void AlphaBlendBitmap(HDC dc, HBITMAP bitmap, POINT place, uint8_t alpha, uint32_t key) {
+    PackedDib pixels = ReadBitmapBits(bitmap, 32);
+    if (!pixels) return;
+    PrepareAlphaBits(pixels, alpha, key);
+    const SIZE size = GetBitmapSize(bitmap);
+    const HBITMAP blended = CreateBitmap(size.cx, size.cy);
+    const BitmapPixels to = GetBitmapPixels(blended);
+    const auto* from = reinterpret_cast<const uint32_t*>(GetDibBits(pixels));
+    for (int y = 0; y < size.cy; ++y) {
+        std::copy_n(from + ptrdiff_t{y} * size.cx, size.cx, to.rows + ptrdiff_t{y} * to.rowStep);
+    }
+    AlphaBlend(dc, {place.x, place.y, place.x + size.cx, place.y + size.cy}, blended);
+    DeleteObject(blended);
 }
 
 void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target, bool fast) {

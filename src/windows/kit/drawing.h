@@ -55,6 +55,7 @@ COLORREF GetWarningColor();  // a red that can be read on them
 // --- Lines and areas ------------------------------------------------------------------------
 
 void FrameItemRect(HWND window, int item, const RECT& rect);  // black, one pixel wide
+void DrawSunkenRect(HWND window, int item, const RECT& rect);
 // Inverts an outline; drawn twice, the picture is as before.
 void DrawInvertedRect(HWND window, int item, const RECT& rect, HDC dc = nullptr);
 // Null: the whole item.
@@ -62,6 +63,14 @@ void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC d
 
 // --- Texts ----------------------------------------------------------------------------------
 
+struct ItemFont {
+    int points = 0;  // 0: the size of the window's font
+    std::string face = {};
+    bool bold = false;
+    bool italic = false;
+};
+// Gives the item a variant of the window's font. The caller deletes it when the dialog ends.
+HFONT CreateItemFont(HWND window, int item, const ItemFont& font);
 // One line; `format` has DT_ flags for its place in the rectangle.
 void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format,
                          HFONT font = nullptr, HDC dc = nullptr);
@@ -80,6 +89,12 @@ void DrawBitmapInRect(HDC dc, HBITMAP bitmap, const RECT& rect, POINT source = {
 // The same on an item. Null: the whole item.
 void BlitBitmapToItem(HWND window, int item, HBITMAP bitmap, const RECT* rect = nullptr,
                       POINT source = {}, uint32_t operation = SRCCOPY);
+// Where the mask is black the bitmap is drawn, where it is white the picture below stays.
+void DrawMaskedBitmap(HDC dc, HBITMAP bitmap, HBITMAP mask, POINT place);
+// Stretches a bitmap of the resources over a visible item.
+void DrawStretchedBitmapResource(HWND window, int item, int bitmapId);
+// Draws the bitmap half transparent; pixels of the colour `key` (0x00RRGGBB) stay out.
+void AlphaBlendBitmap(HDC dc, HBITMAP bitmap, POINT place, uint8_t alpha, uint32_t key);
 
 void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target, bool fast);
 void StretchBitmap(HBITMAP source, const RECT& sourceRect, HBITMAP destination,

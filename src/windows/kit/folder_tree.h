@@ -119,6 +119,7 @@ class FolderTreeView {
         RECT mark;
     };
     std::optional<DropPlace> DropTargetAt(POINT point) const;
+    std::optional<std::string> GetPathAt(POINT point) const;
 
     // --- Messages ---
     void Draw(HDC dc);  // in WM_PAINT
@@ -133,6 +134,7 @@ class FolderTreeView {
     bool HandleScrollMessage(int code, HWND bar);
     bool TurnWheel(double notches);
     void OnComboSelect();
+    bool DrawComboItem(const DRAWITEMSTRUCT& draw) const;
 
  protected:
     // The rows directly in a folder.

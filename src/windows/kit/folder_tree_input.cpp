@@ -165,6 +165,12 @@ std::optional<FolderTreeView::DropPlace> FolderTreeView::DropTargetAt(POINT poin
     return DropPlace{m_rows[row].FolderPath(), isSeen ? mark : RECT()};
 }
 
+std::optional<std::string> FolderTreeView::GetPathAt(POINT point) const {
+    const int row = RowAt(point);
+    if (row < 0 || m_rows[row].path.empty()) return {};
+    return m_rows[row].path;
+}
+
 // --- Tooltip --------------------------------------------------------------------------------
 
 bool FolderTreeView::OnMouseMove(POINT point) {

@@ -11,7 +11,7 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/link_dialog.h"
+#include "windows/kit/dialog_window.h"
 
 namespace qm {
 namespace {
@@ -27,7 +27,7 @@ void ShowLinkDialog(HWND owner, const HelpTopic& topic, const std::string& path)
         ShowAlertWithText(kError, FillText(LoadString(kExpectedPath), {path}));
         return;
     }
-    LinkDialog(owner, kNotFound, {kMoreOnTheWeb, link->address}, {}).Run();
+    LinkDialog(owner).Show(kNotFound, {kMoreOnTheWeb, link->address}, {});
 }
 
 void OpenHelpFile(HWND owner, const HelpTopic& topic) {

@@ -119,6 +119,8 @@ void AddDialogTooltips(int dialogId, HWND dialog) {
     for (const HelpEntry& entry : TableOf(dialogId)) AddItemTooltip(dialog, entry.control);
 }
 
+void RemoveDialogTooltips(HWND dialog) { RemoveTools(dialog); }
+
 void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request) {
     if (request->code != TTN_NEEDTEXT) return;
     auto* tip = reinterpret_cast<NMTTDISPINFO*>(request);
@@ -131,6 +133,15 @@ void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request) {
 
 void AddItemTooltip(HWND window, int control) {
     if (const HWND item = GetDlgItem(window, control)) AddTool({.owner = window, .control = item});
+}
+
+void AddItemTooltipInRect(HWND window, int control, const RECT& rect) {
+    AddTool({.owner = window, .control = GetDlgItem(window, control), .id = control, .rect = rect});
+}
+
+void RemoveItemTooltip(HWND window, int control) {
+    RemoveTool(window, GetDlgItem(window, control), 0);
+    RemoveTool(window, GetDlgItem(window, control), control);
 }
 
 void UpdateHelpLine(HWND dialog, int dialogId) {

@@ -37,10 +37,13 @@ void SetHelpOverride(std::function<std::optional<HelpText>()> text);
 // All controls of the dialog's table. The texts are asked for with TTN_NEEDTEXT, which the dialog
 // answers with `SupplyTooltipText`.
 void AddDialogTooltips(int dialogId, HWND dialog);
+void RemoveDialogTooltips(HWND dialog);
 void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request);
 
 // One control, or a part of it; the text is asked for like those above.
 void AddItemTooltip(HWND window, int control);
+void AddItemTooltipInRect(HWND window, int control, const RECT& rect);
+void RemoveItemTooltip(HWND window, int control);
 
 // --- Help line ------------------------------------------------------------------------------
 

@@ -68,6 +68,12 @@ bool ShowHiddenItem(HWND control) {
 
 bool IsItemOffscreen(HWND control) { return PlaceInParent(control).left >= kOffscreen; }
 
+void ShowItemUnlessOffscreen(HWND window, int item, bool show) {
+    const HWND control = GetDlgItem(window, item);
+    if (PlaceInParent(control).left >= kHiddenRow) return;
+    ShowWindow(control, show ? SW_SHOW : SW_HIDE);
+}
+
 void CloseGapBelowItem(HWND window, int item) {
     const int top = PlaceInParent(GetDlgItem(window, item)).top;
     int distance = std::numeric_limits<int>::max();
@@ -99,6 +105,8 @@ void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
     if (right == 0 || bottom == 0 || !GetClientRect(window, &client)) return;
     ResizeItem(window, 0, keepWidth ? client.right : right + margin, bottom + margin);
 }
+
+int CountVisibleChildren(HWND window) { return static_cast<int>(VisibleChildren(window).size()); }
 
 LayoutTable::LayoutTable(std::initializer_list<int> ids)
     : LayoutTable(std::span<const int>(ids.begin(), ids.size())) {}

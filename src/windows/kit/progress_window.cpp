@@ -198,4 +198,9 @@ void LetMouseThroughProgress(HWND window) {
     gOtherWindows.push_back(window);
 }
 
+bool PollProgressAbort() {
+    if (gProgressWindows.PollCancel()) SetProgressAborted(true);
+    return IsProgressAborted();
+}
+
 }  // namespace qm

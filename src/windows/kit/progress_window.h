@@ -18,5 +18,7 @@ void LetMouseThroughProgress(HWND window);
 
 // Ctrl and the point, with which people stop whatever is running.
 bool IsStopKeyDown();
+// For work that reports no steps: lets the person press Cancel. True when they want to stop.
+bool PollProgressAbort();
 
 }  // namespace qm

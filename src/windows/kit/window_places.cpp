@@ -110,6 +110,19 @@ bool ResizeItem(HWND window, int item, int width, int height) {
                         SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+bool FitItemWidthToText(HWND window, int item) {
+    const HWND target = ItemOrWindow(window, item);
+    RECT rect;
+    if (!GetClientRect(target, &rect)) return false;
+    const HDC dc = CreateCompatibleDC();
+    SelectObject(dc, HFONT::FromParam(SendMessage(target, WM_GETFONT)));
+    const SIZE text = GetTextExtent(dc, GetWindowText(target));
+    DeleteDC(dc);
+    return ResizeItem(window, item, text.cx, rect.bottom);
+}
+
+void MapRectBetweenWindows(HWND from, HWND to, RECT* rect) { MapWindowPoints(from, to, rect); }
+
 bool InvalidateItem(HWND window, int item, int inset, bool erase) {
     const HWND target = ItemOrWindow(window, item);
     RECT rect;
@@ -118,9 +131,40 @@ bool InvalidateItem(HWND window, int item, int inset, bool erase) {
     return InvalidateRect(target, &rect, erase);
 }
 
+bool RedrawItem(HWND window, int item) {
+    RECT rect;
+    if (!GetItemRect(window, item, &rect)) return false;
+    InvalidateRect(window, &rect);
+    InvalidateRect(ItemOrWindow(window, item));
+    UpdateWindow(ItemOrWindow(window, item));
+    return UpdateWindow(window);
+}
+
 bool IsPointInItem(HWND window, int item, POINT point) {
     RECT rect;
     return GetItemWindowRect(window, item, &rect) && IsPointInRect(point, rect);
+}
+
+void ClampRectToBounds(RECT& rect, const RECT& bounds, DragHandle handle) {
+    if (rect.left > rect.right) std::swap(rect.left, rect.right);
+    if (rect.top > rect.bottom) std::swap(rect.top, rect.bottom);
+    const auto isOneOf = [handle](std::initializer_list<DragHandle> handles) {
+        return std::find(handles.begin(), handles.end(), handle) != handles.end();
+    };
+    using enum DragHandle;
+    const bool whole = handle == Whole;
+    const bool left = isOneOf({TopLeft, BottomLeft, Left});
+    const bool right = isOneOf({TopRight, Right, BottomRight});
+    const bool top = isOneOf({TopLeft, Top, TopRight});
+    const bool bottom = isOneOf({BottomRight, Bottom, BottomLeft});
+    if (rect.left < bounds.left && (whole || left)) rect.left = bounds.left;
+    if (rect.left >= bounds.right && left) rect.left = bounds.right - 1;
+    if (rect.right > bounds.right && (whole || right)) rect.right = bounds.right;
+    if (rect.right < bounds.left && right) rect.right = bounds.left;
+    if (rect.top < bounds.top && (whole || top)) rect.top = bounds.top;
+    if (rect.top >= bounds.bottom && top) rect.top = bounds.bottom - 1;
+    if (rect.bottom > bounds.bottom && (whole || bottom)) rect.bottom = bounds.bottom;
+    if (rect.bottom < bounds.top && bottom) rect.bottom = bounds.top;
 }
 
 bool SetCursorShape(int cursor) {

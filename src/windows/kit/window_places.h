@@ -31,11 +31,32 @@ bool GetItemRect(HWND window, int item, RECT* rect);
 // screen. Top-level windows always have screen coordinates.
 bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen = false);
 bool ResizeItem(HWND window, int item, int width, int height);  // keeps the top-left corner
+bool FitItemWidthToText(HWND window, int item);
+// Null stands for the screen.
+void MapRectBetweenWindows(HWND from, HWND to, RECT* rect);
 
 // Asks for a new painting of the item, `inset` pixels smaller on each side.
 bool InvalidateItem(HWND window, int item, int inset = 0, bool erase = false);
+// Paints what lies below the item anew at once.
+bool RedrawItem(HWND window, int item);
 
 bool IsPointInItem(HWND window, int item, POINT screenPoint);
+
+// What a person drags of a rectangle.
+enum class DragHandle {
+    Whole,
+    TopLeft,
+    Top,
+    TopRight,
+    Right,
+    BottomRight,
+    Bottom,
+    BottomLeft,
+    Left
+};
+// Orders the corners and keeps the dragged edges inside the bounds; a dragged edge may not cross
+// the bounds' far side, others stay where they are.
+void ClampRectToBounds(RECT& rect, const RECT& bounds, DragHandle handle);
 
 // IDC_... or a cursor of resources/cursors. False when it is missing.
 bool SetCursorShape(int cursor);

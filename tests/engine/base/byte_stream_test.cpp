@@ -76,5 +76,25 @@ TEST(ByteStream, WritingGoesOnBehindTheLastByte) {
     EXPECT_EQ(std::string(stream.Bytes().begin(), stream.Bytes().end()), "0y234567890123456789x");
 }
 
+TEST(DetectFileKind, LooksAtTheFirstBytes) {
+    using namespace std::string_literals;
+    const std::pair<std::string, FileSignature> cases[] = {
+        {"II\x2a\0"s, FileSignature::Tiff},
+        {"II\x1a\0"s, FileSignature::CameraCiff},
+        {"MM\0\x1a"s, FileSignature::CameraCiff},
+        {"\xff\xd8\xff\xe0"s, FileSignature::Jpeg},
+        {std::string(32, '\xff'), FileSignature::PhotoCd},
+        {std::string(31, '\xff') + '\0', FileSignature::Unknown},
+        {std::string(31, '\xff'), FileSignature::Unknown},
+        {"", FileSignature::Unknown},
+    };
+    const test::TempFolder folder;
+    for (const auto& [bytes, kind] : cases) {
+        Write(folder.File("a"), bytes);
+        EXPECT_EQ(DetectFileKind(folder.File("a")), kind);
+    }
+    EXPECT_EQ(DetectFileKind(folder.File("missing")), FileSignature::Unknown);
+}
+
 }  // namespace
 }  // namespace qm

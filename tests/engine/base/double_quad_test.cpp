@@ -49,6 +49,20 @@ TEST(DoubleQuad, MapsTheUnitSquareOntoItself) {
     EXPECT_FALSE(TransformQuad({{{0, 0}, {1, 1}, {3, 0}, {2, 2}}}));
 }
 
+TEST(DoubleQuad, FindsTheTurnedRectangle) {
+    for (const double degrees : {0.0, 30.0, -30.0, 44.0, -44.0}) {
+        const double angle = degrees * kPi / 180;
+        const DoubleQuad quad = RotateQuad(QuadFromRect(kRect), angle, {25, 40});
+        const OrientedBounds bounds = OrientedBoundsOfQuad(quad);
+        EXPECT_NEAR(bounds.angle, angle, 1e-9);
+        EXPECT_NEAR(bounds.rect.x, 10, 1e-9);
+        EXPECT_NEAR(bounds.rect.y, 20, 1e-9);
+        EXPECT_NEAR(bounds.rect.width, 30, 1e-9);
+        EXPECT_NEAR(bounds.rect.height, 40, 1e-9);
+        for (size_t i = 0; i < 4; ++i) ExpectNear(bounds.corners[i], quad[i]);
+    }
+}
+
 TEST(DoubleQuad, DistanceIsPositiveBelowALineToTheRight) {
     EXPECT_EQ(SignedDistanceToLine({0, 1}, {0, 0}, {1, 0}), 1);
     EXPECT_EQ(SignedDistanceToLine({0, -2}, {0, 0}, {1, 0}), -2);

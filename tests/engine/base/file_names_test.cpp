@@ -89,5 +89,12 @@ TEST(FileNames, CacheNameHoldsSizeAndTimeOfChange) {
     EXPECT_EQ(MakeCacheFileName(folder.File("missing")), std::nullopt);
 }
 
+TEST(FileNames, AppendsPaddedNumbers) {
+    EXPECT_EQ(AppendPaddedNumber("Scan", 7, 3), "Scan007");
+    EXPECT_EQ(AppendPaddedNumber("Scan", 1234, 3), "Scanxxx");
+    EXPECT_EQ(AppendPaddedNumber("Scan", 7, 3, 5), "Sc007");
+    EXPECT_EQ(AppendPaddedNumber("Scan", 7, 0), "Scan");
+}
+
 }  // namespace
 }  // namespace qm

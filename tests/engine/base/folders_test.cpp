@@ -73,5 +73,16 @@ TEST_F(FolderTree, CopiesAndExistence) {
     EXPECT_FALSE(CreateFolderPath(m_path + "a/below_a_file"));
 }
 
+TEST(OpenFileInFolder, LetsNobodyElseIn) {
+    const test::TempFolder folder;
+    const std::string beside = folder.File("other.prf");
+    FileHandle first = OpenFileInFolder("store.prf", beside);
+    EXPECT_TRUE(first);
+    EXPECT_FALSE(OpenExistingFile(folder.File("store.prf")));
+    EXPECT_FALSE(OpenExistingFile(folder.File("missing.prf")));
+    first.Close();
+    EXPECT_TRUE(OpenExistingFile(folder.File("store.prf")));
+}
+
 }  // namespace
 }  // namespace qm

@@ -57,5 +57,10 @@ TEST(NumberText, TakesOnlyWholeNumbers) {
     EXPECT_EQ(ParseInteger("99999999999999999999"), std::nullopt);
 }
 
+TEST(NumberText, HexDigitsAreUpperCase) {
+    EXPECT_EQ(FormatHexByte(10), "0A");
+    EXPECT_EQ(FormatHexByte(255), "FF");
+}
+
 }  // namespace
 }  // namespace qm

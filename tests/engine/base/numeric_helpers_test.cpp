@@ -4,6 +4,7 @@
 
 #include "engine/base/matrix.h"
 #include "engine/base/polynomial_model.h"
+#include "engine/image/random_dither_table.h"
 
 namespace qm {
 namespace {
@@ -82,6 +83,19 @@ TEST(LinearTable, GoesOnBeyondItsEnds) {
     EXPECT_EQ(LinearTable(std::array{1.0}, std::array{9.0}).Evaluate(7), 7);
 }
 
+TEST(NumericHelpers, Statistics) {
+    EXPECT_EQ(MedianOfInts(std::array{4, 1, 3, 2}), 3);
+    EXPECT_EQ(MedianOfInts(std::array{-1, -2, -3, -4}), -3);
+    EXPECT_EQ(MedianOfInts(std::array{2, 4}), 3);
+    EXPECT_EQ(MedianOfInts(std::array{5}), 5);
+    EXPECT_EQ(MedianOfInts({}), 0);
+    EXPECT_EQ(SelectNthDouble(std::array{3.5, -1.0, 2.0}, 1), 2.0);
+    EXPECT_EQ(SelectNthDouble(std::array{3.5}, 1), 0);
+    EXPECT_EQ(IntegerLog2(1), 0);
+    EXPECT_EQ(IntegerLog2(1023.9), 9);
+    EXPECT_EQ(IntegerLog2(1024), 10);
+}
+
 TEST(NumericHelpers, ScrambledBytesFollowTheKnownGenerator) {
     std::vector<uint8_t> bytes(10000);
     ScrambleBytes(bytes, 1);
@@ -91,6 +105,19 @@ TEST(NumericHelpers, ScrambledBytesFollowTheKnownGenerator) {
     EXPECT_EQ(bytes[9999], 1043618065 & 255);
     ScrambleBytes(bytes, 1);
     EXPECT_EQ(bytes, std::vector<uint8_t>(10000));
+}
+
+TEST(RandomDitherTable, SpreadsTheStepsOfItsTable) {
+    RandomDitherTable table(256, 6, 1);
+    // A value half way between two outputs: half of its offsets give the one, half the other.
+    for (size_t i = 0; i < table.Table().size(); ++i)
+        table.Table()[i] = static_cast<uint8_t>((i >> 6) / 2 + (i & 63) / 32);
+    const std::vector<uint8_t> in(1000, 100);
+    std::vector<uint8_t> out(1000);
+    table.Apply(PlanarRows(in.data(), 100, 10, 1), PlanarRows(out.data(), 100, 10, 1));
+    const auto low = std::count(out.begin(), out.end(), 50);
+    EXPECT_EQ(low + std::count(out.begin(), out.end(), 51), 1000);
+    EXPECT_NEAR(static_cast<double>(low), 500, 80);
 }
 
 }  // namespace

@@ -9,17 +9,21 @@ TEST(Rects, MovesInsideAndKeepsTheSize) {
     const RECT bounds{10, 10, 110, 60};
     struct Case {
         RECT rect;
-        RECT moved;  // left and top edges win
+        RECT moved;    // left and top edges win
+        RECT shifted;  // right and bottom edges win
     };
     const Case cases[] = {
-        {{20, 20, 40, 40}, {20, 20, 40, 40}},
-        {{0, 50, 20, 80}, {10, 30, 30, 60}},
-        {{0, 0, 200, 100}, {10, 10, 210, 110}},
+        {{20, 20, 40, 40}, {20, 20, 40, 40}, {20, 20, 40, 40}},
+        {{0, 50, 20, 80}, {10, 30, 30, 60}, {10, 30, 30, 60}},
+        {{0, 0, 200, 100}, {10, 10, 210, 110}, {-90, -40, 110, 60}},
     };
     for (const Case& c : cases) {
         RECT rect = c.rect;
         MoveRectInside(rect, bounds);
         EXPECT_EQ(rect, c.moved);
+        rect = c.rect;
+        ShiftRectInside(rect, bounds);
+        EXPECT_EQ(rect, c.shifted);
     }
 }
 
@@ -41,6 +45,14 @@ TEST(Rects, DoubleRectsThatOnlyTouchDontOverlap) {
     DoubleRect rect{2, 2, 10, 20};
     ShrinkDoubleRect(rect, 0.5, -0.5);
     EXPECT_EQ(rect, (DoubleRect{4.5, -3, 5, 30}));
+}
+
+TEST(Rects, ShortRectsKeepLargeSizes) {
+    ShortRect rect;
+    EXPECT_TRUE(RectToShortRect({0, 0, 40000, 65535}, rect));
+    EXPECT_EQ(GetShortRectWidth(rect), 40000);
+    EXPECT_EQ(GetShortRectHeight(rect), 65535);
+    EXPECT_FALSE(RectToShortRect({0, 0, 65536, 1}, rect));
 }
 
 }  // namespace

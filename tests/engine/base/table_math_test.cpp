@@ -34,7 +34,7 @@ TEST(TableMath, CompositionWithAnInverseReachesLevelsAbove255) {
     EXPECT_EQ(output, (Words{0, 200, 280, 343, 400}));
 
     Bytes bytes{0, 100, 200};
-    ComposeByteWithInverse16(bytes, Bytes(bytes), square, 1001);
+    ApplyInverseInPlace8(bytes, square, 1001);
     EXPECT_EQ(bytes, (Bytes{0, 140, 200}));  // 500 lies at 2.801 of 4, so 1.4006 of 2
 }
 
@@ -53,7 +53,7 @@ TEST(TableMath, ComposeAndResampleTakeLengthsAndRangesApart) {
     EXPECT_EQ(output, (Words{0, 100, 200, 300}));
 }
 
-TEST(TableMath, RampsAndReversal) {
+TEST(TableMath, RampsReversalAndPlacesBetweenEntries) {
     Bytes bytes(5);
     FillLinearBytes(bytes);
     EXPECT_EQ(bytes, (Bytes{0, 64, 128, 191, 255}));
@@ -64,6 +64,11 @@ TEST(TableMath, RampsAndReversal) {
     EXPECT_EQ(words, (Words{0, 1365, 2730, 4095}));
     ReverseTable16(words);
     EXPECT_EQ(words, (Words{4095, 2730, 1365, 0}));
+
+    const std::vector<double> doubles{1, 2, 4};
+    EXPECT_DOUBLE_EQ(InterpolateTable(doubles, -1), 1);
+    EXPECT_DOUBLE_EQ(InterpolateTable(doubles, 0.75), 3);
+    EXPECT_DOUBLE_EQ(InterpolateTable(doubles, 2), 4);
 }
 
 TEST(TableMath, ContrastCurveLiftsTheMiddle) {

@@ -56,10 +56,17 @@ TEST(Samples, Conversions) {
     std::vector<uint8_t> pixels(9);
     ExpandBitRow(std::vector<uint8_t>{0b10000001, 0b10000000}, pixels);
     EXPECT_EQ(pixels, (std::vector<uint8_t>{0, 255, 255, 255, 255, 255, 255, 0, 0}));
+
+    std::vector<uint16_t> words(4);
+    ConvertFloatsToWords(std::vector<float>{-0.2f, 1.5f, 0.5f, NAN}, words);
+    EXPECT_EQ(words, (std::vector<uint16_t>{0, 65535, 32768, 0}));
 }
 
-TEST(NameLists, MergesWithoutDoubles) {
+TEST(NameLists, MergesAndFinds) {
     EXPECT_EQ(MergeNameLists({"a", "b"}, {"b", "c"}), (std::vector<std::string>{"c", "b", "a"}));
+    EXPECT_EQ(FindNamePrefixInList({"x", "abc"}, "abcdef"), 2);
+    EXPECT_EQ(FindNamePrefixInList({"x", "abc"}, "ab"), 0);
+    EXPECT_EQ(FindPathByFileName({{"", "/p/a.icc"}, {"", "/q/B.ICC"}}, "b.icc"), 2);
 }
 
 }  // namespace

@@ -45,9 +45,11 @@ void Draw(RegionBuffer16& picture, const DoubleRect& frame, double angle, int qu
             const bool isInside = column >= 0 && column < kColumns && row >= 0 && row < kRows;
             const auto color = isInside ? PatchColor(row * kColumns + column, hasMarkers)
                                         : std::array{1.0, 1.0, 1.0};
+            uint16_t samples[3];
             for (int i = 0; i < 3; ++i)
-                picture.Samples().At(x, y, i) = static_cast<uint16_t>(
+                samples[i] = static_cast<uint16_t>(
                     std::clamp(color[static_cast<size_t>(i)] + noise(random), 0.0, 1.0) * 65535);
+            picture.PutPixel(x, y, samples);
         }
     }
 }

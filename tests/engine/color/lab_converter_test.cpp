@@ -133,6 +133,17 @@ TEST(LabConverter, DeepRowsAreTheSingleColors) {
     }
 }
 
+TEST(LabConverter, SaysWhatTheSpaceDoesNotHave) {
+    const LabConverter converter(kSrgb, 2.2);
+    bool isOutside = true;
+    const Vector3 grey = converter.LabToRgb({50, 0, 0}, &isOutside);
+    EXPECT_FALSE(isOutside);
+    EXPECT_NEAR(grey[0], grey[2], 1e-6);
+    const Vector3 green = converter.LabToRgb({80, -120, 100}, &isOutside);
+    EXPECT_TRUE(isOutside);
+    EXPECT_EQ(green[0], 0);
+}
+
 TEST(LabConverter, RowsAreIndependent) {
     const LabConverter converter(kSrgb, 1.8);
     test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t) {

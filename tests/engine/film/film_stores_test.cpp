@@ -57,7 +57,7 @@ TEST_F(FilmStoresTest, TakeOverWhatOlderVersionsKeptInThePreferences) {
         AddResource(gPreferenceFile, kFilmProfileType, id, FilmProfileRecord(Bent(5)), name);
     ASSERT_TRUE(InstallBuiltInFilmProfiles());
     EXPECT_EQ(CountResources(gPreferenceFile, kFilmProfileType), 2);
-    EXPECT_EQ(ReadStringList(gPreferenceFile, 2272).at(1), "HP");
+    EXPECT_EQ(GetStringListItem(gPreferenceFile, 2272, 2), "HP");
     EXPECT_EQ(*FindFilmProfile(2501, "CvFz"), Bent(5));
     EXPECT_EQ(GetResourceName(FilmStore("CvFz"), kFilmProfileType, 2502), "Second");
 }

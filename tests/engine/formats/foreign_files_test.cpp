@@ -173,6 +173,9 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         EXPECT_EQ(ReadField<uint32_t>(requests[1].value.data, 4), 125u);
         EXPECT_EQ(Text(requests[2].value), std::string("N\0", 2));
         EXPECT_EQ(Text(requests[3].value), std::string("Maker\0", 6));
+
+        EXPECT_TRUE(reader->ResetOrientationTag());
+        EXPECT_TRUE(folder.Run("test \"$(exiftool -s3 -n -Orientation " + file + ")\" = 1"));
     }
 }
 

@@ -145,11 +145,13 @@ TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
     int32_t delivered = 0;
 
     const auto reader = OpenMade("tiff", MakeTiff({}));
+    reader->SetGreyFromRgb();
     ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
     ASSERT_EQ(reader->StartRows(0), kReadDone);
     reader->SetChannelTable(inverted, 1);
+    // The channels are 30 apart, so their mean is the second one.
     ASSERT_EQ(reader->ReadRowChannel(4, 0, 0, row, delivered), kReadDone);
-    EXPECT_EQ(row[9], MadeSample(9, 3, 0));
+    EXPECT_EQ(row[9], MadeSample(9, 3, 1));
     ASSERT_EQ(reader->ReadRowChannel(4, 0, 1, row, delivered), kReadDone);
     EXPECT_EQ(row[9], 255 - MadeSample(9, 3, 1));
 

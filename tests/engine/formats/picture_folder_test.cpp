@@ -49,6 +49,9 @@ TEST_F(PictureFolder, ListsPicturesAndLinksToThem) {
     EXPECT_EQ(CountSupportedFiles(Folder()), 3);
     const std::vector<ListedFile> files = ListSupportedFiles(Folder(), 10);
     EXPECT_EQ(NamesOf(files, FileOrder::kName), "a.TIF b.tiff x ");
+    EXPECT_TRUE(
+        std::filesystem::equivalent(GetListedFilePath(Folder(), files[2]), other.File("y.jpg")));
+    EXPECT_TRUE(GetListedFilePath(Folder(), files[2]).ends_with("y.jpg"));
     EXPECT_EQ(ListSupportedFiles(Folder(), 2).size(), 2);
     EXPECT_EQ(CountSupportedFiles(Folder() + "missing/"), 0);
 }

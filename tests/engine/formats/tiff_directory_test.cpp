@@ -131,6 +131,7 @@ TEST(TiffDirectory, KeepsValuesOfItsOwnInTheMakerNote) {
                      0xC0, 2,   0,   1,   0, 0, 0,    63,    //
                      0xC0, 1,   1,   1,   0, 0, 0x55, 0xF0,  //
                      ' ',  ' ', ' ', ' '}));
+    EXPECT_FALSE(directory.GetMakerNoteEntry(2));
 }
 
 TEST(TiffDirectory, StopsAtDirectoriesThatPointToThemselves) {

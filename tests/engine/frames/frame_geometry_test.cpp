@@ -89,6 +89,32 @@ TEST(FrameGeometry, PlacesACornerOnAPoint) {
     EXPECT_NEAR(rect.width, 4, 0);
 }
 
+TEST(FrameGeometry, FitsTurnedFramesIntoBounds) {
+    double width = 20;
+    double height = 20;
+    FitRotatedFrameScale({2, 3}, width, height, 0, {0, 0, 10, 10});
+    EXPECT_EQ(width, 8);
+    EXPECT_EQ(height, 7);
+    width = height = 5;
+    FitRotatedFrameScale({2, 3}, width, height, 0, {0, 0, 10, 10});
+    EXPECT_EQ(width, 5);
+    EXPECT_EQ(height, 5);
+    // Turned, all four corners stay inside to the right and below.
+    for (const double angle : {0.2, -0.2, 0.7, -0.7}) {
+        width = height = 20;
+        const DoublePoint anchor{4, 4};
+        FitRotatedFrameScale(anchor, width, height, angle, {0, 0, 10, 10});
+        EXPECT_GT(width * height, 1);
+        const DoublePoint u{std::cos(angle), -std::sin(angle)};
+        const DoublePoint v{std::sin(angle), std::cos(angle)};
+        for (const DoublePoint& corner :
+             {anchor + u * width, anchor + v * height, anchor + u * width + v * height}) {
+            EXPECT_LE(corner.x, 10 + 1e-9) << angle;
+            EXPECT_LE(corner.y, 10 + 1e-9) << angle;
+        }
+    }
+}
+
 TEST(FrameGeometry, BringsAnglesIntoAnEighthOfATurn) {
     DoubleRect rect{0, 0, 4, 2};
     double angle = 2;

@@ -121,9 +121,12 @@ TEST_F(ViewRecords, RefusesPreviewParametersOfOtherVersions) {
 
 TEST_F(ViewRecords, KeepsSwitchesInRange) {
     EXPECT_EQ(ReadTdemSetting(m_store), 1);
-    constexpr uint8_t kTooLarge[] = {7};
-    AddResource(m_store, MakeFourCharCode("Tdem"), 128, kTooLarge, "");
+    EXPECT_EQ(ReadTmFFSetting(m_store), 0);
+    SaveTdemSetting(m_store, 7);
+    SaveTmFFSetting(m_store, 5);
     EXPECT_EQ(ReadTdemSetting(m_store), 3);
+    EXPECT_EQ(ReadTmFFSetting(m_store), 1);
+    EXPECT_EQ(Stored("Tdem", 128), std::vector<uint8_t>{7});
 }
 
 TEST_F(ViewRecords, RemembersTheKindOfOriginalThatTheSourceOffers) {

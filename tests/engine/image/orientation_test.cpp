@@ -58,6 +58,15 @@ TEST(Orientation, KeepsTheShapeOfRectangles) {
     EXPECT_EQ(rect, (RECT{10, 5, 40, 15}));
 }
 
+TEST(Orientation, PlacesTurnedTextBoxes) {
+    const RECT cases[] = {{10, 20, 40, 30}, {40, 20, 50, 50}, {40, 30, 70, 40}, {10, 30, 20, 60}};
+    for (int turns = 0; turns < 4; ++turns) {
+        RECT rect{10, 20, 40, 30};
+        PlaceRectForQuarterTurns(rect, turns);
+        EXPECT_EQ(rect, cases[turns]) << turns;
+    }
+}
+
 TEST(Orientation, TurnsStepByStepAndWrapsRound) {
     SetPreviewOrientation({});
     EXPECT_TRUE(TogglePreviewMirrorH());

@@ -128,5 +128,14 @@ TEST(StretchBitmap, KeepsTheScaleWhenARectangleReachesOutside) {
     }
 }
 
+TEST(PrepareAlphaBits, MakesTheKeyTransparent) {
+    PackedDib dib = CreateDib(1, 2, 32, true);
+    FillDib(dib, RGB(255, 0, 255));
+    SetPixel(dib, 1, 0, RGB(200, 100, 50));
+    PrepareAlphaBits(dib, 128, 0x00FF00FF);
+    EXPECT_EQ(std::vector<uint8_t>(GetDibBits(dib), GetDibBits(dib) + 8),
+              (std::vector<uint8_t>{0, 0, 0, 0, 25, 50, 100, 128}));
+}
+
 }  // namespace
 }  // namespace qm

@@ -65,5 +65,25 @@ TEST(RotateRowsAnyAngle, CopiesPlanesThatAreNotInterpolated) {
     for (size_t i = 1; i < result.size(); i += 2) EXPECT_TRUE(result[i] == 0 || result[i] == 255);
 }
 
+TEST(RotatePointAboutCentre, AgreesWithThePixels) {
+    EXPECT_EQ(RotatePointAboutCentre({1, 0}, {1, 1}, {0, 0}, kQuarterTurn), (POINT{0, 1}));
+    EXPECT_EQ(RotatePointAboutCentre({2, 1}, {1, 1}, {0, 0}, kQuarterTurn), (POINT{1, 0}));
+    EXPECT_EQ(RotatePointAboutCentre({7, 6}, {10, 10}, {0, 0}, 0), (POINT{7, 6}));
+    EXPECT_EQ(RotatePointAboutCentre({14, 10}, {10, 10}, {100, 200}, 0), (POINT{114, 210}));
+}
+
+TEST(PointPairAngle, CountsFromDownwardsToTheRight) {
+    EXPECT_DOUBLE_EQ(PointPairAngleDegrees(0, 1, 0, 0), 0);
+    EXPECT_DOUBLE_EQ(PointPairAngleDegrees(1, 0, 0, 0), 90);
+    EXPECT_DOUBLE_EQ(PointPairAngleDegrees(0, -1, 0, 0), 180);
+    EXPECT_DOUBLE_EQ(PointPairAngleDegrees(-1, 0, 0, 0), -90);
+    EXPECT_DOUBLE_EQ(PointPairAngleDegrees(5, 5, 5, 5), 0);
+    double x = 7;
+    double y = 5;
+    RotatePointByDegrees(x, y, 90, 5, 5);
+    EXPECT_NEAR(x, 5, 1e-9);
+    EXPECT_NEAR(y, 3, 1e-9);
+}
+
 }  // namespace
 }  // namespace qm

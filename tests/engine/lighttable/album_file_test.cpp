@@ -178,6 +178,23 @@ TEST_F(AlbumNames, StayInTheAlbumsFolder) {
     EXPECT_FALSE(IsPathInAlbums(Albums() + "a.jpg"));
 }
 
+TEST_F(AlbumNames, RenamingTakesPicturesAndCommentsAlong) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
+    Write(Albums() + "Trip/a.jpg", "a");
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->entries[0].comment = "kept";
+    ASSERT_TRUE(album->Save());
+    SetCurrentAlbumName("Trip");
+
+    EXPECT_EQ(RenameAlbum("Trip", "Other"), AlbumNameResult::kNameTaken);
+    EXPECT_EQ(RenameAlbum("Trip", "../Trip"), AlbumNameResult::kBadName);
+    ASSERT_EQ(RenameAlbum("Trip", "Journey"), AlbumNameResult::kDone);
+    EXPECT_EQ(CurrentAlbumName(), "Journey");
+    EXPECT_EQ(GetImageCaption(Albums() + "Journey/a.jpg"), "kept");
+}
+
 TEST_F(AlbumNames, ThereIsAlwaysACurrentAlbum) {
     const std::string first = EnsureCurrentAlbum();
     EXPECT_EQ(ListAlbums(), std::vector{first});

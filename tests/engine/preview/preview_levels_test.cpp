@@ -63,6 +63,11 @@ TEST_F(PreviewLevelsTest, FindsTheLevelsOfAFrame) {
     EXPECT_EQ(inner->highs[0], 27600 - 12 * 400);
     frame.frameRect.x = 0.7;
     EXPECT_FALSE(MeasureFrameMinMax(&frame));  // reaches beyond the preview
+
+    const auto extremes = FindPreviewExtremes(nullptr, {{10000, 0, 0}, {30000, 65535, 65535}});
+    ASSERT_TRUE(extremes);
+    EXPECT_EQ(extremes->darkest[0], 10000);
+    EXPECT_EQ(extremes->brightest[0], 30000);
 }
 
 TEST_F(PreviewLevelsTest, LeavesOutBluishBands) {

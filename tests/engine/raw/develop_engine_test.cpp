@@ -193,6 +193,7 @@ TEST_F(DevelopEngineTest, KnowsTheLightOfARealDng) {
 
 TEST(DevelopScales, GoBothWays) {
     for (int position = 0; position <= kSliderEnd; ++position) {
+        EXPECT_EQ(EvToSlider(SliderToEv(position)), position);
         EXPECT_EQ(TemperatureToSlider(SliderToTemperature(position)), position);
     }
     EXPECT_EQ(SliderToTemperature(120), 8000);

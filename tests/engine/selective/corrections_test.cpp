@@ -7,6 +7,7 @@
 #include "engine/color/color_grid.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/selective/apply_corrections.h"
+#include "engine/selective/correction_grid.h"
 #include "platform/base/region.h"
 #include "support/row_stages.h"
 
@@ -294,7 +295,20 @@ TEST(ColorGridStage, TakesRowsOfAnyLengthAndLayout) {
     ExpectColorsOfTheGridInAnyRows<uint16_t>();
 }
 
-TEST(ColorGrid, RowsAreIndependent) {
+TEST(ColorGrid, StandsForACorrection) {
+    const RangeCorrectionRecord record = BuildSelectiveColorTables(MakeRangeTable());
+    const ColorGrid8 grid = BuildColorGrid8(record);
+    // At the nodes both agree.
+    for (const Pixel<uint8_t> color : {Pixel<uint8_t>{200, 40, 40}, Pixel<uint8_t>{64, 8, 240}}) {
+        Pixel<uint8_t> pixel = color;
+        const Rows<uint8_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
+        ApplyColorGrid<uint8_t>(grid, row, row);
+        EXPECT_EQ(pixel, Correct(record, color));
+    }
+    const ColorGridStage<uint8_t> stage(grid);
+    test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t row) {
+        ApplyMaskedColorGrid(stage, record.mask, in, out, {0, row});
+    });
     const ColorGrid16 deep = MakeIdentityGrid<uint16_t>();
     test::ExpectIndependentRows<uint16_t>(
         [&](const auto& in, const auto& out, int32_t) { ApplyColorGrid<uint16_t>(deep, in, out); });

@@ -209,5 +209,19 @@ TEST(FrameDrags, CopiesStayInsideTheImage) {
     }
 }
 
+TEST(FrameDrags, FitsFramesOfGivenSizesIntoTheirBounds) {
+    constexpr RECT kBounds{0, 0, 200, 100};
+    EXPECT_EQ(FitRotatedFrameIntoBounds({20, 20, 80, 60}, 0.2, kBounds), (RECT{20, 20, 80, 60}));
+    for (double angle : {0.2, -0.35}) {
+        const RECT fitted = FitRotatedFrameIntoBounds({60, 10, 190, 90}, angle, kBounds);
+        EXPECT_GT((fitted.right - fitted.left) * (fitted.bottom - fitted.top), 2000);
+        const RECT box = RotateIntRect(fitted, -angle);
+        EXPECT_GE(box.left, -1);
+        EXPECT_GE(box.top, -1);
+        EXPECT_LE(box.right, 201);
+        EXPECT_LE(box.bottom, 101);
+    }
+}
+
 }  // namespace
 }  // namespace qm

@@ -14,6 +14,8 @@ TEST(DeviceFileNames, TellSourcesAndKindsApart) {
     EXPECT_EQ(GetZoomTempFileName("a.tif", other), "QMzoomO (a.tif)");
     EXPECT_EQ(GetSharpenTempFileName("a.tif", film, true), "QMdscrTM (a.tif)");
     EXPECT_EQ(GetLargePreviewTempFileName("a.tif", plain), "QMPrevL (a.tif)");
+    EXPECT_EQ(GetCalibrationProfileTempName(plain), "QM_R (DCS)");
+    EXPECT_EQ(GetCalibrationProfileTempName({.calibrationKind = true}), "QM_K (DCS)");
     EXPECT_EQ(GetDustTempFileName("a  ", true), "QM_PLX_IR (a)");
 }
 

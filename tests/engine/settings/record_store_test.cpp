@@ -115,6 +115,9 @@ TEST(RecordStore, FindsIdsAndNames) {
     EXPECT_EQ(FindFreeResourceId(file, kType, 5, 6), std::nullopt);
     EXPECT_EQ(FindResourceByName(file, kType, "record 128"), 128);
     EXPECT_EQ(FindResourceByName(file, kType, "Record 128"), std::nullopt);
+    const std::string excluded[] = {"record 2", "record -"};
+    EXPECT_EQ(FindResourceByNamePrefix(file, kType, "record"), -5);
+    EXPECT_EQ(FindResourceByNamePrefix(file, kType, "record", excluded), 5);
 
     // The highest id there is must not make the next one run over.
     EXPECT_TRUE(AddResource(file, kType, INT32_MAX, {}, ""));
@@ -223,6 +226,9 @@ TEST(RecordStore, CopiesBetweenStores) {
     ASSERT_TRUE(source.OpenReadOnly(folder.File("source.prf")));
     ASSERT_TRUE(destination.Open(folder.File("destination.prf")));
     EXPECT_TRUE(AddResource(destination, kType, 9, Bytes("old"), ""));
+    EXPECT_TRUE(CopyResourceIdRange(source, destination, kType, 9, 0));
+    EXPECT_EQ(Data(destination, kType, 9), "xyz");
+    EXPECT_EQ(Data(destination, kType, 8), "(missing)");
     EXPECT_EQ(CopyResourcesOfType(source, destination, kType), 2);
     EXPECT_EQ(Data(destination, kType, 128), "xyz");
     EXPECT_EQ(GetResourceName(destination, kType, 129), "second");
@@ -239,6 +245,8 @@ TEST(RecordStore, KeepsStringLists) {
     std::string name;
     EXPECT_EQ(ReadStringList(file, 128, &name), list);
     EXPECT_EQ(name, "numbers");
+    EXPECT_EQ(GetStringListItem(file, 128, 3), "three");
+    EXPECT_EQ(GetStringListItem(file, 128, 4), std::nullopt);
 
     EXPECT_TRUE(WriteStringList(file, 129, std::vector<std::string>{"two", "one"}, ""));
     EXPECT_TRUE(MergeStringLists(file, 128, file, 129));

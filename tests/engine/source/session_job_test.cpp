@@ -347,7 +347,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         {"colour", 3, rgb, kColorImageKind, 1.5 / 2},
         {"colour of a grey picture", 1, grey, kColorImageKind, 1.5 / 2},
         {"colour with a profile for grey", 3, grey, kColorImageKind, 1},
-        {"colour with a profile for Lab", 3, GetLabProfile().GetProfileBytes(), kColorImageKind, 1},
+        {"colour with a profile for Lab", 3, *GetLabProfile().GetMemory(), kColorImageKind, 1},
         {"colour with a damaged profile", 3, damaged, kColorImageKind, 1},
         {"grey", 1, grey, kGreyKind, 1.5},
         {"grey of a colour picture", 3, rgb, kGreyKind, 1.5},

@@ -104,6 +104,7 @@ TEST(ToneCurve, TravelsThroughAFrameUnchanged) {
     const FrameSettings before = frame;
     StoreToneCurvePoints(LoadToneCurvePoints(frame), frame);
     EXPECT_EQ(frame, before);
+    EXPECT_EQ(CountToneCurvePoints(frame), 4);
 
     // Levels measured at 16 bits lie between the stored ones.
     ToneCurve fine;
@@ -112,7 +113,7 @@ TEST(ToneCurve, TravelsThroughAFrameUnchanged) {
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[0], (GreyBalancePair{128, 0}));
 
     StoreToneCurvePoints(ToneCurve(0), frame);
-    EXPECT_EQ(frame.measuringPoints[3], DoublePoint{});
+    EXPECT_EQ(CountToneCurvePoints(frame), 0);
     EXPECT_EQ(frame.toneBlocks[2].greyBalance[3], GreyBalancePair{});
 }
 

@@ -89,13 +89,13 @@ TEST_F(MaskChoiceTest, DrawsInvertsMovesAndChoosesMasks) {
     EXPECT_EQ(name, "Mask_1");
     EXPECT_EQ(ComboGetItemText(dialog, kList, ComboGetSelection(dialog, kList)), "Mask_1");
     EXPECT_FALSE(IsGreyed(kInvert) || IsGreyed(kMove) || IsGreyed(kDelete));
-    EXPECT_EQ(LoadMaskForItem(kMaskType, name)->Bounds(), (RECT{50, 50, 100, 100}));
+    EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{50, 50, 100, 100}));
 
     Drag({{70, 70}, {80, 75}, {90, 80}});
     Choose(kMove);
-    EXPECT_EQ(LoadMaskForItem(kMaskType, name)->Bounds(), (RECT{70, 60, 120, 110}));
+    EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{70, 60, 120, 110}));
     Choose(kInvert);
-    EXPECT_EQ(LoadMaskForItem(kMaskType, name)->Bounds(), (RECT{0, 0, 300, 200}));
+    EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{0, 0, 300, 200}));
     EXPECT_EQ(changes, 3);
     EXPECT_EQ(undoPoints, 3);
 
@@ -128,7 +128,7 @@ TEST_F(MaskChoiceTest, AHeldButtonOffersTheTools) {
     Drag({{150, 100}, {180, 100}}, 60);
     masks.HandleCommand(kButton, BN_CLICKED);
     EXPECT_EQ(tool, 3);
-    EXPECT_EQ(LoadMaskForItem(kMaskType, name)->Bounds(), (RECT{146, 96, 184, 104}));
+    EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{146, 96, 184, 104}));
 }
 
 TEST_F(MaskChoiceTest, KeepsTheMarksOfRedEyesWhenNothingIsDrawn) {

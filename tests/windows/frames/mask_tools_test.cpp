@@ -143,7 +143,7 @@ TEST_P(MaskToolsTest, MovingOutlineStaysOnItsPixels) {
         WriteMaskRecord(kMaskType, 1, "mask", {Region(RECT{50, 50, 150, 150}), {0, 0, 400, 400}}));
     CurrentFrame().maskName = {'m', 'a', 's', 'k'};
     ResetFrameOverlay();
-    const RECT box = LoadMaskForItem(kMaskType, "mask")->Bounds();
+    const RECT box = GetMaskRectInPreview(kMaskType, "mask");
     const auto colors = [&box] {
         std::vector<COLORREF> found;
         for (int x = box.left; x < box.left + 8; ++x)

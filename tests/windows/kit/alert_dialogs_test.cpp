@@ -92,6 +92,9 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
         }
         test::WhenModal(look);
         RunBatchEndDialog(nullptr, checked);
+        const HWND notice = ShowPopupNotice(nullptr, 184, {100, 100, 200, 120});
+        EXPECT_EQ(test::FindLayoutFaults(notice), std::vector<std::string>());
+        DestroyWindow(notice);
     }
 }
 
@@ -134,10 +137,10 @@ TEST_F(AlertDialogsTest, NoticesComeUntilTheirBoxIsTicked) {
         });
     };
     close(false);
-    ShowZoomNotice();
+    EXPECT_FALSE(ShowPrescanFocusNotice());
     close(true);
-    ShowZoomNotice();
-    ShowZoomNotice();
+    EXPECT_TRUE(ShowPrescanFocusNotice());
+    EXPECT_TRUE(ShowPrescanFocusNotice());
     EXPECT_EQ(shown, 2);
     gPreferenceFile.Close();
 }

@@ -54,9 +54,21 @@ TEST_F(DialogItemsTest, WritesOnlyWhatDiffers) {
     EXPECT_TRUE(SetItemFloatIfChanged(m_dialog, 10, 1.02F, 2));
     EXPECT_EQ(GetItemText(m_dialog, 10), "1.02");
     SetItemText(m_dialog, 10, "abc");
+    EXPECT_FALSE(UpdateItemInt(m_dialog, 10, 5));
+    EXPECT_EQ(GetItemText(m_dialog, 10), "abc");
     EXPECT_TRUE(SetItemIntIfChanged(m_dialog, 10, 5));
     EXPECT_EQ(GetItemText(m_dialog, 10), "5");
     EXPECT_FALSE(SetItemTextIfChanged(m_dialog, 999, "x"));
+}
+
+TEST_F(DialogItemsTest, SlidersKnowTheirFraction) {
+    EXPECT_EQ(GetTrackbarFraction(m_dialog, 999), 0);
+    SetTrackbarRange(m_dialog, 30, -100, 100);
+    SetTrackbarFraction(m_dialog, 30, 0.75);
+    EXPECT_EQ(GetTrackbarPos(m_dialog, 30), 50);
+    EXPECT_EQ(GetTrackbarFraction(m_dialog, 30), 0.75);
+    SetTrackbarFraction(m_dialog, 30, 3);
+    EXPECT_EQ(GetTrackbarPos(m_dialog, 30), 100);
 }
 
 TEST_F(DialogItemsTest, FindsSelectedEntries) {
@@ -80,6 +92,9 @@ TEST_F(DialogItemsTest, CombosCountFromOne) {
     EXPECT_TRUE(ComboSelectByText(m_dialog, 20, "Soft"));
     EXPECT_FALSE(ComboSelectByText(m_dialog, 20, "SOFT"));
     EXPECT_EQ(ComboGetSelection(m_dialog, 20), 2);
+    EXPECT_TRUE(ComboEnableItemByData(m_dialog, 20, 42, false));
+    EXPECT_FALSE(ComboSelectByItemData(m_dialog, 20, 42));
+    EXPECT_TRUE(ComboEnableItemByData(m_dialog, 20, 42, true));
     EXPECT_TRUE(ComboSelectByItemData(m_dialog, 20, 42));
 }
 
@@ -129,6 +144,18 @@ TEST_F(DialogItemsTest, DialogsStandOverTheirOwnerOnItsMonitor) {
     EXPECT_EQ(place.right, screen.right);
     EXPECT_GE(place.top, screen.top);
     DestroyWindow(owner);
+}
+
+TEST(WindowPlaces, DraggedEdgesStayInside) {
+    const RECT bounds{0, 0, 100, 100};
+    RECT rect{-10, -10, 120, 130};
+    ClampRectToBounds(rect, bounds, DragHandle::Right);
+    EXPECT_EQ(rect, (RECT{-10, -10, 100, 130}));
+    ClampRectToBounds(rect, bounds, DragHandle::Whole);
+    EXPECT_EQ(rect, (RECT{0, 0, 100, 100}));
+    rect = {150, 20, 160, 40};
+    ClampRectToBounds(rect, bounds, DragHandle::TopLeft);
+    EXPECT_EQ(rect, (RECT{99, 20, 160, 40}));
 }
 
 }  // namespace

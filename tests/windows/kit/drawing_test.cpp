@@ -9,6 +9,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/menu_buttons.h"
 
 namespace qm {
 namespace {
@@ -56,6 +57,18 @@ TEST_F(DrawingTest, InvertingTwiceRestoresThePicture) {
     for (int x = 0; x < 20; ++x) EXPECT_EQ(At(10, x, 5), kWhite) << x;
 }
 
+TEST_F(DrawingTest, MasksLetThePictureBelowThrough) {
+    const HBITMAP picture = CreateBitmap(4, 1), mask = CreateBitmap(4, 1);
+    for (int x = 0; x < 4; ++x) GetBitmapPixels(picture).rows[x] = 0xFF0000;
+    GetBitmapPixels(mask).rows[1] = 0xFFFFFF;
+    DrawMaskedBitmap(DrawingContext(GetDlgItem(m_dialog, 10)), picture, mask, {2, 3});
+    EXPECT_EQ(At(10, 2, 3), kRed);
+    EXPECT_EQ(At(10, 3, 3), kWhite);
+    EXPECT_EQ(At(10, 4, 3), kRed);
+    DeleteObject(picture);
+    DeleteObject(mask);
+}
+
 TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
     const PackedDib dib = Marked(20, 30);
     DrawDib(dib, m_dialog, 10, true);
@@ -76,6 +89,19 @@ TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
 TEST_F(DrawingTest, PicturesKeepTheirProportions) {
     EXPECT_EQ(FitPictureInRect({200, 100}, {0, 0, 52, 52}), (RECT{0, 13, 52, 39}));
     EXPECT_EQ(FitPictureInRect({1000, 1}, {0, 0, 51, 51}), (RECT{0, 25, 51, 26}));
+}
+
+TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
+    CreateMenuButton(m_dialog, 12);
+    AppendMenu(GetMenuButtonMenu(m_dialog, 12), MF_STRING, 300, "Soft");
+    EXPECT_EQ(GetMenuItemText(GetMenuButtonMenu(m_dialog, 12), 1), "Soft");
+    test::AnswerMenu(300);
+    EXPECT_TRUE(TrackMenuButton(m_dialog, 12));
+    test::AnswerMenu(0);
+    EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
+    EXPECT_EQ(GetMenuButtonSelection(m_dialog, 12), 300);
+    DestroyMenuButton(m_dialog, 12);
+    EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
 }
 
 TEST_F(DrawingTest, PicturesOfOtherOrientationsFitIntoTheirPlace) {

@@ -194,8 +194,9 @@ std::string NoPictureIsLost::Act() {
         }
         case 7: {
             const std::string name = SomeAlbum();
+            if (RenameAlbum(name, "Other") == AlbumNameResult::kDone) RenameAlbum("Other", name);
             ChangeComments(name);
-            return "changed a comment";
+            return "renamed an album";
         }
         default: {
             const std::string name = SomeAlbum();

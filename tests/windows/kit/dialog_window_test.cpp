@@ -1,4 +1,4 @@
-#include "windows/kit/link_dialog.h"
+#include "windows/kit/dialog_window.h"
 
 #include <gtest/gtest.h>
 
@@ -8,6 +8,31 @@
 
 namespace qm {
 namespace {
+
+TEST(DialogWindows, EndWithTheAnswerOfACommand) {
+    class Chooser : public DialogWindow {
+     public:
+        Chooser() : DialogWindow(nullptr, 90120) {}
+        int OnDialogCommand(int control, int) override { return control == 10 ? 7 : -1; }
+    };
+    EXPECT_EQ(DialogWindow(nullptr, 90121).RunModal(), -1);
+    test::AddTemplate("dialog 90120 \"Choose\"\n  button 10 \"Seven\"\n  button 11 \"None\"\n");
+    Chooser chooser;
+    test::WhenModal([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, 11));
+        SetWindowPos(dialog, nullptr, 210, 120, 0, 0, SWP_NOSIZE);
+        test::Click(GetDlgItem(dialog, 10));
+    });
+    EXPECT_EQ(chooser.RunModal(), 7);
+    test::WhenModal([&](HWND dialog) {
+        RECT place;
+        GetWindowRect(dialog, &place);
+        EXPECT_EQ(place.left, 210);
+        EXPECT_EQ(place.top, 120);
+        test::Type(GetDlgItem(dialog, 10), "\x1b");
+    });
+    EXPECT_EQ(chooser.RunModal(), 0);
+}
 
 TEST(LinkDialogs, CanBeReadOnDarkDesktops) {
     test::UseDarkDesktop(true);
@@ -22,7 +47,7 @@ TEST(LinkDialogs, CanBeReadOnDarkDesktops) {
         EXPECT_GT(brightest, 120);
         SendMessage(window, WM_COMMAND, IDOK);
     });
-    LinkDialog(nullptr, 100, {101, "https://example.org/HHHHHHHHHH"}, {}).Run();
+    LinkDialog(nullptr).Show(100, {101, "https://example.org/HHHHHHHHHH"}, {});
     test::UseDarkDesktop(false);
 }
 
@@ -30,13 +55,13 @@ TEST(LinkDialogs, HandTheAddressToTheDesktop) {
     test::OpenedDocuments();
     const std::string address = "https://example.org/guides?name=$(id)";
     for (const bool byKey : {false, true}) {
-        LinkDialog dialog(nullptr, 834, {162, address}, {193, "/home/guide.pdf"});
+        LinkDialog dialog(nullptr);
         test::WhenModal([&](HWND window) {
             EXPECT_EQ(test::FindLayoutFaults(window), std::vector<std::string>());
             const HWND link = GetDlgItem(window, 1311);
             byKey ? test::Type(link, " ") : test::Click(link);
         });
-        EXPECT_TRUE(dialog.Run());
+        EXPECT_EQ(dialog.Show(834, {162, address}, {193, "/home/guide.pdf"}), 1);
         EXPECT_EQ(test::OpenedDocuments(), std::vector<std::string>{address});
     }
 }

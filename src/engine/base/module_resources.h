@@ -1,0 +1,26 @@
+// Data files that come with the program, found by type and number: resources/data/TYPE/NUMBER.bin.
+// Those that people choose from carry a name in their first 256 bytes, and the data follows.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace qm {
+
+std::optional<std::vector<uint8_t>> LoadModuleResource(std::string_view type, int id);
+// Numbers of all resources of a type, in rising order.
+std::vector<int> ListModuleResources(std::string_view type);
+
+struct NamedResource {
+    std::string name;
+    std::vector<uint8_t> data;
+};
+// Nothing when the file is shorter than its name field or the name has no end.
+std::optional<NamedResource> ParseNamedResource(const std::vector<uint8_t>& bytes);
+std::optional<NamedResource> LoadNamedResource(std::string_view type, int id);
+std::optional<int> FindModuleResourceByName(std::string_view type, std::string_view name);
+
+}  // namespace qm

@@ -1,0 +1,131 @@
+#include "windows/kit/dialog_window.h"
+
+#include "engine/base/rects.h"
+#include "platform/resources.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
+#include "windows/kit/window_places.h"
+
+namespace qm {
+
+int DialogWindow::RunModal() {
+    m_result = 0;
+    return Run() ? m_result : -1;
+}
+
+void DialogWindow::SetBounds(const RECT& bounds) {
+    m_bounds = bounds;
+    if (m_window) PlaceWindow();
+}
+
+void DialogWindow::PlaceWindow() {
+    if (!m_bounds) return CenterWindowOnWindow(m_window, m_owner), void();
+    const int width = GetRectWidth(*m_bounds), height = GetRectHeight(*m_bounds);
+    SetWindowPos(m_window, nullptr, m_bounds->left, m_bounds->top, width, height,
+                 SWP_NOZORDER | (width > 0 && height > 0 ? 0 : SWP_NOSIZE));
+}
+
+bool DialogWindow::OnWindowPosChanged(const WINDOWPOS& place) {
+    const SIZE size = m_bounds ? SIZE{GetRectWidth(*m_bounds), GetRectHeight(*m_bounds)} : SIZE{};
+    m_bounds = {place.x, place.y, place.x + size.cx, place.y + size.cy};
+    return true;
+}
+
+bool DialogWindow::OnCommand(int control, int notification) {
+    const int result = OnDialogCommand(control, notification);
+    if (result < 0) return control != IDCANCEL;
+    m_result = result;
+    return m_done = true;
+}
+
+bool DialogWindow::OnScroll(int control, int code) {
+    OnDialogCommand(control, code);
+    return true;
+}
+
+intptr_t DialogWindow::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    if (message != WM_DROPFILES) return 0;
+    OnDropFiles(*reinterpret_cast<const FileDrop*>(lParam));
+    return 1;
+}
+
+double DialogWindow::ReadNumber(int item) const { return ReadNumberField(m_window, item).value; }
+void DialogWindow::SetString(int item, int stringId) { SetItemString(m_window, item, stringId); }
+void DialogWindow::Enable(int item, bool enable) { EnableItem(m_window, item, enable); }
+void DialogWindow::SetTitleString(int stringId) { SetWindowText(m_window, LoadString(stringId)); }
+
+void DialogWindow::SetItemImage(int item, int bitmapId) {
+    const HWND control = GetDlgItem(m_window, item);
+    const WindowType type = GetWindowType(control);
+    const bool isStatic = type == WindowType::Static || type == WindowType::Picture;
+    const HBITMAP bitmap = LoadBitmap(bitmapId, true);
+    if (SendMessage(control, isStatic ? STM_GETIMAGE : BM_GETIMAGE) == bitmap.Param()) return;
+    SendMessage(control, isStatic ? STM_SETIMAGE : BM_SETIMAGE, IMAGE_BITMAP, bitmap.Param());
+}
+
+void DialogWindow::FillItemWithColor(int item, COLORREF color) {
+    FillItemRect(m_window, item, nullptr, color);
+}
+
+// --- Links ----------------------------------------------------------------------------------
+
+int LinkDialog::Show(int titleId, Link first, Link second) {
+    m_titleId = titleId;
+    m_links[0] = std::move(first);
+    m_links[1] = std::move(second);
+    return RunModal();
+}
+
+bool LinkDialog::OnInitDialog() {
+    constexpr int kTitle = 1310, kLabels[] = {1309, 1314}, kItems[] = {1311, 1315};
+    SetString(kTitle, m_titleId);
+    for (int i = 0; i < 2; ++i) {
+        if (m_links[i].labelId != 0) SetString(kLabels[i], m_links[i].labelId);
+        m_hyperlinks[i].Attach(m_window, kItems[i], m_links[i].address);
+    }
+    // Long labels have several lines; a missing link takes no room.
+    LayoutTable layout{kTitle, kLabels[0], kItems[0], kLabels[1], kItems[1], IDOK};
+    ResizeItem(m_window, 0, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
+    layout.CollectControlRects(m_window);
+    const int gap = UnitsToPixels(m_window, 8);
+    const int left = layout.GetRect(kTitle).left;
+    const int width = UnitsToPixels(m_window, 440);
+    int top = left;
+    const auto place = [&](int item, int height) {
+        if (height == 0) {
+            layout.MarkHidden(item);
+            return;
+        }
+        layout.SetRect(item, {left, top, left + width, top + height});
+        top += height + gap;
+    };
+    place(kTitle, MeasureItemText(m_window, kTitle, GetItemText(m_window, kTitle), width).cy);
+    for (int i = 0; i < 2; ++i) {
+        const std::string label = GetItemText(m_window, kLabels[i]);
+        place(kLabels[i],
+              label.empty() ? 0 : MeasureItemText(m_window, kLabels[i], label, width).cy);
+        place(kItems[i], m_links[i].address.empty() ? 0 : GetRectHeight(layout.GetRect(kItems[i])));
+    }
+    const RECT ok = layout.GetRect(IDOK);
+    layout.SetRect(IDOK, {left + width - GetRectWidth(ok), top + gap, left + width,
+                          top + gap + GetRectHeight(ok)});
+    layout.Apply(m_window);
+    FitWindowToChildren(m_window, left);
+    return true;
+}
+
+int LinkDialog::OnDialogCommand(int control, int) {
+    for (HyperlinkStatic& link : m_hyperlinks) {
+        if (link.HandleCommand(control)) return 1;
+    }
+    return control == IDOK || control == IDCANCEL ? 1 : -1;
+}
+
+intptr_t LinkDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    if (message != WM_DRAWITEM) return DialogWindow::OnMessage(message, wParam, lParam);
+    const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
+    return m_hyperlinks[0].Draw(draw) || m_hyperlinks[1].Draw(draw);
+}
+
+}  // namespace qm

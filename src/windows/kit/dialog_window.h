@@ -1,0 +1,72 @@
+// `DialogWindow` is the thin form of a dialog for those that are asked for a number: its command
+// operation answers the result that ends it. It remembers its place as long as the object lives,
+// and brings shortcuts to its items.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/transfer.h"
+#include "windows/kit/dialog_panel.h"
+#include "windows/kit/hyperlink.h"
+
+namespace qm {
+
+class DialogWindow : public DialogPanelBase {
+ public:
+    DialogWindow(HWND owner, int dialogId) : DialogPanelBase(owner, dialogId, true) {}
+
+    // -1 when there is no such template.
+    int RunModal();
+    // Where the dialog stands, now and when it is opened the next time.
+    void SetBounds(const RECT& bounds);
+
+ protected:
+    // 0 or more ends the dialog with this result. Escape and the close box come as IDCANCEL.
+    virtual int OnDialogCommand(int /*control*/, int /*notification*/) { return 0; }
+    virtual void UpdateControls() {}
+    virtual void OnDropFiles(const FileDrop& /*drop*/) {}
+
+    double ReadNumber(int item) const;  // 0 for what is no number
+    void SetString(int item, int stringId);
+    void Enable(int item, bool enable);
+    void SetTitleString(int stringId);
+    // A picture of the resources on a text, button or check box.
+    void SetItemImage(int item, int bitmapId);
+    void FillItemWithColor(int item, COLORREF color);
+
+    void PlaceWindow() override;
+    void OnInitDone() override { UpdateControls(); }
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
+    bool OnCommand(int control, int notification) final;
+    bool OnScroll(int control, int code) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+ private:
+    std::optional<RECT> m_bounds;  // with an empty size that of the template
+    int m_result = 0;
+};
+
+// Says that something is missing, with two addresses where it can be had.
+class LinkDialog : public DialogWindow {
+ public:
+    explicit LinkDialog(HWND owner) : DialogWindow(owner, 481) {}
+
+    struct Link {
+        int labelId = 0;  // text above the link; 0: none
+        std::string address;
+    };
+    // Answers 1.
+    int Show(int titleId, Link first, Link second);
+
+ private:
+    bool OnInitDialog() override;
+    int OnDialogCommand(int control, int notification) override;
+    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+
+    int m_titleId = 0;
+    Link m_links[2];
+    HyperlinkStatic m_hyperlinks[2];
+};
+
+}  // namespace qm
