@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/name_order.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/system_folders.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"
@@ -193,10 +194,8 @@ bool CardImportDialog::OnDestroy() {
 
 std::optional<ImportRequest> RunCardImportDialog(HWND owner, bool isOffered) {
     if (gIsOpen) return std::nullopt;
-    gIsOpen = true;
-    std::optional<ImportRequest> request = CardImportDialog(owner, isOffered).Ask();
-    gIsOpen = false;
-    return request;
+    const ScopedValue open(gIsOpen, true);
+    return CardImportDialog(owner, isOffered).Ask();
 }
 
 bool IsCardImportDialogOpen() { return gIsOpen; }

@@ -9,6 +9,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
 #include "engine/base/folders.h"
+#include "engine/base/scoped_value.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
@@ -411,10 +412,10 @@ void JobWindow::Start() {
 
 void JobWindow::Run(const std::vector<PlannedFile>& plan) {
     StopJobThumbnails();
-    gIsRunning = true;
-    ShowButtons();
     std::vector<std::string> saved;
     {
+        const ScopedValue running(gIsRunning, true);
+        ShowButtons();
         const MainWindowRest rest;
         const auto show = [&](size_t entry) {
             SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, entry);
@@ -425,7 +426,6 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
         };
         RunJob(*gJob, plan, {.changed = show});
     }
-    gIsRunning = false;
     // Albums and the light table hear of nothing while the session is lent.
     if (!saved.empty()) TheSessionView().PicturesSaved(saved);
     WantJobThumbnails(*gJob);
