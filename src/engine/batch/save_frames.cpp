@@ -5,6 +5,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
+#include "engine/batch/companion_files.h"
 #include "engine/batch/output_names.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/image_reader.h"
@@ -59,7 +60,14 @@ bool KeepsColorSpace(const ImageJob& job) {
 
 TiffDirectory LoadSourceTags(const ImageJob& job) {
     TiffDirectory tags;
-    if (LoadFileTags(tags, job.source.path) == kTagsUnknownFile) {
+    int result = LoadFileTags(tags, job.source.path);
+    // Cameras whose raw files have no tags write them into the small picture beside it.
+    const auto companion = result == kTagsDone ? std::nullopt : FindCompanion(job.source.path);
+    if (companion) {
+        tags = {};
+        result = LoadFileTags(tags, *companion);
+    }
+    if (result == kTagsUnknownFile) {
         const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
         auto exif = reader ? reader->GetImageResource(kResourceExif) : std::nullopt;
         if (exif) tags.Read(MakeMemorySource(std::move(exif->data)));
