@@ -23,7 +23,7 @@ struct FolderTreePlace {
     HWND parent;
     int item = 0;
     int scrollBar = 0;
-    int combo = 0;      // 0: none. An ownerdraw combo box; see `DrawComboItem`
+    int combo = 0;      // 0: none. An ownerdraw combo box; see `DrawIconListItem`
     RECT margins = {};  // units between the item's edges and the rows
     bool foldersOnly = false;
 };
