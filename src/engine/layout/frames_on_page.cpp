@@ -211,6 +211,29 @@ bool ReplaceFramePicture(PageLayout& layout, uint32_t slotNumber, uint32_t pictu
     return true;
 }
 
+bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels) {
+    constexpr double kSameShape = 0.01;  // a smaller copy has rounded sides
+    LayoutFrame* const frame = layout.FindFrame(picture);
+    if (!frame || !frame->IsPicture() || pixels.cx <= 0 || pixels.cy <= 0) return false;
+    const auto isSame = [](double ratio) { return std::abs(ratio - 1) < kSameShape; };
+    const double before = AspectOf(*frame);
+    frame->pictureSize = pixels;
+    const double now = AspectOf(*frame);
+    const DoubleRect& old = frame->pictureRectMm;
+    if (isSame(now / before) || old.width <= 0 || old.height <= 0) return false;
+    const double shown = old.width / old.height;
+    if (isSame(now / shown)) return false;       // only the noted size was another one
+    const double aspect = shown * now / before;  // a person may have stretched it
+    if (old != frame->pageRectMm) {
+        frame->pictureRectMm = ExtendRectToAspect(frame->pageRectMm, aspect, true);
+    } else {
+        const LayoutFrame* const slot = layout.LinkedFrameOf(*frame);
+        frame->pageRectMm = frame->pictureRectMm =
+            FitInto({0, 0, aspect, 1}, slot ? slot->pageRectMm : frame->pageRectMm);
+    }
+    return true;
+}
+
 void SnapToNextLine(PageLayout& layout, int page, const LayoutPaper& paper, Direction direction,
                     double leastGridDistance) {
     const bool isHorizontalMove = direction == Direction::kLeft || direction == Direction::kRight;

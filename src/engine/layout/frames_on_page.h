@@ -56,6 +56,10 @@ void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mir
 // Puts a picture into a place and links both.
 bool ReplaceFramePicture(PageLayout& layout, uint32_t slot, uint32_t picture,
                          const SlotFitting& fitting);
+// For a file that was turned, cropped or replaced after its picture was placed: `pixels` is what it
+// has now. Nothing is stretched. What showed whole stays whole, and what was cropped fills its
+// frame. False when that changes nothing on the page.
+bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels);
 
 // Moves each selected frame to the next guide, dot of the grid or edge of the printable area.
 enum class Direction { kLeft, kUp, kRight, kDown };

@@ -187,7 +187,10 @@ Printer::Printer(std::string_view name) {
     m_state = std::make_unique<State>();
     const QString wanted = name.empty() ? QPrinterInfo::defaultPrinterName() : ToQt(name);
     if (!wanted.isEmpty()) m_state->printer.setPrinterName(wanted);
-    m_state->printer.setPageMargins(LeastMarginsOf(m_state->printer), QPageLayout::Millimeter);
+    constexpr QMarginsF kUsualMargins(5, 5, 5, 5);  // nobody tells them without a printer
+    m_state->printer.setPageMargins(
+        wanted.isEmpty() ? kUsualMargins : LeastMarginsOf(m_state->printer),
+        QPageLayout::Millimeter);
 }
 
 Printer::~Printer() { AbortDoc(); }

@@ -29,6 +29,7 @@ class ChangedPictures : public SessionView {
 
     void PicturesSaved(const std::vector<std::string>& paths) override {
         for (const std::string& path : paths) m_open.pictures->Forget(path);
+        m_open.FollowFiles();
         m_open.changed();
     }
 

@@ -1,6 +1,7 @@
 #include "windows/layout/open_layout.h"
 
 #include <chrono>
+#include <map>
 
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
@@ -56,6 +57,7 @@ OpenLayout::OpenLayout(LayoutOffer offer)
 void OpenLayout::LoadLast() {
     if (std::optional<PageLayout> last = LoadStoredLayout(gPreferenceFile))
         layout = std::move(*last);
+    FollowFiles();
 }
 
 // --- Changes --------------------------------------------------------------------------------
@@ -161,6 +163,23 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
         pictures.push_back(std::move(*picture));
     }
     return pictures;
+}
+
+void OpenLayout::FollowFiles() {
+    std::map<std::string, std::optional<ImageFileSize>> sizes;
+    bool isOther = false;
+    for (const LayoutFrame& frame : layout.frames) {
+        if (!frame.IsPicture() || frame.picturePath.empty()) continue;
+        const auto [size, isNew] = sizes.try_emplace(frame.picturePath);
+        if (isNew) size->second = GetImageFileSize(frame.picturePath);
+        if (!size->second || !TakePictureSize(layout, frame.layerNumber, size->second->pixels))
+            continue;
+        if (pictures) pictures->Forget(frame.picturePath);
+        isOther = true;
+    }
+    if (!isOther) return;
+    StoreSoon();
+    changed();
 }
 
 PlacingRules OpenLayout::MakePlacingRules() {

@@ -99,6 +99,8 @@ class OpenLayout {
     // Leaves out files that are no pictures.
     std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths) const;
     PlacingRules MakePlacingRules();
+    // Pictures keep their proportions when their files have got others.
+    void FollowFiles();
     // False when there was nothing that can be placed.
     bool AddPictures(const std::vector<std::string>& paths, bool mayTurn = false);
 

@@ -202,6 +202,7 @@ void PageWindow::LoadDocument() {
         m_open.layout = std::move(*loaded);
         m_open.prefs.documentPath = path;
     });
+    m_open.FollowFiles();
     m_open.BringFramesBack();  // it may have been made for larger paper
 }
 

@@ -10,26 +10,30 @@ namespace {
 
 constexpr FourCharCode kPrinterType = MakeFourCharCode("POPr");
 constexpr int32_t kPrinterId = 130;  // other systems kept theirs below it
+// The paper of people who have no printer and make PDF files. It has a record of its own, so that
+// the printer is still known after a day on which it couldn't be reached.
+constexpr int32_t kPaperId = 131;
 
 }  // namespace
 
 Printer LoadPrinter() {
     Printer printer;
-    if (const auto settings = ViewResource(gPreferenceFile, kPrinterType, kPrinterId))
-        printer.LoadSettings(*settings);
+    for (const int32_t id : {kPrinterId, kPaperId}) {
+        const auto settings = ViewResource(gPreferenceFile, kPrinterType, id);
+        if (settings && printer.LoadSettings(*settings)) break;
+    }
     return printer;
 }
 
 void SavePrinter(const Printer& printer) {
-    if (!printer.Name().empty())
-        AddResource(gPreferenceFile, kPrinterType, kPrinterId, printer.SaveSettings(), "");
+    const int32_t id = printer.Name().empty() ? kPaperId : kPrinterId;
+    AddResource(gPreferenceFile, kPrinterType, id, printer.SaveSettings(), "");
 }
 
 LayoutPaper PaperOf(const Printer& printer) {
     const PagePoint size = printer.PaperSize();
     if (size.x <= 0 || size.y <= 0) return {};
-    constexpr PaperMargins kUsualMargins = {5, 5, 5, 5};  // nobody tells them without a printer
-    const PaperMargins margins = printer.Name().empty() ? kUsualMargins : printer.Margins();
+    const PaperMargins margins = printer.Margins();
     return {size.x,
             size.y,
             {margins.left, margins.top, size.x - margins.left - margins.right,

@@ -54,6 +54,52 @@ TEST(PageLayout, NewPicturesGetTheSizeThatWasChosen) {
     }
 }
 
+TEST(PageLayout, PicturesWhoseFilesHaveOtherProportionsAreNotStretched) {
+    struct Case {
+        SIZE pixels;
+        DoubleRect frame, picture;  // of a picture of 300 x 200 pixels
+        DoubleRect newFrame, newPicture;
+    };
+    const DoubleRect whole{10, 10, 60, 40}, square{10, 10, 40, 40};
+    const Case cases[] = {
+        {{150, 100}, whole, whole, whole, whole},
+        {{1001, 667}, whole, whole, whole, whole},
+        {{200, 300},
+         whole,
+         whole,
+         {40 - 40. / 3, 10, 80. / 3, 40},
+         {40 - 40. / 3, 10, 80. / 3, 40}},
+        {{200, 300}, square, {0, 10, 60, 40}, square, {10, 0, 40, 60}},
+        // Stretched to twice its width, and then turned.
+        {{200, 300},
+         {0, 0, 60, 20},
+         {0, 0, 60, 20},
+         {30 - 40. / 3, 0, 80. / 3, 20},
+         {30 - 40. / 3, 0, 80. / 3, 20}},
+    };
+    for (const Case& test : cases) {
+        PageLayout layout;
+        LayoutFrame frame = Picture(test.frame);
+        frame.pictureRectMm = test.picture;
+        frame.pictureSize = {300, 200};
+        const uint32_t number = AppendFrame(layout, frame);
+        EXPECT_EQ(TakePictureSize(layout, number, test.pixels),
+                  test.newFrame != test.frame || test.newPicture != test.picture);
+        ExpectRect(layout.FindFrame(number)->pageRectMm, test.newFrame);
+        ExpectRect(layout.FindFrame(number)->pictureRectMm, test.newPicture);
+        EXPECT_EQ(layout.FindFrame(number)->pictureSize, test.pixels);
+    }
+    // In a place of a template it gets as large as the place allows.
+    PageLayout layout;
+    const uint32_t slot = AppendFrame(layout, Slot({0, 0, 60, 60}));
+    LayoutFrame frame = Picture(whole);
+    frame.pictureSize = {300, 200};
+    const uint32_t number = AppendFrame(layout, frame);
+    ASSERT_TRUE(ReplaceFramePicture(layout, slot, number, {}));
+    EXPECT_TRUE(TakePictureSize(layout, number, {200, 300}));
+    ExpectRect(layout.FindFrame(number)->pageRectMm, {10, 0, 40, 60});
+}
+
 TEST(PageLayout, FramesKeepTheirLinksWhenLayersChange) {
     PageLayout layout;
     EXPECT_EQ(AppendFrame(layout, Picture({10, 10, 30, 20})), 1u);

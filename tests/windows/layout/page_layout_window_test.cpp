@@ -274,6 +274,15 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
 }
 
+TEST_F(PageWindowTest, APictureThatWasTurnedInItsFileIsNotStretched) {
+    const uint32_t frame = Add({20, 20, 90, 60});
+    ASSERT_TRUE(m_open->StoreNow());
+    test::WriteTiff(m_picture, {200, 300, 3, 8});
+    m_open->LoadLast();
+    EXPECT_NEAR(Frame(frame).pageRectMm.width, 40, 1e-6);
+    EXPECT_NEAR(Frame(frame).pageRectMm.height, 60, 1e-6);
+}
+
 // The whole window: what was laid out is there again the next time, in the size that was typed.
 TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     TearDown();

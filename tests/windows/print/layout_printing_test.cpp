@@ -20,6 +20,7 @@
 #include "support/pdf_pages.h"
 #include "support/tiff_fixture.h"
 #include "windows/print/contact_sheet.h"
+#include "windows/print/printer_settings.h"
 
 namespace qm {
 namespace {
@@ -255,6 +256,20 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
     EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
     EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
+}
+
+TEST_F(LayoutPrinting, PaperIsKeptWithoutAPrinter) {
+    Printer printer = LoadPrinter();
+    if (!printer.Name().empty()) GTEST_SKIP() << "there is a printer";
+    EXPECT_NEAR(PaperOf(printer).printable.x, 5, 0.1);
+    printer.SetLandscape(true);
+    printer.SetMargins({20, 0, 10, 15});
+    SavePrinter(printer);
+    const LayoutPaper paper = PaperOf(LoadPrinter());
+    EXPECT_GT(paper.width, paper.height);
+    EXPECT_NEAR(paper.printable.x, 20, 0.2);
+    EXPECT_NEAR(paper.printable.y, 0, 0.2);
+    EXPECT_NEAR(paper.width - paper.printable.width, 30, 0.4);
 }
 
 TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
