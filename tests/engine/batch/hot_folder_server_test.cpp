@@ -14,6 +14,7 @@
 #include "platform/base/files.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -32,12 +33,7 @@ class HotFolderServerTest : public testing::Test {
         m_folder.archiveFolder = File("archive");
         m_folder.errorFolder = File("errors");
     }
-    ~HotFolderServerTest() override {
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gFrameSource = {};
-        gGeneralSettings = {};
-    }
+    ~HotFolderServerTest() override { test::EndSession(); }
 
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
     void Arrive(const std::string& name, int width = 80, int height = 40) {

@@ -34,6 +34,7 @@
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/raw_fixture.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -67,14 +68,7 @@ class JobRunTest : public testing::Test {
     }
     ~JobRunTest() override {
         gJob.reset();
-        CloseCurrentImage();
-        gSessionFile.Close();
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gFrameSource = {};
-        gSourceList = {};
-        gOriginalKind = {};
-        gGeneralSettings = {};
+        test::EndSession();
     }
 
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }

@@ -16,6 +16,7 @@
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
+#include "support/session_end.h"
 #include "support/tagged_picture.h"
 
 namespace qm {
@@ -38,12 +39,7 @@ class SaveFramesTest : public test::DeliveryTest {
         std::filesystem::create_directory(File("out"));
         WriteOutputLocation(File("out/Holiday.tif"));
     }
-    ~SaveFramesTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gGeneralSettings = {};
-    }
+    ~SaveFramesTest() override { test::EndSession(); }
 
     static ImageInfo Read(const std::string& path) {
         const auto reader = OpenImageFile(path);

@@ -42,6 +42,7 @@
 #include "support/alert_list.h"
 #include "support/delivered_picture.h"
 #include "support/raw_fixture.h"
+#include "support/session_end.h"
 
 namespace qm {
 namespace {
@@ -111,13 +112,7 @@ test::DngFile MakeRawPicture() {
 
 class AllWaysOutTest : public test::DeliveryTest {
  protected:
-    ~AllWaysOutTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gSessionFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-    }
+    ~AllWaysOutTest() override { test::EndSession(); }
 
     std::string WritePicture(const Case& test) const {
         const std::string path = File(test.pictureBits == 0 ? "picture.dng" : "picture.tif");

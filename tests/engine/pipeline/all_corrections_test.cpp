@@ -23,6 +23,7 @@
 #include "engine/source/session_job.h"
 #include "support/data_home.h"
 #include "support/made_itp_file.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -33,11 +34,7 @@ using test::TestPicture;
 class AllCorrectionsTest : public testing::Test {
  protected:
     AllCorrectionsTest() { OpenPreferenceFile(); }
-    ~AllCorrectionsTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-    }
+    ~AllCorrectionsTest() override { test::EndSession(); }
 
     // Answers a frame without corrections over the whole picture.
     FrameSettings Open(const TestPicture& picture) {

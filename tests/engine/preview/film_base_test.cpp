@@ -13,6 +13,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -25,10 +26,7 @@ class FilmBaseTest : public testing::Test {
     ~FilmBaseTest() override {
         CloseCurrentImage();
         CloseFilmStores();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
+        test::EndSession();
         SetEditedFilm(nullptr);
     }
     std::string Write(const char* name, int bits, double light = 1) const {

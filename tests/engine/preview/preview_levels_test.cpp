@@ -10,6 +10,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -28,13 +29,7 @@ class PreviewLevelsTest : public testing::Test {
             }
         }
     }
-    ~PreviewLevelsTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
-    }
+    ~PreviewLevelsTest() override { test::EndSession(); }
     void Show() {
         const std::string path = m_home.Folder().File("picture.tif");
         test::WriteTiff(path, m_picture, 100);

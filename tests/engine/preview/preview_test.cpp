@@ -37,6 +37,7 @@
 #include "support/finished_picture.h"
 #include "support/made_itp_file.h"
 #include "support/printed_page.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -76,10 +77,7 @@ class PreviewTest : public testing::Test {
     ~PreviewTest() override {
         CloseCurrentImage();
         SuppressAlerts(false);
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
+        test::EndSession();
         InstallSessionView(m_oldView);
     }
 

@@ -26,6 +26,7 @@
 #include "engine/tone/tone_context.h"
 #include "support/data_home.h"
 #include "support/grey_profile.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -64,11 +65,7 @@ class AutoAdjustTest : public testing::Test {
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     }
     ~AutoAdjustTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
+        test::EndSession();
         ResetMasterTone();
     }
     test::DataHome m_home;

@@ -16,6 +16,7 @@
 #include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -62,11 +63,7 @@ class CloneSessionTest : public testing::Test {
     ~CloneSessionTest() override {
         CloseCurrentImage();
         SuppressAlerts(false);
-        gPreferenceFile.Close();
-        gSessionFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
+        test::EndSession();
         InstallSessionView(m_oldView);
     }
 

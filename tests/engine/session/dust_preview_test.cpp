@@ -11,6 +11,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
 #include "support/delivered_picture.h"
+#include "support/session_end.h"
 
 namespace qm {
 namespace {
@@ -40,11 +41,7 @@ class DustPreviewTest : public test::DeliveryTest {
         m_frame.sharpenMode = 1;         // isn't shown here
         m_frame.usmIntensity = 200;
     }
-    ~DustPreviewTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-    }
+    ~DustPreviewTest() override { test::EndSession(); }
 
     FrameSettings m_frame;
 };

@@ -23,6 +23,7 @@
 #include "engine/source/preview_orientation.h"
 #include "support/data_home.h"
 #include "support/scan_scene.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -36,11 +37,7 @@ class FindFramesTest : public testing::Test {
  protected:
     FindFramesTest() { OpenPreferenceFile(); }
     ~FindFramesTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gOriginalKind = {};
-        gFrameList.clear();
+        test::EndSession();
         SetPreviewOrientation({});
         gFrameSource = {};
     }

@@ -11,6 +11,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "support/session_end.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -32,12 +33,7 @@ class FrameEdits : public testing::Test {
             WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", {Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}}));
         frames = {frame};
     }
-    ~FrameEdits() override {
-        gSessionFile.Close();
-        gPreferenceFile.Close();
-        gFrameSource = {};
-        gFrameList.clear();
-    }
+    ~FrameEdits() override { test::EndSession(); }
 
     test::TempFolder folder;
     PreviewGeometry preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);

@@ -17,6 +17,7 @@
 #include "engine/settings/pref_document.h"
 #include "engine/settings/session_stores.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 
 namespace qm {
 namespace {
@@ -28,9 +29,7 @@ class GeneralPreferences : public testing::Test {
         ASSERT_TRUE(OpenSessionFile("image.jpg"));
     }
     void TearDown() override {
-        gPreferenceFile.Close();
-        gSessionFile.Close();
-        gGeneralSettings = {};
+        test::EndSession();
         gToolPreferences = {};
         gOriginalKind = {};
         gFrameList.clear();

@@ -17,6 +17,7 @@
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -47,13 +48,7 @@ class LentSessionTest : public testing::Test {
     }
     ~LentSessionTest() override {
         InstallSessionView(nullptr);
-        CloseCurrentImage();
-        gSessionFile.Close();
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gFrameSource = {};
-        gSourceList = {};
-        gGeneralSettings = {};
+        test::EndSession();
     }
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
     void Write(const std::string& name, int width, int height, uint16_t level) {

@@ -16,6 +16,7 @@
 #include "engine/source/current_image.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -33,7 +34,8 @@ class MeasuredColors : public testing::Test {
         for (int32_t y = 0; y < kHeight; ++y)
             for (int32_t x = 0; x < kWidth; ++x)
                 for (int c = 0; c < 3; ++c)
-                    picture.At(x, y, c) = (x < kWidth / 2 ? kDark : kBright)[static_cast<size_t>(c)];
+                    picture.At(x, y, c) =
+                        (x < kWidth / 2 ? kDark : kBright)[static_cast<size_t>(c)];
         const std::string path = m_home.Folder().File("patches.tif");
         test::WriteTiff(path, picture);
         EXPECT_TRUE(SourceOpenImage(path, false));
@@ -44,10 +46,7 @@ class MeasuredColors : public testing::Test {
     }
     ~MeasuredColors() override {
         ClearFixedPipettes();
-        CloseCurrentImage();
-        gFrameList.clear();
-        gFrameSource = {};
-        gGeneralSettings = {};
+        test::EndSession();
     }
 
     // What the finished image holds under a pipette.

@@ -32,6 +32,7 @@
 #include "support/data_home.h"
 #include "support/grey_profile.h"
 #include "support/raw_fixture.h"
+#include "support/session_end.h"
 #include "support/shared_pictures.h"
 
 namespace qm {
@@ -77,13 +78,7 @@ test::DngFile MakeScene(const LightCase& light, bool notesLight = true) {
 class RawDevelopmentTest : public testing::Test {
  protected:
     RawDevelopmentTest() { OpenPreferenceFile(); }
-    ~RawDevelopmentTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
-    }
+    ~RawDevelopmentTest() override { test::EndSession(); }
 
     void Open(const test::DngFile& dng, const std::string& name = "a.dng") {
         const std::string path = m_home.Folder().File(name);

@@ -24,6 +24,7 @@
 #include "platform/base/region.h"
 #include "support/data_home.h"
 #include "support/grey_profile.h"
+#include "support/session_end.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 
@@ -33,11 +34,7 @@ namespace {
 class SessionJobTest : public testing::Test {
  protected:
     SessionJobTest() { OpenPreferenceFile(); }
-    ~SessionJobTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-    }
+    ~SessionJobTest() override { test::EndSession(); }
 
     void Open(int width, int height, int xResolution = 300, int yResolution = 300) {
         TiffDirectory tags;

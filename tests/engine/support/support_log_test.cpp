@@ -15,18 +15,14 @@
 #include "engine/support/preference_files.h"
 #include "platform/base/string_table.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 
 namespace qm {
 namespace {
 
 class SupportLogTest : public testing::Test {
  protected:
-    ~SupportLogTest() override {
-        gSessionFile.Close();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-    }
+    ~SupportLogTest() override { test::EndSession(); }
     std::string Folder() const { return m_home.Folder().Path().string() + "/"; }
     std::string ReadLog() const {
         const auto bytes = ReadWholeFile(Folder() + "QM_LogFile.txt");

@@ -16,6 +16,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/main_window.h"
@@ -49,11 +50,7 @@ class PreviewWindow {
     ~PreviewWindow() {
         SetPreviewWindow(nullptr);
         DestroyWindow(m_window);
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gGeneralSettings = {};
-        gFrameList.clear();
-        gFrameSource = {};
+        test::EndSession();
         ResetMasterTone();
         InstallSessionView(m_oldView);
     }

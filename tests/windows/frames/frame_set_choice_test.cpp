@@ -13,6 +13,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
+#include "support/session_end.h"
 #include "support/temp_folder.h"
 #include "windows/kit/combo_boxes.h"
 
@@ -33,10 +34,7 @@ class FrameSetChoice : public testing::Test {
     }
     ~FrameSetChoice() override {
         DestroyWindow(page);
-        gFrameList.clear();
-        gFrameSource = {};
-        gPreferenceFile.Close();
-        gSessionFile.Close();
+        test::EndSession();
     }
 
     static FrameSettings FrameOn(const DoubleRect& rect) {

@@ -8,6 +8,7 @@
 #include "engine/settings/session_stores.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "support/session_end.h"
 #include "support/temp_folder.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/main_window.h"
@@ -39,10 +40,7 @@ class MaskToolsTest : public testing::TestWithParam<int> {
     ~MaskToolsTest() override {
         DestroyWindow(window);
         SetPreviewWindow(nullptr);
-        gFrameList.clear();
-        gFrameSource = {};
-        gPreferenceFile.Close();
-        gSessionFile.Close();
+        test::EndSession();
     }
 
     // The button is down from the first place to the last but one.

@@ -19,6 +19,7 @@
 #include "platform/resources.h"
 #include "platform/test.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/main_dialog.h"
 
@@ -29,9 +30,7 @@ class MainWindowTest : public testing::Test {
  protected:
     ~MainWindowTest() override {
         std::free(m_data);
-        gFrameList.clear();
-        gGeneralSettings = {};
-        gOriginalKind = {};
+        test::EndSession();
         gDialogPositions = {};
         SetPreviewOrientation({});
     }

@@ -18,6 +18,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/main/palette.h"
@@ -42,11 +43,7 @@ class PaletteSession : public testing::Test {
     }
     ~PaletteSession() override {
         CloseControlPalette();
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gGeneralSettings = {};
-        gOriginalKind = {};
+        test::EndSession();
     }
 
     // On whichever page it is.

@@ -18,6 +18,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
@@ -39,9 +40,7 @@ class WholeRoadTest : public testing::Test {
     }
     ~WholeRoadTest() override {
         std::free(m_data);
-        gFrameList.clear();
-        gGeneralSettings = {};
-        gOriginalKind = {};
+        test::EndSession();
     }
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
 

@@ -35,6 +35,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
@@ -91,11 +92,7 @@ class OptionsDialogTest : public testing::Test {
         CurrentFrame().imageKind = kColorImageKind;
     }
     ~OptionsDialogTest() override {
-        CloseCurrentImage();
-        gPreferenceFile.Close();
-        gFrameList.clear();
-        gFrameSource = {};
-        gGeneralSettings = {};
+        test::EndSession();
         gDefaultFrameSettings = {};
         gOriginalKind = {};
         SetTempParent({});
