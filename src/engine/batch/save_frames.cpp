@@ -62,8 +62,8 @@ TiffDirectory LoadSourceTags(const ImageJob& job) {
     TiffDirectory tags;
     int result = LoadFileTags(tags, job.source.path);
     // Cameras whose raw files have no tags write them into the small picture beside it.
-    const auto companion = result == kTagsDone ? std::nullopt : FindCompanion(job.source.path);
-    if (companion) {
+    const bool isBeside = job.source.isCameraRaw && result != kTagsDone;
+    if (const auto companion = isBeside ? FindCompanion(job.source.path) : std::nullopt) {
         tags = {};
         result = LoadFileTags(tags, *companion);
     }

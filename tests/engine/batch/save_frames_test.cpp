@@ -17,6 +17,7 @@
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
 #include "support/session_end.h"
+#include "support/shared_pictures.h"
 #include "support/tagged_picture.h"
 
 namespace qm {
@@ -336,6 +337,10 @@ TEST_F(SaveFramesTest, TakesOverTheExifTagsOfPhotoshopPictures) {
     AppendBytes(file, resources);
     file.resize(file.size() + 4 + 2 + 3 * 60 * 30);  // no layers, not packed, black
     ASSERT_TRUE(SaveFileAtomically(File("camera.psd"), file));
+    // The small picture of the raw file that it was made of knows less.
+    TiffDirectory others;
+    others.SetTagText(kTagModel, "Model");
+    test::WriteTaggedPicture(File("camera.thm"), others, 16, 12);
     ASSERT_TRUE(SourceOpenImage(File("camera.psd"), false));
 
     gGeneralSettings.saveFileBatch = 0;
@@ -356,6 +361,19 @@ TEST_F(SaveFramesTest, TakesOverTheExifTagsOfPhotoshopPictures) {
         EXPECT_TRUE(written.HasTag(kTagMake));
         EXPECT_EQ(written.GetTagNumber(kTagColorSpace), space);
     }
+}
+
+TEST_F(SaveFramesTest, FindsTheTagsOfRawPicturesBesideThem) {
+    const std::filesystem::path pictures = test::SharedPictures("raw");
+    if (!std::filesystem::exists(pictures / "S40_0119.CRW")) GTEST_SKIP() << "no raw pictures";
+    for (const char* const name : {"S40_0119.CRW", "S40_0119.THM"})
+        std::filesystem::copy_file(pictures / name, File(name));
+    ASSERT_TRUE(SourceOpenImage(File("S40_0119.CRW"), false));
+    const std::string path = File("out/camera.jpg");
+    ASSERT_EQ(WriteFrame(WholeFrame(TestPicture(60, 30, 3, 8)), OutputType::Jpeg, path).problem, "");
+    TiffDirectory written;
+    LoadFileTags(written, path);
+    EXPECT_TRUE(written.HasTag(kTagMake));
 }
 
 TEST_F(SaveFramesTest, PointsOutAFrameThatIsTooLarge) {
