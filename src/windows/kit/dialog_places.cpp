@@ -12,15 +12,17 @@ namespace {
 
 constexpr int kFirstPlace = 10;
 constexpr size_t kPageWindow = 47;
-constexpr POINT kPageWindowPlace{710, 30};  // beside its control panel
 
 struct DefaultPlace {
     size_t slot;
     POINT place;
 };
-constexpr DefaultPlace kDefaultPlaces[] = {
-    {0, {282, 10}},  {17, {900, 60}},  {19, {520, 10}}, {22, {282, 200}},
-    {27, {10, 810}}, {28, {282, 215}}, {32, {10, 529}}, {kPageWindow, kPageWindowPlace}};
+constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {19, {520, 10}},
+                                           {22, {282, 200}}, {27, {10, 810}}, {28, {282, 215}},
+                                           {32, {10, 529}}};
+
+// Beside its control panel, which grows with the scale of the screen.
+POINT PageWindowPlace() { return {UnitsToPixels(nullptr, 710), UnitsToPixels(nullptr, 30)}; }
 
 void MoveOntoScreen(POINT& place) {
     MONITORINFO monitor;
@@ -40,7 +42,7 @@ void LoadDialogPositions() {
     LoadDialogPositions(gPreferenceFile);
     // Older versions stored this one before it had a place of its own.
     POINT& page = gDialogPositions[kPageWindow];
-    if (page == POINT{kFirstPlace, kFirstPlace}) page = kPageWindowPlace;
+    if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
     for (POINT& place : gDialogPositions) MoveOntoScreen(place);
 }
 
