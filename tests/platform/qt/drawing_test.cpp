@@ -1,3 +1,4 @@
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include "platform/base/region.h"
@@ -208,6 +209,14 @@ TEST_F(PictureTest, PaintsWhatIsInvalidOnce) {
     EXPECT_EQ(GetPixel(dc, 10, 5), RGB(0, 0, 0));
     EXPECT_EQ(GetPixel(dc, 9, 5), RGB(255, 255, 255));
     ReleaseDC(m_picture, dc);
+}
+
+// With several threads it could wait for ever for one of them (serial_painting.cpp).
+TEST(Drawing, PaintsWithOneThread) {
+    void* const asked = dlsym(RTLD_DEFAULT, "_ZNK11QThreadPool8containsEPK7QThread");
+    Dl_info place{};
+    ASSERT_TRUE(asked && dladdr(asked, &place));
+    EXPECT_NE(std::string(place.dli_fname).find("libplatform_qt"), std::string::npos);
 }
 
 }  // namespace
