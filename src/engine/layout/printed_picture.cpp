@@ -10,6 +10,7 @@
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/file_tags.h"
 #include "engine/formats/read_result.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_defaults.h"
@@ -131,7 +132,10 @@ std::string WriteInks(const LayoutFrame& frame, const PrintQuality& quality,
                                LoadText(TheSoftProof().Choices().referenceProfile));
     const auto perInch = static_cast<int>(
         std::lround(inks.width / std::max(1.0, frame.pageRectMm.width) * kMmPerInch));
-    return WriteSimpleTiffFile(path, inks, perInch, perInch, process.GetProfileBytes())
+    TiffDirectory tags;
+    LoadFileTags(tags, frame.picturePath);
+    tags.RemoveTag(kTagColorSpace);
+    return WriteSimpleTiffFile(path, inks, perInch, perInch, process.GetProfileBytes(), &tags)
                ? path
                : std::string();
 }

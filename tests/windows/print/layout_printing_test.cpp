@@ -10,6 +10,8 @@
 #include "engine/base/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/file_tags.h"
+#include "engine/formats/simple_tiff.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
@@ -251,7 +253,19 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     test::WriteTiff(frame.picturePath, grey);
     std::vector<std::string> greyInks;
     ReadPrintedQuarters(frame, quality, &greyInks);
+    // What the file says of its picture stays with the separated copy.
+    TiffDirectory tags, copiedTags;
+    tags.SetTagText(kTagModel, "Box camera");
+    std::vector<uint8_t> samples(size_t{300} * 200 * 3);
+    frame.picturePath = m_home.Folder().File("camera.tif");
+    ASSERT_TRUE(WriteSimpleTiffFile(frame.picturePath, InterleavedRows(samples.data(), 300, 200, 3),
+                                    300, 300, {}, &tags));
+    std::vector<std::string> cameraInks;
+    ReadPrintedQuarters(frame, quality, &cameraInks);
     TheSoftProof().SetChoices(before);
+    ASSERT_EQ(cameraInks.size(), 1u);
+    EXPECT_EQ(LoadFileTags(copiedTags, cameraInks[0]), kTagsDone);
+    EXPECT_TRUE(copiedTags.HasTag(kTagModel));
     EXPECT_EQ(greyInks.size(), 1u);
     EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
     EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
