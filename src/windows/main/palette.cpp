@@ -21,10 +21,12 @@
 #include "engine/session/image_types.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/device_names.h"
 #include "engine/source/source_list.h"
+#include "engine/tone/motif_presets.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -410,6 +412,24 @@ void ControlPalette::Refresh(bool withLists) {
     if (withLists) ShowWindowTitles();
 }
 
+namespace {
+
+// Orange sparks: it removes colour casts. A green point: the colours are those of a calibration.
+int GetAdjustPicture(const FrameSettings& frame) {
+    constexpr int kPlain = 243, kKeepsCast = 252, kCalibrated = 253, kCalibratedKeepsCast = 254;
+    const GeneralSettings& settings = gGeneralSettings;
+    const bool keepsCast = GetImageTypeFlags(gPreferenceFile, frame.imageType,
+                                             settings.autoNoColourCaseRemove != 0)
+                               .keepAll;
+    const bool isCalibrated = settings.cmsInputToInternal == kProfileInput &&
+                              IsInputTransformActive(gOriginalKind.transparent) &&
+                              !settings.internalNegative;
+    if (isCalibrated) return keepsCast ? kCalibratedKeepsCast : kCalibrated;
+    return keepsCast ? kKeepsCast : kPlain;
+}
+
+}  // namespace
+
 // An orange point marks the corrections that act on the frame.
 void ControlPalette::ShowTools() {
     FrameSettings& frame = CurrentFrame();
@@ -430,6 +450,7 @@ void ControlPalette::ShowTools() {
         SetButtonImageIfChanged(m_window, picture.tool,
                                 LoadBitmap(picture.isMarked ? picture.marked : picture.plain));
     }
+    SetButtonImageIfChanged(m_window, kAutoAdjustCommand, LoadBitmap(GetAdjustPicture(frame)));
     const bool isLineArt = frame.bitsPerChannel == 1;
     const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
     for (int tool : kTools) {

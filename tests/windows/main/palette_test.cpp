@@ -331,6 +331,18 @@ TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
     PrepareGreyConversion();
 }
 
+TEST_F(PaletteTest, AutoAdjustShowsWhatItDoesWithColorCasts) {
+    const auto picture = [] {
+        TheSessionView().FrameChanged();
+        test::Pump();
+        return SendMessage(Item(kAutoAdjustCommand), BM_GETIMAGE, IMAGE_BITMAP);
+    };
+    gGeneralSettings.autoNoColourCaseRemove = 0;
+    const auto removes = picture();
+    gGeneralSettings.autoNoColourCaseRemove = 1;
+    EXPECT_NE(picture(), removes);
+}
+
 TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     Choose(kType, 2);
     test::WhenModal([](HWND dialog) {
