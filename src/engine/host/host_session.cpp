@@ -248,6 +248,7 @@ HostResult HandleStart(AcquireRecord& record) {
     if (gHostFlags.isHotFolderLauncher) SuppressAlerts(true);
     const StoreAccess stores;
     if (gHostFlags.isHotFolderLauncher) SuppressAlerts(false);
+    gIsStoreNeeded = IsPictureInJobs;
     LoadCameraProfiles();
     const auto offerSupport = [&] {
         if (wantsSupport || IsSupportWanted(record)) TheSessionView().OfferSupport();

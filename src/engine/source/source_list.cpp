@@ -121,7 +121,14 @@ bool MayReplace(const RecentImage& listed, const std::string& path) {
            kReplace;
 }
 
-// The list of pictures doesn't hold what another run has opened meanwhile, but its store is there.
+// The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
+// folder behind in which it appears.
+bool IsGone(const RecentImage& image) {
+    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty();
+}
+
+// A store may be there without its picture in the list: another run has opened it meanwhile, or a
+// job needs it.
 bool MayReplaceLeftStore(const std::string& name, const std::string& path) {
     const std::string left = FindStore({name, path});
     ResourceFile store;
@@ -130,21 +137,16 @@ bool MayReplaceLeftStore(const std::string& name, const std::string& path) {
     const bool isInUse = !OpenFileExclusively(left, FileAccess::Read);
     if (former.path.empty() || former.path == path || AreSameFile(former.path, path) || isInUse)
         return true;
-    if (GetFileStatus(former.path) && !MayReplace(former, path)) return false;
+    if (!IsGone(former) && !MayReplace(former, path)) return false;
     DeleteFilesOf(former);
     return true;
 }
 
-// The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
-// folder behind in which it appears.
-bool IsGone(const RecentImage& image) {
-    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty();
-}
-
 // Takes the images out that `isUnwanted` chooses. Their files go only after the list is stored
-// without them.
+// without them, and with `keepsNeeded` those that somebody needs stay.
 template <class Choice>
-void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
+void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted,
+                  bool keepsNeeded = false) {
     std::vector<RecentImage> kept;
     std::vector<RecentImage> removed;
     for (RecentImage& image : images) {
@@ -155,7 +157,9 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
     if (removed.empty() || !StoreRecentImages(images)) return;
     // The other run may be at work with them.
     if (!gPreferenceFile.IsStored()) return;
-    for (const RecentImage& image : removed) DeleteFilesOf(image);
+    for (const RecentImage& image : removed) {
+        if (!keepsNeeded || !gIsStoreNeeded || !gIsStoreNeeded(image.path)) DeleteFilesOf(image);
+    }
 }
 
 int16_t FindEntryByName(const std::string& fileName) {
@@ -189,12 +193,13 @@ bool RenameStore(const RecentImage& image, const std::string& name) {
 
 void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
     size_t surplus = images.size() > most ? images.size() - most : 0;
-    RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; });
+    RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; }, true);
 }
 
 }  // namespace
 
 SourceList gSourceList;
+std::function<bool(const std::string& path)> gIsStoreNeeded;
 
 const SourceListEntry* SourceList::Current() const {
     const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
@@ -212,6 +217,7 @@ void BuildSourceList() {
     std::vector<RecentImage> images = LoadRecentImages();
     RemoveImages(images, IsGone);
     TrimRecentImages(images, kMostRecentImages + 1);
+    images = LoadRecentImages();  // a full disk may have kept some
 
     // The current source stays the current one, wherever it now stands.
     std::optional<SourceListEntry> current;
@@ -284,6 +290,17 @@ void RemoveRecentImage(int index) {
 
 void RenameRecentImages(std::span<const RenamedFile> renamed) {
     std::vector<RecentImage> images = LoadRecentImages();
+    const auto isMoved = [&](const RecentImage& image) {
+        return PathAfterRenaming(image.path, renamed) != image.path;
+    };
+    if (std::ranges::none_of(images, isMoved)) return;
+    // Renaming replaces no file, so what was listed under a new path had gone before.
+    RemoveImages(images, [&](const RecentImage& image) {
+        return !isMoved(image) && gSessionFile.Path() != FindStore(image) &&
+               std::ranges::any_of(renamed, [&](const RenamedFile& file) {
+                   return IsPathInside(image.path, file.to);
+               });
+    });
     std::vector<RecentImage*> moved;
     for (RecentImage& image : images) {
         const std::string path = PathAfterRenaming(image.path, renamed);
@@ -291,7 +308,6 @@ void RenameRecentImages(std::span<const RenamedFile> renamed) {
         image.path = path;
         moved.push_back(&image);
     }
-    if (moved.empty()) return;
     // Where one picture gets the name of the next, the next one goes first. Who finds the name
     // taken all the same keeps the old one here.
     for (size_t i = 0; i < moved.size();) {
@@ -305,6 +321,7 @@ void RenameRecentImages(std::span<const RenamedFile> renamed) {
         i = 0;
     }
     StoreRecentImages(images);
+    BuildSourceList();
 }
 
 SourceList ListPictureAlone(const std::string& path) {
@@ -316,7 +333,11 @@ std::string FindPictureStore(const std::string& path) {
     for (const RecentImage& image : LoadRecentImages()) {
         if (image.path == path || AreSameFile(image.path, path)) return FindStore(image);
     }
-    return {};
+    // One that somebody needs outlives its place in the list.
+    std::string left = FindStore({PString<63>(ExtractPathFileName(path)).Text(), path});
+    ResourceFile store;
+    if (!store.OpenReadOnly(left) || PictureOfStore(store) != path) left.clear();
+    return left;
 }
 
 int16_t FindSourceListEntry(const std::string& path) {

@@ -50,6 +50,8 @@ void BuildSourceList();
 // until the newest is shown: call this then.
 constexpr int kMostRecentImages = 6;
 void DropOldestImages();
+// Whether the store of a picture must stay then. Jobs need the cloned pixels and red eyes in it.
+extern std::function<bool(const std::string& path)> gIsStoreNeeded;
 // For work that begins the application's store anew: the list comes back, since without it nobody
 // finds the stores of the pictures. Answers what the work does, and false when that fails.
 bool KeepRecentImages(const std::function<bool()>& work);
@@ -70,8 +72,8 @@ void RemoveRecentImage(int index);
 void RenameRecentImages(std::span<const RenamedFile> renamed);
 // A list with this picture alone, as the source in use: for work that borrows it.
 SourceList ListPictureAlone(const std::string& path);
-// Where the store of a picture lies that is in the list of pictures used last; empty for all
-// others.
+// Where the store of a picture lies that is in the list of pictures used last, or was and is
+// needed; empty for all others.
 std::string FindPictureStore(const std::string& path);
 // The entry of a picture; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& path);

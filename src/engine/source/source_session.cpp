@@ -63,7 +63,9 @@ OriginalKind ReadKindOfCurrentSource() {
 bool OpenPictureStore() {
     const bool isOwn = OpenSessionFile(CurrentDeviceName());
     const std::string before = PictureOfStore(gSessionFile);
-    const bool isOther = !gCurrentImage.path.empty() && GetFileStatus(before) &&
+    // Its disk may only be away; such a disk may leave the empty folder behind in which it appears.
+    const bool isGone = !GetFileStatus(before) && !ListFolder(RemovePathFileName(before)).empty();
+    const bool isOther = !gCurrentImage.path.empty() && !before.empty() && !isGone &&
                          !AreSameFile(before, gCurrentImage.path);
     // The other run has the list in which the other picture stands, or that picture itself.
     if (isOther && !(gPreferenceFile.IsStored() && gSessionFile.IsStored())) LeaveSessionFile();

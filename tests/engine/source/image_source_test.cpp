@@ -214,6 +214,24 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
         << "where a disk appears, there is an empty folder without it";
 }
 
+TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
+    const std::string queued = MakePicture("queued.tif");
+    gIsStoreNeeded = [&](const std::string& path) { return path == queued; };
+    for (const char* name : {"queued.tif", "other.tif"}) {
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        ASSERT_TRUE(RememberPicture(gSessionFile, gCurrentImage.path));
+        gSessionFile.Close();
+    }
+    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+    DropOldestImages();
+    EXPECT_EQ(ListedNames().size(), 6u);
+    EXPECT_TRUE(GetFileStatus(FindPictureStore(queued)));
+    EXPECT_EQ(FindPictureStore(m_home.Folder().File("other.tif")), "");
+    gIsStoreNeeded = nullptr;
+}
+
 TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
     const std::string path = MakePicture("pictures/one.tif");
     ASSERT_TRUE(SourceOpenImage(path, true));
@@ -319,6 +337,12 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     EXPECT_EQ(markOf("e.tif"), "a.tif");
     EXPECT_EQ(markOf("b.tif"), "b.tif");
     EXPECT_EQ(markOf("new/d.tif"), "c.tif");
+    // The name of a picture that was deleted doesn't bring its frames.
+    std::filesystem::remove(m_home.Folder().File("b.tif"));
+    rename({{"e.tif", "b.tif"}});
+    EXPECT_EQ(markOf("b.tif"), "a.tif");
+    EXPECT_EQ(ListedNames().size(), 2u);
+    rename({{"b.tif", "e.tif"}});
     // The new name may be that of a store that another run has left.
     const std::string leftStore = *CreatePrefsFolder() + GetDevicePrefFileName("f.tif");
     ResourceFile left;

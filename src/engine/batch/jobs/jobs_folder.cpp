@@ -159,11 +159,14 @@ bool DeleteJob(const std::string& name) {
 }
 
 bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
-    const std::string picture = ExtractPathFileName(gCurrentImage.path);
-    return VisitEntries([&](const JobEntry& entry) {
-        // The picture may have been moved since.
-        if (!entry.HasFile() || ExtractPathFileName(entry.path) == picture) visit(entry.Frame());
-    });
+    return VisitEntries([&](const JobEntry& entry) { visit(entry.Frame()); });
+}
+
+bool IsPictureInJobs(const std::string& path) {
+    bool isFound = false;
+    const bool isComplete = VisitEntries(
+        [&](const JobEntry& entry) { isFound |= entry.HasFile() && entry.path == path; });
+    return isFound || !isComplete;
 }
 
 std::vector<int32_t> ListMasksOfJobs() {
