@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
 #include "engine/base/file_names.h"
@@ -11,6 +12,7 @@
 #include "engine/base/threads.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/folder_rows.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
@@ -26,6 +28,15 @@ bool HoldsPictures(const std::string& folder) {
     return std::ranges::any_of(ListFolder(folder), [&](const FolderEntry& entry) {
         return !entry.status.isFolder && IsPicture(folder, entry);
     });
+}
+
+// `ListFolder` takes damaged folders for empty ones.
+bool CanReadAllFolders(const std::string& folder) {
+    using Folders = std::filesystem::recursive_directory_iterator;
+    std::error_code error;
+    Folders next(folder, std::filesystem::directory_options::skip_permission_denied, error);
+    while (!error && next != Folders()) next.increment(error);
+    return !error;
 }
 
 void StoreRecord(int32_t id, std::span<const uint8_t> data) {
@@ -151,7 +162,9 @@ struct CardImporter::State {
             result = MoveAndRename(CollectImageFiles(request.source), request.naming,
                                    request.destination, tell);
         });
-        if (!isComplete) result.failed = {request.source};
+        // People empty a card when all has been copied.
+        const std::string source = NormalizePath(request.source);  // messages show its name
+        if (!isComplete || !CanReadAllFolders(source)) result.failed.push_back(source);
         if (!isStopped) reports.finished(std::move(result));
     }
 };

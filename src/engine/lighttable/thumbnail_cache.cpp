@@ -145,8 +145,15 @@ LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, Thumbnail
         if (!quick.isReadable || quick.picture) return ToLoaded(std::move(quick), side);
         // Without a small picture in the file it has to be read whole, and once is enough.
     }
-    FileThumbnail full = GetThumbnailForFile(path, {kFullSide, kFullSide});
-    if (full.picture) StoreThumbnail(path, full);
+    const auto read = [&] { return GetThumbnailForFile(path, {kFullSide, kFullSide}); };
+    const std::optional<FileStatus> before = GetFileStatus(path);
+    FileThumbnail full = read();
+    // Turned or written anew meanwhile, it isn't what the cache would say of the file.
+    const std::optional<FileStatus> now = GetFileStatus(path);
+    const bool isSame = before && now && before->inode == now->inode &&
+                        before->size == now->size && before->modified == now->modified;
+    if (!isSame) full = read();
+    if (isSame && full.picture) StoreThumbnail(path, full);
     LoadedThumbnail loaded = ToLoaded(std::move(full), side);
     loaded.isFinal = true;
     return loaded;

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "engine/base/error_log.h"
+#include "engine/base/guarded_work.h"
 
 namespace qm {
 namespace {
@@ -50,7 +51,7 @@ struct ThumbnailWorker::State {
             waiting.pop_back();
             running.push_back(request);
             lock.unlock();
-            report(request, Load(request));
+            RunGuarded("ThumbnailWorker", [&] { report(request, Load(request)); });
             lock.lock();
             std::erase_if(running, [&](const auto& other) { return AreSame(other, request); });
             if (running.empty()) rest.notify_all();

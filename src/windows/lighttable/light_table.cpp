@@ -30,6 +30,10 @@ void ToggleLightTable() {
     }
 }
 
+void SettleTurnedPicture() {
+    if (gLightTable) gLightTable->SettleTurned();
+}
+
 void DestroyLightTable() { gLightTable = nullptr; }
 
 }  // namespace qm

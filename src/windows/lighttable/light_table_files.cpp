@@ -13,6 +13,7 @@
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
+#include "engine/source/preview_files.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"
@@ -193,6 +194,7 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         // Files may come and go meanwhile.
         const int n = view.FindPath(path);
         if (n < 0) continue;
+        bool isFileTurned = false;
         view.Change(n, [&](PictureItem& picture) {
             // What isn't read yet doesn't know how its file stands.
             if (!picture.HasImage() && picture.GetOrientation().IsIdentity()) {
@@ -204,20 +206,29 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
             ++done;
             // Where pixels would be lost the turn waits until the picture is opened.
             if (!TurnPictureFile(picture.path, picture.GetOrientation())) return;
+            isFileTurned = true;
             picture.BakeOrientation();
             picture.SetOrientation(Orientation());
         });
-        if (!isJpeg(view[n]) || !view[n].GetOrientation().IsIdentity()) continue;
+        if (!isFileTurned) continue;
         m_magnifier->Forget(path);
         m_preview->Forget(path);
         if (path == gCurrentImage.path) {
             m_turnedCurrent = path;
+            DeleteAllPreviewFiles(true, true);  // they would pass, since the file keeps its time
         } else {
             ForgetStoredWork(path);
         }
     }
     if (!isOverview) AlbumEdited();
     ShowSelectedLarge();
+}
+
+void LightTableWindow::SettleTurned() {
+    const std::string turned = std::exchange(m_turnedCurrent, {});
+    if (turned.empty()) return;
+    if (turned == gCurrentImage.path) return ReopenTurnedPicture();
+    ForgetStoredWork(turned);
 }
 
 // --- Export ---------------------------------------------------------------------------------

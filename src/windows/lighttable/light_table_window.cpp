@@ -93,7 +93,7 @@ bool LightTableWindow::HideTable() {
 // In a session that began here the preview of its picture isn't read yet.
 void LightTableWindow::BackToMain() {
     if (IsHostLightTableLauncher()) {
-        PostMessage(GetMainWindow(), WM_COMMAND, kQuitProgramCommand);
+        OnCommand(kQuitProgramCommand, BN_CLICKED);
     } else if (HideTable()) {
         const std::string turned = std::exchange(m_turnedCurrent, {});
         if (!turned.empty() && turned == gCurrentImage.path) {
@@ -391,7 +391,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
         case IDCANCEL:
         case kQuitProgramCommand:
             // People empty a card once the program has ended.
-            if (m_importer) {
+            if (m_importer || IsCopying()) {
                 TellStillCopying();
                 return true;
             }
@@ -699,7 +699,11 @@ void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
     const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
     if (path == gCurrentImage.path) return BackToMain();
     if (!HideTable()) return;
-    if (OpenPicture(path, picture.GetOrientation()) == SwitchResult::kFailed) ShowTable();
+    if (OpenPicture(path, picture.GetOrientation()) == SwitchResult::kFailed) {
+        ShowTable();
+    } else {
+        SettleTurned();
+    }
 }
 
 }  // namespace qm

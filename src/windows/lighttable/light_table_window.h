@@ -43,6 +43,9 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool HideTable();
     // The same, and shows the current picture there.
     void BackToMain();
+    // After another picture was opened: what was stored for the open one, on leaving it, doesn't fit
+    // its file any more if that was turned here.
+    void SettleTurned();
     // Views that show the folders of these files show them too.
     void PicturesSaved(const std::vector<std::string>& paths) override;
     const OverviewPane& Overview() const { return *m_overview; }
