@@ -143,8 +143,8 @@ int64_t Level::ReadTables(int64_t position) {
     const auto byte = [&]() -> int {
         return position < std::ssize(m_file) ? m_file[static_cast<size_t>(position++)] : 0;
     };
+    for (Table& table : m_tables) table.resize(1 << 16);  // damaged rows may name any of them
     for (Table& table : m_tables) {
-        table.resize(1 << 16);
         const int last = byte();
         if (last == 0) break;
         for (int i = 0; i <= last; ++i) {

@@ -70,12 +70,4 @@ void ResampleKernel::BuildCubic(double ratio, int32_t sourceLength) {
     }
 }
 
-int32_t ResampleKernel::LastIndex(int32_t output) const {
-    const auto weights = Weights(output);
-    for (int32_t tap = m_taps; tap-- > 0;) {
-        if (weights[tap] != 0) return Indices(output)[tap];
-    }
-    return Indices(output).back();
-}
-
 }  // namespace qm

@@ -21,8 +21,6 @@ class ResampleKernel {
     std::span<const double> Weights(int32_t output) const {
         return {m_weights.data() + size_t{1} * output * m_taps, static_cast<size_t>(m_taps)};
     }
-    // Last source sample with a weight other than 0.
-    int32_t LastIndex(int32_t output) const;
 
  private:
     void BuildSinc(double ratio, double support, int32_t sourceLength);

@@ -112,7 +112,8 @@ int32_t StripResampler<Sample>::FirstSourceRow(int32_t outputRow) const {
 
 template <class Sample>
 int32_t StripResampler<Sample>::LastSourceRow(int32_t outputRow) const {
-    if (m_vertical) return m_vertical->LastIndex(outputRow);
+    // Here, too: the output row before this one may need that source row.
+    if (m_vertical) return m_vertical->Indices(outputRow).back();
     const int32_t first = FirstSourceRow(outputRow);
     return m_rowRatio == 1.0 ? first : std::min(first + 1, m_sizes.sourceHeight - 1);
 }

@@ -20,7 +20,7 @@ class FilmLevels {
  public:
     FilmLevels(int32_t first, int32_t last, double top, const FrameSettings& frame, int channel,
                const ToneContext& context)
-        : m_first(first), m_fine(16384 / (last - first + 1)), m_top(top) {
+        : m_first(first), m_fine(std::max(16384 / (last - first + 1), 1)), m_top(top) {
         m_fineLast = (last - first) * m_fine;
         std::vector<uint16_t> film(m_fineLast + 1);
         const double fineTop = m_fineLast;

@@ -56,7 +56,8 @@ TEST(StripResampler, GivesTheWorkedValues) {
 TEST(StripResampler, StripsOfAnyHeightGiveTheSameRows) {
     std::mt19937 random(5);
     for (const bool kernels : {true, false}) {
-        for (const auto& [width, height] : {std::pair{31, 47}, {200, 150}, {61, 90}, {7, 3}}) {
+        for (const auto& [width, height] :
+             {std::pair{31, 47}, {200, 150}, {61, 90}, {7, 3}, {61, 268}}) {
             const ResampleSizes sizes{3, 61, 90, width, height, kernels};
             std::vector<uint16_t> source(61 * 90 * 3);
             for (uint16_t& sample : source) sample = static_cast<uint16_t>(random());

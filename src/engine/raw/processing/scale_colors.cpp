@@ -111,6 +111,7 @@ bool ScaleColors(RawPicture& picture) {
         if (!IsUsable(multiplier)) multiplier = 1;
     }
     if (raw.black < raw.maximum) raw.maximum -= raw.black;
+    raw.maximum = std::max(raw.maximum, 1);  // a damaged curve may end at 0
 
     const size_t colors = static_cast<size_t>(raw.colors);
     const double least = *std::min_element(multipliers.begin(), multipliers.begin() + raw.colors);
