@@ -65,11 +65,19 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
                                           const Region& area, const RECT& shownRect,
                                           Orientation orientation, MaskChange change) {
     const auto id = name.empty() ? std::nullopt : FindMaskIdByName(type, name);
-    const RECT image = AtOrigin(shownRect);
+    RECT image = AtOrigin(shownRect);
     SelectionMask mask{area, image};
     mask.region.Offset(-shownRect.left, -shownRect.top);
     if (id && change != MaskChange::kReplace) {
-        // Both in the pixels of the screen: the mask may have been drawn at another size.
+        // In the finer pixels of the two, so that a small preview doesn't coarsen the mask.
+        if (const auto before = ReadMask(type, name)) {
+            RECT finer = AtOrigin(before->imageRect);
+            if (orientation.swapAxes) SwapRectSize(finer);
+            if (GetRectWidth(finer) > GetRectWidth(image)) {
+                ScaleRegionToRect(mask.region, image, finer);
+                mask.imageRect = image = finer;
+            }
+        }
         Region old = LoadMaskForPreview(type, name, image, orientation).value_or(Region());
         mask.region = change == MaskChange::kAdd ? old | mask.region : old - mask.region;
     }

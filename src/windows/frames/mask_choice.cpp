@@ -228,8 +228,8 @@ void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
     const bool changesOld = !beginsNew || IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU);
     const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type,
                                            changesOld ? NameToChange() : std::string(), place);
-    // Who has drawn nothing keeps the mask.
-    if (!name || name->empty()) return Show();
+    // Who has drawn nothing keeps the mask. The tool has wiped out what was drawn on the preview.
+    if (!name || name->empty()) return Changed();
     m_owner.setName(*name);
     Changed();
 }

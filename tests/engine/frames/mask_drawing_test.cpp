@@ -37,6 +37,15 @@ TEST(MaskDrawing, ChangesMasksOfOtherPreviewSizes) {
     ASSERT_TRUE(MoveStoredMask(kMaskType, "m", large, mirrored, {-500, 10}));
     EXPECT_EQ(LoadMaskForPreview(kMaskType, "m", large, mirrored)->Bounds(), (RECT{0, 30, 20, 50}));
     EXPECT_FALSE(StoreDrawnMask(kMaskType, "", left, large, {}, MaskChange::kReplace));
+
+    // Details from a large picture outlive a stroke on a small one.
+    const RECT full{0, 0, 6000, 3000};
+    const Region speck(RECT{1016, 1016, 1028, 1028});
+    ASSERT_TRUE(StoreDrawnMask(kMaskType, "fine", speck, full, {}, MaskChange::kReplace));
+    ASSERT_TRUE(StoreDrawnMask(kMaskType, "fine", Region(RECT{10, 10, 20, 20}), {0, 0, 200, 100},
+                               {}, MaskChange::kAdd));
+    EXPECT_EQ(LoadMaskForPreview(kMaskType, "fine", full, {}),
+              speck | Region(RECT{300, 300, 600, 600}));
     gPreferenceFile.Close();
 }
 
