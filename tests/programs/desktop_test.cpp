@@ -6,6 +6,8 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <string>
+#include <vector>
 
 #include "engine/base/rects.h"
 #include "engine/lighttable/album_file.h"
@@ -78,8 +80,10 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"Return"});  // "Process"
     desktop.Activate("^Save As$");
+    // The type first: names that the dialog proposes while one types would take the keys.
+    desktop.Press({"Tab", "j", "shift+Tab"});
     desktop.Type(File("result.jpg"));
-    desktop.Press({"Tab", "j", "Return"});  // the list of types
+    desktop.Press({"Return"});
     desktop.Activate("^JPEG Options$");
     desktop.Press({"Return"});
     desktop.WaitUntil([&] { return std::filesystem::exists(File("result.jpg")); },
@@ -135,7 +139,9 @@ TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
     desktop.Type(File("in"));
     desktop.Press({"Tab", "Tab"});
     desktop.Type(File("out"));
-    desktop.Press({"Return"});  // "Start"
+    std::vector<std::string> keys(9, "shift+Tab");  // beyond the first field to "Start"
+    keys.push_back("space");
+    desktop.Press(keys);
     WritePicture(File("picture.tif"));
     std::filesystem::rename(File("picture.tif"), File("in/picture.tif"));
     desktop.WaitUntil([&] { return !std::filesystem::exists(File("in/picture.tif")); },

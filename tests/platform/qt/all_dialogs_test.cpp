@@ -61,9 +61,9 @@ intptr_t RecordCommands(HWND, unsigned message, uintptr_t wParam, intptr_t) {
 }
 
 TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
-    // Pages with several buttons, and the windows of the page layout, which stay open: Enter in a
-    // number must not print.
-    constexpr std::array kWithoutDefault{341, 572, 61921, 61922, 1615, 1616};
+    // Pages with several buttons, and windows that stay open: Enter in a field must not print a page,
+    // nor begin to work on a folder.
+    constexpr std::array kWithoutDefault{341, 572, 61921, 61922, 1592, 1615, 1616};
     for (int id : DialogTemplates()) {
         if (std::ranges::count(kWithoutDefault, id)) continue;
         const HWND dialog = CreateDialogParam(id, nullptr, RecordCommands);
