@@ -245,6 +245,8 @@ void JobWindow::ShowOutput() {
 bool JobWindow::OnTimer(uintptr_t id) {
     if (id != kStateTimer) return false;
     ShowName();
+    // A run that failed has left it like this.
+    if (!gIsRunning && !IsWindowEnabled(GetDlgItem(m_window, kMenuButton))) Refresh();
     if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeJobThumbnails(*gJob)) RedrawLines();
     return true;
 }
