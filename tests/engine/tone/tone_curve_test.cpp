@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <numeric>
 
 #include "engine/base/spline.h"
+#include "engine/film/film_profile.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {
@@ -91,6 +93,29 @@ TEST(ToneCurve, BendsATableThroughItsPoints) {
     EXPECT_EQ(table[100], 120);
     EXPECT_EQ(table[200], 207);  // 120 + 100 * 135 / 155 = 207.1
     EXPECT_EQ(table[255], 255);
+}
+
+TEST(ToneCurve, BendsTablesOfFilmAlikeAtAnyDepth) {
+    constexpr uint16_t kTop = 32767, kMiddle = 16384;
+    const auto film = std::make_shared<FilmProfile>();
+    film->curves.push_back({{{0, 0, 0}, {0, 0, 0}},
+                            {{kMiddle, kMiddle, kMiddle}, {8192, 8192, 8192}},
+                            {{kTop, kTop, kTop}, {kTop, kTop, kTop}}});
+    ToneContext context;
+    context.negative = true;
+    context.film = film;
+    FrameSettings frame;
+    frame.imageKind = kColorImageKind;
+    ToneCurve curve;
+    curve.AddPoint(MakePoint(0, 0, {0, 100 / 255.0, 0, 0}, {0, 120 / 255.0, 0, 0}));
+
+    std::vector<uint16_t> coarse(256), fine(65536);
+    std::iota(coarse.begin(), coarse.end(), uint16_t{0});
+    std::iota(fine.begin(), fine.end(), uint16_t{0});
+    ASSERT_TRUE(curve.ApplyToTable(std::span(coarse), 256, 0, 255, 0, 255, frame, 1, context));
+    ASSERT_TRUE(curve.ApplyToTable(std::span(fine), 65536, 0, 65535, 0, 65535, frame, 1, context));
+    EXPECT_GT(coarse[60], 65);
+    for (int i = 0; i < 256; ++i) EXPECT_NEAR(fine[i * 257] / 257.0, coarse[i], 2) << i;
 }
 
 TEST(ToneCurve, TravelsThroughAFrameUnchanged) {
