@@ -96,8 +96,12 @@ std::string FindStore(const RecentImage& image) {
     return path;
 }
 
-void DeleteFilesOf(const RecentImage& image) {
+void DeletePreviewsOf(const RecentImage& image) {
     WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
+}
+
+void DeleteFilesOf(const RecentImage& image) {
+    DeletePreviewsOf(image);
     const std::string store = FindStore(image);
     // An open store would come back with its next change.
     if (gSessionFile.Path() == store) gSessionFile.Close();
@@ -143,7 +147,7 @@ bool MayReplaceLeftStore(const std::string& name, const std::string& path) {
 }
 
 // Takes the images out that `isUnwanted` chooses. Their files go only after the list is stored
-// without them, and with `keepsNeeded` those that somebody needs stay.
+// without them, and with `keepsNeeded` the stores that somebody needs stay.
 template <class Choice>
 void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted,
                   bool keepsNeeded = false) {
@@ -158,7 +162,8 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted,
     // The other run may be at work with them.
     if (!gPreferenceFile.IsStored()) return;
     for (const RecentImage& image : removed) {
-        if (!keepsNeeded || !gIsStoreNeeded || !gIsStoreNeeded(image.path)) DeleteFilesOf(image);
+        const bool isNeeded = keepsNeeded && gIsStoreNeeded && gIsStoreNeeded(image.path);
+        isNeeded ? DeletePreviewsOf(image) : DeleteFilesOf(image);
     }
 }
 
@@ -187,7 +192,7 @@ bool RenameStore(const RecentImage& image, const std::string& name) {
                    [] { OpenSessionFile(CurrentDeviceName()); });
     }
     // They are made again under the new name.
-    if (isDone) WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
+    if (isDone) DeletePreviewsOf(image);
     return isDone;
 }
 
