@@ -13,7 +13,6 @@
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/frames/selection_masks.h"
-#include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
