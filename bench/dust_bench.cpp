@@ -1,5 +1,6 @@
 // Removal of dust from a picture of 24 megapixels with 4,800 specks, from the picture itself and by
 // an infrared channel, and the answer of the dialog's view to a moved slider.
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <random>

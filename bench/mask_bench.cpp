@@ -2,6 +2,7 @@
 // cost little more than the copy, however detailed the mask is.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 

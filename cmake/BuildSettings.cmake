@@ -1,4 +1,7 @@
-# Compiler settings that hold for every target.
+# Compiler settings that hold for every target. Warnings are errors only where CMake is told so, as
+# .ci/run does: newer compilers have new warnings, and those must keep nobody from the program.
+include(CheckCXXCompilerFlag)
+
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
@@ -10,10 +13,12 @@ set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 
 # Floating-point results must be the same in every build, so neither contraction nor fast-math.
 # Fields left out of an initialiser have their default values, which is what they are there for.
-add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -ffp-contract=off)
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -ffp-contract=off)
 # Changes no result: nobody traps floating-point exceptions, and without them loops with choices in
 # them can use vector instructions.
 add_compile_options(-fno-trapping-math)
+# Some compilers use vector instructions for loops of any length only when asked to.
+check_cxx_compiler_flag(-fvect-cost-model=dynamic QM_HAS_VECTOR_COSTS)
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 set(CMAKE_C_FLAGS_RELEASE "-O2 -g1")
 

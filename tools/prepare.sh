@@ -2,7 +2,7 @@
 
 build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
     libcups2-dev liblcms2-dev libjpeg-dev libtbb-dev libsqlite3-dev zlib1g-dev
-    qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n libqt6widgets6 libqt6printsupport6"
+    qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n"
 # The last three are the screen on which tests use the program.
 test_packages="libgtest-dev xvfb openbox xdotool"
 # Other programs that tests compare with. A test whose program is missing is skipped.
@@ -10,12 +10,16 @@ comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-p
     libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free libgs-common
     fonts-droid-fallback ghostscript poppler-utils qpdf locales"
 
-# Answers the packages of the list that are not installed.
+# Answers the packages of the list that are not installed, neither themselves nor as a name that an
+# installed package provides.
 missing_packages() {
+    installed=$(dpkg-query -W -f='${db:Status-Status} ${Package}, ${Provides}\n' |
+        sed -n 's/([^)]*)//g; s/^installed //p' | tr -s ', \n' ' ')
     for package in "$@"; do
-        # libjpeg-dev and others may be there under the name of a package that provides them.
-        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] ||
-            echo "$package"
+        case " $installed " in
+            *" $package "*) ;;
+            *) echo "$package" ;;
+        esac
     done
 }
 
@@ -38,10 +42,10 @@ install_packages() {
         apt-get -qy install --no-install-recommends $missing >/dev/null
 }
 
-# configure_preset NAME
+# configure_preset NAME [OPTIONS of cmake...]
 configure_preset() {
     mkdir -p build
-    cmake --preset "$1" >"build/configure-$1.log" 2>&1 || {
+    cmake --preset "$@" >"build/configure-$1.log" 2>&1 || {
         cat "build/configure-$1.log"
         return 1
     }

@@ -2,6 +2,7 @@
 // already there, and nobody ever finds half a file under the new name.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <span>
 #include <string>

@@ -1,5 +1,6 @@
 #include "engine/batch/output_check.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>

@@ -1,5 +1,6 @@
 #include "engine/formats/eps_writer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <limits>

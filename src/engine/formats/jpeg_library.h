@@ -5,6 +5,7 @@
 #pragma once
 
 // jpeglib.h uses FILE and size_t without declaring them.
+#include <algorithm>
 #include <cstdio>
 // clang-format off
 #include <jpeglib.h>

@@ -1,5 +1,7 @@
 #include "engine/formats/raw_image_writer.h"
 
+#include <algorithm>
+
 #include "engine/base/byte_fields.h"
 #include "engine/formats/output_file.h"
 #include "engine/image/oriented_rows.h"

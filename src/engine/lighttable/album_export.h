@@ -2,6 +2,7 @@
 // of the light table that may replace files, and only after the person has agreed.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>

@@ -1,6 +1,7 @@
 #include "engine/raw/raw_progress.h"
 
 #include <algorithm>
+#include <chrono>
 #include <mutex>
 #include <numeric>
 #include <optional>

@@ -1,5 +1,6 @@
 #include "engine/support/web_reminders.h"
 
+#include <chrono>
 #include <cstdint>
 #include <ctime>
 

@@ -1,5 +1,8 @@
 // The connection to the display, the message loop, and the order in which waiting things are
 // handled: posted messages, kept input, timers, paints.
+#include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <clocale>
 #include <cstdio>
 #include <deque>

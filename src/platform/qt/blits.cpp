@@ -1,4 +1,6 @@
 // Copies between bitmaps, windows and packed pixels.
+#include <algorithm>
+
 #include "platform/qt/device_context.h"
 
 namespace qm {

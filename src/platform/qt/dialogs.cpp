@@ -1,4 +1,6 @@
 // Dialogs: creating and running them, their keys, and access to their controls by id.
+#include <algorithm>
+
 #include "platform/base/string_table.h"
 #include "platform/qt/dialog_layout.h"
 #include "platform/qt/layer.h"

@@ -1,4 +1,6 @@
 // Pens, brushes, fonts and bitmaps behind their handles, and the desktop's colours.
+#include <algorithm>
+
 #include "platform/qt/device_context.h"
 
 namespace qm {

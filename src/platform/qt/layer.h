@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QtWidgets>
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <span>

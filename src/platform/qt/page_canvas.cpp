@@ -1,4 +1,6 @@
 // Drawing on pages, on paper and on the screen.
+#include <algorithm>
+
 #include "platform/printing.h"
 #include "platform/qt/device_context.h"
 #include "platform/qt/printing.h"

@@ -1,4 +1,6 @@
 // Where windows stand. The program counts device pixels; Qt counts units that are `scale` of them.
+#include <algorithm>
+
 #include "platform/qt/layer.h"
 
 namespace qm {

@@ -1,6 +1,7 @@
 // Pictures and cursors from the resource folder, and the choice of a language.
 #include "platform/resources.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "platform/qt/layer.h"

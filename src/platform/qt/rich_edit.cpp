@@ -1,5 +1,7 @@
 // The control that edits formatted texts. The text is an item of a scene and is only enlarged for
 // the screen, so that it is laid out exactly as it will be drawn and printed.
+#include <algorithm>
+
 #include "platform/qt/rich_document.h"
 
 namespace qm {

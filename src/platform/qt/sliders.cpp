@@ -1,4 +1,6 @@
 // Track bars, scroll bars, progress bars and up-down arrows.
+#include <algorithm>
+
 #include "platform/qt/layer.h"
 
 namespace qm {

@@ -1,5 +1,8 @@
 // The pictures that drawn windows keep. The program draws into them whenever it likes; Qt's paint
 // event only copies them. What is invalid is the layer's own affair and leads to WM_PAINT.
+#include <algorithm>
+#include <cstring>
+
 #include "platform/qt/layer.h"
 
 namespace qm {

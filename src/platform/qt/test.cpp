@@ -4,6 +4,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 #include "platform/qt/dialog_template.h"
 #include "platform/qt/layer.h"
 

@@ -1,6 +1,8 @@
 // Clipboard and drag and drop.
 #include "platform/transfer.h"
 
+#include <algorithm>
+
 #include "platform/drag_picture.h"
 #include "platform/qt/layer.h"
 

@@ -1,5 +1,7 @@
 #include "windows/kit/alert_dialogs.h"
 
+#include <algorithm>
+
 #include "engine/base/four_char_code.h"
 #include "engine/base/rects.h"
 #include "engine/settings/session_stores.h"

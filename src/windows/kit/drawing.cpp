@@ -1,5 +1,7 @@
 #include "windows/kit/drawing.h"
 
+#include <algorithm>
+
 #include "engine/base/rects.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"

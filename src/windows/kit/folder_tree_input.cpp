@@ -1,5 +1,6 @@
 // Mouse and keys in a folder tree.
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 #include "engine/base/rects.h"

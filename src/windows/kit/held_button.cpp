@@ -1,5 +1,6 @@
 #include "windows/kit/held_button.h"
 
+#include <chrono>
 #include <utility>
 
 #include "platform/window.h"

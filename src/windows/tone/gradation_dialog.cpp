@@ -1,5 +1,7 @@
 #include "windows/tone/gradation_dialog.h"
 
+#include <algorithm>
+
 #include "engine/base/alerts.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"

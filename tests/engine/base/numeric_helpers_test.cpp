@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/base/matrix.h"
 #include "engine/base/polynomial_model.h"
 #include "engine/image/random_dither_table.h"

@@ -1,5 +1,6 @@
 #include "engine/batch/save_frames.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/base/text_cut.h"

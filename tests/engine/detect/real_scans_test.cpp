@@ -1,6 +1,7 @@
 // Scans that other people have made, in ../shared/data/film/.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "engine/detect/film_detector.h"

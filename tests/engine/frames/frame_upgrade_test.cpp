@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/frames/frame_sets.h"
 #include "support/temp_folder.h"
 

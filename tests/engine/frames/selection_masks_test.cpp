@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"

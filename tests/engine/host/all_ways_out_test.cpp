@@ -6,6 +6,7 @@
 // to its picture, develop camera raw pictures by the camera's defaults, and choose the size
 // themselves. The preview shows pixels before they are turned, optimises contrast in coarser cells,
 // and takes noise out with what lies around the frame, where the file has nothing.
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <thread>

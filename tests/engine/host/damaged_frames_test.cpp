@@ -1,5 +1,6 @@
 // Frames come from stores that may be damaged or foreign. Whatever a record holds, the frame that
 // is left after its repair gives an image or a reason why not. Runs under the sanitizers, too.
+#include <algorithm>
 #include <array>
 #include <random>
 

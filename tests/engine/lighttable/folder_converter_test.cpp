@@ -1,5 +1,6 @@
 #include "engine/lighttable/folder_converter.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <mutex>
 

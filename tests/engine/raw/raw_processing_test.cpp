@@ -2,6 +2,7 @@
 // to try.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "engine/raw/camera_models.h"

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "dusty_picture.h"
 #include "engine/base/parallel.h"
 #include "engine/image/image_error.h"

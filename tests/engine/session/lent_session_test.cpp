@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/base/atomic_file.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"

@@ -1,6 +1,8 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "platform/base/region.h"
 #include "platform/dialog.h"
 #include "platform/gdi.h"

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/rich_text.h"

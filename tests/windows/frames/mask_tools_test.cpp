@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/session/frame_drags.h"

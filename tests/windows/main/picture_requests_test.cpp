@@ -1,4 +1,5 @@
 // A second start of the program with a picture, as the running one sees it.
+#include <chrono>
 #include <future>
 
 #include "engine/base/atomic_file.h"

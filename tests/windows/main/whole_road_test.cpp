@@ -2,6 +2,7 @@
 // they have seen; as files, and in a host that receives one frame after the other.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/base/four_char_code.h"

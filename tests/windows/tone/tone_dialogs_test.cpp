@@ -1,6 +1,7 @@
 // The tools for the tones of a frame, driven as a person does it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "engine/frames/frame_list.h"

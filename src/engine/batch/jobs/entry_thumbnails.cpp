@@ -1,5 +1,6 @@
 #include "engine/batch/jobs/entry_thumbnails.h"
 
+#include <chrono>
 #include <utility>
 
 #include "engine/batch/jobs/entry_session.h"

@@ -1,4 +1,5 @@
 // Differences between neighbours in codes of different lengths, outside of JPEG streams.
+#include <algorithm>
 #include <vector>
 
 #include "engine/raw/loaders/crw_codes.h"

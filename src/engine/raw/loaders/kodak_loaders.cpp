@@ -1,4 +1,5 @@
 // The codes of Kodak's cameras, and that of sensors with layers.
+#include <algorithm>
 #include <vector>
 
 #include "engine/raw/loaders/huffman_code.h"
