@@ -213,6 +213,8 @@ std::vector<uint8_t> EncodePart(const DngFile& dng, int32_t top, int32_t left, i
             return EncodeLosslessJpeg(samples, width, height, 1, 12);
         case DngCoding::kJpegTiles:
             return EncodeLosslessJpeg(samples, width / 2, height, 2, 12);
+        case DngCoding::kJpegTilesInPairs:
+            return EncodeLosslessJpeg(samples, width, height / 2, 2, 12);
     }
     return writer.bytes;
 }
@@ -221,7 +223,8 @@ std::vector<uint8_t> EncodePart(const DngFile& dng, int32_t top, int32_t left, i
 
 std::vector<uint8_t> MakeDng(const DngFile& dng) {
     constexpr int32_t kRowsPerStrip = 100, kTile = 256;
-    const bool isTiled = dng.coding == DngCoding::kJpegTiles;
+    const bool isTiled =
+        dng.coding == DngCoding::kJpegTiles || dng.coding == DngCoding::kJpegTilesInPairs;
     const bool isJpeg = isTiled || dng.coding == DngCoding::kJpegStrips;
     const int32_t width = isTiled ? kTile : dng.sensor.width;
     const int32_t height = isTiled ? kTile : kRowsPerStrip;
@@ -256,6 +259,7 @@ std::vector<uint8_t> MakeDng(const DngFile& dng) {
     }
     raw.Add(33421, kShort, {2, 2});
     raw.Add(33422, kByte, {dng.pattern.begin(), dng.pattern.end()});
+    raw.Add(50711, kShort, {1});  // no row is shifted
     raw.Add(50714, kRational, {static_cast<double>(dng.black)});
     raw.Add(50717, kLong, {static_cast<double>(dng.white)});
     if (dng.area[2] > 0) raw.Add(50829, kLong, {dng.area.begin(), dng.area.end()});
@@ -278,6 +282,7 @@ std::vector<uint8_t> MakeDng(const DngFile& dng) {
     first.Add(305, "Adobe Test");
     first.Add(330, kLong, {static_cast<double>(rawStart)});
     first.Add(50706, kByte, {1, 1, 0, 0});
+    if (!dng.privateData.empty()) first.Add(50740, dng.privateData);
     if (dng.matrix[0] != 0) {
         const bool hasTwo = dng.tungstenMatrix[0] != 0;
         if (hasTwo) {

@@ -65,7 +65,8 @@ void WriteJpegDifference(BitWriter& writer, int difference);
 std::vector<uint8_t> EncodeLosslessJpeg(std::span<const uint16_t> samples, int32_t width,
                                         int32_t height, int components, int bits);
 
-enum class DngCoding { kWords, kPacked12, kJpegStrips, kJpegTiles };
+// In pairs: two rows of a tile stand in one row of its stream.
+enum class DngCoding { kWords, kPacked12, kJpegStrips, kJpegTiles, kJpegTilesInPairs };
 
 struct DngFile {
     DngCoding coding = DngCoding::kWords;
@@ -79,6 +80,7 @@ struct DngFile {
     std::array<double, 9> matrix{};          // from XYZ to the camera, for daylight
     std::array<double, 9> tungstenMatrix{};  // zeros: none
     std::string make = "Test", model = "Test One";
+    std::string privateData;  // of the maker; empty: none
 };
 
 std::vector<uint8_t> MakeDng(const DngFile& dng);

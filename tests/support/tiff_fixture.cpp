@@ -22,11 +22,15 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     };
     constexpr int kLong = 4;
     constexpr int kRational = 5;
-    const uint32_t entries = 12 + (picture.orientation ? 1 : 0) +
-                             (picture.profile.empty() ? 0 : 1) + (picture.infrared.empty() ? 0 : 1);
+    const uint32_t entries = 12 + (picture.orientation ? 1 : 0) + (picture.make.empty() ? 0 : 2) +
+                             (picture.extraSample < 0 ? 0 : 1) + (picture.profile.empty() ? 0 : 1) +
+                             (picture.infrared.empty() ? 0 : 1);
     const uint32_t bitsPlace = 8 + 2 + entries * 12 + 4;
     const uint32_t resolutionPlace = bitsPlace + 8;
-    const uint32_t pixelPlace = resolutionPlace + 8;
+    const uint32_t makePlace = resolutionPlace + 8;
+    const auto makeBytes = static_cast<uint32_t>(picture.make.size()) + 4;  // never in the entry
+    const auto modelBytes = static_cast<uint32_t>(picture.model.size()) + 4;
+    const uint32_t pixelPlace = makePlace + makeBytes + modelBytes;
     const auto bytes = static_cast<uint32_t>(picture.samples.size() * (picture.bits / 8));
 
     put(isBigEndian ? 0x4D4D : 0x4949, 2);
@@ -42,6 +46,11 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     }
     entry(259, kShort, 1, 1);                              // not compressed
     entry(262, kShort, 1, picture.channels == 1 ? 1 : 2);  // black is 0; RGB
+    constexpr int kText = 2;
+    if (!picture.make.empty()) {
+        entry(271, kText, makeBytes, makePlace);
+        entry(272, kText, modelBytes, makePlace + makeBytes);
+    }
     entry(273, kLong, 1, pixelPlace);
     if (picture.orientation) entry(274, kShort, 1, picture.orientation);
     entry(277, kShort, 1, picture.channels);
@@ -50,6 +59,7 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     entry(282, kRational, 1, resolutionPlace);
     entry(283, kRational, 1, resolutionPlace);
     entry(296, kShort, 1, 2);  // resolution in inches
+    if (picture.extraSample >= 0) entry(338, kShort, 1, picture.extraSample);
     constexpr int kUndefined = 7;
     const auto profileBytes = static_cast<uint32_t>(picture.profile.size());
     const uint32_t infraredPlace = pixelPlace + bytes + profileBytes;
@@ -61,6 +71,8 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     for (int i = 0; i < 4; ++i) put(picture.bits, 2);
     put(resolution, 4);
     put(1, 4);
+    for (const std::string& text : {picture.make, picture.model})
+        file += text + std::string(4, '\0');
     for (const uint16_t sample : picture.samples) put(sample, picture.bits / 8);
     file.append(picture.profile.begin(), picture.profile.end());
     if (!picture.infrared.empty()) put(infraredPlace + 8, 8);

@@ -10,13 +10,15 @@ namespace qm::test {
 struct TestPicture {
     int32_t width = 0;
     int32_t height = 0;
-    int channels = 3;               // 1 grey, 3 RGB
+    int channels = 3;               // 1 grey, 3 RGB, 4 with another one, see `extraSample`
     int bits = 8;                   // 8 or 16
     int orientation = 0;            // of the tag, 1 to 8; 0 for none
     std::vector<uint16_t> samples;  // pixel by pixel
     std::vector<uint8_t> profile;   // of its colours; empty for none
     // A sample for each pixel, stored behind the picture as scans have it; empty for none.
     std::vector<uint16_t> infrared;
+    int extraSample = -1;     // what a fourth channel means, as the tag says it; -1: no tag
+    std::string make, model;  // of the camera; empty for none
     bool isBigEndian = false;
 
     TestPicture(int32_t width, int32_t height, int channels, int bits)

@@ -10,11 +10,6 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view kRawExtensions[] = {
-    ".crw", ".mrw", ".mef", ".arw", ".orf", ".raf", ".x3f", ".dcr", ".nef",
-    ".nrw", ".rw2", ".rwz", ".rwl", ".raw", ".srf", ".sr2", ".cs1", ".cs4",
-    ".pef", ".mos", ".hdr", ".cr2", ".dng", ".erf", ".k25", ".kdc", ".dc2"};
-
 std::string ExtensionOf(const std::string& path) { return ToLowerAscii(SplitPath(path).extension); }
 
 bool IsAnyOf(std::string_view extension, std::span<const std::string_view> list) {
@@ -29,7 +24,7 @@ FileKind ImageFileKindByName(const std::string& path) {
     const std::string extension = ExtensionOf(path);
     if (IsAnyOf(extension, kTiff)) return FileKind::kTiff;
     if (IsAnyOf(extension, kJpeg)) return FileKind::kJpeg;
-    if (IsAnyOf(extension, kRawExtensions)) return FileKind::kCameraRaw;
+    if (IsNamedLikeCameraRaw(path)) return FileKind::kCameraRaw;
     if (extension == ".pcd") return FileKind::kPhotoCd;
     if (extension == ".psd") return FileKind::kPhotoshop;
     return FileKind::kNone;

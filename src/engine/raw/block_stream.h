@@ -20,6 +20,8 @@ class BlockStream : public ByteStream {
     }
 
     bool IsOpen() const override { return static_cast<bool>(m_file); }
+    // A disk or a connection: what was read of the file isn't all that it says.
+    bool HasFailed() const { return m_hasFailed; }
     int64_t GetSize() override { return m_size; }
     int64_t Tell() override { return m_position; }
     bool IsAtEnd() override { return m_position >= m_size; }
@@ -56,6 +58,7 @@ class BlockStream : public ByteStream {
         m_block.resize(static_cast<size_t>(std::min(kBlock, m_size - start)));
         const bool isRead = ReadFileBytesAt(m_file, m_block.data(), m_block.size(), start);
         m_blockStart = isRead ? start : -1;
+        m_hasFailed |= !isRead;
         return isRead;
     }
 
@@ -63,6 +66,7 @@ class BlockStream : public ByteStream {
     int64_t m_size = 0;
     int64_t m_position = 0;
     int64_t m_blockStart = -1;
+    bool m_hasFailed = false;
     std::vector<uint8_t> m_block;
 };
 

@@ -1,6 +1,7 @@
 // Camera raw files as ordinary pictures. A file is decoded once, into a copy with 16 bits a sample
 // that stands in the cache; its tones are linear. The file cache makes room for the copy and checks
-// whether an old one still fits the camera profiles.
+// whether an old one still fits the camera profiles. When conversions come out otherwise than
+// before, the cache gets a new name (`CreateCacheFolder`).
 #pragma once
 
 #include <cstdint>

@@ -205,12 +205,4 @@ std::vector<std::vector<uint16_t>> BuildRawToneTable(const NeutralLevels& neutra
     return tables;
 }
 
-RawDevelopValues GetRawDevelopValues(const RawDevelopSettings& settings) {
-    const auto scaled = [](double value) {
-        return static_cast<int32_t>(std::lround(value * 10000));
-    };
-    return {scaled(settings.exposure), static_cast<int32_t>(settings.colorTemperature + 0.5),
-            scaled(settings.tint), scaled(settings.brightness), scaled(settings.contrast)};
-}
-
 }  // namespace qm

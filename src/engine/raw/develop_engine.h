@@ -101,17 +101,4 @@ void ApplyRawToneCurve(const RawDevelopSettings& settings, std::span<uint16_t> l
 // levels don't fall from step to step.
 std::vector<std::vector<uint16_t>> BuildRawToneTable(const NeutralLevels& neutral);
 
-// What files of unfinished work say about the development they were made with, x 10000 but for the
-// temperature. All zero for other pictures.
-struct RawDevelopValues {
-    int32_t exposure = 0;
-    int32_t colorTemperature = 0;
-    int32_t tint = 0;
-    int32_t brightness = 0;
-    int32_t contrast = 0;
-    bool operator==(const RawDevelopValues&) const = default;
-};
-static_assert(sizeof(RawDevelopValues) == 20);
-RawDevelopValues GetRawDevelopValues(const RawDevelopSettings& settings);
-
 }  // namespace qm

@@ -12,6 +12,7 @@
 #include "engine/raw/camera_models.h"
 #include "engine/raw/camera_rules.h"
 #include "engine/raw/camera_tables.h"
+#include "engine/raw/loaders/lossless_jpeg.h"
 #include "engine/raw/parsers/raw_file_parser.h"
 
 namespace qm {
@@ -124,6 +125,7 @@ class ContainerReader {
                 if (isPhotoshop != (std::string_view(row.make) == "Sinar")) continue;
                 m_raw.make = row.make;
                 m_raw.model = row.model;
+                m_raw.isKnownBySize = !isPhotoshop;
             }
         }
     }
@@ -158,6 +160,7 @@ void SetDefaults(RawDescription& raw) {
     if (raw.height == 0) raw.height = raw.rawHeight;
     if (raw.width == 0) raw.width = raw.rawWidth;
     if (raw.maximum == 0) raw.maximum = (1 << std::clamp(raw.bits, 1, 16)) - 1;
+    if (raw.isDng) return;
     // Rasters whose edges are no picture.
     if (raw.height == 2624 && raw.width == 3936) {
         raw.height = 2616;
@@ -170,18 +173,21 @@ void SetDefaults(RawDescription& raw) {
     if (raw.height == 3014 && raw.width == 4096) raw.width = 4014;
 }
 
+// A DNG says itself how its samples are stored and what they mean, whatever camera it names.
 bool FinishDng(RawDescription& raw) {
     constexpr uint32_t kUncompressed = 1, kJpeg = 7;
     if (raw.filters == 0) raw.colors = raw.samplesPerPixel;
     if (raw.isRefused || (raw.colors != 1 && raw.colors != 3 && raw.colors != 4)) return false;
     if (raw.compression != kUncompressed && raw.compression != kJpeg) return false;
     raw.loader = raw.compression == kJpeg ? RawLoader::kLosslessDng : RawLoader::kDng;
-    // How the samples are stored a DNG says itself; only the image in them may be corrected.
-    if (const CameraParameterRow* row = FindCameraParameters(raw.modelId)) {
-        if (row->height > 0 && raw.topMargin + row->height <= raw.rawHeight)
-            raw.height = row->height;
-        if (row->width > 0 && raw.leftMargin + row->width <= raw.rawWidth) raw.width = row->width;
+    // Only the edges of the camera's own raster may have to be taken off. Merged pictures have
+    // others.
+    const CameraParameterRow* const row = FindCameraParameters(raw.modelId);
+    if (row && row->rawHeight == raw.rawHeight && row->rawWidth == raw.rawWidth) {
+        if (raw.topMargin + row->height <= raw.rawHeight) raw.height = row->height;
+        if (raw.leftMargin + row->width <= raw.rawWidth) raw.width = row->width;
     }
+    raw.makerId = raw.modelId = 0;
     return raw.topMargin >= 0 && raw.leftMargin >= 0 &&
            raw.topMargin + raw.height <= raw.rawHeight &&
            raw.leftMargin + raw.width <= raw.rawWidth;
@@ -306,6 +312,24 @@ bool MayBeNamedTiff(const RawDescription& raw) {
            (model == "canon eos-1d" || model == "canon eos-1ds" || model.starts_with("eos d2000c"));
 }
 
+// Finished pictures keep the names of their cameras. Their samples aren't what such a camera
+// stores.
+bool IsFinishedPicture(ByteStream& stream, const RawDescription& raw) {
+    constexpr uint32_t kFirstPrivateCompression = 32768;
+    switch (raw.loader) {
+        case RawLoader::kDng:
+        case RawLoader::kLosslessDng:
+            return false;
+        case RawLoader::kPhaseOne:
+            return raw.keyOffset == 0;
+        case RawLoader::kLosslessJpeg:
+            return !ReadJpegHeader(stream, raw.dataOffset, raw.dngVersion);
+        default:
+            return raw.compression < kFirstPrivateCompression &&
+                   (raw.samplesPerPixel > 1 || raw.bits == 16);
+    }
+}
+
 }  // namespace
 
 std::optional<RawDescription> DescribeRawFile(ByteStream& stream) {
@@ -314,9 +338,11 @@ std::optional<RawDescription> DescribeRawFile(ByteStream& stream) {
     if (!stream.IsOpen() || !reader.Read()) return std::nullopt;
     reader.ReadMosBlocks();
     ClassifyCamera(raw);
-    if (!raw.isDng && raw.modelId == 0) return std::nullopt;
-    ApplyRenames(stream, raw);
-    ClassifyCamera(raw);
+    if (!raw.isDng) {
+        if (raw.modelId == 0) return std::nullopt;
+        ApplyRenames(stream, raw);
+        ClassifyCamera(raw);
+    }
     SetDefaults(raw);
     if (raw.isDng ? !FinishDng(raw) : !FinishCamera(stream, raw)) return std::nullopt;
     for (const int32_t side : {raw.rawHeight, raw.rawWidth, raw.height, raw.width}) {
@@ -332,20 +358,32 @@ std::optional<RawDescription> DescribeRawFile(ByteStream& stream) {
 
 std::optional<RawDescription> DescribeRawFile(const std::string& path) {
     BlockStream stream(path);
-    return DescribeRawFile(stream);
+    std::optional<RawDescription> raw = DescribeRawFile(stream);
+    return stream.HasFailed() ? std::nullopt : raw;
 }
 
 RawFileKind IdentifyRawFile(const std::string& path, RawFileIdentity* identity) {
-    const std::optional<RawDescription> raw = DescribeRawFile(path);
-    if (!raw) return RawFileKind::kOther;
+    BlockStream stream(path);
+    const std::optional<RawDescription> raw = DescribeRawFile(stream);
+    if (!raw || stream.HasFailed()) return RawFileKind::kOther;
+    if (raw->isKnownBySize && !IsNamedLikeCameraRaw(path)) return RawFileKind::kOther;
     const std::string extension = ToLowerAscii(SplitPath(path).extension);
     const bool isTiff = extension == ".tif" || extension == ".tiff";
     if (extension.empty() ? ToLowerAscii(raw->make) != "jenoptik"
-                          : isTiff && !MayBeNamedTiff(*raw)) {
+                          : isTiff && (!MayBeNamedTiff(*raw) || IsFinishedPicture(stream, *raw))) {
         return RawFileKind::kTiff;
     }
     if (identity) *identity = MakeIdentity(*raw);
     return RawFileKind::kCameraRaw;
+}
+
+bool IsNamedLikeCameraRaw(const std::string& path) {
+    constexpr std::string_view kExtensions[] = {
+        ".crw", ".mrw", ".mef", ".arw", ".orf", ".raf", ".x3f", ".dcr", ".nef",
+        ".nrw", ".rw2", ".rwz", ".rwl", ".raw", ".srf", ".sr2", ".cs1", ".cs4",
+        ".pef", ".mos", ".hdr", ".cr2", ".dng", ".erf", ".k25", ".kdc", ".dc2"};
+    const std::string extension = ToLowerAscii(SplitPath(path).extension);
+    return std::ranges::find(kExtensions, extension) != std::end(kExtensions);
 }
 
 bool IsCameraRawFile(const std::string& path) {

@@ -37,6 +37,8 @@ struct RawFileIdentity {
 RawFileKind IdentifyRawFile(const std::string& path, RawFileIdentity* identity = nullptr);
 
 bool IsCameraRawFile(const std::string& path);
+// By the extension alone; it may still be another file, or a kind that can't be read.
+bool IsNamedLikeCameraRaw(const std::string& path);
 
 // Everything that decoding needs; nothing when this is no camera raw file that can be read.
 std::optional<RawDescription> DescribeRawFile(const std::string& path);

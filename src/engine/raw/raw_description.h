@@ -82,7 +82,7 @@ inline int FilterColor(uint32_t filters, int64_t row, int64_t column) {
 
 struct RawDescription {
     std::string make, model, secondModel;
-    int32_t makerId = 0;  // both as in resources/raw/cameras.txt, 0 when unknown
+    int32_t makerId = 0;  // both as in resources/raw/cameras.txt, 0 when unknown or a DNG
     int32_t modelId = 0;
     RawLoader loader = RawLoader::kNone;
 
@@ -128,7 +128,8 @@ struct RawDescription {
     bool isDng = false;
     uint32_t dngVersion = 0;
     bool isCiff = false;
-    bool isRefused = false;  // of a form that isn't supported
+    bool isKnownBySize = false;  // and by nothing else
+    bool isRefused = false;      // of a form that isn't supported
     int32_t fujiWidth = 0;
     bool fujiLayout = false;
     std::array<uint16_t, 3> sliceWidths{};  // how many, width of each, width of the last

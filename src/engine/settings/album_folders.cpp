@@ -19,7 +19,11 @@ std::optional<std::string> CreateAlbumsFolder() {
 }
 
 std::optional<std::string> CreateCacheFolder() {
-    return CreateFolderBelow(GetAlbumBaseFolder(), "Cache");
+    // A new name each time that converted files come out otherwise; what lies in the old one goes.
+    constexpr char kName[] = "Cache 2", kOldName[] = "Cache";
+    const std::optional<std::string> base = GetAlbumBaseFolder();
+    if (base && IsFolder(*base + kOldName)) DeleteFolderTree(*base + kOldName);
+    return CreateFolderBelow(base, kName);
 }
 
 std::optional<std::string> GetAlbumNameOfFolder(const std::string& folder) {

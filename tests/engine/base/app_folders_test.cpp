@@ -67,6 +67,15 @@ TEST_F(AppFolders, CacheFindsCopiesInAlbumsToo) {
     EXPECT_TRUE(CheckPathExists(source));
 }
 
+// Older versions converted some pictures wrongly.
+TEST_F(AppFolders, CacheForgetsCopiesOfOlderVersions) {
+    const std::string old = GetAlbumBaseFolder().value() + "Cache/";
+    CreateFolderPath(old + "Trip/");
+    Write(old + "Trip/a", 10);
+    EXPECT_TRUE(CreateCacheFolder());
+    EXPECT_FALSE(CheckPathExists(old));
+}
+
 TEST_F(AppFolders, CacheDeletesOnlyAsMuchAsNeeded) {
     const std::string cache = CreateCacheFolder().value();
     for (const char* name : {"c", "b", "a"}) {  // c is the oldest

@@ -54,8 +54,9 @@ TEST(RawConversion, MakesTheSameCopyOfADngInEveryForm) {
     DngFile dng = MakeGreyPicture();
     std::vector<uint8_t> first;
     for (const bool isBigEndian : {false, true}) {
-        for (const DngCoding coding : {DngCoding::kWords, DngCoding::kPacked12,
-                                       DngCoding::kJpegStrips, DngCoding::kJpegTiles}) {
+        for (const DngCoding coding :
+             {DngCoding::kWords, DngCoding::kPacked12, DngCoding::kJpegStrips,
+              DngCoding::kJpegTiles, DngCoding::kJpegTilesInPairs}) {
             SCOPED_TRACE(static_cast<int>(coding));
             SCOPED_TRACE(isBigEndian);
             dng.coding = coding;
@@ -208,6 +209,7 @@ TEST(RawConversion, RefusesWhatItCannotRead) {
     EXPECT_FALSE(convert(257, 65000));
     EXPECT_FALSE(convert(259, 8));              // another compression
     EXPECT_FALSE(convert(33421, 3 | 3 << 16));  // a pattern of three by three
+    EXPECT_FALSE(convert(50711, 2));            // every second row is shifted
     // Onto itself.
     WriteFile(folder.File("a.dng"), whole);
     EXPECT_FALSE(ConvertRawFileToPsd(folder.File("a.dng"), folder.File("a.dng")));

@@ -519,5 +519,21 @@ TEST(RawLoaders, FindTheSamplesOfAMosaicInAllFormsOfStoring) {
     }
 }
 
+// Every sample has a place, but not in a raster of another size.
+TEST(RawLoaders, RefuseAStreamThatFillsTheRasterOtherwise) {
+    for (const int components : {1, 2, 4}) {
+        Stored s;
+        s.raw.loader = RawLoader::kLosslessJpeg;
+        s.MakeSamples(12);
+        const int32_t width = components == 4 ? kWidth : kWidth / components;
+        s.file = test::EncodeLosslessJpeg(
+            std::vector<uint16_t>(size_t{1} * width * components * kHeight, 7), width, kHeight,
+            components, 12);
+        s.raw.dngVersion = components == 1 ? 1 : 0;
+        RawImageBuffer image;
+        EXPECT_EQ(Load(s, image), components != 4) << components;
+    }
+}
+
 }  // namespace
 }  // namespace qm

@@ -79,6 +79,10 @@ bool LoadLosslessJpegRaw(RawLoad& load) {
     LosslessJpegDecoder jpeg(data.Bytes(), data.Position(), raw.dngVersion);
     if (!jpeg.IsValid()) return false;
     const bool isShort = jpeg.Header().bits <= 12;
+    // A stream that fills the raster otherwise than expected would be shuffled.
+    const int64_t width = static_cast<int64_t>(jpeg.RowSamples()), height = jpeg.Header().high;
+    const bool hasItsRows = width == raw.rawWidth && height >= raw.rawHeight;
+    if (!hasItsRows && width * height != int64_t{raw.rawWidth} * raw.rawHeight) return false;
     RasterPlaces places(raw, jpeg.Header());
     if (!places.IsValid()) return false;
     DarkPixels dark(raw);
@@ -274,25 +278,32 @@ bool LoadLosslessDngRaw(RawLoad& load) {
     const RawDescription& raw = load.raw;
     const int samples = raw.filters != 0 ? 1 : raw.samplesPerPixel;
     if (samples < 1) return false;
-    return ForSegments(
-        load, [&](const RawSegment& segment, int64_t top, int64_t left, int64_t rows) {
-            LosslessJpegDecoder jpeg(load.data.Bytes(), segment.offset, raw.dngVersion);
-            if (!jpeg.IsValid()) return false;
-            if (raw.filters == 0 && jpeg.Header().components != samples) return false;
-            const int64_t pixels =
-                std::min<int64_t>(static_cast<int64_t>(jpeg.RowSamples()) / samples, raw.tileWidth);
-            if (pixels < std::min<int64_t>(raw.tileWidth, raw.rawWidth - left) ||
-                jpeg.Header().high < rows) {
-                return false;
-            }
-            for (int64_t r = 0; r < rows; ++r) {
-                const std::span<const uint16_t> row = jpeg.DecodeRow();
-                if (row.empty()) return false;
-                PutDngRow(raw, load.image, top + r, left,
-                          row.first(static_cast<size_t>(pixels * samples)));
-            }
-            return true;
-        });
+    return ForSegments(load, [&](const RawSegment& segment, int64_t top, int64_t left,
+                                 int64_t rows) {
+        LosslessJpegDecoder jpeg(load.data.Bytes(), segment.offset, raw.dngVersion);
+        if (!jpeg.IsValid()) return false;
+        if (raw.filters == 0 && jpeg.Header().components != samples) return false;
+        const size_t tileRow = static_cast<size_t>(raw.tileWidth) * static_cast<size_t>(samples);
+        // The samples of a tile follow each other: a row of the stream can be several of them.
+        const int64_t rowsAtOnce =
+            std::max<int64_t>(static_cast<int64_t>(jpeg.RowSamples() / tileRow), 1);
+        const int64_t pixels =
+            std::min<int64_t>(static_cast<int64_t>(jpeg.RowSamples()) / samples, raw.tileWidth);
+        if (pixels < std::min<int64_t>(raw.tileWidth, raw.rawWidth - left) ||
+            jpeg.Header().high * rowsAtOnce < rows) {
+            return false;
+        }
+        std::span<const uint16_t> decoded;
+        for (int64_t r = 0; r < rows; ++r) {
+            const int64_t part = r % rowsAtOnce;
+            if (part == 0) decoded = jpeg.DecodeRow();
+            if (decoded.empty()) return false;
+            PutDngRow(raw, load.image, top + r, left,
+                      decoded.subspan(static_cast<size_t>(part) * tileRow,
+                                      static_cast<size_t>(pixels * samples)));
+        }
+        return true;
+    });
 }
 
 }  // namespace qm

@@ -143,8 +143,12 @@ void RawFileParser::ReadCiffColors(int64_t offset, int whiteBalance) {
     }
     std::array<double, 4> w;
     for (size_t i = 0; i < 4; ++i) w[i] = m_stream->ReadWord() ^ (isHidden ? kColorKeys[i & 1] : 0);
-    multipliers[0] = SafeRatio(w[1], w[0]);
-    multipliers[2] = SafeRatio(w[2], w[3]);
+    const double red = SafeRatio(w[1], w[0]), blue = SafeRatio(w[2], w[3]);
+    // The D30 has something else here unless the light was measured.
+    const auto isPlausible = [](double ratio) { return ratio > 0.2 && ratio < 5; };
+    if (m_raw.modelId == camera::kEosD30 && !(isPlausible(red) && isPlausible(blue))) return;
+    multipliers[0] = red;
+    multipliers[2] = blue;
 }
 
 void RawFileParser::ReadCanonWhiteTable() {

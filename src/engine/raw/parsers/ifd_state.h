@@ -9,7 +9,7 @@
 
 namespace qm {
 
-enum TiffType : uint16_t {
+enum RawTagType : uint16_t {
     kByte = 1,
     kShort = 3,
     kLong = 4,

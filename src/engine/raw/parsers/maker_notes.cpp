@@ -119,7 +119,7 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
     SeekTo(entry.valueField);
     const uint32_t value =
         entry.type == kShort && entry.count < 3 ? m_stream->ReadWord() : m_stream->ReadLong();
-    const int64_t size = int64_t{entry.count} * TiffTypeSize(entry.type);
+    const int64_t size = int64_t{entry.count} * RawTagTypeSize(entry.type);
     const auto seekToValue = [&] { SeekTo(base + value); };
     SeekTo(size > 4 ? base + value : entry.valueField);
     std::array<double, 4>& multipliers = m_raw.cameraMultipliers;
@@ -334,7 +334,7 @@ void RawFileParser::ParseThumbnailNote(int64_t base, uint16_t thumbnailTag) {
     for (const Entry& entry : *entries) {
         if (entry.tag != thumbnailTag) continue;
         SeekTo(entry.valueField);
-        if (int64_t{entry.count} * TiffTypeSize(entry.type) > 4)
+        if (int64_t{entry.count} * RawTagTypeSize(entry.type) > 4)
             SeekTo(base + m_stream->ReadLong());
         m_raw.thumbnailOffset = base + m_stream->ReadLong();
     }
@@ -349,7 +349,7 @@ void RawFileParser::ParseKodakIfd(int64_t base) {
     size_t light = kWhiteBalanceTags.size();  // none
     for (const Entry& entry : *entries) {
         SeekTo(entry.valueField);
-        if (int64_t{entry.count} * TiffTypeSize(entry.type) > 4)
+        if (int64_t{entry.count} * RawTagTypeSize(entry.type) > 4)
             SeekTo(base + m_stream->ReadLong());
         if (entry.tag == 0xFA0D) light = m_stream->ReadByte();
         if (light < kWhiteBalanceTags.size() && entry.tag == kWhiteBalanceTags[light]) {

@@ -115,8 +115,8 @@ class RawFileParser {
     std::vector<int64_t> m_visited;
 };
 
-// Bytes that a value of this type takes in a TIFF file.
-int TiffTypeSize(uint16_t type);
+// Bytes that a value of this type takes; 1 for types that only cameras know.
+int RawTagTypeSize(uint16_t type);
 
 // 0 when there is nothing to divide by.
 inline double SafeRatio(double numerator, double denominator) {

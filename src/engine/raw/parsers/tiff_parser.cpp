@@ -47,7 +47,7 @@ bool IsRasterTag(uint16_t tag) {
 
 }  // namespace
 
-int TiffTypeSize(uint16_t type) {
+int RawTagTypeSize(uint16_t type) {
     constexpr std::array<uint8_t, 14> kSizes{1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 8};
     return type < kSizes.size() ? kSizes[type] : 1;
 }
@@ -202,7 +202,7 @@ bool RawFileParser::ParseTiffIfd(int64_t base, int depth, Records& records) {
 
     for (const Entry& entry : *entries) {
         SeekTo(entry.valueField);
-        if (int64_t{entry.count} * TiffTypeSize(entry.type) > 4 && entry.tag != tag::kExifIfd) {
+        if (int64_t{entry.count} * RawTagTypeSize(entry.type) > 4 && entry.tag != tag::kExifIfd) {
             SeekTo(base + m_stream->ReadLong());
         }
         if (!IsRasterTag(entry.tag)) {
@@ -275,7 +275,7 @@ void RawFileParser::ReadStripOffset(int64_t base, int depth, TiffIfdRecord& reco
 
 void RawFileParser::ParseSubIfds(const Entry& entry, int64_t base, int depth, Records& records) {
     ClassifyCamera(m_raw);
-    if (m_raw.modelId == camera::kDslrA100) {
+    if (!m_raw.isDng && m_raw.modelId == camera::kDslrA100) {
         ParseMinolta(m_stream->ReadLong());
         return;
     }

@@ -156,15 +156,18 @@ void RawFileParser::ReadTag(const Entry& entry, int64_t base, int depth, IfdStat
             break;
         case tag::kSubIfds:
             ClassifyCamera(m_raw);
-            if (m_raw.modelId == camera::kDslrA100 && record.width == 3872) {
+            if (!m_raw.isDng && m_raw.modelId == camera::kDslrA100 && record.width == 3872) {
                 m_raw.dataOffset = m_stream->ReadLong();
             } else {
                 ParseSubIfds(entry, base, depth, records);
             }
             break;
         case tag::kKodakIfd:
-        case tag::kPrivateData:
             ParseSubIfds(entry, base, depth, records);
+            break;
+        case tag::kPrivateData:
+            // Sony's own files have the place of a directory here, a DNG whatever its maker likes.
+            if (!m_raw.isDng) ParseSubIfds(entry, base, depth, records);
             break;
         case tag::kSonyCurve: {
             // Four break points of a curve that gets twice as steep at each.
@@ -294,11 +297,8 @@ void RawFileParser::ReadRasterTag(const Entry& entry, IfdState& ifd) {
             for (int c = 0; c < m_raw.colors; ++c) ifd.planeColors[c] = m_stream->ReadByte();
             buildFilters();
             break;
-        case tag::kLayout:
-            if (m_stream->ReadWord() == 2) {
-                m_raw.fujiWidth = (m_raw.rawWidth + 1) / 2;
-                m_raw.filters = kGbrg;
-            }
+        case tag::kLayout:  // rows or columns that are shifted against each other
+            if (m_raw.isDng && m_stream->ReadWord() != 1) m_raw.isRefused = true;
             break;
         case tag::kBlackLevel:
         case tag::kBlackLevelColumns:
