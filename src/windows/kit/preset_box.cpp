@@ -34,7 +34,8 @@ bool IsCurrent(const PresetSource& source, int32_t id) {
 
 void Save(HWND owner, const PresetSource& source) {
     std::string name = LoadString(source.proposedName);
-    if (source.numbersNames) name += std::to_string(NextResourceId(gPreferenceFile, source.type));
+    if (source.numbersNames)
+        name += std::to_string(NextResourceId(gPreferenceFile, source.type) - source.numberBase);
     const std::vector<uint8_t> record = source.record();
     SavePreset(
         owner, gPreferenceFile,

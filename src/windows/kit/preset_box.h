@@ -19,8 +19,9 @@ struct PresetSource {
     int32_t lowestId = 0;      // nor those below
     int32_t firstOwnId = 0;    // below: presets of the program, which can't be deleted
     int proposedName = 0;      // text
-    bool numbersNames = true;  // the id follows that text
-    int nameQuestion = 0;      // text
+    bool numbersNames = true;  // a number follows that text: the id without `numberBase`
+    int32_t numberBase = 0;
+    int nameQuestion = 0;  // text
 
     // Whether the present settings are those of a preset.
     std::function<bool(std::span<const uint8_t>)> isCurrent;

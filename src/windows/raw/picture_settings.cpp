@@ -382,6 +382,7 @@ void PictureSettingsPanel::AttachPresets() {
          .size = sizeof(DevelopPreset),
          .lowestId = kFirstDevelopPreset,
          .proposedName = kProposedName,
+         .numberBase = kFirstDevelopPreset - 1,
          .nameQuestion = kNameQuestion,
          .isCurrent = [read](auto record) { return MatchesDevelopValues(read(record)); },
          .apply =
