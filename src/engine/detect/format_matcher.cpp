@@ -277,7 +277,7 @@ std::vector<FilmFrameQuad> MatchFramesByFormat(const Rows<const uint8_t>& grey,
                                                std::vector<LineSegment> segments,
                                                const FormatMatch& match,
                                                const FrameProgress& progress) {
-    std::vector<FrameSize> sizes;
+    std::vector<FilmFrameSize> sizes;
     PairSettings pairSettings{0, {}, match.tolerance, match.averagePairs};
     int32_t widest = 0;
     int32_t highest = 0;
@@ -285,7 +285,8 @@ std::vector<FilmFrameQuad> MatchFramesByFormat(const Rows<const uint8_t>& grey,
         const auto toPixels = [&](int32_t side) {
             return RoundToPixel(side * match.dpi / kMillimetresPerInch);
         };
-        const FrameSize& size = sizes.emplace_back(toPixels(format.width), toPixels(format.height));
+        const FilmFrameSize& size =
+            sizes.emplace_back(toPixels(format.width), toPixels(format.height));
         widest = std::max(widest, size.width);
         highest = std::max(highest, size.height);
         for (const double side : {size.width, size.height})

@@ -97,7 +97,7 @@ bool CheckCornerOvershoot(const Edges& edges) {
     return true;
 }
 
-bool FitsSize(const Edges& edges, std::span<const FrameSize> sizes, double tolerance) {
+bool FitsSize(const Edges& edges, std::span<const FilmFrameSize> sizes, double tolerance) {
     if (sizes.empty()) return true;
     const double width = ParallelLineDistance(*edges.right, *edges.left);
     const double height = ParallelLineDistance(*edges.bottom, *edges.top);
@@ -105,7 +105,7 @@ bool FitsSize(const Edges& edges, std::span<const FrameSize> sizes, double toler
         // A side without a length fits any that a frame can have.
         return wanted == 0 ? length > kShortestFreeSide : std::abs(length - wanted) < tolerance;
     };
-    return std::any_of(sizes.begin(), sizes.end(), [&](const FrameSize& size) {
+    return std::any_of(sizes.begin(), sizes.end(), [&](const FilmFrameSize& size) {
         return (isNear(width, size.width) && isNear(height, size.height)) ||
                (isNear(width, size.height) && isNear(height, size.width));
     });
@@ -208,7 +208,7 @@ int64_t FrameCandidate::GapSum() const {
 }
 
 std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPair>& pairs,
-                                                    std::span<const FrameSize> sizes,
+                                                    std::span<const FilmFrameSize> sizes,
                                                     double tolerance,
                                                     const FrameProgress& progress) {
     constexpr size_t kPairsPerStep = 64;

@@ -40,14 +40,14 @@ struct FrameCandidate {
     int64_t GapSum() const;
 };
 // Width and height in pixels, also the other way round.
-struct FrameSize {
+struct FilmFrameSize {
     int32_t width = 0;
     int32_t height = 0;
 };
 // For each pair the frame with the smallest gaps at its corners. Without sizes any will do.
 // `progress` ends the work early.
 std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPair>& pairs,
-                                                    std::span<const FrameSize> sizes,
+                                                    std::span<const FilmFrameSize> sizes,
                                                     double tolerance,
                                                     const FrameProgress& progress);
 

@@ -130,9 +130,9 @@ DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes) 
                      GetRectCenter(rect), frame.angle);
 }
 
-FrameHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
-                       const HandleSizes& sizes,
-                       const std::function<bool(const LayoutFrame&)>& takes) {
+PageHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
+                      const HandleSizes& sizes,
+                      const std::function<bool(const LayoutFrame&)>& takes) {
     for (const bool onlyTurning : {true, false}) {
         for (auto frame = layout.frames.rbegin(); frame != layout.frames.rend(); ++frame) {
             if (frame->page != page || (takes && !takes(*frame))) continue;

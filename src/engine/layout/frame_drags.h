@@ -39,15 +39,15 @@ FrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint poi
                            const HandleSizes& sizes);
 DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes);
 
-struct FrameHit {
+struct PageHit {
     uint32_t frame = 0;
     FrameHandle handle = FrameHandle::kNone;
 };
 // The topmost frame of the page; turning handles of selected frames come before everything else.
 // `takes` chooses among the frames; none: all of them.
-FrameHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
-                       const HandleSizes& sizes,
-                       const std::function<bool(const LayoutFrame&)>& takes = {});
+PageHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
+                      const HandleSizes& sizes,
+                      const std::function<bool(const LayoutFrame&)>& takes = {});
 
 // --- Drags ----------------------------------------------------------------------------------
 // Each gets the layout as it was when the drag began, and the mouse as it is now.

@@ -82,7 +82,7 @@ class PageView : public PaneControl {
  private:
     double FullPageScale() const;
     HandleSizes Handles() const;
-    FrameHit HitFrame(DoublePoint point) const;
+    PageHit HitFrame(DoublePoint point) const;
     uint32_t SlotAt(DoublePoint point, uint32_t except = 0) const;
     uint32_t CaptionAt(DoublePoint point) const;
 

@@ -70,7 +70,7 @@ HandleSizes PageView::Handles() const {
     return HandleSizesAt(UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm);
 }
 
-FrameHit PageView::HitFrame(DoublePoint point) const {
+PageHit PageView::HitFrame(DoublePoint point) const {
     return HitTestFrames(m_open.layout, m_open.layout.currentPage, point, Handles(),
                          [this](const LayoutFrame& frame) {
                              return !frame.IsSlot() || m_open.layout.templatesShown;
@@ -108,7 +108,7 @@ bool PageView::OnSetCursor(POINT point) {
         return SetCursorShape(kNewFrame);
     }
     const DoublePoint onPage = ToPage(point);
-    const FrameHit hit = HitFrame(onPage);
+    const PageHit hit = HitFrame(onPage);
     const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
     if (frame) {
         const bool movesPicture =
@@ -144,7 +144,7 @@ bool PageView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&
     if (message == WM_MOUSEMOVE) {
         POINT point = PointOf(lParam);
         const DoublePoint onPage = GetScale().ToPage(point);
-        const FrameHit hit = HitFrame(onPage);
+        const PageHit hit = HitFrame(onPage);
         const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
         const bool isInside = hit.handle == FrameHandle::kInside && frame && !frame->IsSlot();
         ShowInfo(isInside ? hit.frame : 0);
@@ -173,7 +173,7 @@ bool PageView::OnLButtonDown(POINT point, bool isDoubleClick) {
         NewTextFrame(point);
         return true;
     }
-    FrameHit hit = HitFrame(onPage);
+    PageHit hit = HitFrame(onPage);
     const uint32_t caption = hit.frame == 0 ? CaptionAt(onPage) : 0;
     if (caption != 0) hit = {caption, FrameHandle::kInside};
     LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
