@@ -87,6 +87,7 @@ PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : Prev
 // The file may hold another picture than when it was opened.
 void NoticeChangedFile() {
     const FramedPicture before = DescribeFramedPicture();
+    const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     const RawDevelopSettings development = gRawDevelopEngine.settings;
     if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
         gRawDevelopEngine.settings = development;
@@ -94,6 +95,8 @@ void NoticeChangedFile() {
         FitFrames(gFrameList, before, DescribeFramedPicture());
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+        // In another picture that part may not exist.
+        if (DescribeFramedPicture() == before) gFrameSource.preview.visible = visible;
     }
 }
 

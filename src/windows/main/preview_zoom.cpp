@@ -64,6 +64,12 @@ void ShowZoomed() {
     RefreshJobButtons();
 }
 
+void ShowWhole() {
+    gFrameSource.preview.visible.reset();
+    if (IsMainDialogOpen()) ResizePreviewArea();
+    ZoomPreviewOut(WatchInput());
+}
+
 void ReadZoomed(const DoubleRect& area) {
     // Until it has been read, what is there of it is shown enlarged.
     gFrameSource.preview.visible = FindZoomedPart(area, ZoomMargin::kNone);
@@ -72,6 +78,8 @@ void ReadZoomed(const DoubleRect& area) {
     UpdateWindow(PreviewItem());
     // An interrupted one is followed by the click that has interrupted it.
     ZoomPreviewTo(area, ZoomMargin::kNone, WatchInput());
+    // The file has another picture now, and the window the proportions of the old one's part.
+    if (!IsPreviewZoomed()) ShowWhole();
     ShowZoomed();
 }
 
@@ -174,9 +182,7 @@ void ZoomToArea(const DoubleRect& area) { ZoomTo(area); }
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
-    gFrameSource.preview.visible.reset();
-    if (IsMainDialogOpen()) ResizePreviewArea();
-    ZoomPreviewOut(WatchInput());
+    ShowWhole();
     ShowZoomed();
 }
 

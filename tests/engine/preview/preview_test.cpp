@@ -548,6 +548,18 @@ TEST_F(PreviewTest, UsesItsStoredCopyOnlyForTheSamePicture) {
     EXPECT_EQ(gFrameList.size(), 1U);
 }
 
+TEST_F(PreviewTest, StaysZoomedWhenTheSamePictureIsSavedAgain) {
+    Open(TestPicture(200, 100, 3, 8), {100, 50});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    constexpr int64_t kSecond = 1'000'000'000;
+    for (const int width : {200, 180}) {
+        test::WriteTiff(m_path, TestPicture(width, 100, 3, 8));
+        SetFileModifiedTime(m_path, GetFileStatus(m_path)->modified + width * kSecond);
+        ASSERT_EQ(ZoomPreviewTo({0.1, 0.1, 0.2, 0.1}, ZoomMargin::kNone), PreviewResult::kDone);
+        EXPECT_EQ(IsPreviewZoomed(), width == 200);
+    }
+}
+
 TEST_F(PreviewTest, RefusesDamagedCopies) {
     TestPicture picture(200, 100, 3, 16);
     for (const int bits : {8, 16}) {
