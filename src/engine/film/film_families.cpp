@@ -20,6 +20,10 @@ std::vector<FilmFamily> ReadFamilies() {
         if (IsOtherSource(family)) family.title = LoadString(kOtherSourceText);
         families.push_back(std::move(family));
     }
+    // While an update replaces the table it can't be read.
+    if (families.empty())
+        families.push_back(
+            {kOtherSourceKey, "CvFz", "Others", LoadString(kOtherSourceText), "CvFz"});
     return families;
 }
 

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <exception>
 #include <future>
-#include <new>
 
+#include "engine/base/alerts.h"
 #include "engine/formats/eps_writer.h"
 #include "engine/formats/jpeg_writer.h"
 #include "engine/formats/output_file.h"
@@ -20,7 +21,6 @@
 namespace qm {
 namespace {
 
-constexpr int kNoMemoryProblem = 210;
 constexpr int64_t kBytesAtOnce = 1 << 20;
 
 // One block on its way into the file.
@@ -110,8 +110,8 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         if (IsProgressAborted()) return {WriteResult::kStopped, {}};
         if (!isFinished || !CommitFile(file, request.turn)) return fail(ProblemText(file));
         return {WriteResult::kWritten, {}};
-    } catch (const std::bad_alloc&) {
-        return fail(LoadString(kNoMemoryProblem));
+    } catch (const std::exception& error) {  // no memory, or no thread
+        return fail(TextOfException(error));
     }
 }
 
