@@ -11,7 +11,6 @@
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/save_frames.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -129,7 +128,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (const int error = loan.Open(path); error != kReadDone)
         return fail(GetImageErrorText(path, error));
     // As the camera noted it, whatever a person has done with a picture of this name.
-    const OrientationChoice upright = ReadOrientationTag(path).value_or(OrientationChoice());
+    const OrientationChoice upright = gCurrentImage.upright;
     SetPreviewOrientation(upright);
     UpdateFrameSource();
 

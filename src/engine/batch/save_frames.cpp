@@ -39,15 +39,17 @@ int GetProgressText(OutputType type) {
     return kSavingBatch + (type == OutputType::Pdf ? 3 : static_cast<int>(type));
 }
 
-std::vector<uint8_t> ReadSourceResources(const ImageJob& job) {
+// Texts and paths. False when the source's file couldn't be read.
+bool ReadSourceResources(const ImageJob& job, std::vector<uint8_t>& resources) {
     const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
-    if (!reader) return {};
-    const std::optional<ImageResource> all = reader->GetImageResource(0);
-    if (!all) return {};
-    return CollectImageResources([&](int id) {
-        return id == kResourceIptc ? FindImageResource(all->data, id)
-                                   : SourceReadPathResource(job, all->data, id);
-    });
+    if (!reader) return false;
+    if (const std::optional<ImageResource> all = reader->GetImageResource(0)) {
+        resources = CollectImageResources([&](int id) {
+            return id == kResourceIptc ? FindImageResource(all->data, id)
+                                       : SourceReadPathResource(job, all->data, id);
+        });
+    }
+    return !reader->HasReadError();
 }
 
 // Answers whether the image has the colours that the source's tags tell of.
@@ -58,9 +60,10 @@ bool KeepsColorSpace(const ImageJob& job) {
                                   job.settings.cmsInternalToOutput == kRgbOutput);
 }
 
-TiffDirectory LoadSourceTags(const ImageJob& job) {
-    TiffDirectory tags;
+// False when the source's file couldn't be read.
+bool LoadSourceTags(const ImageJob& job, TiffDirectory& tags) {
     int result = LoadFileTags(tags, job.source.path);
+    if (result == kTagsReadError) return false;
     // Cameras whose raw files have no tags write them into the small picture beside it.
     const bool isBeside = job.source.isCameraRaw && result != kTagsDone;
     if (const auto companion = isBeside ? FindCompanion(job.source.path) : std::nullopt) {
@@ -70,10 +73,11 @@ TiffDirectory LoadSourceTags(const ImageJob& job) {
     if (result == kTagsUnknownFile) {
         const std::unique_ptr<ImageReader> reader = OpenImageForTags(job.source.path);
         auto exif = reader ? reader->GetImageResource(kResourceExif) : std::nullopt;
+        if (!reader || reader->HasReadError()) return false;
         if (exif) tags.Read(MakeMemorySource(std::move(exif->data)));
     }
     if (!KeepsColorSpace(job)) tags.RemoveTag(kTagColorSpace);
-    return tags;
+    return result != kTagsReadError;
 }
 
 TiffNote MakeNote(const FrameOutput& output) {
@@ -86,8 +90,9 @@ TiffNote MakeNote(const FrameOutput& output) {
     };
 }
 
-WriteRequest MakeRequest(FrameOutput& output, const std::string& path,
-                         const FormatOptions& options) {
+// Nothing when the source's file couldn't be read: the result would lack what it says.
+std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& path,
+                                        const FormatOptions& options) {
     const ImageJob& job = output.Job();
     WriteRequest request;
     request.path = path;
@@ -95,8 +100,8 @@ WriteRequest MakeRequest(FrameOutput& output, const std::string& path,
     request.turn = output.Turn();
     request.xResolution = request.yResolution = job.frame.inputResolution;
     request.profile = output.LoadProfile();
-    request.tags = LoadSourceTags(job);
-    request.resources = ReadSourceResources(job);
+    if (!LoadSourceTags(job, request.tags) || !ReadSourceResources(job, request.resources))
+        return std::nullopt;
     request.infrared = output.Infrared();
     request.note = MakeNote(output);
     request.jpeg = options.jpeg;
@@ -137,10 +142,13 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
                                           (GetFileStatus(source) ? path : source)};
     }
     const FormatOptions format = options ? *options : LoadFormatOptions(gPreferenceFile);
-    WriteRequest request = MakeRequest(output, path, format);
-    request.isDcs = type == OutputType::Dcs;
-    if (request.isDcs && format.dcs.isMultiFile) request.platePaths = GetPlatePaths(path);
-    return file->Write(output.Image(), request);
+    std::optional<WriteRequest> request = MakeRequest(output, path, format);
+    if (!request)
+        return {WriteResult::kFailed,
+                LoadString(kReadInterrupted) + "\n" + output.Job().source.path};
+    request->isDcs = type == OutputType::Dcs;
+    if (request->isDcs && format.dcs.isMultiFile) request->platePaths = GetPlatePaths(path);
+    return file->Write(output.Image(), *request);
 }
 
 }  // namespace

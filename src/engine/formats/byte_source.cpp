@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 
 namespace qm {
@@ -22,14 +23,17 @@ class FileSource : public ByteSource {
             const ssize_t got = pread(m_file, bytes.data() + done, bytes.size() - done,
                                       position + static_cast<int64_t>(done));
             if (got < 0 && errno == EINTR) continue;
+            if (got < 0) m_hasFailed = true;
             if (got <= 0) break;
             done += static_cast<size_t>(got);
         }
         return done;
     }
+    bool HasFailed() const override { return m_hasFailed; }
 
  private:
     int m_file;
+    mutable std::atomic<bool> m_hasFailed = false;
 };
 
 class MemorySource : public ByteSource {

@@ -23,6 +23,8 @@ class ByteSource {
     }
     // `size` bytes from `position` on; empty when the source ends before.
     std::vector<uint8_t> ReadBlock(int64_t position, int64_t size) const;
+    // Once a disk or a connection has failed, what seemed to be missing may be there.
+    virtual bool HasFailed() const { return false; }
 
  protected:
     int64_t m_size = 0;

@@ -103,7 +103,7 @@ int CameraRawReader::MakeCopy() {
     // Who has stopped it needs no text.
     if (IsProgressAborted()) return kReadFailed;
     GetErrorLog().WriteErrorLog("CameraRawReader MakeCopy failed: " + m_path);
-    return kReadBadData;
+    return kReadUnknownRaw;
 }
 
 // Of a camera whose colours the program doesn't develop itself.

@@ -18,6 +18,9 @@ class CameraRawReader : public PsdReader {
     bool IsCameraRaw() const override { return true; }
     const RawFileIdentity* GetCameraRawInfo() const override { return &m_identity; }
     bool HasDeepSamples() const override { return true; }
+    bool HasReadError() const override {
+        return PsdReader::HasReadError() || (m_rawFile && m_rawFile->HasFailed());
+    }
 
     bool DrawPreview(PackedDib& target, PreviewMode mode) override;
 

@@ -11,15 +11,18 @@ int LoadFileTags(TiffDirectory& directory, const std::string& path, int ifdIndex
 }
 
 int LoadFileTags(TiffDirectory& directory, std::shared_ptr<const ByteSource> source, int ifdIndex) {
+    if (!source) return kTagsUnknownFile;
     std::array<uint8_t, 4> head{};
-    if (!source || !source->ReadExactly(0, head)) return kTagsUnknownFile;
-    if (head[0] == 0xFF && head[1] == kJpegSoi) {
+    int result = kTagsUnknownFile;
+    if (!source->ReadExactly(0, head)) {
+        // No picture is as short.
+    } else if (head[0] == 0xFF && head[1] == kJpegSoi) {
         const std::optional<int64_t> exif = ReadJpegHeader(*source).exif;
-        return exif ? int{directory.Read(std::move(source), *exif, ifdIndex)} : kTagsNoExif;
+        result = exif ? int{directory.Read(source, *exif, ifdIndex)} : kTagsNoExif;
+    } else if (head[0] == head[1] && (head[0] == 'I' || head[0] == 'M')) {
+        result = directory.Read(source, 0, ifdIndex);
     }
-    if (head[0] == head[1] && (head[0] == 'I' || head[0] == 'M'))
-        return directory.Read(std::move(source), 0, ifdIndex);
-    return kTagsUnknownFile;
+    return source->HasFailed() ? kTagsReadError : result;
 }
 
 }  // namespace qm

@@ -11,6 +11,7 @@ enum FileTagsResult : int {
     kTagsDone = 0,
     kTagsUnknownFile = 1,
     kTagsNoExif = 2,
+    kTagsReadError = 4,  // of the disk or the connection: there may be more
     // else a TiffResult of the reading
 };
 

@@ -66,6 +66,8 @@ class ImageReader {
 
     bool IsOpen() const { return m_source != nullptr; }
     const std::string& Path() const { return m_path; }
+    // What it has said about the picture isn't sure then, although it may look complete.
+    virtual bool HasReadError() const { return m_source && m_source->HasFailed(); }
 
     // Choices, made before ReadImageInfo.
     void AllowCmyk() { m_allowCmyk = true; }

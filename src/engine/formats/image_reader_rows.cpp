@@ -72,6 +72,7 @@ int ImageReader::StartRows(int64_t bufferBytes) {
     EndRows();
     int result = kReadDone;
     std::unique_ptr<RowDecoder> decoder = OpenRows(result);
+    if (HasReadError()) return kReadInterrupted;
     if (!decoder) return result;
     const RowFormat format = decoder->Format();
     m_isGreyMade = m_greyFromRgb && format.channels == kRgbPlanes;
@@ -172,11 +173,13 @@ int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstC
 int ImageReader::ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
                                 std::span<uint8_t> samples, int32_t& delivered) {
     delivered = 0;
+    int result = kReadBadData;
     try {
-        if (m_rows8) return DeliverRow(*m_rows8, row - 1, firstColumn, channel, samples, delivered);
+        if (m_rows8)
+            result = DeliverRow(*m_rows8, row - 1, firstColumn, channel, samples, delivered);
         if (m_rows16)
-            return DeliverRow(*m_rows16, row - 1, firstColumn, channel, samples, delivered);
-        return kReadBadData;
+            result = DeliverRow(*m_rows16, row - 1, firstColumn, channel, samples, delivered);
+        return result != kReadDone && HasReadError() ? kReadInterrupted : result;
     } catch (const std::bad_alloc&) {
         return kReadNoMemory;
     }

@@ -16,7 +16,8 @@ enum ImageResourceId : uint16_t {
     kResourceOldThumbnail = 1033,  // JPEG with red and blue exchanged
     kResourceThumbnail = 1036,
     kResourceProfile = 1039,
-    kResourceExif = 1058,  // a TIFF structure
+    kResourceVersion = 1057,  // also says whether the merged picture is there
+    kResourceExif = 1058,     // a TIFF structure
     kResourceFirstPath = 2000,
     kResourceLastPath = 2999,
 };

@@ -2,45 +2,36 @@
 
 #include <vector>
 
-#include "engine/base/byte_fields.h"
-
 namespace qm {
 namespace {
 
-class InfraredRows : public RowDecoder {
+// Samples of 8 bits, spread over the range of 16.
+class WidenedRows : public RowDecoder {
  public:
-    InfraredRows(std::shared_ptr<const ByteSource> source, const StoredScan& scan)
-        : m_source(std::move(source)),
-          m_position(scan.infraredPosition),
-          m_order(scan.infraredOrder) {
-        m_format = {scan.infraredWidth, scan.infraredHeight, 1, 16};
+    explicit WidenedRows(std::unique_ptr<RowDecoder> rows) : m_rows(std::move(rows)) {
+        m_format = m_rows->Format();
+        m_format.bits = 16;
     }
 
-    int32_t DecodeRows(int32_t, const Rows<uint8_t>&, int& result) override {
-        result = kReadFailed;
-        return 0;
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override {
+        return m_rows->DecodeRows(first, rows, result);
     }
 
     int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
-        const auto rowBytes = size_t{2} * static_cast<size_t>(rows.width);
-        std::vector<uint8_t> bytes(rowBytes * static_cast<size_t>(rows.count));
-        const size_t got =
-            m_source->ReadAt(m_position + static_cast<int64_t>(rowBytes) * first, bytes);
-        const auto whole = static_cast<int32_t>(got / rowBytes);
-        if (whole < rows.count) result = kReadBadData;
-        const uint8_t* sample = bytes.data();
+        std::vector<uint8_t> samples(static_cast<size_t>(rows.width) *
+                                     static_cast<size_t>(rows.count));
+        const Rows<uint8_t> narrow = InterleavedRows(samples.data(), rows.width, rows.count, 1);
+        const int32_t whole = m_rows->DecodeRows(first, narrow, result);
         for (int32_t y = 0; y < whole; ++y) {
-            for (int32_t x = 0; x < rows.width; ++x, sample += 2) {
-                rows.At(x, y) = *ReadField<uint16_t>({sample, 2}, 0, m_order);
+            for (int32_t x = 0; x < rows.width; ++x) {
+                rows.At(x, y) = static_cast<uint16_t>(narrow.At(x, y) * 257);
             }
         }
         return whole;
     }
 
  private:
-    std::shared_ptr<const ByteSource> m_source;
-    int64_t m_position;
-    std::endian m_order;
+    std::unique_ptr<RowDecoder> m_rows;
 };
 
 }  // namespace
@@ -50,7 +41,7 @@ InfraredReader::InfraredReader(const std::string& path) : TiffReader(path) { All
 int InfraredReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
     const int result = TiffReader::ReadImageInfo(info, quick);
     if (result != kReadDone) return result;
-    if (GetStoredScan().infraredPosition == 0) return kReadTagMissing;
+    if (!InfraredLayout()) return kReadTagMissing;
     if (info) {
         info->info.channels = 1;
         info->info.bitsPerSample = 16;
@@ -59,9 +50,11 @@ int InfraredReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
 }
 
 std::unique_ptr<RowDecoder> InfraredReader::OpenRows(int& result) {
-    result = GetStoredScan().infraredPosition == 0 ? kReadBadData : kReadDone;
+    result = InfraredLayout() ? kReadDone : kReadBadData;
     if (result != kReadDone) return nullptr;
-    return std::make_unique<InfraredRows>(m_source, GetStoredScan());
+    auto rows = std::make_unique<TiffRows>(m_source, *InfraredLayout());
+    if (rows->Format().bits == 16) return rows;
+    return std::make_unique<WidenedRows>(std::move(rows));
 }
 
 }  // namespace qm

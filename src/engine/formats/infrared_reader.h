@@ -1,5 +1,5 @@
-// Reads the infrared channel that a scan has stored at the end of its TIFF file: one sample of 16
-// bits for each pixel of the picture, linear, top row first, in the byte order of the file.
+// Reads the infrared channel of a scan's TIFF file: one linear sample for each pixel of the
+// picture, delivered with 16 bits.
 #pragma once
 
 #include "engine/formats/tiff_reader.h"

@@ -11,7 +11,18 @@
 
 namespace qm {
 
+namespace {
+
 constexpr int kDefaultResolution = 72;
+
+// To a twentieth, since thumbnails are rounded to whole blocks.
+bool HasProportionsOf(const JpegHeader& thumbnail, const JpegHeader& picture) {
+    const double own = static_cast<double>(thumbnail.width) * picture.height;
+    const double wanted = static_cast<double>(thumbnail.height) * picture.width;
+    return std::abs(own - wanted) <= 0.05 * wanted;
+}
+
+}  // namespace
 
 JpegReader::JpegReader(const std::string& path, int targetSize, int64_t start)
     : JpegReader(OpenFileSource(path), path, targetSize, start) {}
@@ -73,7 +84,8 @@ bool JpegReader::DrawEmbeddedThumbnail(PackedDib& target) {
     const std::optional<Ifd> thumbnail = file.ReadIfd(m_exif->MainIfd().next);
     if (!thumbnail || file.ReadNumber(*thumbnail, kTagCompression) != kTiffOldJpeg) return false;
     const auto offset = file.ReadNumber(*thumbnail, kTagJpegOffset);
-    return offset &&
+    // Some cameras fill up thumbnails of other proportions with black bars.
+    return offset && HasProportionsOf(ReadJpegHeader(*m_source, file.Base() + *offset), m_header) &&
            DrawJpegPreview(m_source, file.Base() + *offset, target, {.onlyIfLargeEnough = true});
 }
 

@@ -281,8 +281,8 @@ void MovePictureIndex(const ByteSource& source, int64_t oldEnd, std::vector<uint
     const auto ifd = tiff ? tiff->ReadIfd(tiff->FirstIfd()) : std::nullopt;
     const IfdEntry* list = ifd ? ifd->Find(kEntries) : nullptr;
     if (!list) return;
-    const int64_t distance = (static_cast<int64_t>(newEnd) - moved->position) -
-                             (oldEnd - old->position);
+    const int64_t distance =
+        (static_cast<int64_t>(newEnd) - moved->position) - (oldEnd - old->position);
     const auto start = static_cast<size_t>(tiff->Base() + list->ValuePosition());
     for (size_t at = start; at + kEntrySize <= start + list->count; at += kEntrySize) {
         const auto offset = ReadField<uint32_t>(file, at + 8, tiff->Order());
@@ -342,7 +342,10 @@ bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
         StepsOf(transform), false);
 
     const auto copyMarkers = [&] {
-        for (const JpegSegment& segment : ListJpegSegments(*source)) {
+        const std::vector<JpegSegment> segments = ListJpegSegments(*source);
+        // Up to the pixels, or something would be lost.
+        if (segments.empty() || segments.back().marker != kJpegSos) return false;
+        for (const JpegSegment& segment : segments) {
             const bool isKept = segment.marker == kJpegComment || segment.marker >= kJpegApp1;
             if (!isKept || (segment.marker == kJpegApp14 && transformer.WritesAdobeMarker()))
                 continue;
@@ -358,6 +361,7 @@ bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
     const int64_t oldEnd = std::min(transformer.EndOfInput(), source->Size());
     AppendBytes(file, source->ReadBlock(oldEnd, source->Size() - oldEnd));
     MovePictureIndex(*source, oldEnd, file, end);
+    if (source->HasFailed()) return false;  // the original may have more than was read
     if (!SaveFileAtomically(path, file)) return false;
     SetFileModifiedTime(path, status->modified);
     return true;

@@ -147,6 +147,9 @@ int PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
     uint32_t resolution = m_companionResolution > 0 ? static_cast<uint32_t>(m_companionResolution)
                                                     : kDefaultResolution;
     const std::vector<uint8_t> resources = ReadResources();
+    // Without it a white sheet stands in its place, and the picture only in the layers.
+    const auto version = FindImageResource(resources, kResourceVersion);
+    if (version && ReadField<uint8_t>(version->data, 4) == 0) return kReadNoMergedPicture;
     if (const auto found = FindImageResource(resources, kResourceResolution)) {
         // 16.16 fixed point
         const auto stored = ReadField<uint16_t>(found->data, 0, std::endian::big).value_or(0);
@@ -169,7 +172,9 @@ int PsdReader::ReadHeader() {
     const std::vector<uint8_t> header = m_source->ReadBlock(0, kHeaderSize);
     if (header.empty()) return kReadBadData;
     FieldReader reader(header, std::endian::big);
-    reader.Skip(6);  // signature and version
+    reader.Skip(4);  // signature
+    // Large documents have other sizes in many places.
+    if (reader.Read<uint16_t>() != 1) return kReadBadData;
     std::ranges::copy(reader.ReadBytes(m_reserved.size()), m_reserved.begin());
     m_fileChannels = reader.Read<uint16_t>();
     const auto height = reader.Read<uint32_t>();

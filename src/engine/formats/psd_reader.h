@@ -1,5 +1,5 @@
 // Reads Photoshop files and the infrared companions of scans (".iri"), which have the same form.
-// The camera raw reader will build on it, since developed raw files are kept as 16-bit PSD files.
+// The camera raw reader builds on it, since converted raw files are kept as 16-bit PSD files.
 #pragma once
 
 #include <array>

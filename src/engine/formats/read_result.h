@@ -23,6 +23,9 @@ enum ReadResult : int {
     kReadBadData = 215,  // also: row out of range, header not readable, file cut off
     kReadDiskFull = 216,
     kReadTooLarge = 217,  // more than kMaxImageSide
+    kReadNoMergedPicture = 60207,
+    kReadUnknownRaw = 60208,
+    kReadInterrupted = 60209,  // the disk or the connection failed, not the file
 };
 
 constexpr int kMaxImageSide = 65535;

@@ -61,6 +61,7 @@ std::optional<Ifd> TiffReader::SelectIfd(const TiffFile& file, bool reduced) {
 int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (info) *info = {};
     m_layout = {};
+    m_infrared.reset();
     m_tiff.reset();
     m_embeddedProfile.clear();
     m_transferFunction.clear();
@@ -87,7 +88,8 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
         m_layout = {};
         return result;
     }
-    ReadInfrared(*file);
+    m_infrared = FindInfrared(*file, *ifd);
+    m_storedScan.hasInfrared = m_infrared.has_value();
     if (const IfdEntry* curve = ifd->Find(kTagTransferFunction)) {
         const std::vector<uint32_t> values = file->ReadNumbers(*curve);
         m_transferFunction.assign(values.begin(), values.end());
@@ -140,20 +142,35 @@ void TiffReader::ReadMakerNote() {
     m_storedScan.stored = value(kNoteStored) != 0;
 }
 
-// An infrared channel may belong to the scan. One that isn't whole is of no use.
-void TiffReader::ReadInfrared(const TiffFile& file) {
-    const std::optional<TagValue> place = m_tiff->GetTag(kTagInfraredData);
-    if (!place || m_reducedInUse) return;
-    const int64_t position = ReadField<int64_t>(place->data, 0, file.Order()).value_or(0);
-    const int64_t size = int64_t{2} * m_layout.width * m_layout.height;
-    if (position <= 0 || position > m_source->Size() - size) {
-        GetErrorLog().WriteErrorLog("TiffReader ReadInfrared failed: " + m_path);
-        return;
+// Our own files have it behind the picture, those of scanning programs as a fourth sample of each
+// pixel whose meaning isn't specified. One that isn't whole is of no use.
+std::optional<TiffLayout> TiffReader::FindInfrared(const TiffFile& file, const Ifd& ifd) const {
+    if (m_reducedInUse) return std::nullopt;
+    if (const std::optional<TagValue> place = m_tiff->GetTag(kTagInfraredData)) {
+        const int64_t position = ReadField<int64_t>(place->data, 0, file.Order()).value_or(0);
+        const int64_t size = int64_t{2} * m_layout.width * m_layout.height;
+        if (position <= 0 || position > m_source->Size() - size) {
+            GetErrorLog().WriteErrorLog("TiffReader FindInfrared failed: " + m_path);
+            return std::nullopt;
+        }
+        TiffLayout behind{.width = m_layout.width, .height = m_layout.height};
+        behind.samples = behind.channels = 1;
+        behind.bits = 16;
+        behind.order = file.Order();
+        behind.pieceWidth = behind.width;
+        behind.pieceHeight = behind.height;
+        behind.pieces = {{.position = position}};
+        return behind;
     }
-    m_storedScan.infraredPosition = position;
-    m_storedScan.infraredOrder = file.Order();
-    m_storedScan.infraredWidth = m_layout.width;
-    m_storedScan.infraredHeight = m_layout.height;
+    constexpr uint32_t kUnspecified = 0;  // others are alpha channels
+    const bool isFourth = m_layout.photometric == kTiffRgb && m_layout.samples == 4 &&
+                          m_layout.bits >= 8 &&
+                          file.ReadNumber(ifd, kTagExtraSamples) == kUnspecified;
+    if (!isFourth) return std::nullopt;
+    TiffLayout fourth = m_layout;
+    fourth.firstChannel = 3;
+    fourth.channels = 1;
+    return fourth;
 }
 
 int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {

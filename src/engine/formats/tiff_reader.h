@@ -30,6 +30,8 @@ class TiffReader : public ImageReader {
 
  protected:
     std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    // How the infrared channel lies in the file, where the picture has one.
+    const std::optional<TiffLayout>& InfraredLayout() const { return m_infrared; }
 
  private:
     std::optional<Ifd> SelectIfd(const TiffFile& file, bool reduced);
@@ -39,10 +41,11 @@ class TiffReader : public ImageReader {
     int ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positions, uint16_t sizes,
                        int64_t count);
     void ReadMakerNote();
-    void ReadInfrared(const TiffFile& file);
+    std::optional<TiffLayout> FindInfrared(const TiffFile& file, const Ifd& ifd) const;
 
     std::optional<TiffTags> m_tiff;  // with the tags of the full picture
     TiffLayout m_layout;
+    std::optional<TiffLayout> m_infrared;
     double m_sourceResolution = 0;
     StoredScan m_storedScan;
 };

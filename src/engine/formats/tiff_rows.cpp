@@ -88,14 +88,14 @@ int32_t TiffRows::DecodeStrips(int32_t first, const Rows<Sample>& rows) {
     return whole;
 }
 
-// Leaves out samples that aren't colours, and spreads values of 2 and 4 bits over the whole range.
+// Leaves out samples that aren't wanted, and spreads values of 2 and 4 bits over the whole range.
 template <class Sample>
 void TiffRows::TakeRow(std::span<uint8_t> bytes, const Rows<Sample>& row) const {
     const auto samples = static_cast<size_t>(m_layout.samples);
     const int bits = m_layout.bits;
     for (int plane = 0; plane < row.planes; ++plane) {
         Sample* out = row.Row(0, plane);
-        size_t index = static_cast<size_t>(plane);
+        size_t index = static_cast<size_t>(m_layout.firstChannel + plane);
         for (int32_t x = 0; x < row.width; ++x, index += samples, out += row.pixelStep) {
             if (bits >= 8) {
                 std::memcpy(out, &bytes[index * sizeof(Sample)], sizeof(Sample));
@@ -190,7 +190,8 @@ int32_t TiffRows::DecodeTiles(int32_t first, const Rows<Sample>& rows) {
         const int32_t count = std::min(rows.count - done, m_layout.pieceHeight - inTile);
         m_buffer.resize(rowBytes * static_cast<size_t>(count));
         for (int plane = 0; plane < rows.planes; ++plane) {
-            const int64_t tileRow = int64_t{plane} * down + (first + done) / m_layout.pieceHeight;
+            const int64_t tileRow = int64_t{m_layout.firstChannel + plane} * down +
+                                    (first + done) / m_layout.pieceHeight;
             for (int32_t column = 0; column < across; ++column) {
                 const TiffLayout::Piece& tile =
                     m_layout.pieces[static_cast<size_t>(tileRow * across + column)];

@@ -21,9 +21,10 @@ struct TiffLayout {
 
     int32_t width = 0;
     int32_t height = 0;
-    int samples = 0;   // of a pixel in the file
-    int channels = 0;  // of them are colours, the rest is skipped
-    int bits = 0;      // 2, 4, 8 or 16
+    int samples = 0;       // of a pixel in the file
+    int firstChannel = 0;  // of those that are wanted
+    int channels = 0;      // that are wanted; the others are skipped
+    int bits = 0;          // 2, 4, 8 or 16
     uint32_t photometric = 0;
     uint32_t compression = 0;
     std::endian order = std::endian::little;

@@ -58,6 +58,7 @@ enum TiffTag : uint16_t {
     kTagTileLength = 323,
     kTagTileOffsets = 324,
     kTagTileByteCounts = 325,
+    kTagExtraSamples = 338,
     kTagSampleFormat = 339,
     kTagJpegOffset = 513,
     kTagJpegLength = 514,

@@ -57,7 +57,7 @@ struct JobSource {
     // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.
     std::shared_ptr<const std::vector<uint16_t>> transferFunction;
 
-    bool HasInfrared() const { return scan.infraredPosition != 0; }
+    bool HasInfrared() const { return scan.hasInfrared; }
 };
 
 struct ImageJob {

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <bit>
 #include <cstddef>
 #include <cstdint>
 
@@ -32,15 +31,10 @@ struct ImageFileInfo {
 static_assert(sizeof(ImageFileInfo) == 1064);
 static_assert(offsetof(ImageFileInfo, artist) == 532 && offsetof(ImageFileInfo, gamma) == 1048);
 
-// What a scan of our own stored with its TIFF file; all zero for other files.
+// What the TIFF file of a scan tells of it. Only our own say more than that they have infrared.
 struct StoredScan {
-    // Where the infrared channel of the scan lies in the file; 0: there is none.
-    int64_t infraredPosition = 0;
-    std::endian infraredOrder = std::endian::little;
-    int32_t infraredWidth = 0;
-    int32_t infraredHeight = 0;
+    bool hasInfrared = false;
     int32_t sourceResolution = 0;
-    int32_t samples = 0;
     int32_t deviceFamily = 0;
     int32_t deviceModel = 0;
     std::array<bool, 3> flags{};

@@ -26,6 +26,11 @@ ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t p
     return sizes;
 }
 
+// Most answers of readers have texts of their own.
+int ImageErrorOf(int readResult) {
+    return readResult == kReadDone || readResult == kReadFailed ? int{kImageFileError} : readResult;
+}
+
 }  // namespace
 
 JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide) {
@@ -40,9 +45,9 @@ JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestS
     reader->AllowDeepSamples();
     reader->SetOutputBits(readsDeep ? 16 : 8);
     ImageFileInfo info;
-    if (reader->ReadImageInfo(&info) != kReadDone || reader->StartRows(kReaderBufferBytes) != 0) {
-        return {.error = kImageFileError};
-    }
+    int result = reader->ReadImageInfo(&info);
+    if (result == kReadDone) result = reader->StartRows(kReaderBufferBytes);
+    if (result != kReadDone) return {.error = ImageErrorOf(result)};
     // Another file has taken its place, and the job's tables are for the samples of the old one.
     if (reader->HasDeepSamples() != job.source.isDeep) return {.error = kImageFileError};
     return {std::move(reader), info.info};
@@ -68,8 +73,9 @@ int ScaledRows::Read(int32_t count, RowBlock& rows) {
     const auto read = [&](auto& resampler, auto sample) {
         using Sample = decltype(sample);
         while (resampler.AddedRows() < resampler.SourceRowsFor(m_rowsRead + count)) {
-            std::unique_ptr<RowBlock> block = m_source->Next();
-            if (!block) return static_cast<int>(kImageFileError);
+            int error = kNoImageError;
+            std::unique_ptr<RowBlock> block = m_source->Next(error);
+            if (!block) return ImageErrorOf(error);
             const Rows<Sample> added = block->As<Sample>();
             if constexpr (sizeof(Sample) == 1) {
                 if (m_prepare) {

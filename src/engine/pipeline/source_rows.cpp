@@ -33,10 +33,13 @@ SourceRows::~SourceRows() {
     m_thread.join();
 }
 
-std::unique_ptr<RowBlock> SourceRows::Next() {
+std::unique_ptr<RowBlock> SourceRows::Next(int& error) {
     std::unique_lock lock(m_lock);
     m_changed.wait(lock, [this] { return !m_ready.empty() || m_isDone; });
-    if (m_ready.empty()) return nullptr;
+    if (m_ready.empty()) {
+        error = m_error;
+        return nullptr;
+    }
     std::unique_ptr<RowBlock> block = std::move(m_ready.front());
     m_ready.pop_front();
     lock.unlock();
@@ -74,6 +77,7 @@ void SourceRows::ReadAll() {
         row += block->Count();
         const std::lock_guard guard(m_lock);
         if (error == 0) m_ready.push_back(std::move(block));
+        m_error = error;
         m_changed.notify_all();
     }
     m_reader->EndRows();

@@ -26,8 +26,8 @@ class SourceRows {
     SourceRows& operator=(const SourceRows&) = delete;
 
     // The next rows, as many as were decoded together; null at the end of the area or after an
-    // error.
-    std::unique_ptr<RowBlock> Next();
+    // error, with an ImageError or the reader's answer in `error`.
+    std::unique_ptr<RowBlock> Next(int& error);
     // Gives back the memory of rows that are done with, so that it is used again.
     void Recycle(std::unique_ptr<RowBlock> block);
 
@@ -44,6 +44,7 @@ class SourceRows {
     std::deque<std::unique_ptr<RowBlock>> m_ready;
     std::vector<std::unique_ptr<RowBlock>> m_spare;
     bool m_isDone = false;
+    int m_error = 0;
     bool m_isCancelled = false;
     std::thread m_thread;
 };

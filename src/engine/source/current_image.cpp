@@ -1,6 +1,7 @@
 #include "engine/source/current_image.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <limits>
 #include <system_error>
@@ -12,7 +13,9 @@
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
+#include "engine/formats/file_kinds.h"
 #include "engine/formats/image_reader.h"
+#include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
 #include "engine/pipeline/image_rows.h"
@@ -54,7 +57,8 @@ std::unique_ptr<ImageReader> OpenReader(const std::string& path, bool reduced) {
     return reader;
 }
 
-// The small picture in the file, unless it stands another way than the full one.
+// The small picture in the file, unless it has other proportions than the full one: some cameras
+// fill it up with black bars.
 std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInfo& full,
                                          bool isDeep) {
     const auto reader = OpenReader(path, true);
@@ -64,9 +68,11 @@ std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInf
     // Tones of a deep picture can't be made from 8 bits, nor must a grey one look coloured.
     if (reader->HasDeepSamples() != isDeep || info.info.channels != full.channels)
         return std::nullopt;
-    const bool isUpright = info.info.width < info.info.height;
-    if (isUpright != (full.width < full.height)) return std::nullopt;
-    return info.info;
+    // Each side may have been rounded to a whole pixel.
+    const double scale = static_cast<double>(full.width) / full.height;
+    const bool isAlike = std::abs(info.info.width - info.info.height * scale) <= 1 ||
+                         std::abs(info.info.height - info.info.width / scale) <= 1;
+    return isAlike ? std::optional(info.info) : std::nullopt;
 }
 
 // Not valid when the picture has none. One that is damaged or belongs to other colours counts as
@@ -102,21 +108,28 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     if (error) found.path = path;
 
     const std::unique_ptr<ImageReader> reader = OpenReader(found.path, false);
-    if (!reader) return kReadBadData;
-    if (const int result = reader->ReadImageInfo(&found.info); result != kReadDone) return result;
+    if (!reader) {
+        const bool isNamedRaw = ImageFileKindByName(found.path) == FileKind::kCameraRaw;
+        return isNamedRaw ? kReadUnknownRaw : kReadBadData;
+    }
+    if (const int result = reader->ReadImageInfo(&found.info); result != kReadDone)
+        return reader->HasReadError() ? kReadInterrupted : result;
     ImageInfo& info = found.info.info;
     RepairResolutions(info);
     found.isDeep = reader->HasDeepSamples();
     found.isCameraRaw = reader->IsCameraRaw();
     if (const RawFileIdentity* const raw = reader->GetCameraRawInfo()) found.raw = *raw;
     found.storedScan = reader->GetStoredScan();
-    found.hasInfrared = found.storedScan.infraredPosition != 0;
+    found.hasInfrared = found.storedScan.hasInfrared;
     found.infraredChannelCode = found.hasInfrared;
     found.profile.embedded = ReadProfile(*reader, info.channels);
+    found.upright = ReadOrientationTag(*reader).value_or(OrientationChoice());
     if (HasFileExtension(found.path, "dt") || HasFileExtension(found.path, "_dt")) {
         if (const std::vector<uint16_t>& values = reader->GetTransferFunction(); !values.empty())
             found.transferFunction = std::make_shared<const std::vector<uint16_t>>(values);
     }
+    // What wasn't read would be taken for what the file doesn't have.
+    if (reader->HasReadError()) return kReadInterrupted;
     found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
     found.resolutionSteps = BuildResolutionSteps(info);
     found.width = static_cast<double>(info.width) / info.xResolution;

@@ -1,7 +1,6 @@
 #include "engine/source/preview_orientation.h"
 
 #include "engine/base/four_char_code.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 
@@ -25,8 +24,7 @@ static_assert(sizeof(StoredOrientation) == 8);
 
 void LoadImageOrientation() {
     if (LoadPreviewOrientation()) return;
-    if (const auto upright = ReadOrientationTag(gCurrentImage.path))
-        SetPreviewOrientation(*upright);
+    SetPreviewOrientation(gCurrentImage.upright);
 }
 
 void SetPreviewOrientation(const OrientationChoice& choice) { gPreviewOrientation = choice; }

@@ -12,7 +12,6 @@
 #include "engine/base/text_cut.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -46,8 +45,12 @@ class PrivateFolder {
         m_path = SessionTempFolder().value_or("");
     }
     ~PrivateFolder() {
-        std::error_code ignored;
-        std::filesystem::remove_all(m_path, ignored);
+        // It stops at the first file that can't be deleted at the moment.
+        for (int attempt = 0; attempt < 2 && !m_path.empty(); ++attempt) {
+            std::error_code error;
+            std::filesystem::remove_all(m_path, error);
+            if (!error) break;
+        }
     }
     PrivateFolder(const PrivateFolder&) = delete;
     PrivateFolder& operator=(const PrivateFolder&) = delete;
@@ -73,9 +76,7 @@ FrameSettings MakeWholeFrame() {
     InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
     frame.imageKind = gCurrentImage.info.info.channels >= 3 ? kColorImageKind : 0;
     frame.bitsPerChannel = gCurrentImage.isDeep ? 16 : 8;
-    if (const auto upright = ReadOrientationTag(gCurrentImage.path)) {
-        SetFrameOrientation(frame, *upright);
-    }
+    SetFrameOrientation(frame, gCurrentImage.upright);
     return frame;
 }
 

@@ -110,20 +110,26 @@ std::string ReadCommandLine(std::span<char* const> arguments, CommandLine& line)
     return ending.empty() || isTiff ? "" : line.output + ": only TIFF files (.tif) are written";
 }
 
+// Texts about the picture's file begin with its name.
+std::string TextAboutPicture(const std::string& picture, const std::string& text) {
+    const std::string name = ExtractPathFileName(picture);
+    return picture + ": " + (text.starts_with(name + "\n") ? text.substr(name.size()) : text);
+}
+
 // Answers why it failed; empty when the file is complete.
 std::string Deliver(const CommandLine& line) {
     if (std::string problem = PrepareDelivery(line.order); !problem.empty()) return problem;
     LastAlert alerts;
     InstallAlertSink(&alerts);
-    // What the module tells is about the picture.
-    const std::string aboutPicture = line.order.picture + ": ";
     ReceivedImage image(SessionTempFolder().value_or(""));
     if (!image.Start())
-        return aboutPicture + (alerts.Text().empty() ? "can't be delivered" : alerts.Text());
+        return TextAboutPicture(line.order.picture,
+                                alerts.Text().empty() ? "can't be delivered" : alerts.Text());
 
     const std::string problem = WriteReceivedImage(image, line.output, line.order.picture);
     if (problem.empty()) return {};
-    if (!alerts.Text().empty()) return aboutPicture + alerts.Text();
+    // What the module tells is about the picture.
+    if (!alerts.Text().empty()) return TextAboutPicture(line.order.picture, alerts.Text());
     return line.output + ": " +
            problem.substr(0, problem.rfind('\n'));  // the path stands behind it
 }
@@ -165,7 +171,12 @@ int main(int argumentCount, char** arguments) {
     }
     std::signal(SIGXFSZ, SIG_IGN);  // the write fails instead
 
-    const std::string problem = Deliver(line);
+    std::string problem;
+    try {
+        problem = Deliver(line);
+    } catch (const std::exception& error) {
+        problem = TextOfException(error);
+    }
     InstallProgressSink(nullptr);
     InstallAlertSink(nullptr);
     if (problem.empty()) return 0;

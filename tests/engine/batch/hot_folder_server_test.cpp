@@ -7,6 +7,8 @@
 
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
+#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/general_settings.h"
@@ -15,7 +17,9 @@
 #include "platform/base/files.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
+#include "support/failing_reads.h"
 #include "support/session_end.h"
+#include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -145,6 +149,32 @@ TEST_F(HotFolderServerTest, NeverDeletesAnOriginalWithoutResult) {
         third.Step();
     }
     EXPECT_EQ(Names("in"), NameList{"c.tif"});
+}
+
+// What wasn't read of a file isn't what the file doesn't have.
+TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
+    m_folder.archiveFolder.clear();
+    m_folder.errorFolder.clear();
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagOrientation, 6);
+    tags.SetTagText(kTagArtist, "Somebody");
+    for (int number = 0;; ++number) {
+        test::WriteTaggedPicture(File("in/a.tif"), tags, 120, 60);
+        HotFolderServer server = MakeServer();
+        const test::FailingRead failure(File("in/a.tif"), number);
+        EXPECT_EQ(RunAll(server), 1);
+        if (Names("in").empty()) {
+            CurrentImage result;
+            ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kReadDone) << number;
+            EXPECT_EQ(result.info.info.width, 60) << number;  // upright
+            EXPECT_EQ(LoadText(result.info.artist), "Somebody") << number;
+        } else {
+            EXPECT_TRUE(Names("out").empty()) << number;
+        }
+        std::filesystem::remove(File("out/a.tif"));
+        std::filesystem::remove(File("in/a.tif"));
+        if (!failure.HasHappened()) break;
+    }
 }
 
 TEST_F(HotFolderServerTest, WaitsForAnotherRunThatFillsTheSameFolder) {

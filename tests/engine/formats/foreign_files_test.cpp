@@ -142,7 +142,7 @@ std::string Text(const std::optional<TagValue>& value) {
 TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
     if (!IsInstalled("convert") || !IsInstalled("exiftool")) GTEST_SKIP();
     const PictureFolder folder;
-    ASSERT_TRUE(folder.Run("convert -size 60x40 xc:red thumb.jpg"));
+    ASSERT_TRUE(folder.Run("convert -size 60x46 xc:red thumb.jpg"));
     for (const std::string file : {"a.tif", "a.jpg"}) {
         SCOPED_TRACE(file);
         // Any bytes can stand for the profile here; more than one JPEG segment holds.
@@ -182,7 +182,7 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
 TEST(ForeignFiles, ShowTheThumbnailThatTheyCarry) {
     if (!IsInstalled("convert") || !IsInstalled("exiftool")) GTEST_SKIP();
     const PictureFolder folder;
-    ASSERT_TRUE(folder.Run("convert -size 60x40 xc:red thumb.jpg && convert rgb.ppm a.jpg"));
+    ASSERT_TRUE(folder.Run("convert -size 60x46 xc:red thumb.jpg && convert rgb.ppm a.jpg"));
     const auto draw = [&](int32_t size, PreviewMode mode) -> std::optional<COLORREF> {
         const auto reader = OpenImageFile(folder.File("a.jpg"));
         reader->SetColors(PlainColors());

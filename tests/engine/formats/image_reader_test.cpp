@@ -8,6 +8,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/byte_fields.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_reader.h"
@@ -17,6 +18,7 @@
 #include "engine/settings/general_settings.h"
 #include "made_files.h"
 #include "picture_files.h"
+#include "support/tiff_fixture.h"
 
 namespace qm::test {
 namespace {
@@ -316,6 +318,62 @@ TEST(JpegReader, ChoosesTheScaleThatCoversTheTarget) {
         ImageFileInfo info;
         ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
         EXPECT_EQ(info.info.width, width);
+    }
+}
+
+// Photoshop puts a white sheet there, and the picture only into the layers.
+TEST(PsdReader, RefusesFilesWithoutTheirMergedPicture) {
+    for (const bool hasPicture : {true, false}) {
+        std::vector<uint8_t> file = MakePsd(false);
+        std::vector<uint8_t> version;
+        AppendImageResource(version, kResourceVersion, {"", {0, 0, 0, 1, hasPicture, 0, 0, 0}});
+        constexpr size_t kSize = 30;  // of the resources, which follow it
+        const auto size = *ReadField<uint32_t>(file, kSize, std::endian::big);
+        WriteField(std::span(file), kSize, static_cast<uint32_t>(size + version.size()),
+                   std::endian::big);
+        file.insert(file.begin() + kSize + 4, version.begin(), version.end());
+        EXPECT_EQ(OpenMade("psd", file)->ReadImageInfo(nullptr),
+                  hasPicture ? kReadDone : kReadNoMergedPicture);
+    }
+    std::vector<uint8_t> largeDocument = MakePsd(false);
+    largeDocument[5] = 2;
+    EXPECT_EQ(OpenMade("psd", largeDocument)->ReadImageInfo(nullptr), kReadBadData);
+}
+
+TEST(InfraredReader, TakesAFourthSampleThatIsNoAlphaChannel) {
+    const TempFolder folder;
+    const std::string path = folder.File("scan.tif");
+    constexpr int kNoTag = -1, kUnspecified = 0, kAssociatedAlpha = 1, kAlpha = 2;
+    for (const int bits : {8, 16}) {
+        TestPicture scan(30, 20, 4, bits);
+        for (size_t i = 0; i < scan.samples.size(); ++i) {
+            scan.samples[i] = static_cast<uint16_t>(i * (bits == 16 ? 25 : 1) & ((1 << bits) - 1));
+        }
+        for (const int meaning : {kNoTag, kUnspecified, kAssociatedAlpha, kAlpha}) {
+            SCOPED_TRACE(testing::Message() << bits << " " << meaning);
+            scan.extraSample = meaning;
+            scan.isBigEndian = meaning == kUnspecified && bits == 16;
+            WriteTiff(path, scan);
+            TiffReader visible(path);
+            visible.AllowDeepSamples();
+            ImageFileInfo info;
+            ASSERT_EQ(visible.ReadImageInfo(&info), kReadDone);
+            EXPECT_EQ(info.info.channels, 3);
+            EXPECT_EQ(visible.GetStoredScan().hasInfrared, meaning == kUnspecified);
+
+            InfraredReader infrared(path);
+            infrared.SetOutputBits(16);
+            const int result = infrared.ReadImageInfo(&info);
+            ASSERT_EQ(result, meaning == kUnspecified ? kReadDone : kReadTagMissing);
+            if (result != kReadDone) continue;
+            int rows = kReadDone;
+            const std::vector<uint16_t> samples = ReadAllSamples(infrared, info.info, rows)[0];
+            ASSERT_EQ(rows, kReadDone);
+            for (int i = 0; i < 30 * 20; ++i) {
+                const int stored = scan.samples[static_cast<size_t>(4 * i + 3)];
+                ASSERT_EQ(samples[static_cast<size_t>(i)], stored * (bits == 16 ? 1 : 257)) << i;
+            }
+        }
     }
 }
 

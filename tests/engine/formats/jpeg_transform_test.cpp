@@ -10,8 +10,10 @@
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_reader.h"
+#include "made_files.h"
 #include "picture_files.h"
 #include "platform/base/files.h"
+#include "support/failing_reads.h"
 
 namespace qm::test {
 namespace {
@@ -204,6 +206,26 @@ TEST(JpegTransform, CutsNothingOffAndTouchesNoProtectedFile) {
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
     EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
     EXPECT_EQ(ReadWholeFile(path), even);
+}
+
+// There is no way back, so all or nothing.
+TEST(JpegTransform, LosesNothingWhenAReadFails) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    const std::vector<uint8_t> original = MakeJpeg(false);
+    ASSERT_TRUE(SaveFileAtomically(path, original));
+    ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kTranspose));
+    const std::vector<uint8_t> turned = *ReadWholeFile(path);
+    for (int number = 0;; ++number) {
+        ASSERT_TRUE(SaveFileAtomically(path, original));
+        const FailingRead failure(path, number);
+        const bool isTurned = RotateJpegLossless(path, JpegTransform::kTranspose);
+        EXPECT_TRUE(*ReadWholeFile(path) == (isTurned ? turned : original)) << number;
+        if (failure.HasHappened()) continue;
+        EXPECT_TRUE(isTurned);
+        EXPECT_GT(number, 3);
+        break;
+    }
 }
 
 // As cameras append a larger preview or a short film.

@@ -82,7 +82,7 @@ class ScanTest : public testing::Test {
                                   static_cast<int16_t>(channels),
                                   static_cast<int16_t>(bits)};
         m_job.source.isDeep = bits == 16;
-        m_job.source.scan.infraredPosition = hasInfrared;
+        m_job.source.scan.hasInfrared = hasInfrared;
         m_job.source.area = {0, 0, kWidth, kHeight};
         m_job.outputWidth = kWidth;
         m_job.outputHeight = kHeight;
@@ -307,7 +307,7 @@ TEST_F(ScanTest, KeepsItsDustWhenItIsDeliveredAsItIs) {
     // Whoever opens the file finds the channel there.
     m_job.frame.hdrInfrared = 1;
     EXPECT_LT(Gain(Produce()), 1);
-    m_job.source.scan.infraredPosition = 0;
+    m_job.source.scan.hasInfrared = false;
     Produce();
     EXPECT_FALSE(m_problem.empty());
 }

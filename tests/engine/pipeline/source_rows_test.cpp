@@ -35,7 +35,8 @@ TEST(SourceRows, EndWhereAReaderThrows) {
     ASSERT_EQ(reader->StartRows(0), 0);
     SourceRows rows(std::move(reader), {0, 0, 4, 1 << 20}, {0});
     int32_t count = 0;
-    while (auto block = rows.Next()) {
+    int error = 0;
+    while (auto block = rows.Next(error)) {
         count += block->Count();
         rows.Recycle(std::move(block));
     }

@@ -593,6 +593,37 @@ TEST_F(ImageSourceTest, ReadsTheOrientationTag) {
     EXPECT_EQ(ReadOrientationTag(MakePicture("plain.tif")), std::nullopt);
 }
 
+// Cameras write 160 x 120 pixels beside pictures of 3:2, with black bars.
+TEST_F(ImageSourceTest, TakesTheSmallPictureOnlyInTheProportionsOfTheFullOne) {
+    const std::string path = MakePicture("a.tif", 300, 300, 200);
+    const std::vector<uint8_t> full = *ReadWholeFile(path);
+    for (const auto& [height, isTaken] :
+         {std::pair{107, true}, {106, true}, {120, false}, {240, false}}) {
+        std::vector<uint8_t> file = full;
+        const size_t next = 8 + 2 + 12 * size_t{*ReadField<uint16_t>(file, 8)};
+        WriteField(std::span(file), next, static_cast<uint32_t>(file.size()));
+        const std::pair<uint16_t, uint32_t> tags[] = {{kTagNewSubfileType, 1},
+                                                      {kTagImageWidth, 160},
+                                                      {kTagImageLength, height},
+                                                      {kTagBitsPerSample, 8},
+                                                      {kTagPhotometric, 1},
+                                                      {kTagStripOffsets, 8},
+                                                      {kTagStripByteCounts, 160 * height}};
+        AppendField(file, static_cast<uint16_t>(std::size(tags)));
+        for (const auto& [tag, value] : tags) {
+            AppendField(file, tag);
+            AppendField(file, uint16_t{kTiffLong});
+            AppendField(file, uint32_t{1});
+            AppendField(file, value);
+        }
+        AppendField(file, uint32_t{0});
+        SaveFileAtomically(path, file);
+        CurrentImage image;
+        ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+        EXPECT_EQ(image.reducedInfo.has_value(), isTaken) << height;
+    }
+}
+
 TEST(TransferFunction, TakesACurveForEachChannelOrOneForAll) {
     ImageInfo info;
     info.channels = 3;

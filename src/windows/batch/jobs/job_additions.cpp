@@ -16,7 +16,6 @@
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/formats/file_kinds.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
@@ -110,8 +109,7 @@ void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
     }
     JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);
     entry.path = image.path;
-    const OrientationChoice orientation =
-        shown ? *shown : ReadOrientationTag(path).value_or(OrientationChoice());
+    const OrientationChoice orientation = shown ? *shown : image.upright;
     SetFrameOrientation(entry.Frame(), orientation);
     entry.settings.mirrorH = orientation.mirrorH;
     entry.settings.mirrorV = orientation.mirrorV;
