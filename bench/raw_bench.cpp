@@ -1,7 +1,7 @@
-// Converting a camera raw file of 24 megapixels, the most expensive kind of DNG: lossless JPEG in
-// tiles. Yardstick: it may take ten times as long as `djpeg` on a JPEG picture of that size, and 24
-// bytes of memory a pixel beside the file. Telling that another file isn't raw must take less than
-// 200 microseconds, since every file that is listed or opened is asked.
+// Converting camera raw files of 24 and 45 megapixels, the most expensive kind of DNG: lossless
+// JPEG in tiles. Yardstick: it may take ten times as long as `djpeg` on a JPEG picture of that
+// size, and 24 bytes of memory a pixel beside the file. Telling that another file isn't raw must
+// take less than 200 microseconds, since every file that is listed or opened is asked.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -20,23 +20,23 @@
 namespace qm {
 namespace {
 
-constexpr int32_t kWidth = 6000, kHeight = 4000;
-
 struct Files {
-    std::string folder = std::filesystem::temp_directory_path() / "qm_raw_bench";
+    int32_t width, height;
+    std::string folder =
+        std::filesystem::temp_directory_path() / ("qm_raw_bench" + std::to_string(width));
     std::string dng = folder + "/a.dng", copy = folder + "/a.psd", jpeg = folder + "/a.jpg";
 
     // Smooth tones with the noise of a sensor.
-    Files() {
+    Files(int32_t pixels, int32_t rows) : width(pixels), height(rows) {
         std::filesystem::create_directories(folder);
         test::DngFile file;
         file.coding = test::DngCoding::kJpegTiles;
-        file.sensor = test::SensorSamples(kWidth, kHeight);
+        file.sensor = test::SensorSamples(width, height);
         file.neutral = {0.5, 1, 0.6};
         file.matrix = {0.6, -0.06, -0.1, -0.86, 1.59, 0.3, -0.15, 0.17, 0.76};
         std::minstd_rand random(1);
-        for (int32_t r = 0; r < kHeight; ++r) {
-            for (int32_t c = 0; c < kWidth; ++c) {
+        for (int32_t r = 0; r < height; ++r) {
+            for (int32_t c = 0; c < width; ++c) {
                 const double tone = 1200 + 1000 * std::sin(c / 90.0) * std::cos(r / 70.0);
                 file.sensor.At(r, c) = static_cast<uint16_t>(tone + (random() >> 8) % 40);
             }
@@ -47,15 +47,14 @@ struct Files {
                    static_cast<std::streamsize>(bytes.size()));
 
         std::ofstream out(jpeg, std::ios::binary);
-        const auto encoder =
-            StartJpegEncoder<uint8_t>({.width = kWidth, .height = kHeight, .quality = 90},
-                                      [&](std::span<const uint8_t> part) {
-                                          out.write(reinterpret_cast<const char*>(part.data()),
-                                                    static_cast<std::streamsize>(part.size()));
-                                          return true;
-                                      });
-        std::vector<uint8_t> row(size_t{3} * kWidth);
-        for (int32_t r = 0; r < kHeight; ++r) {
+        const auto encoder = StartJpegEncoder<uint8_t>(
+            {.width = width, .height = height, .quality = 90}, [&](std::span<const uint8_t> part) {
+                out.write(reinterpret_cast<const char*>(part.data()),
+                          static_cast<std::streamsize>(part.size()));
+                return true;
+            });
+        std::vector<uint8_t> row(size_t{3} * width);
+        for (int32_t r = 0; r < height; ++r) {
             for (size_t i = 0; i < row.size(); ++i) {
                 row[i] = static_cast<uint8_t>(file.sensor.At(r, static_cast<int32_t>(i / 3)) >> 4);
             }
@@ -66,7 +65,11 @@ struct Files {
     ~Files() { std::filesystem::remove_all(folder); }
 };
 const Files& TheFiles() {
-    static const Files files;
+    static const Files files(6000, 4000);
+    return files;
+}
+const Files& WideFiles() {
+    static const Files files(8256, 5504);
     return files;
 }
 
@@ -76,19 +79,29 @@ double PeakMegabytes() {
     return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
-void ConvertDng(benchmark::State& state) {
-    const Files& files = TheFiles();
+void ConvertDng(benchmark::State& state, const Files& (*getFiles)()) {
+    const Files& files = getFiles();
     const ThreadLimit limit(static_cast<int>(state.range(0)));
     for (auto _ : state) {
         if (!ConvertRawFileToPsd(files.dng, files.copy)) state.SkipWithError("not converted");
     }
-    state.counters["MP/s"] =
-        benchmark::Counter(kWidth * kHeight / 1e6 * static_cast<double>(state.iterations()),
-                           benchmark::Counter::kIsRate);
+    state.counters["MP/s"] = benchmark::Counter(
+        files.width * files.height / 1e6 * static_cast<double>(state.iterations()),
+        benchmark::Counter::kIsRate);
     // Of the whole process, which has also made the file.
     state.counters["peak MB"] = PeakMegabytes();
 }
-BENCHMARK(ConvertDng)->Arg(8)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(ConvertDng, 24MP, TheFiles)
+    ->Arg(8)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
+BENCHMARK_CAPTURE(ConvertDng, 45MP, WideFiles)
+    ->Arg(8)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 void DecodeJpeg(benchmark::State& state) {
     const std::string command = "djpeg '" + TheFiles().jpeg + "' >/dev/null";

@@ -59,15 +59,15 @@ bool WritePsd(RawPicture& picture, const std::string& path) {
         const int64_t rows = std::min(kBand, height - top);
         for (std::vector<uint16_t>& plane : planes) plane.resize(static_cast<size_t>(rows * width));
         ParallelRows(rows, [&](int64_t first, int64_t last) {
-            std::vector<std::array<uint16_t, 3>> row(static_cast<size_t>(picture.raw.width));
             for (int64_t r = first; r < last; ++r) {
-                output.FinishRow(top + r + border, row);
-                for (int64_t x = 0; x < width; ++x) {
-                    for (size_t k = 0; k < 3; ++k) {
-                        planes[k][static_cast<size_t>(r * width + x)] =
-                            SwapBytes(row[static_cast<size_t>(x + border)][k]);
-                    }
-                }
+                output.FinishRow(
+                    top + r + border, border, border + width, [&](int64_t column, auto part) {
+                        const auto to = static_cast<size_t>(r * width + column - border);
+                        for (size_t x = 0; x < part.size(); ++x) {
+                            for (size_t k = 0; k < 3; ++k)
+                                planes[k][to + x] = SwapBytes(part[x][k]);
+                        }
+                    });
             }
         });
         for (size_t k = 0; k < 3; ++k) {
@@ -124,13 +124,17 @@ bool DecodeRawToRgb8(const std::string& path, const Rows<uint8_t>& out) {
     const int32_t border = picture.raw.Border();
     const int32_t width = picture.raw.width - 2 * border, height = picture.raw.height - 2 * border;
     const int32_t left = (out.width - width) / 2, top = (out.count - height) / 2;
-    std::vector<std::array<uint16_t, 3>> row(static_cast<size_t>(picture.raw.width));
+    const int32_t first = std::max(left, 0), last = std::min(left + width, out.width);
     for (int32_t y = std::max(top, 0); y < std::min(top + height, out.count); ++y) {
-        output.FinishRow(y - top + border, row);
-        for (int32_t x = std::max(left, 0); x < std::min(left + width, out.width); ++x) {
-            const std::array<uint16_t, 3>& pixel = row[static_cast<size_t>(x - left + border)];
-            for (int k = 0; k < 3; ++k) out.At(x, y, k) = tones[pixel[static_cast<size_t>(k)]];
-        }
+        output.FinishRow(y - top + border, first - left + border, last - left + border,
+                         [&](int64_t column, auto part) {
+                             auto x = static_cast<int32_t>(column) + left - border;
+                             for (const RawOutput::Pixel& pixel : part) {
+                                 for (int k = 0; k < 3; ++k)
+                                     out.At(x, y, k) = tones[pixel[static_cast<size_t>(k)]];
+                                 ++x;
+                             }
+                         });
     }
     return true;
 }

@@ -1,11 +1,16 @@
 #include "engine/raw/processing/raw_output.h"
 
 #include <algorithm>
-#include <vector>
+#include <array>
 
 #include "engine/raw/camera_models.h"
 
 namespace qm {
+
+// Pixels that are worked on together. Whole rows of large pictures would need so much room that the
+// C library takes fresh pages from the system for each, and clearing those takes most of the time.
+constexpr int64_t kPart = 512;
+constexpr size_t kPixel = RawImageBuffer::kChannels;
 
 RawOutput::RawOutput(const RawPicture& picture, bool limitsToNeighbours)
     : m_picture(picture), m_limitsToNeighbours(limitsToNeighbours) {
@@ -25,47 +30,57 @@ RawOutput::RawOutput(const RawPicture& picture, bool limitsToNeighbours)
         m_factors[c] = static_cast<uint32_t>(std::min(one * factors[c] + 0.5, kMost));
 }
 
-// The row as it is, or with each sample between the least and the most of the eight around it.
-void RawOutput::LimitRow(int64_t row, std::span<uint16_t> out) const {
+// The pixels as they are, or with each sample between the least and the most of the eight around
+// it. The outermost ones of the picture stay.
+void RawOutput::LimitPart(int64_t row, int64_t column, std::span<uint16_t> out) const {
     const RawImageBuffer& image = m_picture.image;
-    const size_t size = out.size();
-    const uint16_t* own = image.Pixel(row, 0);
-    std::copy_n(own, size, out.begin());
+    std::copy_n(image.Pixel(row, column), out.size(), out.begin());
     if (!m_limitsToNeighbours || row == 0 || row == image.Height() - 1) return;
-    // First up and down, then to the sides: loops that the compiler turns into vector code.
-    const uint16_t* up = image.Pixel(row - 1, 0);
-    const uint16_t* down = image.Pixel(row + 1, 0);
-    std::vector<uint16_t> least(size), most(size), leastBeside(size), mostBeside(size);
-    for (size_t i = 0; i < size; ++i) {
+    // First up and down, then to the sides: loops that the compiler turns into vector code. They
+    // begin one pixel to the left and end one to the right.
+    const uint16_t* own = image.Pixel(row, column - 1);
+    const uint16_t* up = image.Pixel(row - 1, column - 1);
+    const uint16_t* down = image.Pixel(row + 1, column - 1);
+    std::array<uint16_t, (kPart + 2) * kPixel> least, most, leastBeside, mostBeside;
+    for (size_t i = 0; i < out.size() + 2 * kPixel; ++i) {
         least[i] = std::min(up[i], down[i]);
         most[i] = std::max(up[i], down[i]);
         leastBeside[i] = std::min(least[i], own[i]);
         mostBeside[i] = std::max(most[i], own[i]);
     }
-    constexpr size_t kPixel = RawImageBuffer::kChannels;
-    for (size_t i = kPixel; i + kPixel < size; ++i) {
+    const size_t first = column == 0 ? kPixel : 0;
+    const bool isLast = column + static_cast<int64_t>(out.size() / kPixel) == image.Width();
+    for (size_t i = first; i + (isLast ? kPixel : 0) < out.size(); ++i) {
         const uint16_t lowest =
-            std::min(least[i], std::min(leastBeside[i - kPixel], leastBeside[i + kPixel]));
+            std::min(least[i + kPixel], std::min(leastBeside[i], leastBeside[i + 2 * kPixel]));
         const uint16_t highest =
-            std::max(most[i], std::max(mostBeside[i - kPixel], mostBeside[i + kPixel]));
-        out[i] = std::max(lowest, std::min(highest, own[i]));
+            std::max(most[i + kPixel], std::max(mostBeside[i], mostBeside[i + 2 * kPixel]));
+        out[i] = std::max(lowest, std::min(highest, out[i]));
     }
 }
 
-void RawOutput::FinishRow(int64_t row, std::span<std::array<uint16_t, 3>> out) const {
-    std::vector<uint16_t> limited(out.size() * RawImageBuffer::kChannels);
-    LimitRow(row, limited);
-    for (size_t x = 0; x < out.size(); ++x) {
-        const uint16_t* color = &limited[x * RawImageBuffer::kChannels];
-        const int brightness =
-            static_cast<int>(0.299 * color[0] + 0.114 * color[2] + 0.587 * color[1]);
-        for (size_t k = 0; k < 3; ++k) {
-            const int level =
-                static_cast<int>(m_saturation * static_cast<float>(color[k] - brightness) +
-                                 static_cast<float>(brightness));
-            const uint64_t scaled = uint64_t{static_cast<uint32_t>(level)} * m_factors[k] >> m_bits;
-            out[x][k] = static_cast<uint16_t>(std::min<uint64_t>(scaled, 65535));
+void RawOutput::FinishRow(
+    int64_t row, int64_t left, int64_t right,
+    const std::function<void(int64_t column, std::span<const Pixel> part)>& take) const {
+    std::array<uint16_t, kPart * kPixel> limited;
+    std::array<Pixel, kPart> part;
+    for (int64_t column = left; column < right; column += kPart) {
+        const auto count = static_cast<size_t>(std::min(kPart, right - column));
+        LimitPart(row, column, std::span(limited).first(count * kPixel));
+        for (size_t x = 0; x < count; ++x) {
+            const uint16_t* color = &limited[x * kPixel];
+            const int brightness =
+                static_cast<int>(0.299 * color[0] + 0.114 * color[2] + 0.587 * color[1]);
+            for (size_t k = 0; k < 3; ++k) {
+                const int level =
+                    static_cast<int>(m_saturation * static_cast<float>(color[k] - brightness) +
+                                     static_cast<float>(brightness));
+                const uint64_t scaled =
+                    uint64_t{static_cast<uint32_t>(level)} * m_factors[k] >> m_bits;
+                part[x][k] = static_cast<uint16_t>(std::min<uint64_t>(scaled, 65535));
+            }
         }
+        take(column, std::span(part).first(count));
     }
 }
 

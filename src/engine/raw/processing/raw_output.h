@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "engine/raw/processing/raw_picture.h"
@@ -14,12 +15,15 @@ class RawOutput {
     // `limitsToNeighbours`: no pixel may stand out from the eight around it.
     RawOutput(const RawPicture& picture, bool limitsToNeighbours);
 
-    // Red, green and blue of each pixel of a row of the picture, the outermost pixels included.
-    // Rows may be asked for on several threads.
-    void FinishRow(int64_t row, std::span<std::array<uint16_t, 3>> out) const;
+    using Pixel = std::array<uint16_t, 3>;  // red, green, blue
+
+    // Hands on the pixels `left` up to `right` of a row, part by part. Several threads may do so.
+    void FinishRow(
+        int64_t row, int64_t left, int64_t right,
+        const std::function<void(int64_t column, std::span<const Pixel> part)>& take) const;
 
  private:
-    void LimitRow(int64_t row, std::span<uint16_t> out) const;
+    void LimitPart(int64_t row, int64_t column, std::span<uint16_t> out) const;
 
     const RawPicture& m_picture;
     bool m_limitsToNeighbours;
