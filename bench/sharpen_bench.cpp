@@ -107,7 +107,7 @@ void DescreenPage(benchmark::State& state) {
     const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.18, 17, KernelWindow::Hann)),
                                    17);
     Measure<uint8_t>(state, kPageRows,
-                     [&](const auto& in, const auto& out) { filter.Run<uint8_t>(in, out); });
+                     [&](const auto& in, const auto& out) { filter.Apply<uint8_t>(in, 0, out); });
 }
 BENCHMARK(DescreenPage)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
 

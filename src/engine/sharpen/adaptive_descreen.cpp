@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <optional>
 #include <vector>
 
 #include "engine/base/parallel.h"
@@ -186,55 +187,89 @@ void BuildKernels(const Strengths& strengths, KernelBank& bank) {
     }
 }
 
+// By how much the kernel changes from pixel to pixel where a line enters a picture or text.
+struct RampSteps {
+    std::optional<int32_t> intoPicture;
+    std::optional<int32_t> intoText;
+};
+
 // Chooses the kernel for each pixel of a line by the texture there. Between text and picture the
 // choice changes in steps over 20 pixels. A ramp that begins near the end of a line takes the step
-// of the one before it, so lines must come in order.
-class KernelChoice {
- public:
-    // `highest` is the weakest kernel for pictures. `texture` has `stride` bytes from pixel to
-    // pixel.
-    template <class IsProtected>
-    void ChooseLine(const uint8_t* texture, ptrdiff_t stride, int32_t length, int highest,
-                    const IsProtected& isProtected, uint8_t* choice) {
-        constexpr int32_t kRamp = 20;
-        int32_t pictureRamp = kRamp;
-        int32_t textRamp = kRamp;
-        int32_t kernel = 0;
-        for (int32_t i = 0; i < length; ++i) {
-            const int32_t here = texture[i * stride];
-            const bool canLookAhead = i + kRamp < length;
-            const auto ahead = [&] { return int32_t{texture[(i + kRamp) * stride]}; };
-            if (!isProtected(i)) {
-                textRamp = 0;
-                if (pictureRamp >= kRamp) {
-                    kernel = here;
-                } else {
-                    if (pictureRamp == 0 && canLookAhead)
-                        m_pictureStep = (kernel - ahead()) / kRamp;
-                    kernel = std::max(kernel - m_pictureStep, 1);
-                }
-                ++pictureRamp;
-                kernel = std::min(kernel, highest);
+// of the one before it, in `steps`, which may belong to an earlier line: false when it isn't there.
+// `highest` is the weakest kernel for pictures.
+template <class IsProtected>
+bool ChooseLine(const uint8_t* texture, int32_t length, int highest, const IsProtected& isProtected,
+                RampSteps& steps, uint8_t* choice) {
+    constexpr int32_t kRamp = 20;
+    int32_t pictureRamp = kRamp;
+    int32_t textRamp = kRamp;
+    int32_t kernel = 0;
+    bool isComplete = true;
+    const auto take = [&](const std::optional<int32_t>& step) {
+        isComplete = isComplete && step;
+        return step.value_or(0);
+    };
+    for (int32_t i = 0; i < length; ++i) {
+        const int32_t here = texture[i];
+        const bool canLookAhead = i + kRamp < length;
+        if (!isProtected(i)) {
+            textRamp = 0;
+            if (pictureRamp >= kRamp) {
+                kernel = here;
             } else {
-                pictureRamp = 0;
-                if (textRamp >= kRamp) {
-                    kernel = here + kFirstTextKernel;
-                } else {
-                    if (textRamp == 0 && canLookAhead)
-                        m_textStep = (ahead() - kernel + kFirstTextKernel) / kRamp;
-                    kernel += m_textStep;
-                }
-                ++textRamp;
+                if (pictureRamp == 0 && canLookAhead)
+                    steps.intoPicture = (kernel - texture[i + kRamp]) / kRamp;
+                kernel = std::max(kernel - take(steps.intoPicture), 1);
             }
-            kernel = std::clamp(kernel, 0, kKernels - 1);
-            choice[i] = static_cast<uint8_t>(kernel);
+            ++pictureRamp;
+            kernel = std::min(kernel, highest);
+        } else {
+            pictureRamp = 0;
+            if (textRamp >= kRamp) {
+                kernel = here + kFirstTextKernel;
+            } else {
+                if (textRamp == 0 && canLookAhead)
+                    steps.intoText = (texture[i + kRamp] - kernel + kFirstTextKernel) / kRamp;
+                kernel += take(steps.intoText);
+            }
+            ++textRamp;
         }
+        kernel = std::clamp(kernel, 0, kKernels - 1);
+        choice[i] = static_cast<uint8_t>(kernel);
     }
+    return isComplete;
+}
 
- private:
-    int32_t m_pictureStep = 0;
-    int32_t m_textStep = 0;
-};
+// Chooses the kernels for lines that lie one behind the other in `texture` and `choice`. `steps`
+// goes on from call to call. No line changes the steps by those of an earlier one, so all are
+// chosen at once, and the few that lacked a step again in order.
+template <class IsProtected>
+void ChooseLines(const uint8_t* texture, int32_t count, int32_t length, int highest,
+                 const IsProtected& isProtected, RampSteps& steps, uint8_t* choice) {
+    const auto choose = [&](int32_t line, RampSteps& own) {
+        const ptrdiff_t start = ptrdiff_t{line} * length;
+        return ChooseLine(
+            texture + start, length, highest, [&](int32_t i) { return isProtected(line, i); }, own,
+            choice + start);
+    };
+    struct Line {
+        RampSteps steps;
+        bool isComplete = false;
+    };
+    std::vector<Line> lines(static_cast<size_t>(count));
+    ParallelRows(count, [&](int64_t first, int64_t last) {
+        for (auto i = static_cast<int32_t>(first); i < last; ++i) {
+            Line& line = lines[static_cast<size_t>(i)];
+            line.isComplete = choose(i, line.steps);
+        }
+    });
+    for (int32_t i = 0; i < count; ++i) {
+        const Line& line = lines[static_cast<size_t>(i)];
+        if (!line.isComplete) choose(i, steps);
+        if (line.steps.intoPicture) steps.intoPicture = line.steps.intoPicture;
+        if (line.steps.intoText) steps.intoText = line.steps.intoText;
+    }
+}
 
 // Filters a line of samples that begins `kRadius` pixels before the first result.
 QM_WIDE_VECTORS void FilterLine(const float* line, int32_t length, const uint8_t* choice,
@@ -284,17 +319,15 @@ bool FilterRows(const Rows<const Sample>& in, const Rows<Sample>& out,
                 const KernelBank& bank) {
     constexpr int32_t kRowsPerStep = 256;
     const int32_t width = in.width;
-    KernelChoice kernels;
+    RampSteps steps;
     std::vector<uint8_t> choice(size_t{kRowsPerStep} * static_cast<size_t>(width));
     for (int32_t start = 0; start < in.count; start += kRowsPerStep) {
         if (StepProgress(in.count + int64_t{3} * start / 2, int64_t{4} * in.count)) return false;
         const int32_t rows = std::min(kRowsPerStep, in.count - start);
-        for (int32_t y = 0; y < rows; ++y) {
-            kernels.ChooseLine(
-                texture.data() + size_t{1} * (start + y) * width, 1, width, kKernels - 1,
-                [&](int32_t x) { return text.IsProtected(x, start + y); },
-                choice.data() + size_t{1} * y * width);
-        }
+        ChooseLines(
+            texture.data() + size_t{1} * start * width, rows, width, kKernels - 1,
+            [&](int32_t y, int32_t x) { return text.IsProtected(x, start + y); }, steps,
+            choice.data());
         ParallelRows(
             rows,
             [&](int64_t first, int64_t last) {
@@ -322,18 +355,27 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
     constexpr int32_t kColumnsPerStep = 256;
     constexpr int32_t kTogether = 16;  // columns that lie side by side in memory
     const int32_t height = in.count;
-    KernelChoice kernels;
+    RampSteps steps;
     std::vector<uint8_t> choice(size_t{kColumnsPerStep} * static_cast<size_t>(height));
+    std::vector<uint8_t> turned(choice.size());  // the texture of each column in one piece
     for (int32_t start = 0; start < in.width; start += kColumnsPerStep) {
         if (StepProgress(int64_t{5} * in.width + int64_t{3} * start, int64_t{8} * in.width))
             return false;
         const int32_t columns = std::min(kColumnsPerStep, in.width - start);
-        for (int32_t x = 0; x < columns; ++x) {
-            kernels.ChooseLine(
-                texture.data() + start + x, in.width, height, kFirstTextKernel - 1,
-                [&](int32_t y) { return text.IsProtected(start + x, y); },
-                choice.data() + size_t{1} * x * height);
-        }
+        ParallelRows(
+            height,
+            [&](int64_t first, int64_t last) {
+                for (int64_t x = 0; x < columns; ++x) {
+                    const uint8_t* const from = texture.data() + start + x;
+                    for (int64_t y = first; y < last; ++y)
+                        turned[static_cast<size_t>(x * height + y)] = from[y * in.width];
+                }
+            },
+            64);
+        ChooseLines(
+            turned.data(), columns, height, kFirstTextKernel - 1,
+            [&](int32_t x, int32_t y) { return text.IsProtected(start + x, y); }, steps,
+            choice.data());
         ParallelRows((columns + kTogether - 1) / kTogether, [&](int64_t first, int64_t last) {
             std::vector<Line> lines(kTogether, Line(height));
             for (auto group = static_cast<int32_t>(first); group < last; ++group) {

@@ -21,6 +21,7 @@
 namespace qm {
 namespace {
 
+constexpr int kDescreeningText = 12;
 constexpr int kInterpolatingText = 43217;
 
 // The resolutions that the detector knows the rulings of prints for.
@@ -88,30 +89,73 @@ void ResampleBySpline(const Rows<const Sample>& in, const Rows<Sample>& out) {
         4);
 }
 
-// Takes single pixels where the image has at most half the size, means of up to four elsewhere.
+// The rows or columns of the smoothed scan that those of the image are made of: single ones where
+// the image has at most half the size or all of it, means of two elsewhere.
+class SourcePairs {
+ public:
+    SourcePairs(int32_t from, int32_t to, bool isMean) : m_from(from), m_to(to), m_isMean(isMean) {}
+
+    std::pair<int32_t, int32_t> At(int32_t place) const {
+        const auto first = static_cast<int32_t>(int64_t{place} * m_from / m_to);
+        return {first, m_isMean && first + 1 < m_from ? first + 1 : first};
+    }
+
+ private:
+    int32_t m_from;
+    int32_t m_to;
+    bool m_isMean;
+};
+
+// Smooths the scan and makes the image of it, band by band. Only rows that the image needs are
+// smoothed, and only a band of them is held. False when the person stopped it.
 template <class Sample>
-void ReduceSmoothed(const Rows<const Sample>& in, const Rows<Sample>& out) {
-    const bool isMean = out.width > in.width / 2 || out.count > in.count / 2;
-    ParallelRows(
-        out.count,
-        [&](int64_t first, int64_t last) {
-            for (auto y = static_cast<int32_t>(first); y < last; ++y) {
-                const auto row = static_cast<int32_t>(int64_t{y} * in.count / out.count);
-                const bool hasNext = isMean && row + 1 < in.count;
-                for (int plane = 0; plane < in.planes; ++plane) {
-                    const Sample* const upper = in.Row(row, plane);
-                    const Sample* const lower = in.Row(hasNext ? row + 1 : row, plane);
-                    Sample* const to = out.Row(y, plane);
-                    for (int32_t x = 0; x < out.width; ++x) {
-                        const auto left = static_cast<int32_t>(int64_t{x} * in.width / out.width);
-                        const int32_t right = isMean && left + 1 < in.width ? left + 1 : left;
-                        to[x] = static_cast<Sample>(
-                            (upper[left] + upper[right] + lower[left] + lower[right]) / 4);
+bool SmoothAndReduce(const Rows<const Sample>& scan, const OldDescreenFilter& filter,
+                     const Rows<Sample>& image) {
+    constexpr int32_t kRowsPerStep = 512;
+    const bool isMean = (image.width > scan.width / 2 || image.count > scan.count / 2) &&
+                        (image.width != scan.width || image.count != scan.count);
+    const SourcePairs columns(scan.width, image.width, isMean);
+    const SourcePairs rows(scan.count, image.count, isMean);
+    const ProgressScope progress(kDescreeningText);
+    std::vector<int32_t> needed;
+    std::vector<Sample> memory;
+    for (int32_t top = 0; top < image.count; top += kRowsPerStep) {
+        const int32_t count = std::min(kRowsPerStep, image.count - top);
+        needed.clear();
+        for (int32_t y = top; y < top + count; ++y) {
+            const auto [upper, lower] = rows.At(y);
+            if (needed.empty() || upper > needed.back()) needed.push_back(upper);
+            if (lower > needed.back()) needed.push_back(lower);
+        }
+        memory.resize(needed.size() * static_cast<size_t>(scan.width) *
+                      static_cast<size_t>(scan.planes));
+        const auto smoothed =
+            PlanarRows(memory.data(), scan.width, static_cast<int32_t>(needed.size()), scan.planes);
+        filter.Apply<Sample>(scan, needed, smoothed);
+        const auto placeOf = [&](int32_t row) {
+            return static_cast<int32_t>(std::ranges::lower_bound(needed, row) - needed.begin());
+        };
+        ParallelRows(
+            count,
+            [&](int64_t first, int64_t last) {
+                for (auto y = top + static_cast<int32_t>(first); y < top + last; ++y) {
+                    const auto [upperRow, lowerRow] = rows.At(y);
+                    for (int plane = 0; plane < scan.planes; ++plane) {
+                        const Sample* const upper = smoothed.Row(placeOf(upperRow), plane);
+                        const Sample* const lower = smoothed.Row(placeOf(lowerRow), plane);
+                        Sample* const to = image.Row(y, plane);
+                        for (int32_t x = 0; x < image.width; ++x) {
+                            const auto [left, right] = columns.At(x);
+                            to[x] = static_cast<Sample>(
+                                (upper[left] + upper[right] + lower[left] + lower[right]) / 4);
+                        }
                     }
                 }
-            }
-        },
-        16);
+            },
+            16);
+        if (StepProgress(top + count, image.count)) return false;
+    }
+    return true;
 }
 
 template <class Sample>
@@ -120,9 +164,9 @@ DescreenedImage Remove(SpooledRows scan, SIZE size, const DescreenSettings& sett
     const auto makeRoom = [&](int32_t width, int32_t height) {
         return SpooledRows::Create(width, height, scan.Planes(), sizeof(Sample), folder);
     };
-    std::optional<SpooledRows> scratch = makeRoom(scan.Width(), scan.Count());
-    if (!scratch) return {{}, kOutOfMemoryError};
     if (settings.retainsEdges) {
+        std::optional<SpooledRows> scratch = makeRoom(scan.Width(), scan.Count());
+        if (!scratch) return {{}, kOutOfMemoryError};
         AdaptiveDescreenSettings filter{.frequency = settings.frequency,
                                         .protectsText = settings.retainsText,
                                         .sensitivity = settings.sensitivity,
@@ -131,24 +175,18 @@ DescreenedImage Remove(SpooledRows scan, SIZE size, const DescreenSettings& sett
         if (scan.Count() > 2 * size.cy || scan.Width() > 2 * size.cx) filter.frequency /= 1.2;
         if (!DescreenAdaptively(scan.All<Sample>(), scratch->All<Sample>(), filter))
             return {{}, kImageCancelled};
-    } else {
-        const std::vector<double> kernel =
-            MakeWindowedKernel(settings.frequency, settings.window, KernelWindow::Hann);
-        const OldDescreenFilter filter(BuildKernel2D(kernel), static_cast<int>(kernel.size()));
-        if (!filter.Run<Sample>(scan.All<Sample>(), scratch->All<Sample>()))
-            return {{}, kImageCancelled};
-        std::swap(scan, *scratch);
-        if (size.cx == scan.Width() && size.cy == scan.Count())
-            return {std::move(scan), kNoImageError};
     }
-    scratch.reset();
     std::optional<SpooledRows> image = makeRoom(size.cx, size.cy);
     if (!image) return {{}, kOutOfMemoryError};
     if (settings.retainsEdges) {
         SetProgressMessage(kInterpolatingText);
         ResampleBySpline<Sample>(scan.All<Sample>(), image->All<Sample>());
     } else {
-        ReduceSmoothed<Sample>(scan.All<Sample>(), image->All<Sample>());
+        const std::vector<double> kernel =
+            MakeWindowedKernel(settings.frequency, settings.window, KernelWindow::Hann);
+        const OldDescreenFilter filter(BuildKernel2D(kernel), static_cast<int>(kernel.size()));
+        if (!SmoothAndReduce<Sample>(scan.All<Sample>(), filter, image->All<Sample>()))
+            return {{}, kImageCancelled};
     }
     return {std::move(image), kNoImageError};
 }

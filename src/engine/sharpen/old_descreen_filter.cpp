@@ -2,16 +2,15 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
+#include <numeric>
 
 #include "engine/base/parallel.h"
 #include "engine/base/vector_code.h"
-#include "engine/image/progress.h"
 
 namespace qm {
 namespace {
 
-constexpr int kDescreeningText = 12;
-constexpr int32_t kRowsPerStep = 64;
 constexpr int kBlock = 64;  // pixels that are summed up side by side
 
 using Eight = float __attribute__((vector_size(32)));
@@ -36,6 +35,67 @@ QM_WIDE_VECTORS void ConvolveRow(const float* const* rows, const float* kernel, 
     }
 }
 
+size_t RoundUpToBlocks(int32_t width) {
+    return (static_cast<size_t>(width) + kBlock - 1) / kBlock * kBlock;
+}
+
+// The rows of one plane that a result is made of, as numbers. Rows that the next result needs, too,
+// stay where they are.
+template <class Sample>
+class LoadedRows {
+ public:
+    LoadedRows(const Rows<const Sample>& in, int radius)
+        : m_in(in),
+          m_radius(radius),
+          m_step(RoundUpToBlocks(in.width) + 2 * static_cast<size_t>(radius)),
+          m_memory(m_step * static_cast<size_t>(2 * radius + 1)),
+          m_rows(static_cast<size_t>(2 * radius + 1)) {}
+
+    void SetPlane(int plane) {
+        m_plane = plane;
+        m_next = -m_radius;
+    }
+
+    // The rows from `m_radius` above `row` to as many below it. Rows must be asked for in order.
+    const float* const* Around(int32_t row) {
+        const int32_t top = row - m_radius;
+        for (m_next = std::max(m_next, top); m_next <= row + m_radius; ++m_next)
+            Load(m_next, Place(m_next));
+        for (size_t i = 0; i < m_rows.size(); ++i) m_rows[i] = Place(top + static_cast<int32_t>(i));
+        return m_rows.data();
+    }
+
+ private:
+    // Each row has its place in turn; `row` is at least -`m_radius`.
+    float* Place(int32_t row) {
+        return m_memory.data() + m_step * (static_cast<size_t>(row + m_radius) % m_rows.size());
+    }
+    void Load(int32_t row, float* to) const {
+        const Sample* const from = m_in.Row(std::clamp(row, 0, m_in.count - 1), m_plane);
+        const int32_t width = m_in.width;
+        std::fill_n(to, m_radius, from[0]);
+        to += m_radius;
+        for (int32_t x = 0; x < width; ++x) to[x] = from[x * m_in.pixelStep];
+        std::fill_n(to + width, m_radius, from[(width - 1) * m_in.pixelStep]);
+    }
+
+    const Rows<const Sample> m_in;
+    const int32_t m_radius;
+    const size_t m_step;
+    std::vector<float> m_memory;
+    std::vector<const float*> m_rows;
+    int m_plane = 0;
+    int32_t m_next = 0;  // the first row that hasn't been loaded yet
+};
+
+template <class Sample>
+void StoreRow(const float* sums, const Rows<Sample>& out, int32_t row, int plane) {
+    constexpr float kMost = std::numeric_limits<Sample>::max();
+    Sample* const to = out.Row(row, plane);
+    for (int32_t x = 0; x < out.width; ++x)
+        to[x * out.pixelStep] = static_cast<Sample>(std::clamp(sums[x], 0.0F, kMost));
+}
+
 }  // namespace
 
 OldDescreenFilter::OldDescreenFilter(std::span<const double> kernel, int size)
@@ -49,62 +109,39 @@ OldDescreenFilter::OldDescreenFilter(std::span<const double> kernel, int size)
 template <class Sample>
 void OldDescreenFilter::Apply(const Rows<const Sample>& in, int32_t firstRow,
                               const Rows<Sample>& out) const {
+    std::vector<int32_t> rows(static_cast<size_t>(out.count));
+    std::iota(rows.begin(), rows.end(), firstRow);
+    Apply(in, rows, out);
+}
+
+template <class Sample>
+void OldDescreenFilter::Apply(const Rows<const Sample>& in, std::span<const int32_t> rows,
+                              const Rows<Sample>& out) const {
     const int side = 2 * m_radius + 1;
-    const int32_t width = in.width;
-    const int32_t blocks = (width + kBlock - 1) / kBlock * kBlock;
     ParallelRows(
         out.count,
         [&](int64_t first, int64_t last) {
-            const size_t step = size_t(blocks) + 2 * m_radius;
-            std::vector<float> memory(step * side);
-            std::vector<float> sums(blocks);
-            std::vector<float*> rows(side);
+            LoadedRows<Sample> window(in, m_radius);
+            std::vector<float> sums(RoundUpToBlocks(in.width));
             for (int plane = 0; plane < in.planes; ++plane) {
-                const auto load = [&](int32_t row, float* to) {
-                    row = std::clamp(row, 0, in.count - 1);
-                    for (int32_t x = -m_radius; x < width + m_radius; ++x) {
-                        to[x + m_radius] = in.At(std::clamp(x, 0, width - 1), row, plane);
-                    }
-                };
-                const int32_t start = firstRow + int32_t(first);
-                for (int k = 0; k < side; ++k) {
-                    rows[k] = memory.data() + k * step;
-                    load(start - m_radius + k, rows[k]);
-                }
-                for (int32_t y = int32_t(first); y < last; ++y) {
-                    if (y > first) {
-                        std::rotate(rows.begin(), rows.begin() + 1, rows.end());
-                        load(firstRow + y + m_radius, rows.back());
-                    }
-                    ConvolveRow(rows.data(), m_kernel.data(), side, width, sums.data());
-                    for (int32_t x = 0; x < width; ++x) {
-                        out.At(x, y, plane) = Sample(std::clamp(sums[x], 0.0F, float(Sample(-1))));
-                    }
+                window.SetPlane(plane);
+                for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+                    ConvolveRow(window.Around(rows[static_cast<size_t>(y)]), m_kernel.data(), side,
+                                in.width, sums.data());
+                    StoreRow(sums.data(), out, y, plane);
                 }
             }
         },
         side / 2);
 }
 
-template <class Sample>
-bool OldDescreenFilter::Run(const Rows<const Sample>& in, const Rows<Sample>& out,
-                            const std::atomic<bool>* cancel) const {
-    const ProgressScope progress(kDescreeningText);
-    bool stopped = false;
-    for (int32_t row = 0; row < out.count && !stopped; row += kRowsPerStep) {
-        Apply(in, row, out.Part(row, std::min(kRowsPerStep, out.count - row)));
-        stopped = StepProgress(row, out.count) || (cancel && *cancel);
-    }
-    return !stopped;
-}
-
 template void OldDescreenFilter::Apply(const Rows<const uint8_t>&, int32_t,
                                        const Rows<uint8_t>&) const;
 template void OldDescreenFilter::Apply(const Rows<const uint16_t>&, int32_t,
                                        const Rows<uint16_t>&) const;
-template bool OldDescreenFilter::Run(const Rows<const uint8_t>&, const Rows<uint8_t>&,
-                                     const std::atomic<bool>*) const;
-template bool OldDescreenFilter::Run(const Rows<const uint16_t>&, const Rows<uint16_t>&,
-                                     const std::atomic<bool>*) const;
+template void OldDescreenFilter::Apply(const Rows<const uint8_t>&, std::span<const int32_t>,
+                                       const Rows<uint8_t>&) const;
+template void OldDescreenFilter::Apply(const Rows<const uint16_t>&, std::span<const int32_t>,
+                                       const Rows<uint16_t>&) const;
 
 }  // namespace qm

@@ -1,9 +1,7 @@
 // `OldDescreenFilter` removes the halftone screen of printed originals with a two-dimensional
-// low-pass kernel. The automatic descreening after a scan and the preview of the sharpening dialog
-// run it on whole images.
+// low-pass kernel, in any rows of an image that are asked for.
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -24,11 +22,10 @@ class OldDescreenFilter {
     template <class Sample>
     void Apply(const Rows<const Sample>& in, int32_t firstRow, const Rows<Sample>& out) const;
 
-    // Filters a whole image with a progress level of its own. False when the person stopped it or
-    // `cancel` (may be null) was set; part of `out` is not written then.
+    // The same for single rows, whose numbers rise. `out` has one row for each.
     template <class Sample>
-    bool Run(const Rows<const Sample>& in, const Rows<Sample>& out,
-             const std::atomic<bool>* cancel = nullptr) const;
+    void Apply(const Rows<const Sample>& in, std::span<const int32_t> rows,
+               const Rows<Sample>& out) const;
 
  private:
     int m_radius;

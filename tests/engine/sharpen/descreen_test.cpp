@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "engine/base/parallel.h"
-#include "engine/image/progress.h"
 #include "engine/sharpen/descreen_kernel.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/old_descreen_filter.h"
@@ -80,7 +79,7 @@ TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
     for (size_t i = 0; i < source.size(); ++i) source[i] = i % kWidth < 20 ? 0 : 255;
     std::vector<uint8_t> whole(source.size());
     const auto in = PlanarRows(source.data(), kWidth, kCount, 3);
-    ASSERT_TRUE(filter.Run<uint8_t>(in, PlanarRows(whole.data(), kWidth, kCount, 3)));
+    filter.Apply<uint8_t>(in, 0, PlanarRows(whole.data(), kWidth, kCount, 3));
     for (const int y : {0, 30, kCount - 1}) {
         for (int x = 0; x < kWidth; ++x) {
             double sum = 0;
@@ -95,6 +94,30 @@ TEST(OldDescreenFilter, RepeatsTheBordersAndWorksInAnyBlocks) {
                                        filter.Apply(in, row, out);
                                    }),
               whole);
+}
+
+TEST(OldDescreenFilter, GivesSingleRowsAsInTheWhole) {
+    const OldDescreenFilter filter(BuildKernel2D(MakeWindowedKernel(0.3, 17, KernelWindow::Hann)),
+                                   17);
+    constexpr int32_t kWidth = 50;
+    constexpr int32_t kCount = 70;
+    constexpr size_t kRow = size_t{kWidth} * 3;
+    std::vector<uint8_t> source(kRow * kCount);
+    for (size_t i = 0; i < source.size(); ++i) source[i] = static_cast<uint8_t>(i * i % 251);
+    std::vector<uint8_t> whole(source.size());
+    const auto in = PlanarRows(source.data(), kWidth, kCount, 3);
+    filter.Apply<uint8_t>(in, 0, PlanarRows(whole.data(), kWidth, kCount, 3));
+
+    const std::vector<int32_t> rows{0, 1, 3, 5, 30, 47, 48, kCount - 1};  // near and far
+    std::vector<uint8_t> single(rows.size() * kRow);
+    const auto out = PlanarRows(single.data(), kWidth, static_cast<int32_t>(rows.size()), 3);
+    const ThreadLimit one(1);
+    filter.Apply<uint8_t>(in, rows, out);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        EXPECT_TRUE(std::equal(single.begin() + i * kRow, single.begin() + (i + 1) * kRow,
+                               whole.begin() + rows[i] * kRow))
+            << rows[i];
+    }
 }
 
 // White paper stays white, and smooth tones keep all their levels.
@@ -124,15 +147,6 @@ TEST(OldDescreenFilter, GivesTheSameBytesForAllBlocksThreadsAndWidths) {
     test::ExpectSameBytesForBlocksAndThreads<uint16_t>(filter.ContextRows(), apply);
     test::ExpectLongRowsLikeShortOnes<uint8_t>(filter.ContextRows(), apply);
     test::ExpectLongRowsLikeShortOnes<uint16_t>(filter.ContextRows(), apply);
-}
-
-TEST(OldDescreenFilter, SaysWhenItWasStopped) {
-    const OldDescreenFilter filter(std::vector<double>{1}, 1);
-    std::vector<uint8_t> pixels(100);
-    std::vector<uint8_t> result(100);
-    const std::atomic<bool> cancel = true;
-    EXPECT_FALSE(filter.Run<uint8_t>(PlanarRows(pixels.data(), 10, 10, 1),
-                                     PlanarRows(result.data(), 10, 10, 1), &cancel));
 }
 
 TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {

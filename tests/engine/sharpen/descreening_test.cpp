@@ -9,8 +9,10 @@
 #include "engine/base/parallel.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/image_error.h"
+#include "engine/image/progress.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "support/canceller.h"
 #include "support/printed_page.h"
 #include "support/temp_folder.h"
 
@@ -183,6 +185,19 @@ TEST(RemoveScreen, GivesTheSameBytesForAllThreadsAndPlacesOfItsRows) {
         const auto expected = run(SpooledRows::kMemoryBudget);
         const ThreadLimit one(1);
         EXPECT_EQ(run(0), expected);
+    }
+}
+
+TEST(RemoveScreen, SaysWhenItWasStopped) {
+    const test::TestPicture print = test::PrintTint(300, 250, 1, 8, {133});
+    for (const SharpenMode mode :
+         {SharpenMode::AutoDescreen, SharpenMode::AutoDescreenRetainText}) {
+        const test::Canceller canceller(1);
+        const ProgressScope progress(0);
+        const auto [rows, error] =
+            RemoveScreen(Spool(print), {150, 125}, Settings(PrintFrame(mode, 133)), "");
+        EXPECT_FALSE(rows);
+        EXPECT_EQ(error, kImageCancelled);
     }
 }
 
