@@ -24,6 +24,8 @@ class LargeBlock {
 
     // Null when there wasn't enough memory.
     void* Data() const { return m_data; }
+    // Leaves the memory to the caller, who gives it back with `munmap`.
+    void* Release() { return std::exchange(m_data, nullptr); }
 
  private:
     void* m_data = nullptr;

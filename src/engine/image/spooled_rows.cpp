@@ -7,6 +7,8 @@
 
 #include <atomic>
 
+#include "engine/image/large_block.h"
+
 namespace qm {
 namespace {
 
@@ -15,9 +17,7 @@ std::atomic<int64_t> gBytesInMemory = 0;
 
 void* MapMemory(int64_t bytes, int64_t budget) {
     if (gBytesInMemory.fetch_add(bytes) + bytes <= budget) {
-        void* data =
-            mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-        if (data != MAP_FAILED) return data;
+        if (void* data = LargeBlock(static_cast<size_t>(bytes)).Release()) return data;
     }
     gBytesInMemory -= bytes;
     return nullptr;
