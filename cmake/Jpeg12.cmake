@@ -1,6 +1,18 @@
-# The JPEG library a second time, for samples of 12 bits. It is built once, when CMake first runs, and
-# kept in build/jpeg12 for all presets. Where Debian's sources can't be reached everything else still
-# builds, and 12-bit JPEG answers that it isn't available.
+# JPEG samples of 12 bits. libjpeg-turbo has them itself from version 3 on. Earlier ones are built a
+# second time, once, when CMake first runs, and kept in build/jpeg12 for all presets. Where Debian's
+# sources can't be reached everything else still builds, and 12-bit JPEG answers that it isn't
+# available.
+include(CheckCXXSymbolExists)
+set(CMAKE_REQUIRED_LIBRARIES JPEG::JPEG)
+check_cxx_symbol_exists(jpeg12_read_scanlines "cstdio;jpeglib.h" QM_JPEG_HAS_12_BITS)
+unset(CMAKE_REQUIRED_LIBRARIES)
+if(QM_JPEG_HAS_12_BITS)
+    function(qm_use_jpeg12 sourceFile)
+        set_source_files_properties(${sourceFile} TARGET_DIRECTORY engine PROPERTIES
+            COMPILE_DEFINITIONS "QM_HAS_JPEG12;QM_JPEG12_IN_LIBRARY")
+    endfunction()
+    return()
+endif()
 option(QM_JPEG12 "Build the 12-bit copy of the JPEG library" ON)
 
 set(jpeg12Folder ${CMAKE_SOURCE_DIR}/build/jpeg12)

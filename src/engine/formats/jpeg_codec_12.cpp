@@ -1,9 +1,12 @@
-// The 12-bit copy of the library has the same names with another ending (cmake/Jpeg12.cmake).
+// Where the library needs a copy of its own for 12 bits, that has the same names with another
+// ending (cmake/Jpeg12.cmake).
 #include "engine/formats/jpeg_codec.h"
 
 #ifdef QM_HAS_JPEG12
 
+#ifndef QM_JPEG12_IN_LIBRARY
 #include <jpeg12_names.h>
+#endif
 
 #include "engine/formats/jpeg_codec_impl.h"
 

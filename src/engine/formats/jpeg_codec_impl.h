@@ -13,9 +13,20 @@
 namespace qm {
 namespace {
 
-constexpr bool kIs12Bit = BITS_IN_JSAMPLE == 12;
+#ifdef QM_JPEG12_IN_LIBRARY  // one library for both, with functions of their own for 12 bits
+constexpr int kBits = 12;
+using LibrarySample = J12SAMPLE;
+constexpr auto ReadScanlines = jpeg12_read_scanlines;
+constexpr auto WriteScanlines = jpeg12_write_scanlines;
+#else
+constexpr int kBits = BITS_IN_JSAMPLE;
+using LibrarySample = JSAMPLE;
+constexpr auto ReadScanlines = jpeg_read_scanlines;
+constexpr auto WriteScanlines = jpeg_write_scanlines;
+#endif
+constexpr bool kIs12Bit = kBits == 12;
 using Sample = std::conditional_t<kIs12Bit, uint16_t, uint8_t>;
-static_assert(sizeof(Sample) == sizeof(JSAMPLE));
+static_assert(sizeof(Sample) == sizeof(LibrarySample));
 
 // Pictures have about 10 scans; thousands in a small file would keep the library busy for hours.
 constexpr int kMaxScans = 100;
@@ -39,6 +50,8 @@ class Decoder : public JpegDecoder<Sample> {
             m_info.src = &m_source;
             m_info.progress = &m_progress;
             jpeg_read_header(&m_info, TRUE);
+            if (m_info.data_precision != kBits)
+                ERREXIT1(&m_info, JERR_BAD_PRECISION, m_info.data_precision);
             m_info.dct_method = JDCT_FLOAT;
             if (options.alwaysRgb && m_info.out_color_space == JCS_GRAYSCALE)
                 m_info.out_color_space = JCS_RGB;
@@ -60,8 +73,8 @@ class Decoder : public JpegDecoder<Sample> {
         if (m_nextRow >= m_height || row.size() < size) return kReadBadData;
         const bool isRead = m_errors.Run([&] {
             if (m_nextRow == 0) jpeg_start_decompress(&m_info);
-            auto* samples = reinterpret_cast<JSAMPLE*>(row.data());
-            jpeg_read_scanlines(&m_info, &samples, 1);
+            auto* samples = reinterpret_cast<LibrarySample*>(row.data());
+            ReadScanlines(&m_info, &samples, 1);
         });
         if (!isRead) return m_result = m_errors.Result();
         ++m_nextRow;
@@ -110,6 +123,7 @@ class Encoder : public JpegEncoder<Sample> {
         m_rowSize = static_cast<size_t>(options.width) * static_cast<size_t>(options.components);
         return Run([&] {
             jpeg_create_compress(&m_info);
+            m_info.data_precision = kBits;
             m_info.dest = &m_destination;
             m_info.image_width = static_cast<JDIMENSION>(options.width);
             m_info.image_height = static_cast<JDIMENSION>(options.height);
@@ -147,8 +161,8 @@ class Encoder : public JpegEncoder<Sample> {
         }
         return Run([&] {
             // The library doesn't change its input, it only lacks the const.
-            auto* scanline = reinterpret_cast<JSAMPLE*>(const_cast<Sample*>(samples));
-            jpeg_write_scanlines(&m_info, &scanline, 1);
+            auto* scanline = reinterpret_cast<LibrarySample*>(const_cast<Sample*>(samples));
+            WriteScanlines(&m_info, &scanline, 1);
         });
     }
 
