@@ -6,9 +6,11 @@
 #include <array>
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "support/temp_folder.h"
@@ -26,6 +28,17 @@ inline std::string RunProgram(const std::string& command) {
     return answer;
 }
 inline bool HasPdfPrograms() { return !RunProgram("which pdftoppm pdfimages").empty(); }
+
+// The words of all pages. Where a font has one letter for "fi" or "fl", it may stand there: they
+// come as two here.
+inline std::string ReadPdfText(const std::string& path) {
+    std::string text = RunProgram("pdftotext -layout " + path + " -");
+    for (const auto& [joined, letters] : {std::pair{"\uFB01", "fi"}, {"\uFB02", "fl"}}) {
+        for (size_t at; (at = text.find(joined)) != text.npos;)
+            text.replace(at, std::strlen(joined), letters);
+    }
+    return text;
+}
 
 struct PageImage {
     int width = 0;

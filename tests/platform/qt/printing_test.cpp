@@ -124,7 +124,7 @@ TEST(Printing, PaperShowsWhatWasDrawn) {
         });
     constexpr std::array<int, 4> kExpected = {450, 300, 550, 700};
     for (size_t i = 0; i < red.size(); ++i) EXPECT_NEAR(red[i], kExpected[i], 1) << i;
-    EXPECT_NE(test::RunProgram("pdftotext " + path + " -").find("Żółw"), std::string::npos);
+    EXPECT_NE(test::ReadPdfText(path).find("Żółw"), std::string::npos);
 }
 
 TEST(Printing, TheScreenShowsTheSamePage) {

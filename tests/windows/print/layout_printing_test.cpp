@@ -234,7 +234,7 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     EXPECT_TRUE(PrintLayoutPages(nullptr, layout, prefs, printer));
     EXPECT_EQ(alerts.texts.size(), 1u);
 
-    const std::string text = test::RunProgram("pdftotext -layout " + path + " -");
+    const std::string text = test::ReadPdfText(path);
     EXPECT_NE(text.find("Reference profile: Process.icc"), text.npos) << text;
     EXPECT_NE(text.find("Image: quarters.tif"), text.npos) << text;
 
@@ -313,7 +313,7 @@ TEST_F(LayoutPrinting, ContactSheetsNameEachPictureOnce) {
     const std::string path = m_home.Folder().File("sheet.pdf");
     test::AnswerPrint({.pdf = path, .paper = {210, 297}});
     ASSERT_TRUE(PrintContactSheet(nullptr, pictures, SheetKind::kOverview));
-    const std::string text = test::RunProgram("pdftotext -layout " + path + " -");
+    const std::string text = test::ReadPdfText(path);
     for (int i = 0; i < 60; ++i) {
         const std::string name = "IMG_" + std::to_string(100 + i) + ".JPG";
         const size_t found = text.find(name);
