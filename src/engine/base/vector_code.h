@@ -5,8 +5,10 @@
 // by number.
 #pragma once
 
-// The choice of the form runs before sanitizers are set up, and would crash in them.
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+// The choice of the form runs before sanitizers are set up, and would crash in them. clang has no
+// such forms of templates.
+#if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
+    !defined(__SANITIZE_THREAD__)
 #define QM_WIDE_VECTORS __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define QM_WIDE_VECTORS

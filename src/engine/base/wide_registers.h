@@ -5,10 +5,11 @@
 #pragma once
 
 #ifdef __x86_64__
-// GCC 12 warns of its own intrinsics.
 #pragma GCC diagnostic push
+#ifndef __clang__  // GCC 12 warns of its own intrinsics.
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#endif
 #include <immintrin.h>
 #pragma GCC diagnostic pop
 

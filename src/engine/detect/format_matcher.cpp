@@ -285,8 +285,8 @@ std::vector<FilmFrameQuad> MatchFramesByFormat(const Rows<const uint8_t>& grey,
         const auto toPixels = [&](int32_t side) {
             return RoundToPixel(side * match.dpi / kMillimetresPerInch);
         };
-        const FilmFrameSize& size =
-            sizes.emplace_back(toPixels(format.width), toPixels(format.height));
+        const FilmFrameSize size{toPixels(format.width), toPixels(format.height)};
+        sizes.push_back(size);
         widest = std::max(widest, size.width);
         highest = std::max(highest, size.height);
         for (const double side : {size.width, size.height})

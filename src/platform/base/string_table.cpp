@@ -63,12 +63,13 @@ void ReadLines(std::string_view language,
 
 const Texts& TextsOf(Table& table, const std::string& language) {
     const auto [place, isNew] = table.byLanguage.try_emplace(language);
+    Texts& texts = place->second;
     if (isNew) {
         ReadLines(language, [&](std::string key, std::string_view text) {
-            place->second.try_emplace(std::move(key), Unescape(text));
+            texts.try_emplace(std::move(key), Unescape(text));
         });
     }
-    return place->second;
+    return texts;
 }
 
 std::string Find(const std::string& key, std::string_view fallback) {

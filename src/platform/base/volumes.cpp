@@ -47,8 +47,8 @@ std::vector<std::string> ListRemovableVolumes() {
         }
     }
     std::ranges::sort(volumes);
-    const auto repeated = std::ranges::unique(volumes);  // one mounted over another
-    volumes.erase(repeated.begin(), repeated.end());
+    // One may be mounted over another.
+    volumes.erase(std::unique(volumes.begin(), volumes.end()), volumes.end());
     return volumes;
 }
 

@@ -89,8 +89,8 @@ class OffsetFinder {
         // Of equal ones the last stands for all.
         std::ranges::reverse(places);
         std::ranges::stable_sort(places, std::greater<>(), &Place::score);
-        const auto rest = std::ranges::unique(places, {}, &Place::score);
-        places.erase(rest.begin(), rest.end());
+        const auto isEqual = [](const Place& a, const Place& b) { return a.score == b.score; };
+        places.erase(std::unique(places.begin(), places.end(), isEqual), places.end());
         places.resize(std::min(places.size(), kWindowsCompared));
         return places;
     }
