@@ -286,7 +286,7 @@ std::optional<DeviceModel> FitCameraModel(const TargetMeasurement& measurement, 
         for (double& value : sample.color) value = std::pow(std::max(value, 0.0), 1 / gamma);
     }
     model.deltaE = MeasureDeltaE(model, samples);
-    return model;
+    return model.deltaE < kLargestDeltaE ? std::optional(std::move(model)) : std::nullopt;
 }
 
 }  // namespace qm

@@ -16,13 +16,11 @@
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_picture.h"
-#include "engine/raw/develop_engine.h"
 #include "engine/session/frame_presets.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
-#include "engine/source/raw_development.h"
 #include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/final_tone.h"
@@ -97,14 +95,22 @@ void MakeLinear(TargetMeasurement& measurement, double gamma) {
     }
 }
 
-CameraRawSteps MakeRawSteps() {
-    return {.isCameraRaw = gCurrentImage.isCameraRaw && gCurrentImage.isRawCameraKnown,
-            .balance = [](double red, double blue) -> std::optional<Matrix3x3> {
-                RawDevelopEngine engine = gRawDevelopEngine;
-                if (!engine.HasProfile()) return std::nullopt;
-                engine.SetWhiteBalanceFromMultipliers({red, blue});
-                return engine.MakeCameraColor(GetXyzToWorkingMatrix()).matrix;
-            }};
+// How the levels of the greys follow their light: the slope of the one over the other, as
+// logarithms. Nothing when there are too few.
+std::optional<double> FindGamma(const TargetMeasurement& measurement) {
+    double count = 0, levels = 0, lights = 0, squares = 0, products = 0;
+    for (const MeasuredPatch& grey : measurement.greys) {
+        if (!grey.reference || grey.color[1] <= 0 || grey.reference->xyz[1] <= 0) continue;
+        const double level = std::log(grey.color[1]), light = std::log(grey.reference->xyz[1]);
+        ++count;
+        levels += level;
+        lights += light;
+        squares += level * level;
+        products += level * light;
+    }
+    const double spread = count * squares - levels * levels;
+    if (!(spread > 0)) return std::nullopt;
+    return (count * products - levels * lights) / spread;
 }
 
 }  // namespace
@@ -169,10 +175,11 @@ TargetView::~TargetView() {
     });
 }
 
-std::string ReadBarcodeOfTarget(const DoubleQuad& quad) {
+std::string ReadBarcodeOfTarget(const DoubleQuad& quad, bool isCameraTarget) {
     const Rows<const uint8_t> picture = GetDibRows(PreviewBase());
     if (!picture.data) return {};
-    return ReadTargetBarcode(picture, ToPixels(quad, {picture.width, picture.count}));
+    return ReadTargetBarcode(picture, ToPixels(quad, {picture.width, picture.count}),
+                             isCameraTarget);
 }
 
 std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
@@ -188,24 +195,24 @@ std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
         return std::nullopt;
     const bool limitsSlope = gGeneralSettings.specialLimitGammaslope != 0;
     const ImageJob job = MakeImageJob(CurrentFrame(), ImagePurpose::Preview);
+    // Profiles get levels that were brought to it, whatever the file has.
+    const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
     if (!isCameraTarget) {
         if (!IsPlausibleTarget(measurement, limitsSlope)) return std::nullopt;
-        return FitScannerModel(measurement,
-                               GetCurrentGamma(job.settings, DescribeTonePicture(job.source)),
-                               limitsSlope);
+        // Those of 8 bits stay as they are, and may have any.
+        const auto own = gCurrentImage.isDeep ? std::nullopt : FindGamma(measurement);
+        return FitScannerModel(measurement, own ? std::clamp(*own, 1.0, 3.0) : gamma, limitsSlope);
     }
-    const double gamma = GetSourceGamma(job);
-    MakeLinear(measurement, gamma);
-    const CameraTargetResult result = PrepareCameraTarget(
-        measurement, GetWorkingColorants(LoadText(gGeneralSettings.cmsProfileInternal)),
-        MakeRawSteps(), ask);
+    MakeLinear(measurement, GetSourceGamma(job));
+    const CameraTargetResult result = CheckCameraTarget(
+        measurement, GetWorkingColorants(LoadText(gGeneralSettings.cmsProfileInternal)), ask);
     if (result == CameraTargetResult::kNoGreyScale) problem.textId = kNoGreyScale;
     if (result != CameraTargetResult::kDone) return std::nullopt;
     return FitCameraModel(measurement, gamma);
 }
 
 std::string ProposeCalibrationName(bool isKodachrome) {
-    const char* const original = isKodachrome ? "K" : gOriginalKind.transparent ? "T" : "R";
+    const char* const original = !gOriginalKind.transparent ? "R" : isKodachrome ? "K" : "T";
     return std::string("QM_") + original + " (DCS)";
 }
 
@@ -223,16 +230,16 @@ bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path) {
 
 void UseCalibrationProfile(const std::string& path, bool isKodachrome) {
     GeneralSettings& settings = gGeneralSettings;
-    settings.internalKodachrome = isKodachrome;
-    if (isKodachrome) {
-        StoreText(settings.cmsProfileKodachrome, path);
-    } else if (gOriginalKind.transparent) {
-        StoreText(settings.cmsProfileScanT, path);
-        StoreText(settings.cmsLastCalibTransperancy, path);
-    } else {
+    if (!gOriginalKind.transparent) {  // whatever the target is made of
         StoreText(settings.cmsProfileScanR, path);
         StoreText(settings.cmsLastCalibReflective, path);
+    } else if (isKodachrome) {
+        StoreText(settings.cmsProfileKodachrome, path);
+    } else {
+        StoreText(settings.cmsProfileScanT, path);
+        StoreText(settings.cmsLastCalibTransperancy, path);
     }
+    if (gOriginalKind.transparent) settings.internalKodachrome = isKodachrome;
     if (settings.cmsProfileInternal[0] != 0) {
         settings.cmsInputToInternal = kProfileInput;
         SetAssignedInputProfile(ColorProfile(path), ImageProfileKind::kFile);

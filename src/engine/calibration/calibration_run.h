@@ -38,7 +38,7 @@ class TargetView {
 };
 
 // From the preview as it is shown; empty when there is none.
-std::string ReadBarcodeOfTarget(const DoubleQuad& quad);
+std::string ReadBarcodeOfTarget(const DoubleQuad& quad, bool isCameraTarget);
 
 struct CalibrationProblem {
     int textId = 0;  // 0: the patches can't be this target's, or the person stopped

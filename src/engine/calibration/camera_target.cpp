@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/base/polynomial_model.h"
 #include "engine/color/color_matrix.h"
 
 namespace qm {
@@ -33,10 +32,10 @@ std::vector<GreyScale> KnownGreyScales() {
 
 class CameraTarget {
  public:
-    CameraTarget(TargetMeasurement& measurement, const ColorMatrix::Colorants& working)
+    CameraTarget(const TargetMeasurement& measurement, const ColorMatrix::Colorants& working)
         : m_measurement(measurement), m_matrix(working, 1, 100) {}
 
-    MeasuredPatch& Patch(const Place& place) {
+    const MeasuredPatch& Patch(const Place& place) const {
         return m_measurement.colours[static_cast<size_t>(
             place.row * m_measurement.layout.Columns() + place.column)];
     }
@@ -53,11 +52,9 @@ class CameraTarget {
     }
 
     bool IsUniform() const;
-    std::optional<GreyScale> FindCameraGreyScale();
-    bool GreysGetLighter(const GreyScale& greys);
-    bool CheckIllumination(const GreyScale& greys, bool flattens, const AskToContinue& ask);
-    void BalanceRawWhite(const GreyScale& greys, const CameraRawSteps& raw);
-    void ScaleToBrightestPatch();
+    std::optional<GreyScale> FindCameraGreyScale() const;
+    bool GreysGetLighter(const GreyScale& greys) const;
+    bool IsEvenlyLit(const GreyScale& greys) const;
 
  private:
     using Conversion = bool (ColorMatrix::*)(const Rows<const float>&, const Rows<float>&) const;
@@ -69,7 +66,7 @@ class CameraTarget {
         return {samples[0], samples[1], samples[2]};
     }
 
-    TargetMeasurement& m_measurement;
+    const TargetMeasurement& m_measurement;
     ColorMatrix m_matrix;
 };
 
@@ -87,7 +84,7 @@ bool CameraTarget::IsUniform() const {
     return std::ranges::all_of(sums, [&](double sum) { return sum / count <= kLargestMean; });
 }
 
-std::optional<GreyScale> CameraTarget::FindCameraGreyScale() {
+std::optional<GreyScale> CameraTarget::FindCameraGreyScale() const {
     for (GreyScale& greys : KnownGreyScales()) {
         double lightness = -1;
         const bool isGrey = std::ranges::all_of(greys.places, [&](const Place& place) {
@@ -104,7 +101,7 @@ std::optional<GreyScale> CameraTarget::FindCameraGreyScale() {
     return std::nullopt;
 }
 
-bool CameraTarget::GreysGetLighter(const GreyScale& greys) {
+bool CameraTarget::GreysGetLighter(const GreyScale& greys) const {
     double light = -1;
     return std::ranges::all_of(greys.places, [&](const Place& place) {
         const double next = Patch(place).color[1];
@@ -112,110 +109,35 @@ bool CameraTarget::GreysGetLighter(const GreyScale& greys) {
     });
 }
 
-// False when the person doesn't want to go on with uneven light.
-bool CameraTarget::CheckIllumination(const GreyScale& greys, bool flattens,
-                                     const AskToContinue& ask) {
+// By the patches of one grey that are spread over the target.
+bool CameraTarget::IsEvenlyLit(const GreyScale& greys) const {
     constexpr double kLeastEvenness = 0.85;
-    const int rows = m_measurement.layout.Rows();
-    const int columns = m_measurement.layout.Columns();
-    SampleTable samples(2);
-    Place first{rows, columns};
-    Place last{-1, -1};
-    for (Place place{0, 0}; place.row < rows; ++place.row) {
-        for (place.column = 0; place.column < columns; ++place.column) {
-            const MeasuredPatch& patch = Patch(place);
-            if (!patch.reference || patch.color[1] == 0) continue;
-            const Vector3 lab = ReferenceLab(patch);
-            const double reference = ReferenceRgb(patch)[1];
-            if (!(lab[0] > greys.lightFrom && lab[0] < greys.lightTo) ||
-                std::abs(lab[1]) >= greys.tolerance || std::abs(lab[2]) >= greys.tolerance ||
-                reference == 0)
-                continue;
-            const double where[2] = {double(place.column), double(place.row)};
-            samples.Append(where, patch.color[1] / reference);
-            first = {std::min(first.row, place.row), std::min(first.column, place.column)};
-            last = {std::max(last.row, place.row), std::max(last.column, place.column)};
-        }
+    std::vector<double> light;
+    for (const MeasuredPatch& patch : m_measurement.colours) {
+        if (!patch.reference || patch.color[1] == 0) continue;
+        const Vector3 lab = ReferenceLab(patch);
+        const double reference = ReferenceRgb(patch)[1];
+        const bool isThatGrey = lab[0] > greys.lightFrom && lab[0] < greys.lightTo &&
+                                std::abs(lab[1]) < greys.tolerance &&
+                                std::abs(lab[2]) < greys.tolerance;
+        if (isThatGrey && reference != 0) light.push_back(patch.color[1] / reference);
     }
-    if (samples.Count() == 0) return true;
-    const auto [least, most] = std::ranges::minmax(samples.values);
-    if (least / most < kLeastEvenness && !ask(kUnevenLight)) return false;
-
-    const bool reachesAllEdges =
-        first.row == 0 && first.column == 0 && last.row == rows - 1 && last.column == columns - 1;
-    PolynomialModel light(0, 2, 2);
-    if (!flattens || !reachesAllEdges || !light.Fit(samples)) return true;
-    double mean = 0;
-    for (const double value : samples.values) mean += value / static_cast<double>(samples.Count());
-    for (Place place{0, 0}; mean > 0 && place.row < rows; ++place.row) {
-        for (place.column = 0; place.column < columns; ++place.column) {
-            const double where[2] = {double(place.column), double(place.row)};
-            const double here = light.Evaluate(where);
-            if (!(here > 0)) continue;
-            for (double& value : Patch(place).color) value *= mean / here;
-        }
-    }
-    return true;
-}
-
-void CameraTarget::BalanceRawWhite(const GreyScale& greys, const CameraRawSteps& raw) {
-    Vector3 factors{};
-    double weights = 0;
-    for (const Place& place : greys.places) {
-        const MeasuredPatch& patch = Patch(place);
-        const Vector3 reference = ReferenceRgb(patch);
-        const auto isUsable = [](const Vector3& color) {
-            return std::ranges::all_of(color, [](double value) { return value != 0; });
-        };
-        if (!isUsable(reference) || !isUsable(patch.color)) continue;
-        const double weight =
-            m_measurement.reference.hasXyz ? patch.reference->xyz[1] : patch.reference->lab[0];
-        for (size_t i = 0; i < 3; ++i) factors[i] += weight * reference[i] / patch.color[i];
-        weights += weight;
-    }
-    if (weights <= 0 || !std::ranges::all_of(factors, [](double factor) { return factor > 0; }))
-        return;
-    const auto matrix = raw.balance(factors[0] / factors[1], factors[2] / factors[1]);
-    if (!matrix) return;
-    for (MeasuredPatch& patch : m_measurement.colours)
-        patch.color = MultiplyMatrix3x3Vector(*matrix, patch.color);
-}
-
-void CameraTarget::ScaleToBrightestPatch() {
-    double brightest = 0;
-    double factor = 0;
-    for (Place place{1, 0}; place.row < m_measurement.layout.Rows() - 1; ++place.row) {
-        for (place.column = 1; place.column < m_measurement.layout.Columns() - 1; ++place.column) {
-            const MeasuredPatch& patch = Patch(place);
-            if (!patch.reference || patch.color[1] == 0) continue;
-            const double reference = ReferenceRgb(patch)[1];
-            if (reference <= brightest) continue;
-            brightest = reference;
-            factor = reference / patch.color[1];
-        }
-    }
-    if (!(factor > 0)) return;
-    for (MeasuredPatch& patch : m_measurement.colours) {
-        for (double& value : patch.color) value *= factor;
-    }
+    if (light.empty()) return true;
+    const auto [least, most] = std::ranges::minmax(light);
+    return least / most >= kLeastEvenness;
 }
 
 }  // namespace
 
-CameraTargetResult PrepareCameraTarget(TargetMeasurement& measurement,
-                                       const std::array<std::array<float, 3>, 3>& workingColorants,
-                                       const CameraRawSteps& raw, const AskToContinue& ask) {
-    CameraTarget target(measurement, workingColorants);
+CameraTargetResult CheckCameraTarget(const TargetMeasurement& measurement,
+                                     const std::array<std::array<float, 3>, 3>& workingColorants,
+                                     const AskToContinue& ask) {
+    const CameraTarget target(measurement, workingColorants);
     if (!target.IsUniform() && !ask(kUnevenPatches)) return CameraTargetResult::kStopped;
     const auto greys = target.FindCameraGreyScale();
     if (!greys) return CameraTargetResult::kNoGreyScale;
     if (!target.GreysGetLighter(*greys) && !ask(kUnevenGreys)) return CameraTargetResult::kStopped;
-    if (!target.CheckIllumination(*greys, raw.isCameraRaw, ask))
-        return CameraTargetResult::kStopped;
-    if (raw.isCameraRaw) {
-        target.BalanceRawWhite(*greys, raw);
-        target.ScaleToBrightestPatch();
-    }
+    if (!target.IsEvenlyLit(*greys) && !ask(kUnevenLight)) return CameraTargetResult::kStopped;
     return CameraTargetResult::kDone;
 }
 

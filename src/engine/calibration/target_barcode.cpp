@@ -56,7 +56,8 @@ std::string DecodeTargetBarcode(std::span<const int> light) {
     return code.size() >= kLeastSymbols ? code : std::string();
 }
 
-std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQuad& target) {
+std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQuad& target,
+                              bool hasLightBars) {
     // Where the strip lies, in parts of the target.
     constexpr double kLeft = 0.55, kRight = 0.95, kTop = 1.024, kBottom = 1.062;
     const auto transform = TransformQuad(target);
@@ -79,7 +80,8 @@ std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQu
             const auto px = static_cast<int32_t>(std::floor(place.x));
             const auto py = static_cast<int32_t>(std::floor(place.y));
             if (px < 0 || py < 0 || px >= picture.width || py >= picture.count) return {};
-            light[static_cast<size_t>(column)] += picture.At(px, py, 1);
+            const int level = picture.At(px, py, 1);
+            light[static_cast<size_t>(column)] += hasLightBars ? 255 - level : level;
         }
     }
     return DecodeTargetBarcode(light);

@@ -11,7 +11,9 @@
 namespace qm {
 
 // The quad of the target in pixels of the picture. Empty when there is no barcode that can be read.
-std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQuad& target);
+// Those of camera targets have light bars on a dark strip.
+std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQuad& target,
+                              bool hasLightBars);
 
 // From the light along the strip, column by column.
 std::string DecodeTargetBarcode(std::span<const int> light);

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <optional>
+#include <vector>
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
@@ -25,12 +26,14 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
 namespace {
 
 constexpr int kErrorCaption = 100, kWarningCaption = 500, kNoteCaption = 550;  // texts
+constexpr int kOnlyPositive = 159, kDevelopedPicture = 61413;
 constexpr int kFindingTarget = 289, kSuccess = 290, kChooseReference = 430;
 constexpr int kCheckGrid = 1701, kNoReferenceData = 1703, kMeasuring = 1706, kNotUsable = 1707;
 constexpr int kSuccessCaption = 1708, kSaveAs = 1713, kNoWorkingProfile = 1719;
@@ -159,7 +162,7 @@ class It8CalibrationDialog : public ToolDialog {
             const std::string path = FindReferenceFile();
             if (path.empty()) return kNoReference;
             reference = ReadIt8ReferenceFile(path, m_grid.layout.isCameraTarget);
-            if (!reference) return kNoReferenceData;
+            if (!reference || !reference->hasXyz) return kNoReferenceData;
             ShowStatus(LoadString(kMeasuring));
             CalibrationProblem problem;
             model = CalibrateDevice(m_grid.Quad(), *reference, m_grid.layout.isCameraTarget, Ask,
@@ -174,7 +177,8 @@ class It8CalibrationDialog : public ToolDialog {
     // By the barcode of the target, else by asking.
     std::string FindReferenceFile() {
         ShowStatus(LoadString(kReadingBarcode));
-        const std::string name = GetReferenceFileName(ReadBarcodeOfTarget(m_grid.Quad()));
+        const std::string name =
+            GetReferenceFileName(ReadBarcodeOfTarget(m_grid.Quad(), m_grid.layout.isCameraTarget));
         const std::string root = GetReferenceFolder();
         if (name.empty()) {
             ShowStatus(LoadString(kNoBarcode));
@@ -252,15 +256,43 @@ class It8CalibrationDialog : public ToolDialog {
     bool m_isCalibrated = false;
 };
 
+// The target needs the room of the palette and its like.
+class HiddenWindows {
+ public:
+    HiddenWindows() {
+        for (const HWND window : OwnWindows()) {
+            if (window == GetMainWindow() || !IsWindowVisible(window)) continue;
+            ShowWindow(window, SW_HIDE);
+            m_windows.push_back(window);
+        }
+    }
+    ~HiddenWindows() {
+        for (const HWND window : m_windows) ShowWindow(window, SW_SHOWNOACTIVATE);
+    }
+    HiddenWindows(const HiddenWindows&) = delete;
+    HiddenWindows& operator=(const HiddenWindows&) = delete;
+
+ private:
+    std::vector<HWND> m_windows;
+};
+
 }  // namespace
 
 bool RunIt8CalibrationDialog(HWND owner) {
-    // Without a working space nothing can be matched.
-    if (gGeneralSettings.cmsProfileInternal[0] == 0 &&
-        ShowAlert(kNoteCaption, kNoWorkingProfile, true) == kAlertYes) {
-        PostMessage(GetMainWindow(), WM_COMMAND, kOptionsCommand);
+    if (gGeneralSettings.internalNegative) {
+        ShowAlert(kErrorCaption, kOnlyPositive);
         return false;
     }
+    // Their development goes by the camera's own colours, and asks no input profile.
+    if (gCurrentImage.isRawCameraKnown) {
+        ShowAlert(kNoteCaption, kDevelopedPicture);
+        return false;
+    }
+    // Without a working space nothing can be matched.
+    while (gGeneralSettings.cmsProfileInternal[0] == 0 &&
+           ShowAlert(kNoteCaption, kNoWorkingProfile, true) == kAlertYes)
+        SendMessage(GetMainWindow(), WM_COMMAND, kOptionsCommand);
+    const HiddenWindows hidden;
     It8CalibrationDialog dialog(owner);
     dialog.RunTool();
     return dialog.IsCalibrated();

@@ -6,7 +6,7 @@
 
 namespace qm {
 
-// True when a new profile is in use.
+// True when a new profile is in use. Refuses pictures that can't have one.
 bool RunIt8CalibrationDialog(HWND owner);
 
 }  // namespace qm

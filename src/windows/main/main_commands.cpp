@@ -359,21 +359,8 @@ void CorrectDust() {
 }
 
 void MakeCalibration() {
-    constexpr int kErrorCaption = 100, kOnlyPositive = 159;  // texts
     if (!HasPreview()) return MessageBeep();
-    if (gGeneralSettings.internalNegative) {
-        ShowAlert(kErrorCaption, kOnlyPositive);
-        return;
-    }
-    // The target needs the room.
-    std::vector<HWND> hidden;
-    for (const HWND window : OwnWindows()) {
-        if (window == GetMainWindow() || !IsWindowVisible(window)) continue;
-        ShowWindow(window, SW_HIDE);
-        hidden.push_back(window);
-    }
     RunIt8CalibrationDialog(GetMainWindow());
-    for (const HWND window : hidden) ShowWindow(window, SW_SHOWNOACTIVATE);
     TheSessionView().FrameChanged();
 }
 

@@ -49,7 +49,10 @@ TEST(TargetBarcode, IsFoundBelowATargetThatStandsAskew) {
             picture.At(int(point[0].x), int(point[0].y), 1) = static_cast<uint8_t>(strip[column]);
         }
     }
-    EXPECT_EQ(ReadTargetBarcode(picture, target), "R90104");
+    EXPECT_EQ(ReadTargetBarcode(picture, target, false), "R90104");
+    EXPECT_EQ(ReadTargetBarcode(picture, target, true), "");
+    for (uint8_t& sample : samples) sample = static_cast<uint8_t>(255 - sample);
+    EXPECT_EQ(ReadTargetBarcode(picture, target, true), "R90104");
 }
 
 }  // namespace

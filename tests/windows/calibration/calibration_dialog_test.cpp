@@ -10,11 +10,15 @@
 #include <fstream>
 #include <random>
 
+#include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/calibration/it8_reference.h"
+#include "engine/calibration/it8_target.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/lab_converter.h"
 #include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/session/frame_output.h"
 #include "support/shared_pictures.h"
 #include "support/web_services.h"
 #include "support/windows/preview_window.h"
@@ -172,66 +176,154 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
     }
 }
 
-// Ten rows of 14 patches; the last row holds greys.
-std::string MakeCameraReference() {
-    std::string text =
-        "BEGIN_DATA_FORMAT\nSAMPLE_ID XYZ_X XYZ_Y XYZ_Z\nEND_DATA_FORMAT\nBEGIN_DATA\n";
-    for (int row = 0; row < 10; ++row) {
-        for (int column = 0; column < 14; ++column) {
-            const double angle = 2 * M_PI * column / 14;
-            const double chroma = row == 9 ? 0 : 5 + row % 4 * 8;
-            const double light = row == 9 ? 19 + std::clamp(12 - column, 0, 10) * 8
-                                          : 30 + (row * 14 + column) % 11 * 5;
-            const Vector3 xyz =
-                LabConverter::LabToXyz({light, chroma * std::cos(angle), chroma * std::sin(angle)});
-            text += static_cast<char>('A' + row) + std::to_string(column + 1);
-            for (const double value : {xyz[0] * 96.42, xyz[1] * 100, xyz[2] * 82.49})
-                text += " " + std::to_string(value);
-            text += "\n";
+// Colours that every working space has. The last row of camera targets holds greys; those for
+// scanners have two rows of them below the colours.
+std::string MakeReference(bool isCameraTarget) {
+    // Which changes nothing for originals that are no film.
+    std::string text = "MATERIAL \"KODACHROME\"\n";
+    text += "BEGIN_DATA_FORMAT\nSAMPLE_ID XYZ_X XYZ_Y XYZ_Z\nEND_DATA_FORMAT\nBEGIN_DATA\n";
+    const auto add = [&](const std::string& name, const Vector3& lab) {
+        const Vector3 xyz = LabConverter::LabToXyz(lab);
+        text += name;
+        for (const double value : {xyz[0] * 96.42, xyz[1] * 100, xyz[2] * 82.49})
+            text += " " + std::to_string(value);
+        text += "\n";
+    };
+    const TargetLayout layout{isCameraTarget};
+    for (int row = 0; row < layout.Rows(); ++row) {
+        for (int column = 0; column < layout.Columns(); ++column) {
+            const bool isGrey = isCameraTarget && row == 9;
+            const double angle = 2 * M_PI * column / layout.Columns();
+            const double chroma = isGrey ? 0 : 5 + row % 4 * 8;
+            const double light = isGrey ? 19 + std::clamp(12 - column, 0, 10) * 8
+                                        : 30 + (row * layout.Columns() + column) % 11 * 5;
+            add(static_cast<char>('A' + row) + std::to_string(column + 1),
+                {light, chroma * std::cos(angle), chroma * std::sin(angle)});
         }
     }
+    for (int grey = 0; grey < 24 && !isCameraTarget; ++grey)
+        add("GS" + std::to_string(grey), {95 - grey * 3.7, 0, 0});
     return text + "END_DATA\n";
 }
 
-TEST(CalibrationDialog, MeasuresTargetsOfCameras) {
-    const test::TempFolder folder;
-    const std::string text = MakeCameraReference();
-    std::ofstream(folder.File("camera.txt")) << text;
-    const auto reference = ReadCgatsReference(text, true);
-    ASSERT_TRUE(reference);
-    std::vector<It8PatchRecord> patches;
-    for (size_t row = 0; row < 10; ++row)
-        patches.insert(patches.end(), reference->patches[row].begin(),
-                       reference->patches[row].begin() + 14);
-    constexpr int kWidth = 855, kHeight = 615, kMargin = 15;  // where the grid lies at first
+constexpr int kTargetWidth = 855, kTargetHeight = 615;
+constexpr int kTargetMargin = 15;  // of both sides; the grid lies there at first
+
+// The reference fills the grid.
+test::TestPicture DrawTarget(const It8ReferenceData& reference, const TargetLayout& layout,
+                             int bits, double gamma, bool isMirrored) {
+    const double edge = layout.isCameraTarget ? 0 : 1;
+    const double columns = layout.Columns() + 2 * edge;
+    const double rows = layout.isCameraTarget ? layout.Rows() : 16;
+    return Draw(kTargetWidth, kTargetHeight, bits,
+                {kTargetWidth - kTargetMargin, kTargetHeight - kTargetMargin, 0, isMirrored},
+                [=, &reference](double u, double v) {
+                    const int column = int(std::clamp(u, 0.0, 0.999) * columns);
+                    const int row = int(std::clamp(v, 0.0, 0.999) * rows);
+                    if (!layout.isCameraTarget && row >= 14)
+                        return Photograph(reference.grey[size_t(column)].xyz, gamma);
+                    const size_t y = size_t(std::clamp<int>(row - int(edge), 0, layout.Rows() - 1));
+                    const size_t x =
+                        size_t(std::clamp<int>(column - int(edge), 0, layout.Columns() - 1));
+                    return Photograph(reference.patches[y][x].xyz, gamma);
+                });
+}
+
+// Mean distance of the delivered colours from those of the reference.
+double JudgeDeliveredPatches(const It8ReferenceData& reference, const TargetLayout& layout,
+                             bool isMirrored) {
+    FrameOutput output(CurrentFrame());
+    if (const std::string problem = output.Start(); !problem.empty()) {
+        ADD_FAILURE() << problem;
+        return 1000;
+    }
+    const auto toLab = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb), GetLabProfile(),
+                                          kRelativeColorimetric);
+    EXPECT_EQ(output.Image().Format().width, kTargetWidth);
+    std::vector<Vector3> picture;
+    for (RowBlock rows; output.Image().Read(1, rows).empty() && rows.Count() > 0;) {
+        std::vector<uint16_t> line(size_t{3} * kTargetWidth);
+        const Rows<uint16_t> samples = PlanarRows(line.data(), kTargetWidth, 1, 3);
+        for (int plane = 0; plane < 3; ++plane) {
+            for (int32_t x = 0; x < kTargetWidth; ++x) {
+                samples.At(x, 0, plane) =
+                    rows.SampleBytes() == 2
+                        ? rows.As<uint16_t>().At(x, 0, plane)
+                        : static_cast<uint16_t>(rows.As<uint8_t>().At(x, 0, plane) * 257);
+            }
+        }
+        toLab->TranslateIcmBits<uint16_t, uint16_t>(samples, samples);
+        for (int32_t x = 0; x < kTargetWidth; ++x) {
+            picture.push_back({samples.At(x, 0, 0) / 652.8, samples.At(x, 0, 1) / 256.0 - 128,
+                               samples.At(x, 0, 2) / 256.0 - 128});
+        }
+    }
+    if (picture.size() != size_t{kTargetWidth} * kTargetHeight) return 1000;
+    double sum = 0;
+    for (int row = 0; row < layout.Rows(); ++row) {
+        for (int column = 0; column < layout.Columns(); ++column) {
+            const DoubleRect place = layout.ColourPatch(row + 1, column + 1);
+            const auto pixel = [](double part, int size) {
+                return int((size - kTargetMargin) * part + kTargetMargin / 2.0);
+            };
+            Vector3 mean{};
+            int count = 0;
+            for (int y = pixel(place.y, kTargetHeight);
+                 y < pixel(place.y + place.height, kTargetHeight); ++y) {
+                for (int x = pixel(place.x, kTargetWidth);
+                     x < pixel(place.x + place.width, kTargetWidth); ++x, ++count) {
+                    const int column = isMirrored ? kTargetWidth - 1 - x : x;
+                    for (size_t i = 0; i < 3; ++i)
+                        mean[i] += picture[size_t(y) * kTargetWidth + size_t(column)][i];
+                }
+            }
+            const auto& xyz = reference.patches[size_t(row)][size_t(column)].xyz;
+            const Vector3 wanted =
+                LabConverter::XyzToLab({xyz[0] / 96.42, xyz[1] / 100, xyz[2] / 82.49});
+            sum += std::hypot(wanted[0] - mean[0] / count, wanted[1] - mean[1] / count,
+                              wanted[2] - mean[2] / count);
+        }
+    }
+    return sum / (layout.Rows() * layout.Columns());
+}
+
+TEST(CalibrationDialog, MakesDeliveredPicturesRight) {
     struct Case {
-        double gamma;
-        bool isMirrored;  // in the file; the person has the preview mirrored too
+        bool isCameraTarget;
+        int bits;
+        double gamma;             // of the levels in the file
+        bool isMirrored = false;  // in the file; the person has the preview mirrored too
     };
-    for (const auto& [gamma, isMirrored] : {Case{1, true}, Case{2.2, false}}) {
-        SCOPED_TRACE(gamma);
-        const auto colorAt = [&, gamma = gamma](double u, double v) {
-            const auto row = static_cast<size_t>(std::clamp(v, 0.0, 0.999) * 10);
-            const auto column = static_cast<size_t>(std::clamp(u, 0.0, 0.999) * 14);
-            return Photograph(reference->patches[row][column].xyz, gamma);
-        };
-        const test::PreviewWindow preview(
-            Draw(kWidth, kHeight, 16, {kWidth - kMargin, kHeight - kMargin, 0, isMirrored},
-                 colorAt),
-            150);
+    for (const auto& [isCameraTarget, bits, gamma, isMirrored] :
+         {Case{false, 8, 1}, Case{false, 8, 1.8}, Case{false, 8, 2.2}, Case{false, 16, 1},
+          Case{false, 16, 1.8}, Case{false, 16, 2.2}, Case{true, 16, 1, true}, Case{true, 16, 1.8},
+          Case{true, 16, 2.2}}) {
+        SCOPED_TRACE((isCameraTarget ? "camera, " : "scanner, ") + std::to_string(bits) +
+                     " bits, gamma " + std::to_string(gamma));
+        const test::TempFolder folder;
+        const std::string text = MakeReference(isCameraTarget);
+        std::ofstream(folder.File("reference.txt")) << text;
+        const auto reference = ReadCgatsReference(text, isCameraTarget);
+        ASSERT_TRUE(reference);
+        const TargetLayout layout{isCameraTarget};
+        const test::PreviewWindow preview(DrawTarget(*reference, layout, bits, gamma, isMirrored),
+                                          150);
         gFrameSource.preview.orientation.mirrorX = isMirrored;
-        const std::string profile = folder.File("camera" + std::to_string(gamma) + ".icc");
+        const std::string profile = folder.File("new.icc");
         gGeneralSettings.autoIT8Calib = 0;
         gGeneralSettings.generalGamma48Bit = gamma;
-        StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+        SaveFileAtomically(folder.File("working.icc"),
+                           GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+        StoreText(gGeneralSettings.cmsProfileInternal, folder.File("working.icc"));
+        CurrentFrame().bitsPerChannel = static_cast<uint8_t>(bits);
         test::WhenModal([&](HWND dialog) {
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
-            test::Click(GetDlgItem(dialog, kIsCamera));
+            if (isCameraTarget) test::Click(GetDlgItem(dialog, kIsCamera));
             // The person stops at first, and then goes on.
             test::AnswerFile({});
             test::Click(GetDlgItem(dialog, kStart));
             EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kStart)));
-            test::AnswerFile({folder.File("camera.txt")});
+            test::AnswerFile({folder.File("reference.txt")});
             test::AnswerFile({profile});
             test::AnswerAlert(IDOK);
             test::Click(GetDlgItem(dialog, kStart));
@@ -240,8 +332,38 @@ TEST(CalibrationDialog, MeasuresTargetsOfCameras) {
             test::Click(GetDlgItem(dialog, IDCANCEL));
         });
         EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
-        EXPECT_LT(JudgeProfile(profile, patches, gamma), 1.5);
+        EXPECT_LT(JudgeDeliveredPatches(*reference, layout, isMirrored), 1.5);
     }
+}
+
+TEST(CalibrationDialog, RefusesAGridThatLiesOnePatchBesideACameraTarget) {
+    const test::TempFolder folder;
+    const std::string text = MakeReference(true);
+    std::ofstream(folder.File("reference.txt")) << text;
+    auto drawn = ReadCgatsReference(text, true);
+    ASSERT_TRUE(drawn);
+    for (auto& row : drawn->patches) std::rotate(row.begin(), row.begin() + 1, row.begin() + 14);
+    const test::PreviewWindow preview(DrawTarget(*drawn, {true}, 16, 2.2, false), 150);
+    gGeneralSettings.autoIT8Calib = 0;
+    gGeneralSettings.generalGamma48Bit = 2.2;
+    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+    test::WhenModal([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kIsCamera));
+        test::AnswerFile({folder.File("reference.txt")});
+        test::Click(GetDlgItem(dialog, kStart));
+        EXPECT_EQ(GetItemText(dialog, kStatus), LoadString(1707));
+        test::Click(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
+}
+
+TEST(CalibrationDialog, RefusesPicturesThatNeedNoInputProfile) {
+    const test::PreviewWindow preview(test::TestPicture(60, 40, 3, 8), 100);
+    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+    gCurrentImage.isRawCameraKnown = true;
+    test::AnswerAlert(IDOK);
+    EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
+    EXPECT_NE(test::LastAlert().find(LoadString(61413)), std::string::npos);
 }
 
 TEST(CalibrationDialog, LeavesEverythingAsItWasWhenThereIsNoTarget) {
