@@ -24,27 +24,43 @@ void BitmapColorConverter::SetDestinationFile(const std::string& path) {
     DeleteTransforms();
 }
 
+void BitmapColorConverter::SetProofedProcess(const std::string& path, int32_t intent) {
+    m_process = ColorProfile(path);
+    m_processIntent = intent;
+    DeleteTransforms();
+}
+
 bool BitmapColorConverter::Build() {
-    m_forward = CreateIcmTransform(m_source, m_destination, m_forwardIntent);
-    m_backward = CreateIcmTransform(m_destination, m_source, m_backwardIntent);
+    m_way.clear();
+    if (m_process.IsValid()) {
+        m_way.push_back(CreateIcmTransform(m_source, m_process, m_processIntent));
+        m_way.push_back(CreateIcmTransform(m_process, m_destination, m_forwardIntent));
+    } else {
+        m_way.push_back(CreateIcmTransform(m_source, m_destination, m_forwardIntent));
+    }
+    m_way.push_back(CreateIcmTransform(m_destination, m_source, m_backwardIntent));
+    if (std::ranges::count(m_way, nullptr) > 0) m_way.clear();
     return IsReady();
 }
 
-void BitmapColorConverter::DeleteTransforms() {
-    m_forward.reset();
-    m_backward.reset();
-}
+void BitmapColorConverter::DeleteTransforms() { m_way.clear(); }
 
 bool BitmapColorConverter::ConvertRows(const Rows<const uint8_t>& in,
                                        const Rows<uint8_t>& out) const {
     if (!IsReady()) return false;
-    const int32_t planes = m_forward->DestinationPlanes();
-    std::vector<uint8_t> printed(size_t{1} * in.width * planes);
-    const Rows<uint8_t> row = InterleavedRows(printed.data(), in.width, 1, planes);
+    constexpr size_t kMostPlanes = 4;
+    std::vector<uint8_t> samples(2 * kMostPlanes * static_cast<size_t>(in.width));
     for (int32_t i = 0; i < std::min(in.count, out.count); ++i) {
-        if (!m_forward->TranslateIcmBits(in.Part(i, 1), row) ||
-            !m_backward->TranslateIcmBits<uint8_t, uint8_t>(row, out.Part(i, 1))) {
-            return false;
+        Rows<const uint8_t> from = in.Part(i, 1);
+        for (size_t step = 0; step < m_way.size(); ++step) {
+            // Two rows in turn, since a step may have more planes than the one before.
+            uint8_t* const half = samples.data() + step % 2 * (samples.size() / 2);
+            const Rows<uint8_t> to =
+                step + 1 == m_way.size()
+                    ? out.Part(i, 1)
+                    : InterleavedRows(half, in.width, 1, m_way[step]->DestinationPlanes());
+            if (!m_way[step]->TranslateIcmBits<uint8_t, uint8_t>(from, to)) return false;
+            from = to;
         }
     }
     return true;

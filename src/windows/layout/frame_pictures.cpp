@@ -27,6 +27,7 @@ void ShowPrinterColors(PackedDib& dib, const ColorProfile& source, const Picture
     converter.SetSourceProfile(source);
     converter.SetDestinationFile(colors.printerProfile);
     converter.SetForwardIntent(colors.intent);
+    converter.SetProofedProcess(colors.processProfile, colors.processIntent);
     if (!converter.Build()) return;
     const Rows<uint8_t> rows = GetDibRows(dib);
     converter.ConvertRows(rows, rows);

@@ -15,8 +15,12 @@ namespace qm {
 
 struct PictureColors {
     std::string defaultProfile;  // path, for pictures that have none
-    std::string printerProfile;  // path, also that of a proofed process; empty: as they are
+    std::string printerProfile;  // path; empty: as they are
     int intent = 0;
+    // The soft proof's, whose colours the printer imitates; empty while that is off. Then the
+    // intent above is the one from there to the printer.
+    std::string processProfile;
+    int processIntent = 0;
     bool operator==(const PictureColors&) const = default;
 };
 

@@ -139,9 +139,10 @@ void OpenLayout::ShowColors() {
     if (IsProofed()) {
         proof.FollowWorkingSpace(gGeneralSettings);
         proof.UpdateProofTransforms(true);
-        colors.printerProfile =
+        colors.processProfile =
             CreateProoftorchFolder().value_or("") + LoadText(proof.Choices().referenceProfile);
-        colors.intent = proof.Choices().referenceIntent;
+        colors.processIntent = proof.Choices().referenceIntent;
+        colors.intent = proof.Choices().paperIntent;
     }
     pictures->SetColors(colors);
     changed();

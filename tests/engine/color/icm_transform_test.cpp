@@ -223,6 +223,18 @@ TEST(BitmapColorConverter, ShowsPicturesAndPrints) {
     ASSERT_TRUE(converter.ConvertRows(rows, rows));
     EXPECT_LT(pixels[2], 200);
     for (int i = 3; i < 6; ++i) EXPECT_NEAR(pixels[i], 128, 6);
+
+    // A proof on better paper shows that of the process.
+    converter.SetDestinationFile(kProfiles + "colord/sRGB.icc");
+    converter.SetProofedProcess(printer, kPerceptual);
+    for (const int intent : {kRelativeColorimetric, kAbsoluteColorimetric}) {
+        converter.SetForwardIntent(intent);
+        ASSERT_TRUE(converter.Build());
+        pixels.fill(255);
+        ASSERT_TRUE(converter.ConvertRows(rows, rows));
+        const bool hasPaper = intent == kAbsoluteColorimetric;
+        for (const uint8_t level : pixels) EXPECT_EQ(level < 250, hasPaper) << int{level};
+    }
 }
 
 TEST(IcmTransform, TellsWhatTheDestinationLacks) {
