@@ -8,6 +8,11 @@
 
 namespace qm {
 
+void ForgetFilmMeasurements(FrameSettings& frame) {
+    if (!frame.filmMaskByHand) frame.filmMask = kUnmeasuredFilmMask;
+    frame.filmChannelFactors = kUnmeasuredFilmFactors;
+}
+
 std::vector<std::string> ListSettingsSets(const ResourceFile& store) {
     std::vector<std::string> names;
     const int count = CountResources(store, kSettingsSetType);
@@ -46,7 +51,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         StraightenWhereNeeded(set);
     }
     RepairFrameValues(set);
-    if (!set.filmMaskByHand) set.filmMask = kUnmeasuredFilmMask;  // it is another picture's
+    ForgetFilmMeasurements(set);
     frame = set;
     return true;
 }

@@ -1,6 +1,7 @@
 // Settings sets: named copies of one frame's settings, which people apply to other frames.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -13,6 +14,11 @@ namespace qm {
 struct FrameSettings;
 
 constexpr FourCharCode kSettingsSetType = MakeFourCharCode("Set1");
+
+// What `filmChannelFactors` holds before anyone has measured the film.
+constexpr std::array<float, 3> kUnmeasuredFilmFactors{1, 1, 1};
+// For settings that go to another picture, whose film is measured anew.
+void ForgetFilmMeasurements(FrameSettings& frame);
 
 // In the order of the store.
 std::vector<std::string> ListSettingsSets(const ResourceFile& store);

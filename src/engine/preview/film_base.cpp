@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <set>
 #include <string>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/image/image_error.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/frame_pixels.h"
@@ -40,6 +42,17 @@ struct Measurement {
     }
 };
 
+// Of a picture of 8 bits.
+struct PairsMeasurement {
+    DoubleRect place;
+    float rotation = 0;
+    std::array<uint8_t, 8> levels{};
+
+    bool IsFor(const FrameSettings& frame) const {
+        return place == frame.frameRect && rotation == frame.fineRotation;
+    }
+};
+
 // The factors depend on everything that turns the negative.
 struct CastMeasurement {
     DoubleRect place;
@@ -63,7 +76,7 @@ struct MeasuredPicture {
     RawDevelopSettings development;
     std::vector<Measurement> frames;
     std::vector<CastMeasurement> casts;
-    DoubleRect pairsPlace;  // where pictures of 8 bits were measured last
+    std::vector<PairsMeasurement> pairs;
 
     bool IsOpen() const { return path == gCurrentImage.path && modified == gCurrentImage.modified; }
 };
@@ -82,6 +95,22 @@ template <class Value>
 void Remember(std::vector<Value>& values, const Value& value) {
     if (values.size() == kMostRemembered) values.erase(values.begin());
     values.push_back(value);
+}
+
+// By the person, for all pictures.
+bool IsChosen(const std::array<uint8_t, 8>& pairs) {
+    return pairs != kDefaultFilmBase && !gMeasuredPairs.contains(pairs);
+}
+
+std::optional<std::array<uint8_t, 8>> FindMeasuredPairs(const FrameSettings& frame) {
+    const auto known = std::ranges::find_if(
+        gMeasured.pairs, [&](const PairsMeasurement& measured) { return measured.IsFor(frame); });
+    return known == gMeasured.pairs.end() ? std::nullopt : std::optional(known->levels);
+}
+
+void RememberPairs(const FrameSettings& frame, const std::array<uint8_t, 8>& levels) {
+    std::erase_if(gMeasured.pairs, [&](const auto& measured) { return measured.IsFor(frame); });
+    Remember(gMeasured.pairs, PairsMeasurement{frame.frameRect, frame.fineRotation, levels});
 }
 
 // Every so many pixels, which is enough for means and quick while a slider moves.
@@ -252,19 +281,22 @@ bool UpdateFilmBases() {
 }
 
 void MeasureNewFilmBase(FrameSettings& frame) {
-    // What was measured on another picture says nothing about this one.
-    if (!gMeasured.IsOpen() || std::ranges::equal(gGeneralSettings.filmBasePairs, kDefaultFilmBase))
-        MeasureNewFilmBasePairs(frame);
-    if (!IsFilmMeasured() || frame.filmMaskByHand || frame.filmMask != kUnmeasuredFilmMask) return;
+    MeasureNewFilmBasePairs(frame);
+    if (!IsFilmMeasured()) return;
+    const bool needsMask = !frame.filmMaskByHand && frame.filmMask == kUnmeasuredFilmMask;
+    const bool needsFactors = frame.filmColorCastRemoval &&
+                              (needsMask || frame.filmChannelFactors == kUnmeasuredFilmFactors);
+    if (!needsMask && !needsFactors) return;
     PreviewGeometry geometry;
     PreviewPicture picture;
     if (!ReadMeasuredPicture({0, 0, gCurrentImage.width, gCurrentImage.height}, geometry, picture))
         return;
-    const auto mask = MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
-    if (!mask) return;
-    frame.filmMask = *mask;
-    if (frame.filmColorCastRemoval)
-        frame.filmChannelFactors = MeasureCast(picture, geometry, frame);
+    if (needsMask) {
+        const auto mask = MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
+        if (!mask) return;
+        frame.filmMask = *mask;
+    }
+    if (needsFactors) frame.filmChannelFactors = MeasureCast(picture, geometry, frame);
 }
 
 std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame) {
@@ -294,12 +326,17 @@ std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame) {
     return CountLevels(picture, FramePixels(frame, GetPreviewGeometry()));
 }
 
-std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms) {
+std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms, double darkFraction) {
     std::array<uint8_t, 8> pairs = kDefaultFilmBase;
     const auto isUsed = [](int32_t count) { return count > 0; };
     for (size_t c = 0; c < 4; ++c) {
         const auto& counts = histograms.counts[c];
-        const auto first = std::ranges::find_if(counts, isUsed);
+        const int64_t all = std::accumulate(counts.begin(), counts.end(), int64_t{0});
+        int64_t darker = 0;
+        const auto first = std::ranges::find_if(counts, [&](int32_t count) {
+            darker += count;
+            return static_cast<double>(darker) > darkFraction * static_cast<double>(all);
+        });
         if (first == counts.end()) continue;
         const auto last = std::find_if(counts.rbegin(), counts.rend(), isUsed);
         pairs[2 * c] = static_cast<uint8_t>(first - counts.begin());
@@ -313,18 +350,20 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     const bool isNegative =
         gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
     if (!isNegative || gCurrentImage.isDeep) return false;
+    const auto before = std::to_array(gGeneralSettings.filmBasePairs);
+    if (IsChosen(before)) return false;
     ForgetOtherPictures();
-    if (frame.frameRect == gMeasured.pairsPlace) return false;
-    gMeasured.pairsPlace = frame.frameRect;
-    const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
-    if (pairs != kDefaultFilmBase && !gMeasuredPairs.contains(pairs)) return false;
-    auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
-    if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
-    if (!histograms) return false;
-    const std::array<uint8_t, 8> found = FindFilmBasePairs(*histograms);
-    gMeasuredPairs.insert(found);
-    std::ranges::copy(found, gGeneralSettings.filmBasePairs);
-    return found != pairs;
+    auto found = FindMeasuredPairs(frame);
+    if (!found) {
+        auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
+        if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
+        if (!histograms) return false;
+        found = FindFilmBasePairs(*histograms, kLargestFilmTolerance);
+        RememberPairs(frame, *found);
+        gMeasuredPairs.insert(*found);
+    }
+    std::ranges::copy(*found, gGeneralSettings.filmBasePairs);
+    return *found != before;
 }
 
 struct FilmBaseAside::Parts {
@@ -333,21 +372,20 @@ struct FilmBaseAside::Parts {
 FilmBaseAside::FilmBaseAside() : m_parts(std::make_unique<Parts>()) {}
 FilmBaseAside::~FilmBaseAside() { gMeasured = std::move(m_parts->measured); }
 
-void ForgetFilmBasePairs() { gMeasured.pairsPlace = {}; }
-
-FilmBasePairs GetFilmBasePairs() {
+FilmBasePairs GetFilmBasePairs(const FrameSettings& frame) {
     const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
-    if (pairs == kDefaultFilmBase) return {};
-    if (!gMeasuredPairs.contains(pairs)) return {pairs, true};
-    return gMeasured.IsOpen() ? FilmBasePairs{pairs, false} : FilmBasePairs();
+    if (IsChosen(pairs)) return {pairs, true};
+    const auto measured = gMeasured.IsOpen() ? FindMeasuredPairs(frame) : std::nullopt;
+    return {measured.value_or(decltype(pairs){}), false};
 }
 
 void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame) {
     const bool isMeasured = pairs.levels != decltype(pairs.levels){};
     std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase, gGeneralSettings.filmBasePairs);
     ForgetOtherPictures();
-    gMeasured.pairsPlace = isMeasured ? frame.frameRect : DoubleRect();
-    if (isMeasured && !pairs.isChosen) gMeasuredPairs.insert(pairs.levels);
+    if (!isMeasured || pairs.isChosen) return;
+    RememberPairs(frame, pairs.levels);
+    gMeasuredPairs.insert(pairs.levels);
 }
 
 }  // namespace qm

@@ -1,8 +1,8 @@
 // What the conversion of negatives measures on a picture: the film base, that is the darkest and
 // the brightest light that the film lets through in each colour, and the factors that take a cast
-// out of the highlights. In deep pictures each frame has its own, and the preview keeps it up to
-// date unless it is set by hand. Those of 8 bits share one film base, which stands in the general
-// settings.
+// out of the highlights. Each frame has its own, and the preview keeps it up to date unless it is
+// set by hand. For deep pictures it stands in the frame. For those of 8 bits it stands in the
+// general settings: that of the frame in work, with which the preview shows all of them.
 #pragma once
 
 #include <array>
@@ -33,7 +33,8 @@ void UpdateFilmBase(FrameSettings& frame);
 // Of all frames of the session. True when pictures of 8 bits have got another film base, which
 // shows in the whole preview.
 bool UpdateFilmBases();
-// On the picture file, for a frame that was never measured.
+// Before a frame is finished: what was never measured is measured, on the picture file where the
+// preview doesn't tell. Makes it the frame in work.
 void MeasureNewFilmBase(FrameSettings& frame);
 
 // For pictures of 8 bits: how often each level of the file occurs in a frame, counted on a picture
@@ -41,12 +42,12 @@ void MeasureNewFilmBase(FrameSettings& frame);
 std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame);
 // The same on the shown preview, which is quicker.
 std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
-std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms);
-// Measures the film base for another frame or picture, as long as the person has set none. True
-// when it has changed.
+// `darkFraction` of the pixels may be darker, such as dust.
+std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms,
+                                         double darkFraction = 0);
+// Puts the film base of this frame into the general settings, unless the person has set one for
+// all. True when it is another one than before.
 bool MeasureNewFilmBasePairs(const FrameSettings& frame);
-// The general settings were loaded anew, without what was measured.
-void ForgetFilmBasePairs();
 
 // Brings back what was measured so far when it ends, after work with another picture.
 class FilmBaseAside {
@@ -66,7 +67,7 @@ struct FilmBasePairs {
     std::array<uint8_t, 8> levels{};  // zeros: still to be measured
     bool isChosen = false;            // by the person, for all pictures
 };
-FilmBasePairs GetFilmBasePairs();
+FilmBasePairs GetFilmBasePairs(const FrameSettings& frame);
 // The frame of the current picture was seen with it, so it isn't measured again until it moves.
 void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame);
 

@@ -8,6 +8,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/frames/tone_points.h"
 #include "engine/frames/view_records.h"
 #include "engine/image/image_error.h"
@@ -276,8 +277,7 @@ bool RunAutoAdjust(FrameSettings& frame) {
     if (const auto placed = findsSlide ? PlaceFrameOnSlide(frame) : std::nullopt) {
         frame = *placed;
         // What was measured with the mount says nothing about the film.
-        if (IsFilmMeasured() && !frame.filmMaskByHand) frame.filmMask = kUnmeasuredFilmMask;
-        MeasureNewFilmBasePairs(frame);
+        if (IsFilmMeasured()) ForgetFilmMeasurements(frame);
         MeasureNewFilmBase(frame);
     }
     return !adjusts || ApplyAutoAdjustToImage(frame);

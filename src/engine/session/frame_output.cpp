@@ -1,6 +1,7 @@
 #include "engine/session/frame_output.h"
 
 #include "engine/color/embed_profile.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
@@ -8,6 +9,7 @@
 #include "engine/pipeline/multiscan.h"
 #include "engine/pipeline/pixel_corrections.h"
 #include "engine/preview/film_base.h"
+#include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_job.h"
@@ -43,7 +45,10 @@ FrameSettings FrameOutput::Prepare(FrameSettings frame) {
 FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
     : m_job(MakeImageJob(Prepare(frame), ImagePurpose::Output)),
       m_image(m_job),
-      m_turn(MakeTurn(m_job, index, count)) {}
+      m_turn(MakeTurn(m_job, index, count)) {
+    // The preview goes on with the film base of its own frame.
+    if (HasPreview() && !gFrameList.empty()) MeasureNewFilmBasePairs(gFrameList.front());
+}
 
 std::string FrameOutput::Start() {
     // Nothing that is read from a file can be scanned again.

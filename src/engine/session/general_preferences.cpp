@@ -20,7 +20,6 @@
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/master_tone_record.h"
-#include "engine/preview/film_base.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
@@ -248,7 +247,6 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
     gGeneralSettings = settings;
-    ForgetFilmBasePairs();
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
     TheSoftProof().LoadSoftProofRecord(gPreferenceFile);

@@ -60,8 +60,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         gDefaultFrameSettings.hasOwnName = 0;
         gDefaultFrameSettings.outputName = {};
         ForgetRetouching(gDefaultFrameSettings);
-        if (!gDefaultFrameSettings.filmMaskByHand)
-            gDefaultFrameSettings.filmMask = kUnmeasuredFilmMask;
+        ForgetFilmMeasurements(gDefaultFrameSettings);
         ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
     } else {
         gDefaultFrameSettings = {};

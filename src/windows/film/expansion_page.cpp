@@ -42,6 +42,12 @@ double FromPosition(double position) {
 
 uint16_t ToWord(double value) { return static_cast<uint16_t>(value * 65535 + 0.5); }
 
+// Measured like the film base, which lies beyond neither of them then.
+std::optional<ChannelLevels> MeasureFilmEnds() {
+    return MeasureFrameMinMax(&CurrentFrame(), {.dark = gFilmTolerance},
+                              gGeneralSettings.autoAutoFrameInset);
+}
+
 }  // namespace
 
 bool ExpansionPage::OnInitDialog() {
@@ -148,10 +154,7 @@ void ExpansionPage::Refresh() {
     SetItemString(m_window, kRightLabel, showsLevels ? kHighlightText : kShadowText);
     SetChannelButtons(m_window, {.scheme = kDirection});
     SetItemCheck(m_window, kIsAutomatic, !CurrentFrame().filmMaskByHand);
-    for (const int item : {int{kFirstField}, int{kFirstBar}, int{kSecondField}, int{kSecondBar},
-                           int{kFiner}, int{kCoarser}, int{kIsAutomatic}}) {
-        ShowWindow(GetDlgItem(m_window, item), isDeep ? SW_SHOW : SW_HIDE);
-    }
+    ShowWindow(GetDlgItem(m_window, kIsAutomatic), isDeep ? SW_SHOW : SW_HIDE);
     ShowWindow(GetDlgItem(m_window, kApply), isDeep ? SW_HIDE : SW_SHOW);
     EnableItem(m_window, kApply, m_pairs != m_appliedPairs);
     EnableItem(m_window, kAuto, HasPreview());
@@ -209,16 +212,23 @@ void ExpansionPage::DragMark(const HistogramMark& mark) {
 size_t ExpansionPage::BrightControl() const { return ShowsRgbChannels() ? 1 : 0; }
 
 void ExpansionPage::ShowColors() {
-    if (!IsDeep()) return;
-    const auto levels = MeasureFrameMinMax(&CurrentFrame());
+    const auto levels = IsDeep() ? MeasureFilmEnds() : std::nullopt;  // of a frame in full view
+    for (const int item : {int{kFirstField}, int{kFirstBar}, int{kSecondField}, int{kSecondBar},
+                           int{kFiner}, int{kCoarser}}) {
+        ShowWindow(GetDlgItem(m_window, item), levels ? SW_SHOW : SW_HIDE);
+    }
     if (!levels) return;
     const Values values = Present();
     std::array<double, 3> bright{}, dark{};
     for (size_t c = 0; c < 3; ++c) {
         const double low = values[2 * c + 2], high = values[2 * c + 3];
         if (high - low <= 1e-10) return;
-        bright[c] = (high - levels->lows[c] / 65535.0) / (high - low);
-        dark[c] = (high - levels->highs[c] / 65535.0) / (high - low);
+        // Black and white would get a hue by the last bits.
+        const auto place = [&](uint16_t level) {
+            return std::round((high - level / 65535.0) / (high - low) * 1e4) / 1e4;
+        };
+        bright[c] = place(levels->lows[c]);
+        dark[c] = place(levels->highs[c]);
     }
     m_colors[BrightControl()].Color().SetRgb({bright[0], bright[1], bright[2]});
     m_colors[1 - BrightControl()].Color().SetRgb({dark[0], dark[1], dark[2]});
@@ -226,7 +236,7 @@ void ExpansionPage::ShowColors() {
 }
 
 void ExpansionPage::DragColor(size_t control, int item) {
-    const auto levels = MeasureFrameMinMax(&CurrentFrame());
+    const auto levels = MeasureFilmEnds();
     if (!levels) return;
     SaveFrameSnapshot();
     bool isChanged = false;

@@ -14,6 +14,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
@@ -26,6 +27,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/icon_items.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/main_window_rest.h"
 #include "windows/kit/number_fields.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_files.h"
@@ -55,6 +57,8 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         kCastRemoval = 1585,
     };
     static constexpr int kPlace = 28;
+    static constexpr uintptr_t kFollowTimer = 5013;
+    static constexpr int kFollowDelay = 100;  // ms
     static constexpr double kLargestExposure = 3;
     static constexpr int kPageMargin = 8;  // units of templates
     enum Text {
@@ -202,6 +206,8 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     void FrameListChanged() override { Refresh(); }
     void ImageChanged() override { Refresh(); }
     void SettingsChanged() override { Refresh(); }
+    // What the film holds is measured there. Shown when the work is done, not for each part of it.
+    void PreviewChanged(const RECT&) override { SetTimer(m_window, kFollowTimer, kFollowDelay); }
 
     void Refresh() {
         // What this dialog changes itself comes back from the session.
@@ -316,9 +322,9 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         SaveLastFilm(id, gFilmFamily);
         FillLists();
         FilmChanged(false);
-        // The tones of such pictures were measured behind the old film.
-        if (isOther && !gCurrentImage.isDeep)
-            PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+        // The tones of such pictures were measured behind the old film. One step of undo takes back
+        // both.
+        if (isOther && !gCurrentImage.isDeep) ComputeAutoLevels({});
     }
 
     // The first film of the kind; the standard one when there is none.
@@ -450,7 +456,13 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     bool OnScroll(int control, int code) override { return m_fields.HandleScroll(control, code); }
-    bool OnTimer(uintptr_t id) override { return m_fields.HandleTimer(id) != 0; }
+    bool OnTimer(uintptr_t id) override {
+        if (id != kFollowTimer) return m_fields.HandleTimer(id) != 0;
+        if (IsMainWindowResting() || IsKeyDown(VK_LBUTTON)) return true;  // it comes again
+        KillTimer(m_window, kFollowTimer);
+        m_expansion->Refresh();
+        return true;
+    }
 
     NegativeDialogLinks m_links;
     std::unique_ptr<ExpansionPage> m_expansion;

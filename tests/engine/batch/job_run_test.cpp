@@ -143,10 +143,7 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
 // time.
 TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     Open("third.tif");
-    const auto forget = [] {
-        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
-        ForgetFilmBasePairs();
-    };
+    const auto forget = [] { std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs); };
     forget();
     gGeneralSettings.internalNegative = 1;
     Job job = MakeJob();
@@ -168,6 +165,13 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     std::ranges::copy(std::to_array<uint8_t>({1, 200, 1, 210, 1, 220, 1, 230}),
                       gGeneralSettings.filmBasePairs);
     queue();
+    // A frame that isn't selected.
+    forget();
+    MeasureNewFilmBasePairs(frame);
+    FrameSettings other = frame;
+    other.frameRect = other.unrotatedRect = {0, 0, 0.1, 0.01};
+    AddEntry(job, MakeEntry(other, JobEntryKind::kFile));
+    seen.push_back(seen[0]);
     // Older programs store no film base. That of the entry before isn't the session's.
     forget();
     JobEntry older = MakeEntry(frame, JobEntryKind::kFile);

@@ -9,7 +9,9 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_output.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -122,6 +124,62 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
     ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5), true));
     MeasureNewFilmBase(CurrentFrame());
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], lightest * std::pow(0.5, 1 / 2.2), 2);
+}
+
+TEST_F(FilmBaseTest, FilesOfAllFramesAreTheSameWhicheverIsSelected) {
+    Show(8);
+    FrameSettings thin = CurrentFrame();
+    thin.frameRect = thin.unrotatedRect = {0, 0, 0.4, 1};
+    FrameSettings dense = thin;
+    dense.frameRect = dense.unrotatedRect = {0.6, 0, 0.4, 1};
+    const auto finish = [](const FrameSettings& frame) {
+        FrameOutput output(frame);
+        EXPECT_EQ(output.Start(), "");
+        std::vector<uint8_t> samples;
+        for (RowBlock rows; output.Image().Read(100, rows).empty() && rows.Count() > 0;)
+            samples.insert(samples.end(), rows.Data(),
+                           rows.Data() + rows.Count() * rows.RowBytes());
+        return samples;
+    };
+    gFrameList = {thin, dense};
+    RefreshPreviewFromStore();
+    const auto shown = std::to_array(gGeneralSettings.filmBasePairs);
+    const auto first = finish(thin), second = finish(dense);
+    EXPECT_EQ(std::to_array(gGeneralSettings.filmBasePairs), shown) << "the preview would change";
+    EXPECT_EQ(std::ranges::max(first), std::ranges::max(second)) << "both reach white";
+    gFrameList = {dense, thin};
+    RefreshPreviewFromStore();
+    EXPECT_NE(std::to_array(gGeneralSettings.filmBasePairs), shown);
+    EXPECT_TRUE(finish(dense) == second);
+    EXPECT_TRUE(finish(thin) == first);
+}
+
+TEST_F(FilmBaseTest, ASpeckOfDustChangesNothing) {
+    Show(8);
+    const auto clean = std::to_array(gGeneralSettings.filmBasePairs);
+    LevelHistograms levels = CountFilmLevels(CurrentFrame()).value();
+    for (auto& counts : levels.counts) counts[0] += 9;
+    const auto dusty = FindFilmBasePairs(levels, kLargestFilmTolerance);
+    for (size_t i = 0; i < clean.size(); ++i) EXPECT_NEAR(dusty[i], clean[i], 1) << i;
+}
+
+// A set of settings brings the film base that was set by hand, to pictures that nobody looks at.
+TEST_F(FilmBaseTest, FactorsAreThoseOfEachPicture) {
+    Show(16);
+    CurrentFrame().filmMaskByHand = 1;
+    CurrentFrame().filmMask = {0.1F, 1, 0.1F, 0.9F, 0.1F, 0.8F, 0.05F, 0.7F};
+    RefreshPreviewFromStore();
+    const std::array<float, 3> seen = CurrentFrame().filmChannelFactors;
+    EXPECT_NE(seen, kUnmeasuredFilmFactors);
+    const auto set = SaveSettingsSet(gPreferenceFile, "by hand", CurrentFrame());
+    ASSERT_TRUE(set);
+
+    FrameSettings unseen = CurrentFrame();
+    ASSERT_TRUE(LoadSettingsSet(gPreferenceFile, *set, unseen, true));
+    EXPECT_EQ(unseen.filmMask, CurrentFrame().filmMask);
+    EXPECT_EQ(unseen.filmChannelFactors, kUnmeasuredFilmFactors);
+    MeasureNewFilmBase(unseen);
+    for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(unseen.filmChannelFactors[c], seen[c], 0.01);
 }
 
 // The profile that is being edited shows in the current frame, and in no other.

@@ -7,6 +7,7 @@
 
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
+#include "engine/session/frame_snapshots.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/combo_boxes.h"
@@ -42,8 +43,9 @@ test::TestPicture MakeNegative(int bits) {
 
 class NegativeDialogTest : public testing::Test {
  protected:
-    void Open(int bits) {
-        m_preview.emplace(MakeNegative(bits));
+    void Open(int bits) { Open(MakeNegative(bits)); }
+    void Open(const test::TestPicture& negative) {
+        m_preview.emplace(negative);
         gGeneralSettings.internalNegative = 1;
         gGeneralSettings.generalGammaR = 2.2F;
         gGeneralSettings.generalGamma48Bit = 2.2F;
@@ -171,6 +173,38 @@ TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {
 
     ClickOn(kEdit);  // without storing
     EXPECT_EQ(m_preview->ColorAt(kMiddle), before);
+}
+
+TEST_F(NegativeDialogTest, TheShadowsCanBeLiftedWithoutTheHighlights) {
+    constexpr int kShadowBar = 1320;
+    test::TestPicture negative = MakeNegative(16);
+    for (int32_t i = 0; i < 9; ++i) {  // a speck of dust
+        for (int c = 0; c < 3; ++c) negative.At(100 + i % 3, 60 + i / 3, c) = 0;
+    }
+    Open(negative);
+    const std::array<float, 8> before = CurrentFrame().filmMask;
+    RECT bar;
+    GetClientRect(GetDlgItem(Page(kShadowBar), kShadowBar), &bar);
+    Drag(kShadowBar, {bar.right / 2, bar.bottom * 15 / 16}, {0, -bar.bottom / 32});
+    for (size_t low = 2; low < 8; low += 2) {
+        EXPECT_GT(CurrentFrame().filmMask[low + 1], before[low + 1] + 0.01) << "nothing was lifted";
+        EXPECT_NEAR(CurrentFrame().filmMask[low], before[low], 0.01);
+    }
+}
+
+TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {
+    Open(8);
+    std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+    RefreshPreviewFromStore();
+    const FrameSettings before = CurrentFrame();
+    ASSERT_TRUE(ComboSelectByItemData(m_dialog, kFilm, 2));
+    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kFilm, CBN_SELCHANGE));
+    test::Pump();
+    EXPECT_EQ(CurrentFrame().filmProfileId, 2);
+    EXPECT_NE(CurrentFrame().toneBlocks, before.toneBlocks) << "adjusted behind the new film";
+    SwapFrameSnapshot();
+    EXPECT_EQ(CurrentFrame().filmProfileId, before.filmProfileId);
+    EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
 }
 
 TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {

@@ -75,7 +75,7 @@ void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
 
 void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
     to.extras.isNegative = from.extras.isNegative;
-    Copy(from.frame, to.frame, &F::filmChannelFactors, &F::filmColorCastRemoval);
+    Copy(from.frame, to.frame, &F::filmColorCastRemoval);
 }
 
 void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {

@@ -82,7 +82,7 @@ auto UsedParts(GreyConversionSettings& grey) {
                       bytes(grey.twelveColorTable)};
 }
 
-JobPreferences CapturePreferences(bool isOpen) {
+JobPreferences CapturePreferences(bool isOpen, const FrameSettings& frame) {
     const GeneralSettings& general = gGeneralSettings;
     JobPreferences preferences{
         .isStored = 1,
@@ -90,7 +90,7 @@ JobPreferences CapturePreferences(bool isOpen) {
         .renderingIntent = static_cast<uint8_t>(general.cmsRenderingIntent),
     };
     // What was measured on the open picture says nothing about others.
-    if (const FilmBasePairs base = GetFilmBasePairs(); isOpen || base.isChosen) {
+    if (const FilmBasePairs base = GetFilmBasePairs(frame); isOpen || base.isChosen) {
         preferences.filmBase = base.levels;
         preferences.isFilmBaseChosen = base.isChosen;
     }
@@ -144,10 +144,10 @@ JobColorSettings CaptureColorSettings() {
     return colors;
 }
 
-void TakeSessionIntoEntry(JobEntry& entry) {
+void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
     const GeneralSettings& general = gGeneralSettings;
     JobEntrySettings& settings = entry.settings;
-    settings.frame = CurrentFrame();
+    settings.frame = frame;
     JobFrameExtras& extras = settings.extras;
     extras.isTransparent = gOriginalKind.transparent;
     extras.furtherKindInUse = gOriginalKind.furtherKindInUse;
@@ -169,7 +169,7 @@ void TakeSessionIntoEntry(JobEntry& entry) {
     } else if (isOpen && gGeneralSettings.cmsInputToInternal != kCalibratedInput) {
         CaptureAssignedProfile(settings.colors);
     }
-    settings.preferences = CapturePreferences(isOpen);
+    settings.preferences = CapturePreferences(isOpen, frame);
     const OrientationChoice& orientation = GetPreviewOrientation();
     settings.mirrorH = orientation.mirrorH;
     settings.mirrorV = orientation.mirrorV;
@@ -184,8 +184,7 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
     JobEntry entry;
     entry.kind = kind;
     if (kind == JobEntryKind::kFile) entry.path = gCurrentImage.path;
-    TakeSessionIntoEntry(entry);
-    entry.settings.frame = frame;
+    TakeSessionIntoEntry(entry, frame);
     return entry;
 }
 
@@ -230,7 +229,7 @@ void PutEntryIntoSession(const JobEntry& entry) {
     ValidateFrameList(gFrameList, gFrameSource, true);  // it may come from a damaged file
     SelectTonesOfCurrentFrame();
     const JobPreferences& preferences = settings.preferences;
-    if (preferences.isStored || !GetFilmBasePairs().isChosen) {
+    if (preferences.isStored || !GetFilmBasePairs(CurrentFrame()).isChosen) {
         UseFilmBasePairs({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
     }
 }

@@ -10,7 +10,7 @@ namespace qm {
 // A frame of the current image with the settings in force.
 JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind);
 // The same for an entry that there is: its kind, picture and status stay.
-void TakeSessionIntoEntry(JobEntry& entry);
+void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame);
 JobColorSettings CaptureColorSettings();
 
 // Gives the session the entry's settings; its frame becomes the only one. The picture is opened

@@ -81,7 +81,7 @@ std::optional<size_t> GetEditedEntry() {
 
 JobEntry GetEditedState() {
     JobEntry state = gJob->entries[gEditing->entry];
-    TakeSessionIntoEntry(state);
+    TakeSessionIntoEntry(state, CurrentFrame());
     return state;
 }
 
