@@ -26,6 +26,7 @@ struct SetOrigin {
 
 std::shared_ptr<const ColorTransformSet> gTransforms;
 SetOrigin gOrigin;
+int16_t gResult = kColorOk;
 
 SetOrigin DescribeOrigin(const ColorProfileChoice& choice) {
     SetOrigin origin{choice, {}};
@@ -54,13 +55,20 @@ ColorProfileChoice GetColorProfileChoice(const GeneralSettings& settings) {
     return choice;
 }
 
+uint16_t GetInputMode(const GeneralSettings& settings, bool isTransparent) {
+    const bool isMissing = settings.cmsInputToInternal == kProfileInput &&
+                           GetColorProfileChoice(settings).Input(isTransparent).empty();
+    return isMissing ? uint16_t{kEmbeddedInput} : settings.cmsInputToInternal;
+}
+
 int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet& transforms) {
     transforms = {};
+    int16_t result = kColorOk;
     for (const std::string* path : {&choice.reflective, &choice.transparent, &choice.working,
                                     &choice.grey, &choice.output, &choice.proof}) {
-        if (!path->empty() && !ColorProfile(*path).Open()) return kProfileNotOpened;
+        if (!path->empty() && !ColorProfile(*path).Open()) result = kProfileNotOpened;
     }
-    if (choice.working.empty()) return kColorOk;
+    if (choice.working.empty()) return result;
 
     const ColorProfile working(choice.working);
     const ColorProfile output(choice.output);
@@ -86,19 +94,18 @@ int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet
             if (!transform) isComplete = false;
         }
     });
-    if (isComplete) return kColorOk;
-    transforms = {};
-    return kTransformNotBuilt;
+    if (result == kColorOk && !isComplete) result = kTransformNotBuilt;
+    return result;
 }
 
 int16_t SetupColorTransforms() {
     SetOrigin origin = DescribeOrigin(GetColorProfileChoice(gGeneralSettings));
-    if (gTransforms && origin == gOrigin) return kColorOk;
+    if (gTransforms && origin == gOrigin) return gResult;
     const auto transforms = std::make_shared<ColorTransformSet>();
-    const int16_t result = BuildColorTransforms(origin.choice, *transforms);
-    gTransforms = result == kColorOk ? transforms : nullptr;
+    gResult = BuildColorTransforms(origin.choice, *transforms);
+    gTransforms = transforms;
     gOrigin = std::move(origin);
-    return result;
+    return gResult;
 }
 
 void ReleaseColorTransformSet() { gTransforms = nullptr; }

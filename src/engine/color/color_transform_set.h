@@ -14,7 +14,7 @@ namespace qm {
 
 struct GeneralSettings;
 
-// A conversion whose profiles aren't set is null.
+// A conversion whose profiles aren't set or can't be used is null.
 struct ColorTransformSet {
     std::shared_ptr<const IcmTransform> reflectiveToWorking;
     std::shared_ptr<const IcmTransform> transparentToWorking;
@@ -37,7 +37,7 @@ struct ColorProfileChoice {
     std::string working;
     std::string grey;
     std::string output;
-    std::string proof;  // is only looked at: one that can't be opened makes the set fail
+    std::string proof;  // is only looked at
     int32_t intent = kPerceptual;
 
     // Of the kind of original: film or paper.
@@ -48,8 +48,11 @@ struct ColorProfileChoice {
 };
 
 ColorProfileChoice GetColorProfileChoice(const GeneralSettings& settings);
+// How pictures of film or paper are matched, an `InputColorMode`: a kind of original without an
+// input profile goes by the profiles that its pictures bring.
+uint16_t GetInputMode(const GeneralSettings& settings, bool isTransparent);
 
-// Answers a ColorResult. When one conversion fails, all of the set are null.
+// Answers a ColorResult, which tells of any profile that fails. The others still serve.
 int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet& transforms);
 
 // The set of this session, for the general settings as they are now. Cheap when neither they nor

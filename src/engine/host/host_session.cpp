@@ -102,9 +102,13 @@ bool SelectImageSource() {
     if (HasBatchMarker(gPreferenceFile) && filmBase != decltype(filmBase){})
         std::ranges::copy(filmBase, gGeneralSettings.filmBasePairs);
     BuildSourceList();
+    gOriginalKind = ReadOriginalKind(gPreferenceFile, {});  // of the last session
     // A batch goes on without asking anything.
     const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};
-    if (SourceStartSession(ReadStoredSource(), options) != SourceStart::kFailed) return true;
+    const SourceStart started = SourceStartSession(ReadStoredSource(), options);
+    // What was answered is there when the session reads its preferences.
+    if (options.asksForProfile) SaveGeneralPreferences(HostPreferenceContext());
+    if (started != SourceStart::kFailed) return true;
     RemoveResource(gPreferenceFile, kSourceType, kSourceId);
     return false;
 }
@@ -126,6 +130,7 @@ bool StoreSession() {
         areFramesSaved,
         SavePreviewOrientation(),
         SaveDialogPositions(gPreferenceFile),
+        SaveTransparencyFlag(gPreferenceFile, gOriginalKind.transparent),  // for new pictures
         SaveGeneralPreferences(HostPreferenceContext()),
         preferences.Commit(),
         session.Commit(),
@@ -270,7 +275,7 @@ HostResult HandleStart(AcquireRecord& record) {
         ResetBatchCounter();
         ClearBatchMarker(gPreferenceFile);
     }
-    SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
+    SetOriginalKind(ReadKindOfPicture(gSessionFile));
 
     // Without the main window nobody else brings back how the picture was developed.
     if (IsFrameBatchPending()) LoadCameraDevelopPreset(true, nullptr);

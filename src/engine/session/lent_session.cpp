@@ -18,13 +18,13 @@
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
-#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/raw_development.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
 
 namespace qm {
 namespace {
@@ -131,7 +131,8 @@ int LentSession::Open(const std::string& path) {
         gSessionFile.OpenCopy(store);
     }
     TakeOwnPreferences();
-    gOriginalKind = isOwn ? m_kept->kind : ReadOriginalKind(gSessionFile, {});
+    gOriginalKind = m_kept->kind;
+    if (!isOwn) gOriginalKind = ReadKindOfPicture(gSessionFile);
     gFrameSource.preview = {};
     SetCurrentImage(std::move(image));
     if (isOwn) {

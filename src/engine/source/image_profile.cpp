@@ -51,16 +51,26 @@ bool IsInputProfile(const std::string& path) {
                              path == LoadText(settings.cmsProfileKodachrome));
 }
 
+// That of the kind of original. Where there is none, what the preferences say for that.
+void AssignInputProfile() {
+    const ColorProfile profile = GetInputProfile();
+    if (!profile.IsValid()) return SetCurrentImageProfiles(gGeneralSettings);
+    SetAssignedInputProfile(profile, ImageProfileKind::kFile);
+}
+
 // `change` decides which input profile of the preferences counts.
 template <class Change>
 void ChangeInputProfile(const Change& change) {
     const std::string before = GetInputProfile().GetPath();
     change();
     const ImageProfileAssignment& profile = gCurrentImage.profile;
-    const bool hasInputProfile = profile.kind == ImageProfileKind::kFile && profile.transform &&
-                                 profile.transform->GetSource().GetPath() == before;
-    // Another profile was chosen for this picture.
-    if (hasInputProfile) SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
+    // Else another profile was chosen for this picture.
+    const bool followsPreferences =
+        profile.kind == ImageProfileKind::kFile
+            ? profile.transform && profile.transform->GetSource().GetPath() == before
+            : profile.kind == ImageProfileKind::kEmbedded && before.empty() &&
+                  gGeneralSettings.cmsInputToInternal == kProfileInput;
+    if (followsPreferences) AssignInputProfile();
 }
 
 std::optional<std::string> CurrentImageXmlPath() {
@@ -78,7 +88,7 @@ void UseAssignedProfile() {
 
 void SetCurrentImageProfiles(const GeneralSettings& settings) {
     if (gCurrentImage.path.empty()) return SetAssignedPicture({});
-    switch (settings.cmsInputToInternal) {
+    switch (GetInputMode(settings, gOriginalKind.transparent)) {
         case kProfileInput:
             return AssignProfile(GetInputProfile(settings), ImageProfileKind::kFile, settings);
         case kEmbeddedInput:
@@ -166,8 +176,7 @@ bool ReadCurrentImageXml() {
         case ImageProfileKind::kFile:
             // A profile that is gone leaves what the preferences say.
             if (IsInputProfile(record.inputProfilePath)) {
-                // The kind of original may have changed since.
-                SetAssignedInputProfile(GetInputProfile(), ImageProfileKind::kFile);
+                AssignInputProfile();  // the kind of original may have changed since
             } else if (const ColorProfile profile(record.inputProfilePath); profile.Open())
                 SetAssignedInputProfile(profile, ImageProfileKind::kFile);
             break;
@@ -183,7 +192,7 @@ void SaveCurrentImageColorMatch() {
 }
 
 ProfileChoiceNeed CheckImageProfileChoice() {
-    const int mode = gGeneralSettings.cmsInputToInternal;
+    const int mode = GetInputMode(gGeneralSettings, gOriginalKind.transparent);
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
     ProfileChoiceNeed need;
     if (gCurrentImage.isRawCameraKnown) return need;

@@ -1,5 +1,6 @@
 #include "engine/source/source_session.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <system_error>
 
@@ -11,6 +12,7 @@
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/store_content.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
@@ -55,10 +57,18 @@ OriginalKind ReadKindOfCurrentSource() {
     ResourceFile store;
     if (const std::optional<std::string> folder = CreatePrefsFolder())
         store.OpenReadOnly(*folder + GetDevicePrefFileName(CurrentDeviceName()));
-    return ReadOriginalKind(store, {});
+    return ReadKindOfPicture(store);
 }
 
 }  // namespace
+
+OriginalKind ReadKindOfPicture(ResourceFile& store) {
+    const auto isFree = [](const StoredRecord& record) { return !record.data; };
+    if (store.IsOpen() && !std::ranges::all_of(store.Content()->Slots(), isFree))
+        return ReadOriginalKind(store, {});
+    SaveTransparencyFlag(store, gOriginalKind.transparent);
+    return {.transparent = gOriginalKind.transparent};
+}
 
 bool OpenPictureStore() {
     const bool isOwn = OpenSessionFile(CurrentDeviceName());

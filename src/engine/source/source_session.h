@@ -6,6 +6,8 @@
 #include <functional>
 #include <string>
 
+#include "engine/settings/original_kind.h"
+#include "engine/settings/record_store.h"
 #include "engine/source/source_list.h"
 
 namespace qm {
@@ -33,6 +35,10 @@ enum class SourceStart {
 // After a failure the list has no current entry. `gCurrentImage.needsPreview` tells whether the
 // image is new.
 SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options);
+
+// The kind of original of a picture, by its store. New pictures have the kind that the session
+// works with at the moment, and their stores keep that.
+OriginalKind ReadKindOfPicture(ResourceFile& store);
 
 // Opens the store of the current image, or a copy; false as from `OpenSessionFile`.
 bool OpenPictureStore();

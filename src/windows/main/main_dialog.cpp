@@ -16,6 +16,7 @@
 #include "engine/frames/view_records.h"
 #include "engine/preview/display_colors.h"
 #include "engine/preview/preview.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
@@ -376,7 +377,11 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
         case WM_ACTIVATE:
         case WM_ACTIVATEAPP:
             if (!wParam) EndHeldView();
-            if (wParam && message == WM_ACTIVATEAPP) BringOwnWindowsToTop();
+            if (wParam && message == WM_ACTIVATEAPP) {
+                BringOwnWindowsToTop();
+                m_monitor = {};  // it may have another profile by now
+                FollowMonitor();
+            }
             if (!IsIconic(m_window)) Pause(false);
             return false;
         case WM_RBUTTONUP:
@@ -506,6 +511,10 @@ bool RunMainDialog() {
         RunHotFolders();
         return false;
     }
+    // A host may open the window again, which begins without the soft proof of the last time.
+    SoftProofRecord proof = TheSoftProof().Choices();
+    proof.isActive = 0;
+    TheSoftProof().SetChoices(proof);
     MainDialog dialog;
     const ScopedValue<MainDialog*> open(gMainDialog, &dialog);
     return dialog.RunUntilClosed();

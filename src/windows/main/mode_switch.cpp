@@ -17,10 +17,10 @@
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/device_file_names.h"
-#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/current_image.h"
@@ -105,6 +105,8 @@ SwitchResult Switch(const ModeSwitch& request) {
         return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
     }
 
+    // The next question about a profile begins with the answer to this one.
+    SaveGeneralPreferences(HostPreferenceContext());
     SetActivePreviewTool(PreviewTool::kFrames);
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
@@ -113,8 +115,8 @@ SwitchResult Switch(const ModeSwitch& request) {
     MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenPictureStore();
+    SetOriginalKind(ReadKindOfPicture(gSessionFile));
     SetSaveToAlbum(request.isFromAlbum);
-    SetOriginalKind(ReadOriginalKind(gSessionFile, {}));
 
     ChooseOrientation(request);
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;

@@ -5,6 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
@@ -193,8 +194,9 @@ class ColorOptionsPage : public OptionsPage {
         GeneralSettings& settings = gGeneralSettings;
         settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
         EnableItem(m_window, kInputMode, !IsNegative());
-        EnableItem(m_window, kAskMismatch, settings.cmsInputToInternal == kProfileInput);
-        EnableItem(m_window, kAskMissing, settings.cmsInputToInternal == kEmbeddedInput);
+        const int inputMode = GetInputMode(settings, gOriginalKind.transparent);
+        EnableItem(m_window, kAskMismatch, inputMode == kProfileInput);
+        EnableItem(m_window, kAskMissing, inputMode == kEmbeddedInput);
         EnableProfiles();
         ShowImageProfiles();
     }
@@ -270,13 +272,16 @@ class ColorOptionsPage : public OptionsPage {
         constexpr int kYourChoice = 828, kIsMissing = 829;
         const GeneralSettings& settings = gGeneralSettings;
         const int inputLabel = gOriginalKind.transparent ? kFilmLabel : kReflectiveLabel;
+        // Kinds of originals without one go by the profiles of their pictures.
+        const bool hasInputProfile = settings.cmsProfileScanR[0] || settings.cmsProfileScanT[0] ||
+                                     settings.cmsProfileKodachrome[0];
         std::string choices;
         std::set<int> missing;
         // The profiles that a choice needs, by their labels.
         const auto need = [&](int label, int combo, std::initializer_list<int> profiles) {
             bool isComplete = true;
             for (int profile : profiles) {
-                const bool isSet = profile == inputLabel      ? InputProfile()[0] != 0
+                const bool isSet = profile == inputLabel      ? hasInputProfile
                                    : profile == kWorkingLabel ? settings.cmsProfileInternal[0] != 0
                                                               : settings.cmsProfilePrinter[0] != 0;
                 if (isSet) continue;

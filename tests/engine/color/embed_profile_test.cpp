@@ -128,9 +128,15 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
     EXPECT_EQ(SetupColorTransforms(), kColorOk);
     EXPECT_NE(CurrentColorTransforms(), first) << "the file has";
 
-    StoreText(gGeneralSettings.cmsProfilePrinter, folder.File("missing.icc"));
-    EXPECT_EQ(SetupColorTransforms(), kProfileNotOpened);
-    EXPECT_FALSE(CurrentColorTransforms());
+    // What doesn't need the missing profile goes on.
+    StoreText(gGeneralSettings.cmsProfileScanT, folder.File("missing.icc"));
+    StoreText(gGeneralSettings.cmsProfilePrinter, folder.File("working.icc"));
+    for (int call = 0; call < 2; ++call) {
+        EXPECT_EQ(SetupColorTransforms(), kProfileNotOpened);
+        EXPECT_TRUE(IsInputTransformActive(false));
+        EXPECT_FALSE(IsInputTransformActive(true));
+        EXPECT_TRUE(CurrentColorTransforms()->workingToOutput);
+    }
     gGeneralSettings = {};
 }
 

@@ -27,6 +27,7 @@
 #include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/tagged_picture.h"
+#include "support/tiff_fixture.h"
 
 namespace qm {
 namespace {
@@ -52,6 +53,11 @@ class SilentAlerts : public AlertSink {
 class ImageSourceTest : public testing::Test {
  protected:
     ImageSourceTest() { StartAgain(); }
+    std::string SaveProfile(const char* name, StandardSpace space) const {
+        const std::string path = m_home.Folder().File(name);
+        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
+        return path;
+    }
     ~ImageSourceTest() override {
         CloseCurrentImage();
         gPreferenceFile.Close();
@@ -489,13 +495,8 @@ class ProfileChooser : public SessionView {
 };
 
 TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
-    const auto save = [&](const char* name, StandardSpace space) {
-        const std::string path = m_home.Folder().File(name);
-        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
-        return path;
-    };
-    const std::string working = save("working.icc", StandardSpace::kWideRgb);
-    const std::string input = save("input.icc", StandardSpace::kSrgb);
+    const std::string working = SaveProfile("working.icc", StandardSpace::kWideRgb);
+    const std::string input = SaveProfile("input.icc", StandardSpace::kSrgb);
     StoreText(gGeneralSettings.cmsProfileInternal, working);
     gGeneralSettings.cmsInputToInternal = 4;
     const std::string path = MakePicture("untagged.tif");
@@ -538,14 +539,10 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
 }
 
 TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
-    const auto save = [&](const char* name, StandardSpace space) {
-        const std::string path = m_home.Folder().File(name);
-        SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
-        return path;
-    };
-    StoreText(gGeneralSettings.cmsProfileInternal, save("working.icc", StandardSpace::kWideRgb));
-    const std::string print = save("print.icc", StandardSpace::kSrgb);
-    const std::string film = save("film.icc", StandardSpace::kWideRgb);
+    StoreText(gGeneralSettings.cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    const std::string print = SaveProfile("print.icc", StandardSpace::kSrgb);
+    const std::string film = SaveProfile("film.icc", StandardSpace::kWideRgb);
     StoreText(gGeneralSettings.cmsProfileScanR, print);
     StoreText(gGeneralSettings.cmsProfileScanT, film);
     gGeneralSettings.cmsInputToInternal = kProfileInput;
@@ -564,6 +561,11 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     gSessionFile.Close();
 
     ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
+    EXPECT_EQ(assigned(), film) << "a new picture is like the one before";
+    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    RememberPicture(gSessionFile, paper);  // now it is known, and no film
+    gSessionFile.Close();
+    ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), print);
     ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), film);
@@ -571,6 +573,31 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kNone);
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+}
+
+// After a calibration for film.
+TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
+    StoreText(gGeneralSettings.cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    const std::string film = SaveProfile("film.icc", StandardSpace::kWideRgb);
+    StoreText(gGeneralSettings.cmsProfileScanT, film);
+    gGeneralSettings.cmsInputToInternal = kProfileInput;
+    const std::string tagged = m_home.Folder().File("tagged.tif");
+    test::TestPicture picture(20, 10, 3, 8);
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    test::WriteTiff(tagged, picture);
+
+    ASSERT_TRUE(SourceOpenImage(tagged, true));
+    EXPECT_FALSE(CheckImageProfileChoice().Any());
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+    EXPECT_TRUE(GetAssignedProfileTransform());
+    SetOriginalKind({.transparent = true});
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), film);
+    SetOriginalKind({});
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+
+    ASSERT_TRUE(SourceOpenImage(MakePicture("untagged.tif"), true));
+    EXPECT_TRUE(CheckImageProfileChoice().missing);
 }
 
 TEST_F(ImageSourceTest, ReadsTheOrientationTag) {

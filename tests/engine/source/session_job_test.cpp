@@ -263,7 +263,7 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         uint16_t inputMode = kEmbeddedInput;
     } cases[] = {
         {profile, profile, kProfileOutput, true},
-        {profile, gone, kProfileOutput, false},
+        {profile, gone, kProfileOutput, true},
         {gone, profile, kRgbOutput, false},
         {profile, gone, kRgbOutput, true},
         {profile, gone, kRgbOutput, false, kProfileInput},

@@ -6,9 +6,12 @@
 #include <chrono>
 #include <filesystem>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/four_char_code.h"
 #include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
@@ -16,6 +19,7 @@
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"
 #include "engine/preview/preview.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
@@ -33,12 +37,15 @@
 #include "platform/test.h"
 #include "support/data_home.h"
 #include "support/small_files.h"
+#include "support/tiff_fixture.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette.h"
+#include "windows/main/palette_general_page.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/session_windows.h"
@@ -461,15 +468,95 @@ TEST_F(MainWindowTest, CancelStopsTheReadingOfThePreviewAlone) {
     });
 }
 
-TEST_F(MainWindowTest, EachPictureHasItsOwnKindOfOriginal) {
-    const std::string film = CopySample("film.jpg"), print = CopySample("print.jpg");
+TEST_F(MainWindowTest, EachPictureKeepsItsKindOfOriginal) {
+    const std::string print = CopySample("print.jpg");
+    const std::string strips[] = {CopySample("strip1.jpg"), CopySample("strip2.jpg"),
+                                  CopySample("strip3.jpg")};
     RunSession([&](HWND) {
-        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(strips[0]), SwitchResult::kSwitched);
+        EXPECT_FALSE(gOriginalKind.transparent);
         ASSERT_TRUE(SaveSessionSettings({.transparent = true}, {}));
+        // The next one of a series needs no further click.
+        ASSERT_EQ(OpenPicture(strips[1]), SwitchResult::kSwitched);
+        EXPECT_TRUE(gOriginalKind.transparent);
         ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
         EXPECT_FALSE(gOriginalKind.transparent);
-        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(strips[1]), SwitchResult::kSwitched);
         EXPECT_TRUE(gOriginalKind.transparent);
+    });
+    gOriginalKind = {};  // as in a new process
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(strips[2]), SwitchResult::kSwitched);
+        EXPECT_TRUE(gOriginalKind.transparent);
+    });
+}
+
+TEST_F(MainWindowTest, TheQuestionAboutAProfileBeginsWithTheLastAnswer) {
+    constexpr int kUseOther = 1492, kAnswer = 1496;
+    InstallStandardProfile(StandardSpace::kSrgb);
+    const std::string scans[] = {m_home.Folder().File("scan1.tif"),
+                                 m_home.Folder().File("scan2.tif")};
+    for (const std::string& scan : scans) test::WriteTiff(scan, test::TestPicture(60, 40, 3, 8));
+    RunSession([&](HWND) {
+        test::WhenModal([&](HWND dialog) {
+            EXPECT_FALSE(IsItemChecked(dialog, kUseOther));
+            test::Click(GetDlgItem(dialog, kUseOther));
+            test::Click(GetDlgItem(dialog, kAnswer));
+        });
+        ASSERT_EQ(OpenPicture(scans[0]), SwitchResult::kSwitched);
+        EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+        test::WhenModal([&](HWND dialog) {
+            EXPECT_TRUE(IsItemChecked(dialog, kUseOther));
+            test::Click(GetDlgItem(dialog, kAnswer));
+        });
+        ASSERT_EQ(OpenPicture(scans[1]), SwitchResult::kSwitched);
+        EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+    });
+}
+
+TEST_F(MainWindowTest, BeginsWithoutTheSoftProofOfTheLastSession) {
+    const std::string inks = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
+    if (!std::filesystem::exists(inks)) GTEST_SKIP() << "no CMYK profile is installed";
+    const std::string folder = *CreateProoftorchFolder();
+    std::filesystem::copy_file(inks, folder + "ISO test.icc");
+    const std::vector<uint8_t> wedge(size_t{4} * 20 * 10, 40);
+    WriteSimpleTiffFile(folder + "MK1.tif", InterleavedRows<const uint8_t>(wedge.data(), 20, 10, 4),
+                        300, 300, {});
+    SoftProofRecord choices;
+    StoreText(choices.mediaWedge, "MK1.tif");
+    StoreText(choices.referenceProfile, "ISO test.icc");
+    choices.isActive = 1;
+    for (int session = 0; session < 2; ++session) {
+        RunSession([&](HWND) {
+            EXPECT_FALSE(TheSoftProof().IsSoftProofActive());
+            TheSoftProof().SetChoices(choices);
+            TheSoftProof().FollowWorkingSpace(gGeneralSettings);
+            EXPECT_TRUE(TheSoftProof().IsSoftProofReady());
+        });
+    }
+    TheSoftProof().SetChoices({});
+}
+
+TEST_F(MainWindowTest, ThePanelForNegativesFollowsNewPictures) {
+    constexpr int kMore = 1270, kMeasure = 1326;
+    constexpr uintptr_t kFollowTimer = 5013;
+    const std::string strip = CopySample("strip.jpg");
+    RunSession([&](HWND) {
+        SetNegativeMode(true);
+        const auto holds = [](int item) {
+            return [item](HWND window) { return GetDlgItem(window, item) != nullptr; };
+        };
+        const std::vector<HWND> windows = OwnWindows();
+        const HWND panel = *std::ranges::find_if(windows, holds(kMore));
+        test::Click(GetDlgItem(panel, kMore));
+        ASSERT_EQ(OpenPicture(strip), SwitchResult::kSwitched);
+        test::FireTimer(panel, kFollowTimer);
+        const auto pages = ChildWindows(panel);
+        const auto page = std::ranges::find_if(pages, holds(kMeasure));
+        ASSERT_NE(page, pages.end());
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(*page, kMeasure)));
+        SetNegativeMode(false);
     });
 }
 
