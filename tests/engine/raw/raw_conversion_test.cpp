@@ -254,6 +254,15 @@ TEST(RawIdentification, LeavesPhotoshopFilesOfTheSizesOfCamerasToTheirReader) {
     }
 }
 
+// The Kodak DC20 wrote nothing but samples, and documents can be as long.
+TEST(RawIdentification, GoesBySizeOnlyForFilesNamedLikeCameraRaw) {
+    const test::TempFolder folder;
+    for (const auto& [name, isRaw] : {std::pair{"a.KDC", true}, {"a.doc", false}, {"a", false}}) {
+        WriteFile(folder.File(name), std::vector<uint8_t>(124928, 60));
+        EXPECT_EQ(IsCameraRawFile(folder.File(name)), isRaw) << name;
+    }
+}
+
 // Sony's first cameras say the white balance in a block of Minolta's.
 TEST(RawIdentification, ReadsMinoltaBlocksInOtherFiles) {
     std::vector<uint8_t> file(8);
