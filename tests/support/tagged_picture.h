@@ -9,8 +9,8 @@
 namespace qm::test {
 
 inline void WriteTaggedPicture(const std::string& path, TiffDirectory tags, int32_t width,
-                               int32_t height) {
-    const std::vector<uint8_t> samples(static_cast<size_t>(width) * height, 128);
+                               int32_t height, std::vector<uint8_t> samples = {}) {
+    samples.resize(static_cast<size_t>(width) * height, 128);
     tags.SetTagFromInt(kTagImageWidth, width);
     tags.SetTagFromInt(kTagImageLength, height);
     tags.SetTagFromInt(kTagBitsPerSample, 8);

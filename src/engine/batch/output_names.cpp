@@ -24,6 +24,8 @@ constexpr int32_t kBatchCounterId = 1;
 
 constexpr int kFirstUnnamedSave = 1;
 int gUnnamedSaveCounter = kFirstUnnamedSave;
+// With a full disk the preferences can't take the place that was chosen last.
+std::string gUnstoredLocation;
 
 // A frame has room for the beginning of a long name only. `whole` may be the name that it was made
 // from.
@@ -162,6 +164,7 @@ bool HasPlateFiles(OutputType type) {
 }
 
 std::optional<std::string> ReadOutputLocation() {
+    if (!gUnstoredLocation.empty()) return gUnstoredLocation;
     const std::optional<int32_t> id = GetResourceIdByIndex(gPreferenceFile, kLocationType, 1);
     const auto data = id ? ViewResource(gPreferenceFile, kLocationType, *id) : std::nullopt;
     if (!data) return std::nullopt;
@@ -174,8 +177,10 @@ bool WriteOutputLocation(const std::string& path) {
     std::array<char, 256> record{};
     if (path.size() >= record.size()) return false;
     StoreText(record, path);
-    return AddResource(gPreferenceFile, kLocationType, kLocationId, RecordBytes(record),
-                       "RororUze Location");
+    const bool isStored = AddResource(gPreferenceFile, kLocationType, kLocationId,
+                                      RecordBytes(record), "RororUze Location");
+    gUnstoredLocation = isStored ? std::string() : path;
+    return true;
 }
 
 std::string ReadBatchBaseName() {

@@ -262,7 +262,6 @@ HostResult HandleStart(AcquireRecord& record) {
         offerSupport();
         return kHostStopped;
     }
-    MoveSessionFileToPrefs(CurrentDeviceName());
     if (const SourceListEntry* const source = gSourceList.Current()) {
         MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());
     }

@@ -132,6 +132,14 @@ bool WritePixels(const FileHandle& file, const PreviewPicture& picture, const Fi
            WriteFileBytes(file, pixels.data(), pixels.size());
 }
 
+// The name of a preview can mean another picture by now, so the picture's path stands at the end.
+bool IsOfCurrentImage(const FileHandle& file) {
+    const std::optional<FileStatus> status = GetFileStatus(file);
+    std::string path(gCurrentImage.path.size(), '\0');
+    return status && lseek(file.Descriptor(), 0, SEEK_CUR) + std::ssize(path) == status->size &&
+           ReadFileBytes(file, path.data(), path.size()) && path == gCurrentImage.path;
+}
+
 }  // namespace
 
 std::optional<FileTimeStamp> GetFileTimeStamp(const std::string& path) {
@@ -154,9 +162,11 @@ bool SavePreviewToTempFile(PreviewFile kind, const PreviewPicture& picture) {
     const FileHandle file = OpenFileExclusively(path, FileAccess::CreateEmpty);
     if (!file) return false;
     const bool fits = picture.Width() <= kLargestSide && picture.Height() <= kLargestSide;
+    const std::string& owner = gCurrentImage.path;
     const bool isWritten = stamp && fits &&
                            (picture.IsDeep() ? WriteDeep(file, picture, *stamp)
-                                             : WritePixels(file, picture, *stamp, kind));
+                                             : WritePixels(file, picture, *stamp, kind)) &&
+                           WriteFileBytes(file, owner.data(), owner.size());
     if (!isWritten) unlink(path.c_str());
     return isWritten;
 }
@@ -172,11 +182,13 @@ std::optional<PreviewPicture> LoadPreviewFromTempFile(PreviewFile kind) {
     picture.rows.Reset(header->width, header->height, 3, header->isDeep ? 2 : 1);
     if (header->isDeep) {
         const size_t bytes = picture.rows.RowBytes() * header->height;
-        if (!ReadFileBytes(file, picture.rows.Data(), bytes)) return std::nullopt;
+        if (!ReadFileBytes(file, picture.rows.Data(), bytes) || !IsOfCurrentImage(file))
+            return std::nullopt;
         return picture;
     }
     std::vector<uint8_t> pixels(size_t{4} * header->width * header->height);
-    if (!ReadFileBytes(file, pixels.data(), pixels.size())) return std::nullopt;
+    if (!ReadFileBytes(file, pixels.data(), pixels.size()) || !IsOfCurrentImage(file))
+        return std::nullopt;
     CopyChannels<uint8_t>(PixelRows(pixels, header->width, header->height),
                           picture.rows.As<uint8_t>());
     return picture;

@@ -7,6 +7,7 @@
 
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
+#include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/system_folders.h"
@@ -42,6 +43,9 @@ constexpr FourCharCode kAdjustOnOpenType = MakeFourCharCode("AuOp");
 constexpr FourCharCode kGreyType = MakeFourCharCode("GrL2");
 constexpr int32_t kToolId = 256;
 constexpr int32_t kGreyId = 0;
+
+// The document that `gGeneralSettings` come from, and one that is there but couldn't be read.
+std::string gReadDocument, gUnreadDocument;
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
@@ -234,11 +238,23 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     GeneralSettings settings = MakeDefaultSettings(context);
     SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
     PrefDocument document;
-    // Empty texts aren't read, but whoever chose no working profile keeps none.
-    if (loadNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
-        document.IsWhole())
-        StoreText(settings.cmsProfileInternal, "");
-    readPreferences(document, settings);
+    const PrefResult result = loadNamedPrefDocument(gPreferenceFile, kDocumentName, document);
+    const std::string path = makePreferenceFileName(gPreferenceFile, kDocumentName);
+    if (result == PrefResult::NotReadable && GetFileStatus(path)) {
+        GetErrorLog().WriteErrorLog("GeneralPreferences can't be read: " + path);
+        if (gReadDocument == path) {
+            settings = gGeneralSettings;
+        } else {
+            gUnreadDocument = path;
+        }
+    } else {
+        gReadDocument = path;
+        gUnreadDocument.clear();
+        // Empty texts aren't read, but whoever chose no working profile keeps none.
+        if (result == PrefResult::Done && document.IsWhole())
+            StoreText(settings.cmsProfileInternal, "");
+        readPreferences(document, settings);
+    }
     // These two are kept for each kind of host apart.
     ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);
     // The document has no key for it.
@@ -275,6 +291,8 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
                              RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
                  TheSoftProof().SaveSoftProofRecord(gPreferenceFile) && batch.Commit();
 
+    // The factory's settings would take the place of the person's.
+    if (makePreferenceFileName(gPreferenceFile, kDocumentName) == gUnreadDocument) return saved;
     PrefDocument document;
     saved = writePreferences(document, settings) == PrefResult::Done &&
             saveNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&

@@ -20,11 +20,13 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/raw_development.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
+#include "platform/base/files.h"
 
 namespace qm {
 namespace {
@@ -120,7 +122,7 @@ int LentSession::Open(const std::string& path) {
     if (const int result = DescribeImageFile(path, image); result != kReadDone) return result;
     // What the person chose for the picture that is open holds here too.
     const CurrentImage& own = m_kept->image;
-    const bool isOwn = image.path == own.path;
+    const bool isOwn = image.path == own.path || AreSameFile(image.path, own.path);
     const ResourceFile& ownStore = m_kept->store;
     const std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
 

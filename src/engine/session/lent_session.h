@@ -28,14 +28,13 @@ class LentSession {
     LentSession& operator=(const LentSession&) = delete;
 
     // Makes a file the current image, without a question and without a place in the list of
-    // pictures used last. It has one frame, as new pictures get it. Masks, red eyes and cloned
-    // areas come from the picture's own store, as far as it is in that list. Answers a
-    // `ReadResult`, or another text that says why the file can't be used; then the session is as it
-    // was before the call.
+    // pictures used last. It has one frame, as new pictures get it. Red eyes and cloned areas come
+    // from the picture's own store, if it has one. Answers a `ReadResult`, or another text that
+    // says why the file can't be used; then the session is as it was before the call.
     int Open(const std::string& path);
     // Stores a record that was made for the borrowed picture, such as corrected red eyes, in the
     // picture's own store, so that it outlives the loan. False for pictures that have none, since
-    // they aren't among those used last, and when it can't be written.
+    // nobody has opened them, and when it can't be written.
     bool KeepRecord(FourCharCode type, std::string_view name);
     // What the person has open; empty without a picture.
     const std::string& OwnPicture() const;

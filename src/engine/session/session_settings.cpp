@@ -66,7 +66,6 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         gDefaultFrameSettings = {};
         LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
     }
-    RememberPicture(gSessionFile, gCurrentImage.path);
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);

@@ -10,6 +10,7 @@ constexpr std::string_view kRootName = "CurrentImage";
 constexpr std::string_view kDataName = "CurrentImage_Data";
 constexpr std::string_view kVersionName = "CurrentImage_VersionId";
 constexpr std::string_view kPathName = "CurrentImage_imagePath";
+constexpr std::string_view kTakenName = "CurrentImage_imageTaken";
 constexpr std::string_view kColorName = "CurrentImage_inputColormatch";
 
 constexpr PrefKey<CurrentImageRecord> kColorKeys[] = {
@@ -26,6 +27,7 @@ void writeCurrentImageDocument(PrefDocument& document, const CurrentImageRecord&
     PrefNode& data = document.root.Last();
     addPrefChildNumber(data, kVersionName, kVersion);
     if (!record.imagePath.empty()) addPrefChildText(data, kPathName, record.imagePath);
+    if (!record.imageTaken.empty()) addPrefChildText(data, kTakenName, record.imageTaken);
     addPrefChild(data, kColorName);
     PrefNode& color = data.Last();
     const std::span<const PrefKey<CurrentImageRecord>> keys = kColorKeys;
@@ -44,6 +46,7 @@ bool readCurrentImageDocument(const PrefDocument& document, CurrentImageRecord& 
     for (const PrefNode& node : data.Children()) {
         if (node.Name() == kVersionName) version = node.Number<int32_t>().value_or(0);
         if (node.Name() == kPathName) found.imagePath = node.Text();
+        if (node.Name() == kTakenName) found.imageTaken = node.Text();
         if (node.Name() == kColorName) ReadPrefRecord(kColorKeys, node, found);
     }
     if (version != kVersion) return false;

@@ -14,6 +14,7 @@ struct CurrentImageRecord {
     int32_t inputProfileKind = 0;
     std::string inputProfilePath;
     std::string internalProfilePath;
+    std::string imageTaken;  // when; another picture may have the path by now
     bool operator==(const CurrentImageRecord&) const = default;
 };
 

@@ -52,7 +52,10 @@ bool ResourceFile::Open(const std::string& path) {
     if (status->size == 0) {
         if (!store->Write()) return false;
     } else {
-        store->damaged = store->content.Decode(store->file) != StoreContent::Soundness::Sound;
+        const auto soundness = store->content.Decode(store->file);
+        // What can't be read now is neither missing nor damaged.
+        if (soundness == StoreContent::Soundness::Unreadable) return false;
+        store->damaged = soundness != StoreContent::Soundness::Sound;
         if (store->damaged) GetErrorLog().WriteErrorLog("RecordStore Open failed in part: " + path);
     }
     m_store = std::move(store);
@@ -64,7 +67,9 @@ bool ResourceFile::OpenReadOnly(const std::string& path) {
     auto store = std::make_shared<RecordStore>();
     store->path = path;
     const auto soundness = store->content.Decode(OpenFile(path, FileAccess::Read));
-    if (soundness == StoreContent::Soundness::NotAStore) return false;
+    if (soundness == StoreContent::Soundness::NotAStore ||
+        soundness == StoreContent::Soundness::Unreadable)
+        return false;
     store->damaged = soundness != StoreContent::Soundness::Sound;
     m_store = std::move(store);
     return true;

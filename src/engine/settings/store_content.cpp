@@ -94,9 +94,9 @@ StoreContent::Soundness StoreContent::Decode(const FileHandle& file) {
     *this = {};
     const std::optional<FileStatus> status = GetFileStatus(file);
     std::array<Slot, kSlots> directory;
-    if (!status || status->isFolder || !ReadFileBytesAt(file, &directory, kDirectorySize, 0)) {
-        return Soundness::NotAStore;
-    }
+    if (!status) return Soundness::Unreadable;
+    if (status->isFolder || status->size < kDirectorySize) return Soundness::NotAStore;
+    if (!ReadFileBytesAt(file, &directory, kDirectorySize, 0)) return Soundness::Unreadable;
     // Sound records don't overlap, so that together they are never larger than the file. This keeps
     // a forged directory from filling the memory.
     int64_t left = status->size - kDirectorySize;
@@ -114,7 +114,7 @@ StoreContent::Soundness StoreContent::Decode(const FileHandle& file) {
         std::vector<uint8_t> data(slot.length - kNameSize);
         if (!ReadFileBytesAt(file, name.data(), kNameSize, slot.offset) ||
             !ReadFileBytesAt(file, data.data(), data.size(), int64_t{slot.offset} + kNameSize)) {
-            continue;
+            return Soundness::Unreadable;
         }
         name.back() = '\0';
         m_slots[i] = {slot.type, slot.id, LoadText(name),

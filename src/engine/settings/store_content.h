@@ -44,7 +44,8 @@ class StoreContent {
     // The bytes of the file; nothing when they are more than its 32-bit offsets can tell.
     std::optional<std::vector<uint8_t>> Encode() const;
 
-    enum class Soundness { Sound, Damaged, NotAStore };
+    // `Unreadable`: the disk doesn't give now what the file holds.
+    enum class Soundness { Sound, Damaged, NotAStore, Unreadable };
     // Takes the records that are sound and lie inside the file.
     Soundness Decode(const FileHandle& file);
 

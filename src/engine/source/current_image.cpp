@@ -156,16 +156,11 @@ bool SourceOpenImage(const std::string& path, bool select) {
         if (select) ShowImageError(path, result);
         return false;
     }
-    const std::string name = ExtractPathFileName(image.path);
     if (select) {
         // Without a place there it would change the store of the picture before.
         const ListedImage listed = AddRecentImage(image.path);
         if (listed.index == 0) return false;
         gSourceList.currentIndex = listed.index;
-    } else if (gSourceList.currentIndex > 0) {
-        for (SourceListEntry& entry : gSourceList.entries) {
-            if (&entry == gSourceList.Current()) entry.product = name;
-        }
     }
     SetCurrentImage(std::move(image));
     return true;
@@ -212,8 +207,7 @@ void UpdateFrameSource() {
     preview.imageHeight = gCurrentImage.height;
     gFrameSource.orientation = GetPreviewOrientation();
     gFrameSource.xResolution = GetSourceXResolution();
-    gFrameSource.displayName =
-        gSourceList.Current() ? CurrentDeviceName() : ExtractPathFileName(gCurrentImage.path);
+    gFrameSource.displayName = ExtractPathFileName(gCurrentImage.path);
     gFrameSource.isDeveloped = gCurrentImage.isRawCameraKnown;
     gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
     gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;

@@ -9,7 +9,9 @@
 #include "engine/settings/current_image_document.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 
@@ -142,10 +144,16 @@ std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
 }
 
 bool WriteCurrentImageXml() {
+    // The file belongs to the person's session, as the stores do.
+    const auto isCopy = [](const ResourceFile& store) {
+        return store.IsOpen() && !store.IsStored();
+    };
+    if (isCopy(gPreferenceFile) || isCopy(gSessionFile)) return false;
     const std::optional<std::string> path = CurrentImageXmlPath();
     if (!path) return false;
     CurrentImageRecord record;
     record.imagePath = gCurrentImage.path;
+    record.imageTaken = IdentifyPicture(gCurrentImage.path).taken;
     record.inputProfileKind = static_cast<int32_t>(gCurrentImage.profile.kind);
     if (const auto& transform = gCurrentImage.profile.transform) {
         record.inputProfilePath = transform->GetSource().GetPath();
@@ -162,7 +170,9 @@ bool ReadCurrentImageXml() {
     CurrentImageRecord record;
     if (!path || document.LoadFile(*path) != PrefResult::Done ||
         !readCurrentImageDocument(document, record) || record.imagePath.empty() ||
-        record.imagePath != gCurrentImage.path) {
+        record.imagePath != gCurrentImage.path ||
+        (!record.imageTaken.empty() &&
+         record.imageTaken != IdentifyPicture(gCurrentImage.path).taken)) {
         return false;
     }
     // The preferences may have changed since, and other rooms go by them: whether profiles are

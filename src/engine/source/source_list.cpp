@@ -1,22 +1,19 @@
 #include "engine/source/source_list.h"
 
-#include <unistd.h>
-
 #include <algorithm>
-#include <cstdio>
+#include <map>
 #include <optional>
 #include <span>
 #include <utility>
 
-#include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/four_char_code.h"
-#include "engine/frames/stored_work.h"
-#include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/device_names.h"
+#include "engine/source/picture_identity.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -29,11 +26,11 @@ constexpr size_t kPathFieldSize = 256;  // longer paths make longer records
 constexpr int32_t kPictureFileModel = 4;
 constexpr int kOpenImageText = 1007;
 constexpr size_t kOpenImageWidth = 16;
-constexpr int kNamesakeQuestion = 60110, kToBeOpened = 60111;  // texts
 
 struct RecentImage {
-    std::string name;
+    std::string name;  // of its store, its previews and its entry
     std::string path;
+    bool operator==(const RecentImage&) const = default;
 };
 
 // Oldest first. A picture's place, counted from 1, is also that of its entry in the source list.
@@ -87,70 +84,21 @@ void WithSource(const SourceListEntry& entry, const Work& work) {
     std::swap(only, gSourceList);
 }
 
-std::string FindStore(const RecentImage& image) {
-    std::string path;
-    WithSource(MakeEntry(1, image.name), [&path] {
-        const std::optional<std::string> folder = CreatePrefsFolder();
-        if (folder) path = *folder + GetDevicePrefFileName(CurrentDeviceName());
-    });
-    return path;
-}
-
 void DeletePreviewsOf(const RecentImage& image) {
     WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
 }
 
-void DeleteFilesOf(const RecentImage& image) {
-    DeletePreviewsOf(image);
-    const std::string store = FindStore(image);
-    // An open store would come back with its next change.
-    if (gSessionFile.Path() == store) gSessionFile.Close();
-    unlink(store.c_str());
-}
-
-bool HasWork(const RecentImage& image) {
-    const std::string path = FindStore(image);
-    if (gSessionFile.Path() == path) return HoldsWork(gSessionFile);
-    ResourceFile store;
-    return store.OpenReadOnly(path) && HoldsWork(store);
-}
-
-// The store has the name of the picture, so only one of two namesakes can have it.
-bool MayReplace(const RecentImage& listed, const std::string& path) {
-    if (!HasWork(listed)) return true;
-    const std::string question = LoadString(kNamesakeQuestion) + "\n" + listed.path;
-    const std::string wanted = LoadString(kToBeOpened) + "\n" + path;
-    constexpr int kReplace = 2;
-    return RunCustomAlert(0, AlertIcon::Question, question, wanted, AlertButtons::CancelReplace) ==
-           kReplace;
-}
-
 // The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
-// folder behind in which it appears.
+// folder behind in which it appears. The open picture stays whatever happens to its file.
 bool IsGone(const RecentImage& image) {
-    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty();
+    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty() &&
+           gSessionFile.Path() != GetStorePath(image.name);
 }
 
-// A store may be there without its picture in the list: another run has opened it meanwhile, or a
-// job needs it.
-bool MayReplaceLeftStore(const std::string& name, const std::string& path) {
-    const std::string left = FindStore({name, path});
-    ResourceFile store;
-    if (!gPreferenceFile.IsStored() || !store.OpenReadOnly(left)) return true;
-    const RecentImage former{name, PictureOfStore(store)};
-    const bool isInUse = !OpenFileExclusively(left, FileAccess::Read);
-    if (former.path.empty() || former.path == path || AreSameFile(former.path, path) || isInUse)
-        return true;
-    if (!IsGone(former) && !MayReplace(former, path)) return false;
-    DeleteFilesOf(former);
-    return true;
-}
-
-// Takes the images out that `isUnwanted` chooses. Their files go only after the list is stored
-// without them, and with `keepsNeeded` the stores that somebody needs stay.
+// Takes the images out that `isUnwanted` chooses. What nobody has worked on goes with them, but
+// only after the list is stored without them.
 template <class Choice>
-void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted,
-                  bool keepsNeeded = false) {
+void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
     std::vector<RecentImage> kept;
     std::vector<RecentImage> removed;
     for (RecentImage& image : images) {
@@ -162,8 +110,9 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted,
     // The other run may be at work with them.
     if (!gPreferenceFile.IsStored()) return;
     for (const RecentImage& image : removed) {
-        const bool isNeeded = keepsNeeded && gIsStoreNeeded && gIsStoreNeeded(image.path);
-        isNeeded ? DeletePreviewsOf(image) : DeleteFilesOf(image);
+        DeletePreviewsOf(image);
+        const bool isNeeded = gIsStoreNeeded && gIsStoreNeeded(image.path);
+        if (!isNeeded) DeleteUntouchedStore(image.name);
     }
 }
 
@@ -175,30 +124,38 @@ int16_t FindEntryByName(const std::string& fileName) {
     return 0;
 }
 
-// Gives a picture's store the name that the picture has now. False when it must keep its own.
-bool RenameStore(const RecentImage& image, const std::string& name) {
-    // Another run may be at work with the list, or with the store alone.
-    if (!gPreferenceFile.IsStored()) return false;
-    const std::string from = FindStore(image), to = FindStore({name, {}});
-    if (from != to && GetFileStatus(to)) return false;  // another picture's frames
-    const bool isOpen = gSessionFile.Path() == from;
-    if (isOpen && !gSessionFile.IsStored()) return false;
-    if (!isOpen && GetFileStatus(from) && !OpenFileExclusively(from, FileAccess::Read))
-        return false;
-    if (isOpen) gSessionFile.Close();
-    const bool isDone = std::rename(from.c_str(), to.c_str()) == 0 || !GetFileStatus(from);
-    if (isOpen) {
-        WithSource(MakeEntry(1, isDone ? name : image.name),
-                   [] { OpenSessionFile(CurrentDeviceName()); });
-    }
-    // They are made again under the new name.
-    if (isDone) DeletePreviewsOf(image);
-    return isDone;
+// For a picture that has another file name now. Answers whether that changed anything.
+bool NameAfterPicture(RecentImage& image) {
+    const std::string name = RenamePictureStore(image.name, image.path);
+    if (name == image.name) return false;
+    DeletePreviewsOf(image);  // they are made again under the new name
+    const int16_t index = FindEntryByName(image.name);
+    if (index > 0) gSourceList.entries[static_cast<size_t>(index)] = MakeEntry(index, name);
+    image.name = name;
+    return true;
 }
 
+// With a full disk they may have no stores.
+std::vector<std::string> NamesOfOthers(const std::vector<RecentImage>& images,
+                                       const std::string& path) {
+    std::vector<std::string> names;
+    for (const RecentImage& image : images) {
+        if (image.path != path) names.push_back(image.name);
+    }
+    return names;
+}
+
+// The sample picture takes nobody's place: it goes first, and doesn't count while it is the newest.
 void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
+    if (images.size() <= most) return;
+    const std::string sample = SamplePicturePath();
+    if (images.back().path == sample) ++most;
+    const std::string newest = images.back().name;
+    RemoveImages(images, [&](const RecentImage& image) {
+        return image.path == sample && image.name != newest;
+    });
     size_t surplus = images.size() > most ? images.size() - most : 0;
-    RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; }, true);
+    RemoveImages(images, [&](const RecentImage&) { return surplus > 0 && surplus--; });
 }
 
 }  // namespace
@@ -220,6 +177,9 @@ std::string CurrentDeviceName() {
 
 void BuildSourceList() {
     std::vector<RecentImage> images = LoadRecentImages();
+    std::map<std::string, std::string> paths;
+    for (const RecentImage& image : images) paths[image.name] = image.path;
+    if (gPreferenceFile.IsStored()) TellOldStoresTheirPictures(paths);
     RemoveImages(images, IsGone);
     TrimRecentImages(images, kMostRecentImages + 1);
     images = LoadRecentImages();  // a full disk may have kept some
@@ -252,31 +212,20 @@ std::string GetRecentImagePath(int index) {
 }
 
 ListedImage AddRecentImage(const std::string& path) {
-    std::string name = PString<63>(ExtractPathFileName(path)).Text();
-    std::vector<RecentImage> images = LoadRecentImages();
-    // Links lead to one picture on several ways.
-    const auto listed = std::ranges::find_if(images, [&](const RecentImage& image) {
-        return image.path == path || (image.name == name && AreSameFile(image.path, path));
-    });
-    const bool wasListed = listed != images.end();
-    if (wasListed) {
-        name = listed->name;
-        const bool isUnchanged = listed + 1 == images.end() && listed->path == path;
-        listed->path = path;
-        std::rotate(listed, listed + 1, images.end());
-        if (!isUnchanged) StoreRecentImages(images);
-    } else {
-        const auto namesake = std::ranges::find(images, name, &RecentImage::name);
-        const bool mayReplace = namesake != images.end() ? MayReplace(*namesake, path)
-                                                         : MayReplaceLeftStore(name, path);
-        if (!mayReplace) return {};
-        RemoveImages(images, [&](const RecentImage& image) { return image.name == name; });
-        TrimRecentImages(images, kMostRecentImages);
-        images.push_back({name, path});
-        if (!StoreRecentImages(images)) return {};
-    }
+    const std::vector<RecentImage> before = LoadRecentImages();
+    std::vector<RecentImage> images = before;
+    RecentImage image{FindStoreName(IdentifyPicture(path)), path};
+    if (image.name.empty()) image.name = CreatePictureStore(path, NamesOfOthers(images, path));
+    const bool wasListed = std::erase_if(images, [&](const RecentImage& other) {
+                               return other.name == image.name;
+                           }) > 0;
+    // Another memory card has its picture there now.
+    RemoveImages(images, [&](const RecentImage& other) { return other.path == path; });
+    NameAfterPicture(image);
+    images.push_back(image);
+    if (images != before && !StoreRecentImages(images)) return {};
     BuildSourceList();
-    return {FindEntryByName(name), wasListed};
+    return {FindEntryByName(image.name), wasListed};
 }
 
 void DropOldestImages() {
@@ -294,61 +243,36 @@ void RemoveRecentImage(int index) {
 }
 
 void RenameRecentImages(std::span<const RenamedFile> renamed) {
-    std::vector<RecentImage> images = LoadRecentImages();
-    const auto isMoved = [&](const RecentImage& image) {
-        return PathAfterRenaming(image.path, renamed) != image.path;
-    };
-    if (std::ranges::none_of(images, isMoved)) return;
+    FollowPicturesOfStores(renamed);
+    const std::vector<RecentImage> before = LoadRecentImages();
+    std::vector<RecentImage> images = before;
     // Renaming replaces no file, so what was listed under a new path had gone before.
     RemoveImages(images, [&](const RecentImage& image) {
-        return !isMoved(image) && gSessionFile.Path() != FindStore(image) &&
+        return PathAfterRenaming(image.path, renamed) == image.path &&
+               gSessionFile.Path() != GetStorePath(image.name) &&
                std::ranges::any_of(renamed, [&](const RenamedFile& file) {
                    return IsPathInside(image.path, file.to);
                });
     });
-    std::vector<RecentImage*> moved;
-    for (RecentImage& image : images) {
-        const std::string path = PathAfterRenaming(image.path, renamed);
-        if (path == image.path) continue;
-        image.path = path;
-        moved.push_back(&image);
+    for (RecentImage& image : images) image.path = PathAfterRenaming(image.path, renamed);
+    // A name may be free only after the next picture has left it.
+    for (bool isNamed = true; isNamed;) {
+        isNamed = false;
+        for (RecentImage& image : images) isNamed |= NameAfterPicture(image);
     }
-    // Where one picture gets the name of the next, the next one goes first. Who finds the name
-    // taken all the same keeps the old one here.
-    for (size_t i = 0; i < moved.size();) {
-        RecentImage& image = *moved[i++];
-        const std::string name = PString<63>(ExtractPathFileName(image.path)).Text();
-        const bool isFree = std::ranges::find(images, name, &RecentImage::name) == images.end();
-        if (!isFree || !RenameStore(image, name)) continue;
-        const int16_t index = FindEntryByName(image.name);
-        if (index > 0) gSourceList.entries[static_cast<size_t>(index)] = MakeEntry(index, name);
-        image.name = name;
-        i = 0;
-    }
+    if (images == before) return;
     StoreRecentImages(images);
     BuildSourceList();
 }
 
 SourceList ListPictureAlone(const std::string& path) {
-    const SourceListEntry entry = MakeEntry(1, PString<63>(ExtractPathFileName(path)).Text());
+    const std::string name = FindStoreName(IdentifyPicture(path));
+    const SourceListEntry entry = MakeEntry(1, name.empty() ? ExtractPathFileName(path) : name);
     return {{entry}, entry.bus, entry.index};
 }
 
-std::string FindPictureStore(const std::string& path) {
-    for (const RecentImage& image : LoadRecentImages()) {
-        if (image.path == path || AreSameFile(image.path, path)) return FindStore(image);
-    }
-    // One that somebody needs outlives its place in the list.
-    std::string left = FindStore({PString<63>(ExtractPathFileName(path)).Text(), path});
-    ResourceFile store;
-    if (!store.OpenReadOnly(left) || PictureOfStore(store) != path) left.clear();
-    return left;
-}
-
 int16_t FindSourceListEntry(const std::string& path) {
-    const std::vector<RecentImage> images = LoadRecentImages();
-    const auto found = std::ranges::find(images, path, &RecentImage::path);
-    return found == images.end() ? int16_t{0} : FindEntryByName(found->name);
+    return FindEntryByName(FindStoreName(IdentifyPicture(path)));
 }
 
 void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {
@@ -357,6 +281,8 @@ void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {
         if (entry.index > 0) WithSource(entry, [&] { DeleteAllPreviewFiles(previews, zooms); });
     }
 }
+
+std::string SamplePicturePath() { return GetProductDataFolder().value_or("") + "QM_CalImage.jpg"; }
 
 int32_t SourceGetDeviceModel() {
     const SourceListEntry* entry = gSourceList.Current();

@@ -1,5 +1,5 @@
 // The list of image sources that a person chooses from: "Open image..." and the images used last.
-// Each has a store and preview files of its own, which are named after it.
+// Which picture is which, and where its work is, says `picture_stores.h`.
 #pragma once
 
 #include <cstddef>
@@ -46,8 +46,8 @@ std::string CurrentDeviceName();
 // Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
 // paths are kept in the application's store. Pictures whose files are gone leave the list.
 void BuildSourceList();
-// A picture that leaves the list takes its store and its previews with it. So there is one more
-// until the newest is shown: call this then.
+// Previews go with a picture's place in the list, and its store when nobody has worked on it. So
+// there is one more until the newest is shown: call this then.
 constexpr int kMostRecentImages = 6;
 void DropOldestImages();
 // Whether the store of a picture must stay then. Jobs need the cloned pixels and red eyes in it.
@@ -59,26 +59,23 @@ bool KeepRecentImages(const std::function<bool()>& work);
 std::string GetRecentImagePath(int index);
 
 struct ListedImage {
-    int16_t index = 0;  // 0: the store couldn't take it, or the person didn't want it
+    int16_t index = 0;  // 0: the store couldn't take it
     bool wasListed = false;
 };
-// Makes a picture the newest of the list. One of the same name from another folder gives way, since
-// stores and previews are named after the picture; when its store holds work, the person is asked.
+// Makes a picture the newest of the list, under the name of its store.
 ListedImage AddRecentImage(const std::string& path);
-// Also deletes the image's store and its previews.
 void RemoveRecentImage(int index);
-// Pictures of the list stay there when they are renamed or moved, and keep their stores. For
+// Pictures stay in the list when they are renamed or moved, and all keep their stores. For
 // `FollowRenamedFiles`, which does the same for the current image.
 void RenameRecentImages(std::span<const RenamedFile> renamed);
 // A list with this picture alone, as the source in use: for work that borrows it.
 SourceList ListPictureAlone(const std::string& path);
-// Where the store of a picture lies that is in the list of pictures used last, or was and is
-// needed; empty for all others.
-std::string FindPictureStore(const std::string& path);
 // The entry of a picture; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& path);
 // Deletes the previews of all pictures in the list.
 void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
+// The picture that comes with the program, in the user's data folder.
+std::string SamplePicturePath();
 // A number that is stored with settings and written files; 0 without an image.
 int32_t SourceGetDeviceModel();
 

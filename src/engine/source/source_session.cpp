@@ -8,12 +8,12 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/formats/read_result.h"
-#include "engine/frames/stored_work.h"
-#include "engine/settings/device_file_names.h"
+#include "engine/frames/picture_record.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/settings/store_content.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -55,16 +55,17 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
 // Its store tells, which the session opens later.
 OriginalKind ReadKindOfCurrentSource() {
     ResourceFile store;
-    if (const std::optional<std::string> folder = CreatePrefsFolder())
-        store.OpenReadOnly(*folder + GetDevicePrefFileName(CurrentDeviceName()));
+    store.OpenReadOnly(GetStorePath(CurrentDeviceName()));
     return ReadKindOfPicture(store);
 }
 
 }  // namespace
 
 OriginalKind ReadKindOfPicture(ResourceFile& store) {
-    const auto isFree = [](const StoredRecord& record) { return !record.data; };
-    if (store.IsOpen() && !std::ranges::all_of(store.Content()->Slots(), isFree))
+    const auto saysSomething = [](const StoredRecord& record) {
+        return record.data && record.type != kPictureRecordType;
+    };
+    if (store.IsOpen() && std::ranges::any_of(store.Content()->Slots(), saysSomething))
         return ReadOriginalKind(store, {});
     SaveTransparencyFlag(store, gOriginalKind.transparent);
     return {.transparent = gOriginalKind.transparent};
@@ -72,20 +73,14 @@ OriginalKind ReadKindOfPicture(ResourceFile& store) {
 
 bool OpenPictureStore() {
     const bool isOwn = OpenSessionFile(CurrentDeviceName());
-    const std::string before = PictureOfStore(gSessionFile);
-    // Its disk may only be away; such a disk may leave the empty folder behind in which it appears.
-    const bool isGone = !GetFileStatus(before) && !ListFolder(RemovePathFileName(before)).empty();
-    const bool isOther = !gCurrentImage.path.empty() && !before.empty() && !isGone &&
-                         !AreSameFile(before, gCurrentImage.path);
-    // The other run has the list in which the other picture stands, or that picture itself.
-    if (isOther && !(gPreferenceFile.IsStored() && gSessionFile.IsStored())) LeaveSessionFile();
+    const std::string& path = gCurrentImage.path;
+    // Another run may have given the name to its picture meanwhile.
+    if (!path.empty() && !ClaimPictureStore(gSessionFile, path)) LeaveSessionFile();
     return isOwn;
 }
 
 std::string GetSampleImagePath() {
-    const std::optional<std::string> folder = GetProductDataFolder();
-    if (!folder) return {};
-    const std::string path = *folder + "QM_CalImage.jpg";
+    const std::string path = SamplePicturePath();
     // The program couldn't start with a damaged one.
     CurrentImage image;
     if (DescribeImageFile(path, image) == kReadDone) return path;

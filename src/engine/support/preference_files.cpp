@@ -9,6 +9,7 @@
 #include "engine/settings/pref_document.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
 
 namespace qm {
 namespace {
@@ -30,7 +31,6 @@ bool DeletePreferenceFiles() {
     if (!gPreferenceFile.IsStored()) return false;
     const std::vector<std::string> files = ListPreferenceFiles();
     const bool hasSession = gSessionFile.IsOpen();
-    const std::string device = CurrentDeviceName();
     gSessionFile.Close();
     bool isDone = KeepRecentImages([&files] {
         gPreferenceFile.Close();
@@ -42,7 +42,7 @@ bool DeletePreferenceFiles() {
         }
         return OpenPreferenceFile() && areGone;
     });
-    if (hasSession) isDone &= OpenSessionFile(device);
+    if (hasSession) isDone &= OpenPictureStore();
     LoadGeneralPreferences(HostPreferenceContext());
     return isDone;
 }

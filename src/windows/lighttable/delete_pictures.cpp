@@ -16,6 +16,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -61,17 +62,20 @@ struct Belongings {
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
     if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
     std::vector<std::string> chosen = pictures;
-    const std::string& open = gCurrentImage.path;
-    if (std::ranges::find(chosen, open) != chosen.end() &&
-        !Ask(owner, LoadString(kDeleteOpenImage))) {
-        std::erase(chosen, open);
-    }
+    // It may have been opened by a link.
+    const auto isOpen = [](const std::string& path) {
+        return AreSameFile(path, gCurrentImage.path);
+    };
+    if (std::ranges::any_of(chosen, isOpen) && !Ask(owner, LoadString(kDeleteOpenImage)))
+        std::erase_if(chosen, isOpen);
     std::map<std::string, Belongings> belongings;
     for (const std::string& picture : chosen) {
         belongings[picture] = {FindCompanion(picture),
                                CacheSourceFile(picture, CacheRequest::LookUp).path};
     }
+    const std::vector<std::string> stores = FindStoresOf(chosen);
     const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen);
+    DeleteStoresWithoutPictures(stores);
     std::erase_if(chosen, [&](const std::string& picture) {
         return std::ranges::find(kept, picture) != kept.end();
     });
@@ -93,7 +97,10 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::string question =
         LoadString(kDeleteAlbum) + "\n\n" +
         DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
-    if (!Ask(owner, question) || !MoveFilesToTrash(owner, {path}).empty()) return false;
+    if (!Ask(owner, question)) return false;
+    const std::vector<std::string> stores = FindStoresOf({path});
+    if (!MoveFilesToTrash(owner, {path}).empty()) return false;
+    DeleteStoresWithoutPictures(stores);
     if (CurrentAlbumName() == name) {
         SetCurrentAlbumName("");
         EnsureCurrentAlbum();

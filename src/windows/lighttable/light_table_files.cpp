@@ -13,6 +13,7 @@
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
@@ -38,6 +39,7 @@ void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
 // The frames and previews that are kept for a picture don't fit it any more.
 void ForgetStoredWork(const std::string& path) {
     const int16_t listed = FindSourceListEntry(path);
+    if (const std::string store = FindPictureStore(path); !store.empty()) DeletePictureStore(store);
     if (listed > 0) RemoveRecentImage(listed);
 }
 

@@ -22,7 +22,6 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
-#include "engine/settings/store_migration.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
@@ -112,7 +111,6 @@ SwitchResult Switch(const ModeSwitch& request) {
     OpenFixedPipetteDialog();
     FreePreviewBuffers();
     const std::string device = CurrentDeviceName();
-    MoveSessionFileToPrefs(device);
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenPictureStore();
     SetOriginalKind(ReadKindOfPicture(gSessionFile));

@@ -1,13 +1,12 @@
 #include "engine/base/atomic_file.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
+#include "support/full_disk.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -52,16 +51,10 @@ TEST(AtomicFile, FullDiskLeavesOldFile) {
     const test::TempFolder folder;
     const std::string path = folder.File("kept.txt");
     ASSERT_TRUE(SaveFileAtomically(path, "old"));
-    // A limit on file sizes fails in the middle of a write as a full disk does.
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small = {1000, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    const bool saved = SaveFileAtomically(path, std::string(5000, 'x'));
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, oldHandler);
-    EXPECT_FALSE(saved);
+    {
+        const test::FullDisk disk;
+        EXPECT_FALSE(SaveFileAtomically(path, std::string(5000, 'x')));
+    }
     EXPECT_EQ(Content(path), "old");
     EXPECT_EQ(FilesIn(folder.Path()), 1);
 }

@@ -5,6 +5,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/settings/session_stores.h"
+#include "support/full_disk.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -106,6 +107,14 @@ TEST(OutputNames, TheStoreRemembersNamesAndPlaces) {
     EXPECT_FALSE(WriteOutputLocation("/" + std::string(255, 'a')));
     EXPECT_TRUE(WriteOutputLocation("C:\\Out\\a.tif"));
     EXPECT_EQ(ReadOutputLocation(), std::nullopt);
+    {
+        // Pictures can still go onto another disk.
+        const test::FullDisk home;
+        EXPECT_TRUE(WriteOutputLocation("/other/a.tif"));
+        EXPECT_EQ(ReadOutputLocation(), "/other/a.tif");
+    }
+    EXPECT_TRUE(WriteOutputLocation("/out/a.tif"));
+    EXPECT_EQ(ReadOutputLocation(), "/out/a.tif");
 
     const FourCharCode counterType = MakeFourCharCode("NBat");
     ResetBatchCounter();

@@ -573,7 +573,8 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
         }
         ASSERT_NE(copy, "");
         const std::vector<uint8_t> sound = *ReadWholeFile(copy);
-        ASSERT_EQ(sound.size(), bits == 16 ? 104U + 100 * 50 * 6 : 16U + 100 * 50 * 4);
+        ASSERT_EQ(sound.size(),
+                  m_path.size() + (bits == 16 ? 104U + 100 * 50 * 6 : 16U + 100 * 50 * 4));
         EXPECT_TRUE(LoadPreviewFromTempFile(PreviewFile::kWhole));
         for (size_t i = 0; i < 104; ++i) {
             std::vector<uint8_t> damaged = sound;

@@ -1,6 +1,7 @@
 #include "engine/session/general_preferences.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cstring>
 #include <filesystem>
@@ -175,6 +176,34 @@ TEST_F(GeneralPreferences, OfACopyEndWithIt) {
     gPreferenceFile.Open(store);
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
+}
+
+// Too many files may be open, or a network home away for a moment.
+TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
+    const auto loadUnreadable = [&] {
+        rlimit usual;
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const rlimit none{0, usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+        LoadGeneralPreferences(m_context);
+        setrlimit(RLIMIT_NOFILE, &usual);
+    };
+    LoadWith("Opt_General", "General_Gamma_R", "1.5");
+    loadUnreadable();
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
+
+    // The next run can't read them at its start, and doesn't know them.
+    const std::string before = makePreferenceFileName(gPreferenceFile, "DFLT");
+    const test::DataHome home;
+    ASSERT_TRUE(OpenPreferenceFile());
+    const std::string document = makePreferenceFileName(gPreferenceFile, "DFLT");
+    std::filesystem::copy_file(before, document);
+    loadUnreadable();
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 2.2);
+    EXPECT_TRUE(SaveGeneralPreferences(m_context));
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
+    gPreferenceFile.Close();
 }
 
 TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {

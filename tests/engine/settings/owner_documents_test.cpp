@@ -30,7 +30,7 @@ TEST(CurrentImageDocument, LeavesOutWhatIsNotSet) {
         "<CurrentImage><CurrentImage_Data><CurrentImage_VersionId>1.00</CurrentImage_VersionId>"
         "<CurrentImage_imagePath>%2Fa.jpg</CurrentImage_imagePath><CurrentImage_inputColormatch>"
         "</CurrentImage_inputColormatch></CurrentImage_Data></CurrentImage>");
-    const CurrentImageRecord whole = {"/b.tif", 2, "/in.icc", "/work.icc"};
+    const CurrentImageRecord whole = {"/b.tif", 2, "/in.icc", "/work.icc", "12:00"};
     writeCurrentImageDocument(document, whole);
     CurrentImageRecord record;
     EXPECT_TRUE(readCurrentImageDocument(Parsed(document.Format()), record));

@@ -1,11 +1,13 @@
 #include "engine/settings/record_store.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
 #include <random>
 
+#include "engine/settings/store_content.h"
 #include "support/data_home.h"
 #include "support/processor_time.h"
 #include "support/temp_folder.h"
@@ -283,6 +285,19 @@ TEST(RecordStore, RefusesForeignFiles) {
     ResourceFile file;
     EXPECT_FALSE(file.OpenReadOnly(folder.File("missing.prf")));
     EXPECT_FALSE(file.OpenReadOnly(folder.Path().string()));
+}
+
+TEST(RecordStore, TellsWhatCannotBeReadFromDamage) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("store.prf");
+    SetContent(path, kStore);
+    StoreContent content;
+    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)), StoreContent::Soundness::Sound);
+    EXPECT_EQ(content.Decode(FileHandle(open(path.c_str(), O_WRONLY))),
+              StoreContent::Soundness::Unreadable);
+    EXPECT_EQ(content.Decode(FileHandle()), StoreContent::Soundness::Unreadable);
+    SetContent(path, "short");
+    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)), StoreContent::Soundness::NotAStore);
 }
 
 TEST(RecordStore, ReadsDamagedStoresAsFarAsTheyAreSound) {

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
@@ -21,6 +22,7 @@
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
@@ -187,49 +189,54 @@ TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {
 }
 
 TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
-    const auto storeOf = [](const std::string& name) {
-        return *CreatePrefsFolder() + GetDevicePrefFileName(name);
-    };
-    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"}) {
+    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
-        std::ofstream(storeOf(name)) << "frames";
-    }
     EXPECT_EQ(AddRecentImage(m_home.Folder().File("3.tif")).wasListed, true);
     ASSERT_TRUE(SourceOpenImage(MakePicture("7.tif"), true));
-    EXPECT_TRUE(GetFileStatus(storeOf("1.tif"))) << "nobody knows yet whether 7 can be shown";
+    EXPECT_TRUE(GetFileStatus(GetStorePath("1.tif"))) << "nobody knows yet whether 7 can be shown";
     DropOldestImages();
     EXPECT_EQ(ListedNames(),
               (std::vector<std::string>{"2.tif", "4.tif", "5.tif", "6.tif", "3.tif", "7.tif"}));
-    EXPECT_FALSE(GetFileStatus(storeOf("1.tif")));
-    EXPECT_TRUE(GetFileStatus(storeOf("2.tif")));
-
-    // The same name in another folder is another picture, and takes the place of the first.
-    const std::string other = MakePicture("other/4.tif");
-    ASSERT_TRUE(SourceOpenImage(other, true));
-    EXPECT_FALSE(GetFileStatus(storeOf("4.tif")));
+    EXPECT_FALSE(GetFileStatus(GetStorePath("1.tif"))) << "nobody has worked on it";
+    EXPECT_TRUE(GetFileStatus(GetStorePath("2.tif")));
 
     // Deleted pictures go; those on a disk that isn't there stay.
+    const std::string other = MakePicture("other/8.tif");
+    ASSERT_TRUE(SourceOpenImage(other, true));
+    DropOldestImages();
     std::filesystem::remove(m_home.Folder().File("5.tif"));
     std::filesystem::rename(m_home.Folder().File("other"), m_home.Folder().File("away"));
     StartAgain();
     EXPECT_EQ(ListedNames(),
-              (std::vector<std::string>{"2.tif", "6.tif", "3.tif", "7.tif", "4.tif"}));
+              (std::vector<std::string>{"4.tif", "6.tif", "3.tif", "7.tif", "8.tif"}));
     EXPECT_EQ(GetRecentImagePath(5), other);
     std::filesystem::create_directory(m_home.Folder().File("other"));
     EXPECT_EQ(ListedNames().size(), 5u)
         << "where a disk appears, there is an empty folder without it";
 }
 
+// It opens by itself when the disk of the last picture is away.
+TEST_F(ImageSourceTest, GivesTheSamplePictureNobodysPlace) {
+    std::vector<std::string> names;
+    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"}) {
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        names.emplace_back(name);
+    }
+    ASSERT_EQ(SourceStartSession(Request(kOpenSampleImage), {}), SourceStart::kStarted);
+    DropOldestImages();
+    std::vector<std::string> withSample = names;
+    withSample.push_back("QM_CalImage.jpg");
+    EXPECT_EQ(ListedNames(), withSample);
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("6.tif"), true));
+    DropOldestImages();
+    EXPECT_EQ(ListedNames(), names);
+}
+
 TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
     const std::string queued = MakePicture("queued.tif");
     gIsStoreNeeded = [&](const std::string& path) { return path == queued; };
-    for (const char* name : {"queued.tif", "other.tif"}) {
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
-        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
-        ASSERT_TRUE(RememberPicture(gSessionFile, gCurrentImage.path));
-        gSessionFile.Close();
-    }
-    for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
+    for (const char* name :
+         {"queued.tif", "other.tif", "1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
     DropOldestImages();
     EXPECT_EQ(ListedNames().size(), 6u);
@@ -241,65 +248,110 @@ TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
 TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
     const std::string path = MakePicture("pictures/one.tif");
     ASSERT_TRUE(SourceOpenImage(path, true));
-    const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
-    std::ofstream(store) << "frames";
     const std::string link = m_home.Folder().File("link");
     std::filesystem::create_directory_symlink(std::filesystem::path(path).parent_path(), link);
     ASSERT_TRUE(SourceOpenImage(link + "/one.tif", true));
-    EXPECT_EQ(m_alerts.count, 0);
-    EXPECT_TRUE(GetFileStatus(store));
     EXPECT_EQ(GetRecentImagePath(1), link + "/one.tif");
     // A second name in the same folder is a picture of its own.
     std::filesystem::create_hard_link(path, m_home.Folder().File("pictures/two.tif"));
     ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("pictures/two.tif"), true));
     EXPECT_EQ(ListedNames(), (std::vector<std::string>{"one.tif", "two.tif"}));
+    EXPECT_EQ(FindSourceListEntry(path), 1);
 }
 
-TEST_F(ImageSourceTest, AsksBeforeANamesakeLosesItsFrames) {
+TEST_F(ImageSourceTest, TellsWhichPicturesHoldWork) {
     const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif");
+    EXPECT_FALSE(HoldsPictureWork(path));
     ASSERT_TRUE(SourceOpenImage(path, true));
-    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
-    const std::string store = gSessionFile.Path();
+    ASSERT_TRUE(OpenPictureStore());
+    const std::string file = gSessionFile.Path();
+    EXPECT_EQ(ListPictureStores(), std::vector<std::string>{file});
     FrameSettings frame;
     frame.version = kFrameSettingsVersion;
     RememberUntouchedFrame(gSessionFile, frame);
     SaveFrameList({frame}, gSessionFile, GetFrameListType({}));
-    EXPECT_FALSE(HoldsWork(gSessionFile));
+    EXPECT_FALSE(HoldsPictureWork(path));
     // A camera raw picture may have been developed without a change of its frame.
     constexpr FourCharCode kDevelopment = MakeFourCharCode("maCD");
     constexpr uint8_t kBySelf[] = {1}, kByHand[] = {2};
     AddResource(gSessionFile, kDevelopment, 128, kBySelf, "");
     RememberUntouchedFrame(gSessionFile, frame);
-    EXPECT_FALSE(HoldsWork(gSessionFile));
+    EXPECT_FALSE(HoldsPictureWork(path));
     AddResource(gSessionFile, kDevelopment, 128, kByHand, "");
-    EXPECT_TRUE(HoldsWork(gSessionFile));
+    EXPECT_TRUE(HoldsPictureWork(path));
     AddResource(gSessionFile, kDevelopment, 128, kBySelf, "");
     SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({}));
-    EXPECT_TRUE(HoldsWork(gSessionFile));
+    EXPECT_TRUE(HoldsPictureWork(path));
     frame.frameRect.width = 1;
     SaveFrameList({frame}, gSessionFile, GetFrameListType({.transparent = true}));
     RemoveResourceRange(gSessionFile, GetFrameListType({}), 0, 0);
     gSessionFile.Close();
+    EXPECT_TRUE(HoldsPictureWork(path));
+    EXPECT_FALSE(HoldsPictureWork(other));
 
-    constexpr int kCancel = 1, kReplace = 2;
-    m_alerts.answer = kCancel;
-    EXPECT_FALSE(SourceOpenImage(other, true));
-    EXPECT_EQ(m_alerts.count, 1);
-    EXPECT_NE(m_alerts.last.find(path), std::string::npos);
-    EXPECT_NE(m_alerts.last.find(other), std::string::npos);
-    EXPECT_EQ(gCurrentImage.path, path);
-    EXPECT_EQ(GetRecentImagePath(1), path);
-    EXPECT_TRUE(GetFileStatus(store));
-    // Who only borrows a picture isn't asked and leaves the list alone.
-    EXPECT_TRUE(SourceOpenImage(other, false));
-    EXPECT_TRUE(SourceOpenImage(path, false));
-    EXPECT_EQ(GetRecentImagePath(1), path);
-    EXPECT_EQ(m_alerts.count, 1);
+    // What can't be read now may hold anything.
+    const auto bytes = ReadWholeFile(file);
+    std::ofstream(file) << "nobody can read this";
+    EXPECT_TRUE(HoldsPictureWork(path));
+    EXPECT_TRUE(SaveFileAtomically(file, *bytes));
+}
 
-    m_alerts.answer = kReplace;
-    EXPECT_TRUE(SourceOpenImage(other, true));
-    EXPECT_EQ(GetRecentImagePath(1), other);
-    EXPECT_FALSE(GetFileStatus(store));
+TEST_F(ImageSourceTest, GivesNamesakesStoresOfTheirOwn) {
+    // 62 bytes have room in the list, and control characters none in a file's name.
+    const std::string names[] = {"one.tif", std::string(70, 'x') + ".tif", "o\nne.tif", "(2).tif"};
+    for (const std::string& name : names) {
+        std::set<std::string> stores, listed;
+        for (const char* const folder : {"a/", "b/", "c/", "a/", "b/"}) {
+            const std::string path = m_home.Folder().File(folder + name);
+            if (!GetFileStatus(path)) MakePicture(folder + name);
+            ASSERT_TRUE(SourceOpenImage(path, true)) << name;
+            ASSERT_TRUE(OpenPictureStore());
+            EXPECT_EQ(gSessionFile.Path(), FindPictureStore(path));
+            EXPECT_EQ(gFrameSource.displayName, name) << "files are named after it";
+            EXPECT_EQ(GetRecentImagePath(gSourceList.currentIndex), path);
+            stores.insert(gSessionFile.Path());
+            listed.insert(CurrentDeviceName());
+            gSessionFile.Close();
+        }
+        EXPECT_EQ(stores.size(), 3u) << name;
+        EXPECT_EQ(listed.size(), 3u) << name;
+    }
+    EXPECT_EQ(m_alerts.count, 0);
+}
+
+// As earlier versions have left them: named after the picture, and some don't say whose they are.
+TEST_F(ImageSourceTest, OpensStoresOfEarlierVersions) {
+    constexpr FourCharCode kMark = MakeFourCharCode("Mark"), kPicture = MakeFourCharCode("FPic");
+    const std::string known = MakePicture("a/known.tif"), other = MakePicture("b/known.tif"),
+                      silent = MakePicture("a/silent.tif"), namesake = MakePicture("b/silent.tif"),
+                      renamed = MakePicture("a/renamed.tif");
+    const auto makeStore = [&](const std::string& picture, const std::string& recorded) {
+        ResourceFile store;
+        ASSERT_TRUE(store.Open(GetStorePath(std::filesystem::path(picture).filename())));
+        if (!recorded.empty())
+            AddResource(store, kPicture, 129,
+                        {reinterpret_cast<const uint8_t*>(recorded.data()), recorded.size()}, "");
+        AddResource(store, kMark, 128, {}, picture);
+    };
+    makeStore(known, known);
+    makeStore(silent, "");
+    makeStore(renamed, m_home.Folder().File("a/before.tif"));
+    int32_t id = 0;
+    for (const std::string& path : {silent, renamed}) {
+        std::vector<uint8_t> data(path.begin(), path.end());
+        data.resize(256);
+        AddResource(gPreferenceFile, MakeFourCharCode("RTI4"), ++id, data,
+                    std::filesystem::path(path).filename().string());
+    }
+    StartAgain();
+    for (const std::string& path : {namesake, other, known, silent, renamed}) {
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(OpenPictureStore());
+        const bool isNew = path == other || path == namesake;
+        EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1).value_or(""),
+                  isNew ? "" : path.substr(0, 63));
+        gSessionFile.Close();
+    }
 }
 
 TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
@@ -379,8 +431,7 @@ TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
 TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
     const std::string path = MakePicture("one.tif");
     ASSERT_TRUE(SourceOpenImage(path, true));
-    const std::string store = *CreatePrefsFolder() + GetDevicePrefFileName("one.tif");
-    std::ofstream(store) << "frames";
+    const std::string store = GetStorePath("one.tif");
     const std::string listed = gPreferenceFile.Path();
     gPreferenceFile.Close();
     ResourceFile other;
@@ -408,7 +459,6 @@ TEST_F(ImageSourceTest, GivesNoPictureTheFramesOfAnother) {
         EXPECT_TRUE(SourceOpenImage(picture, true));
         OpenPictureStore();
         const bool isMarked = CountResources(gSessionFile, kMark) > 0;
-        RememberPicture(gSessionFile, picture);
         AddResource(gSessionFile, kMark, 128, {}, "");
         gSessionFile.Close();
         return isMarked;
@@ -432,10 +482,10 @@ TEST_F(ImageSourceTest, GivesNoPictureTheFramesOfAnother) {
     EXPECT_TRUE(open(other));
 
     beginBesideAnother(first);
-    EXPECT_FALSE(open(path));
-    EXPECT_TRUE(open(path)) << "as long as the session lasts";
+    EXPECT_TRUE(open(path));
     beginAlone(first);
     EXPECT_TRUE(open(other));
+    EXPECT_TRUE(open(path));
     EXPECT_EQ(m_alerts.count, 2) << m_alerts.last;
 }
 
@@ -536,6 +586,31 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_TRUE(CheckImageProfileChoice().mismatch);
     StoreText(gGeneralSettings.cmsProfileScanR, working);
     EXPECT_FALSE(CheckImageProfileChoice().Any());
+}
+
+TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
+    const auto write = [this](const char* name, const char* taken) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, taken);
+        test::WriteTaggedPicture(m_home.Folder().File(name), tags, 9, 9);
+        return m_home.Folder().File(name);
+    };
+    const std::string path = write("a.tif", "2026:12:27 08:00:00");
+    const std::string other = write("b.tif", "2026:12:27 09:00:00");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_TRUE(WriteCurrentImageXml());
+    // Another run, and a job whose entry is edited, work with copies of the stores.
+    const std::string preferences = gPreferenceFile.Path();
+    gPreferenceFile.OpenCopy(gPreferenceFile);
+    ASSERT_TRUE(SourceOpenImage(other, false));
+    EXPECT_FALSE(WriteCurrentImageXml());
+    ASSERT_TRUE(gPreferenceFile.Open(preferences));
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_TRUE(ReadCurrentImageXml());
+    // Another memory card has another picture there.
+    write("a.tif", "2026:12:27 10:00:00");
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_FALSE(ReadCurrentImageXml());
 }
 
 TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {

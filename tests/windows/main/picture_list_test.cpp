@@ -54,27 +54,24 @@ TEST_F(PictureListTest, KeepsTheFramesOfPicturesUsedLately) {
 }
 
 // As when a person looks at a result that has the name of its original.
-TEST_F(PictureListTest, AsksBeforeANamesakeLosesItsFrames) {
+TEST_F(PictureListTest, KeepsTheFramesOfNamesakesApart) {
     const std::string original = CopySampleTo("pictures"), result = CopySampleTo("results");
-    const std::string other = CopySample("other.jpg");
     RunSession([&](HWND) {
-        for (const std::string& path : {original, other, original}) {
-            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
-        }
-        ASSERT_EQ(OpenPicture(result), SwitchResult::kSwitched) << "nothing was done yet";
+        test::AlertList alerts;
         ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
-        test::AlertList alerts;
-        alerts.answer = 1;  // Cancel
-        EXPECT_EQ(OpenPicture(result), SwitchResult::kFailed);
-        EXPECT_EQ(alerts.texts.size(), 1u);
-        EXPECT_EQ(gCurrentImage.path, original);
+        ASSERT_EQ(OpenPicture(result), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0);
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), "a");
+        CurrentFrame().frameRect = {0.25, 0.5, 1, 1};
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
-        EXPECT_TRUE(HasPreview());
+        ASSERT_EQ(OpenPicture(result), SwitchResult::kSwitched);
+        EXPECT_EQ(alerts.texts, std::vector<std::string>());
     });
     RunSession([&](HWND) {
-        EXPECT_EQ(gCurrentImage.path, original);
-        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        EXPECT_EQ(gCurrentImage.path, result);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.25);
     });
 }
 
@@ -107,16 +104,13 @@ TEST_F(PictureListTest, KeepsTheStoreOfAPictureWhoseDiskIsAwayForAWhile) {
     RunSession([&](HWND) {
         ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
-        test::AlertList alerts;
-        alerts.answer = 1;  // Cancel
         std::filesystem::rename(disk, away);
-        EXPECT_EQ(OpenPicture(namesake), SwitchResult::kFailed);
+        ASSERT_EQ(OpenPicture(namesake), SwitchResult::kSwitched);
         std::filesystem::rename(away, disk);
-        CurrentFrame().frameRect.x = 0.25;
     });
     RunSession([&](HWND) {
-        EXPECT_EQ(gCurrentImage.path, original);
-        EXPECT_EQ(CurrentFrame().frameRect.x, 0.25);
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });
 }
 

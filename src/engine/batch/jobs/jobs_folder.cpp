@@ -13,6 +13,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -79,7 +80,7 @@ class PictureFinder {
         if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
             const std::string path = moved->second + name;
             if (path.size() <= kLongestJobPath && GetFileStatus(path)) {
-                entry.path = path;
+                Move(entry, path);
                 return true;
             }
         }
@@ -89,12 +90,18 @@ class PictureFinder {
         if (found.answer < MissingPicture::kChange) return false;
         if (found.answer == MissingPicture::kChangeAll)
             m_moved[pieces.folder] = SplitPath(found.path).folder;
-        entry.path = found.path;
+        Move(entry, found.path);
         return true;
     }
     bool IsStopped() const { return m_isStopped; }
 
  private:
+    // The entry needs what is stored for its picture.
+    static void Move(JobEntry& entry, const std::string& path) {
+        MovePictureStore(entry.path, path);
+        entry.path = path;
+    }
+
     const AskForPicture& m_ask;
     std::map<std::string, std::string> m_moved;  // folders
     bool m_dropsAll = false;
@@ -163,8 +170,9 @@ bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
 
 bool IsPictureInJobs(const std::string& path) {
     bool isFound = false;
-    const bool isComplete = VisitEntries(
-        [&](const JobEntry& entry) { isFound |= entry.HasFile() && entry.path == path; });
+    const bool isComplete = VisitEntries([&](const JobEntry& entry) {
+        isFound |= entry.HasFile() && (entry.path == path || AreSameFile(entry.path, path));
+    });
     return isFound || !isComplete;
 }
 

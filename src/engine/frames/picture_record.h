@@ -1,0 +1,28 @@
+// What a picture's store records of its picture, so that it is found whatever becomes of names.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/settings/record_store.h"
+
+namespace qm {
+
+struct PictureIdentity {
+    std::string path;   // where it was opened last, without links to folders
+    std::string taken;  // when, as its camera noted it; empty when the file doesn't say
+    // Of the file, as `FileStatus` has them.
+    int64_t size = 0;
+    int64_t modified = 0;
+    std::vector<std::string> formerPaths;
+
+    bool operator==(const PictureIdentity&) const = default;
+};
+// Each store has records of this type; others come with what a person does.
+constexpr FourCharCode kPictureRecordType = MakeFourCharCode("FPic");
+bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture);
+// Stores of earlier versions know only the path, or nothing.
+PictureIdentity LoadPictureIdentity(const ResourceFile& store);
+
+}  // namespace qm

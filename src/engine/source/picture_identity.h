@@ -1,0 +1,28 @@
+// Which picture is this? A path doesn't tell: memory cards begin their numbers anew, another disk
+// can stand at the same place, and other programs move files. What a store recorded of its picture
+// is compared with the file itself.
+#pragma once
+
+#include <string>
+
+#include "engine/frames/picture_record.h"
+
+namespace qm {
+
+// As the file says now. One that isn't there has only its path.
+PictureIdentity IdentifyPicture(const std::string& path);
+
+// What speaks for it that a recorded picture is the one at hand, the strongest reason last.
+enum class Likeness {
+    kNone,
+    kNameOnly,     // nothing was recorded
+    kMoved,        // it isn't where it was, and this is the same file
+    kFormerPlace,  // it was here once
+    kPlace,
+    kPlaceAndTime
+};
+Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
+// Whether the file is there, and no other picture in its place.
+bool IsAtItsPlace(const PictureIdentity& recorded);
+
+}  // namespace qm

@@ -1,0 +1,272 @@
+#include "engine/source/picture_stores.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <optional>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folder_links.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/stored_work.h"
+#include "engine/settings/device_file_names.h"
+#include "engine/settings/session_stores.h"
+#include "engine/settings/store_migration.h"
+#include "engine/source/picture_identity.h"
+#include "engine/source/source_list.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+struct KnownStore {
+    std::string name;
+    PictureIdentity picture;  // empty when the store doesn't say whose it is, or can't be read
+
+    bool IsNameless() const { return picture.path.empty() && picture.formerPaths.empty(); }
+};
+
+// Nothing for other files in the folder.
+std::optional<std::string> NameOfStoreFile(const std::string& file) {
+    const std::string example = GetDevicePrefFileName("");
+    const size_t name = example.find(')');
+    const std::string_view before = std::string_view(example).substr(0, name);
+    const std::string_view after = std::string_view(example).substr(name);
+    if (file.size() < example.size() || !file.starts_with(before) || !file.ends_with(after))
+        return std::nullopt;
+    return file.substr(name, file.size() - example.size());
+}
+
+// People may have thousands, so what was read counts as long as the file is the same one.
+std::vector<KnownStore> ReadStores() {
+    struct Known {
+        FileStatus file;
+        PictureIdentity picture;
+    };
+    static std::map<std::string, Known> read;
+    std::vector<KnownStore> stores;
+    const std::string folder = CreatePrefsFolder().value_or("");
+    for (const auto& [file, status] : ListFolder(folder)) {
+        const std::optional<std::string> name = NameOfStoreFile(file);
+        if (!name) continue;
+        Known& known = read[folder + file];
+        if (known.file.inode != status.inode || known.file.modified != status.modified) {
+            ResourceFile store;
+            const bool isRead = store.OpenReadOnly(folder + file);
+            known = {isRead ? status : FileStatus(), LoadPictureIdentity(store)};
+        }
+        stores.push_back({*name, known.picture});
+    }
+    return stores;
+}
+
+// "IMG_1.jpg", "IMG_1 (2).jpg" and so on, as lists and files can have them.
+std::string NumberName(const std::string& file, int number) {
+    constexpr size_t kLongest = sizeof(SourceListEntry::product) - 1;
+    const PathPieces pieces = SplitPath(file);
+    const std::string ending =
+        " (" + std::to_string(number) + ")" + CutText(pieces.extension, kLongest / 2);
+    const std::string name = number == 1 ? CutText(file, kLongest)
+                                         : CutText(pieces.name, kLongest - ending.size()) + ending;
+    return NameOfStoreFile(GetDevicePrefFileName(name)).value_or(name);
+}
+
+bool IsNamedAfter(const std::string& name, const std::string& file) {
+    int number = 1;
+    const size_t bracket = name.rfind(" (");
+    if (bracket != std::string::npos)
+        std::from_chars(name.data() + bracket + 2, name.data() + name.size(), number);
+    return name == NumberName(file, 1) || name == NumberName(file, std::max(number, 1));
+}
+
+Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& picture) {
+    if (!store.IsNameless()) return ComparePictures(store.picture, picture);
+    const bool hasName = IsNamedAfter(store.name, ExtractPathFileName(picture.path));
+    return hasName ? Likeness::kNameOnly : Likeness::kNone;
+}
+
+// Works on the store, also when it is the one of the session. False when another run has it.
+template <class Work>
+bool WithStore(const std::string& path, const Work& work) {
+    if (gSessionFile.Path() == path) return gSessionFile.IsStored() && work(gSessionFile);
+    ResourceFile store;
+    return store.Open(path) && store.IsSound() && work(store);
+}
+
+// The old place counts, too: the disk of it may come back.
+bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
+    const PictureIdentity before = LoadPictureIdentity(store);
+    if (picture.size == 0 && !before.path.empty()) return true;  // it isn't there now
+    if (picture.taken.size() < before.taken.size()) picture.taken = before.taken;
+    picture.formerPaths = before.formerPaths;
+    picture.formerPaths.push_back(before.path);
+    std::erase(picture.formerPaths, picture.path);
+    std::erase(picture.formerPaths, "");
+    return StorePictureIdentity(store, picture);
+}
+
+}  // namespace
+
+std::string GetStorePath(const std::string& name) {
+    return CreatePrefsFolder().value_or("") + GetDevicePrefFileName(name);
+}
+
+std::vector<std::string> ListPictureStores() {
+    std::vector<std::string> paths;
+    for (const KnownStore& store : ReadStores()) paths.push_back(GetStorePath(store.name));
+    return paths;
+}
+
+std::string FindStoreName(const PictureIdentity& picture) {
+    std::string name;
+    Likeness most = Likeness::kNone;
+    bool isOnlyOne = true;
+    for (const KnownStore& store : ReadStores()) {
+        const Likeness likeness = CompareWithStore(store, picture);
+        if (likeness < most || likeness == Likeness::kNone) continue;
+        isOnlyOne = likeness > most;
+        if (isOnlyOne) name = store.name;
+        most = likeness;
+    }
+    // Nobody knows which of several it was.
+    return most == Likeness::kMoved && !isOnlyOne ? std::string() : name;
+}
+
+std::string FindPictureStore(const std::string& path) {
+    const std::string name = FindStoreName(IdentifyPicture(path));
+    return name.empty() ? name : GetStorePath(name);
+}
+
+bool HoldsPictureWork(const std::string& path) {
+    const std::string file = FindPictureStore(path);
+    if (file.empty()) return false;
+    if (gSessionFile.Path() == file) return HoldsWork(gSessionFile);
+    ResourceFile store;
+    return !store.OpenReadOnly(file) || HoldsWork(store);
+}
+
+std::string CreatePictureStore(const std::string& path, std::span<const std::string> taken) {
+    const std::string file = ExtractPathFileName(path);
+    MoveSessionFileToPrefs(NumberName(file, 1));
+    for (int number = 1;; ++number) {
+        const std::string name = NumberName(file, number);
+        if (std::ranges::find(taken, name) != taken.end()) continue;
+        ResourceFile store;
+        // Where it can't be made, the session works with a copy, and the person is told.
+        if (!store.Open(GetStorePath(name)) || ClaimPictureStore(store, path)) return name;
+    }
+}
+
+std::string RenamePictureStore(const std::string& name, const std::string& path) {
+    const std::string from = GetStorePath(name);
+    for (int number = 1;; ++number) {
+        const std::string given = NumberName(ExtractPathFileName(path), number);
+        const std::string to = GetStorePath(given);
+        if (to == from) return name;
+        if (GetFileStatus(to)) continue;
+        const bool isOpen = gSessionFile.Path() == from;
+        if (isOpen ? !gSessionFile.IsStored() : !OpenFileExclusively(from, FileAccess::Read))
+            return name;
+        if (isOpen) gSessionFile.Close();
+        const bool isDone = RenameWithoutReplacing(from, to) == RenameResult::Done;
+        if (isOpen) OpenSessionFile(isDone ? given : name);
+        return isDone ? given : name;
+    }
+}
+
+bool ClaimPictureStore(ResourceFile& store, const std::string& path) {
+    const PictureIdentity picture = IdentifyPicture(path);
+    const KnownStore before{{}, LoadPictureIdentity(store)};
+    if (!before.IsNameless() && ComparePictures(before.picture, picture) == Likeness::kNone)
+        return false;
+    RememberNewPlace(store, picture);
+    return true;
+}
+
+void MovePictureStore(const std::string& from, const std::string& to) {
+    const std::string store = FindPictureStore(from);
+    const std::string replaced = FindStoreName(IdentifyPicture(to));
+    if (store.empty() || store == GetStorePath(replaced) || HoldsPictureWork(to)) return;
+    if (!replaced.empty()) DeleteUntouchedStore(replaced);
+    WithStore(store,
+              [&](ResourceFile& file) { return RememberNewPlace(file, IdentifyPicture(to)); });
+}
+
+void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
+    const auto isTakenOver = [&](const std::string& path) {
+        return std::ranges::any_of(renamed, [&](const RenamedFile& file) {
+            return IsPathInside(path, FollowFolderLinks(file.to));
+        });
+    };
+    for (const KnownStore& store : ReadStores()) {
+        PictureIdentity picture = store.picture;
+        picture.path = FollowFolderLinks(PathAfterRenaming(picture.path, renamed));
+        // Another memory card may have had its picture there.
+        const bool hasMoved = picture.path != store.picture.path && IsAtItsPlace(picture);
+        if (hasMoved) {
+            for (std::string& path : picture.formerPaths) path = PathAfterRenaming(path, renamed);
+        } else if (isTakenOver(store.picture.path)) {
+            // Renaming replaces no file, so this picture had gone before.
+            picture.path.clear();
+            picture.formerPaths.push_back(store.picture.path);
+        } else {
+            continue;
+        }
+        // One that another run has open will be known again by its file.
+        WithStore(GetStorePath(store.name),
+                  [&](ResourceFile& file) { return StorePictureIdentity(file, picture); });
+    }
+}
+
+void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths) {
+    for (const auto& [name, picture] : ReadStores()) {
+        const auto listed = paths.find(name);
+        const bool isOld = picture.size == 0 && !GetFileStatus(picture.path);
+        if (!isOld || listed == paths.end()) continue;
+        WithStore(GetStorePath(name), [&](ResourceFile& store) {
+            return StorePictureIdentity(store, {FollowFolderLinks(listed->second)});
+        });
+    }
+}
+
+void DeleteUntouchedStore(const std::string& name) {
+    const std::string path = GetStorePath(name);
+    ResourceFile store;
+    if (gSessionFile.Path() != path && store.Open(path) && store.IsSound() && !HoldsWork(store))
+        unlink(path.c_str());
+}
+
+std::vector<std::string> FindStoresOf(const std::vector<std::string>& paths) {
+    std::vector<std::string> stores;
+    for (const KnownStore& store : ReadStores()) {
+        const std::string place = FollowFolderLinks(store.picture.path);
+        const bool isChosen = std::ranges::any_of(paths, [&](const std::string& path) {
+            return IsPathInside(place, FollowFolderLinks(path));
+        });
+        if (isChosen && IsAtItsPlace(store.picture)) stores.push_back(GetStorePath(store.name));
+    }
+    return stores;
+}
+
+void DeletePictureStore(const std::string& file) {
+    // What is still done with the open picture ends with its session.
+    if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
+    unlink(file.c_str());
+}
+
+void DeleteStoresWithoutPictures(const std::vector<std::string>& stores) {
+    const auto exists = [](const std::string& path) { return GetFileStatus(path).has_value(); };
+    for (const std::string& file : stores) {
+        ResourceFile store;
+        if (!store.OpenReadOnly(file)) continue;
+        const PictureIdentity picture = LoadPictureIdentity(store);
+        // The same photograph may lie elsewhere, too.
+        if (!exists(picture.path) && std::ranges::none_of(picture.formerPaths, exists))
+            DeletePictureStore(file);
+    }
+}
+
+}  // namespace qm

@@ -1,0 +1,341 @@
+// Work stays with its picture: a table of the ways in which a picture can change its name, its
+// place or its disk, and the days of a person at random. QM_WORK_SECONDS makes these longer, and
+// QM_WORK_SEED repeats them.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <random>
+
+#include "engine/settings/session_stores.h"
+#include "engine/source/picture_stores.h"
+#include "support/alert_list.h"
+#include "support/full_disk.h"
+#include "support/photographer.h"
+
+namespace qm {
+namespace {
+
+namespace fs = std::filesystem;
+using test::Photographer;
+
+const std::string kMorning = "2026:12:27 08:00:00", kNoon = "2026:12:27 12:00:00";
+
+void OpenOthers(Photographer& person, int count) {
+    for (int i = 0; i < count; ++i) {
+        const std::string path = "others/" + std::to_string(i) + ".tif";
+        person.TakePicture(path);
+        ASSERT_TRUE(person.Open(path));
+    }
+}
+
+void Link(Photographer& person, const std::string& folder) {
+    fs::remove(person.File("link"));
+    fs::create_directory_symlink(person.File(folder), person.File("link"));
+}
+
+TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
+    // Each begins with two frames of "card/a.tif".
+    const struct {
+        const char* name;
+        std::string taken;
+        std::function<void(Photographer&)> change;
+        std::string now;
+    } kWays[] = {
+        {"six others are opened", "", [](auto& person) { OpenOthers(person, 8); }, "card/a.tif"},
+        {"renamed on the light table", "",
+         [](auto& person) { person.MoveOnLightTable("card/a.tif", "card/b.tif"); }, "card/b.tif"},
+        {"renamed there long after", "",
+         [](auto& person) {
+             OpenOthers(person, 8);
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
+        {"its folder renamed there", "",
+         [](auto& person) { person.MoveOnLightTable("card", "disk"); }, "disk/a.tif"},
+        {"opened by a link and renamed there", "",
+         [](auto& person) {
+             Link(person, "card");
+             ASSERT_TRUE(person.Open("link/a.tif"));
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "link/b.tif"},
+        {"renamed there with a full disk", "",
+         [](auto& person) {
+             const test::FullDisk disk;
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
+        {"renamed there while another run has it open", "",
+         [](auto& person) {
+             person.Restart();
+             ResourceFile other;
+             ASSERT_TRUE(other.Open(FindPictureStore(person.File("card/a.tif"))));
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
+        {"a scan renamed by another program", "",
+         [](auto& person) { person.MoveElsewhere("card/a.tif", "card/b.tif"); }, "card/b.tif"},
+        {"renamed by another program", kMorning,
+         [](auto& person) { person.MoveElsewhere("card/a.tif", "card/b.tif"); }, "card/b.tif"},
+        {"its folder renamed twice by another program", kMorning,
+         [](auto& person) {
+             person.MoveElsewhere("card", "disk");
+             ASSERT_TRUE(person.Open("disk/a.tif"));
+             person.MoveElsewhere("disk", "new");
+         },
+         "new/a.tif"},
+        {"its disk is away for a while", "",
+         [](auto& person) {
+             person.MoveElsewhere("card", "drawer");
+             person.Restart();
+             OpenOthers(person, 8);
+             fs::create_directory(person.File("card"));  // where it appears
+             person.Restart();
+             fs::remove(person.File("card"));
+             person.MoveElsewhere("drawer", "card");
+         },
+         "card/a.tif"},
+        {"another card is in its place for a while", kMorning,
+         [](auto& person) {
+             person.MoveElsewhere("card", "drawer");
+             person.TakePicture("card/a.tif", kNoon);
+             ASSERT_TRUE(person.Open("card/a.tif"));
+             person.MakeFrame();
+             EXPECT_EQ(gFrameList.size(), 2u) << "it has its own frame, and the first one";
+             person.Restart();
+             person.MoveElsewhere("card", "other");
+             person.MoveElsewhere("drawer", "card");
+         },
+         "card/a.tif"},
+        {"a copy is opened while its disk is away", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card"), person.File("copy"));
+             person.MoveElsewhere("card", "drawer");
+             ASSERT_TRUE(person.Open("copy/a.tif"));
+             person.MoveElsewhere("drawer", "card");
+         },
+         "card/a.tif"},
+        {"a namesake has frames, too", "",
+         [](auto& person) {
+             person.TakePicture("disk/a.tif");
+             ASSERT_TRUE(person.Open("disk/a.tif"));
+             person.MakeFrame();
+         },
+         "card/a.tif"},
+        {"the link to its folder leads to another disk now", "",
+         [](auto& person) {
+             Link(person, "card");
+             ASSERT_TRUE(person.Open("link/a.tif"));
+             person.MoveElsewhere("card", "disk");
+             Link(person, "disk");
+         },
+         "link/a.tif"},
+    };
+    for (const auto& way : kWays) {
+        SCOPED_TRACE(way.name);
+        test::AlertList alerts;
+        Photographer person;
+        person.TakePicture("card/a.tif", way.taken);
+        ASSERT_TRUE(person.Open("card/a.tif"));
+        person.MakeFrame();
+        person.MakeFrame();
+        way.change(person);
+        person.Restart();
+        EXPECT_TRUE(person.FindsWork(way.now));
+        EXPECT_TRUE(alerts.texts.empty()) << alerts.texts.front();
+    }
+}
+
+// --- Days at random -------------------------------------------------------------------------
+
+// What a person does next. A step that isn't possible now does nothing.
+class Days {
+ public:
+    explicit Days(unsigned seed) : m_random(seed) {}
+
+    void TakePicture();
+    void MakeFrame();
+    void OpenPicture();
+    void OpenByLink();
+    void Restart();
+    void RenamePicture();
+    void RenamePictureElsewhere();
+    void RenameFolder();
+    void RenameFolderElsewhere();
+    void TakeDiskAway();
+    void ChangeCards();
+    void DeletePicture();
+
+    // Looks at some pictures, or at all that can be reached.
+    void Check(bool all);
+
+ private:
+    size_t Choose(size_t count) { return m_random() % count; }
+    // One that can be reached; empty when there is none.
+    std::string ChoosePicture();
+    // A free one. Cards begin their numbers anew, so many photographs have one name. Scans have no
+    // time, by which they could be told apart: no new one takes the place of an old one.
+    std::string ChoosePath(bool isScan);
+    bool IsAway(const std::string& path) const { return path.starts_with("drawer/"); }
+
+    std::mt19937 m_random;
+    Photographer m_person;
+    test::AlertList m_alerts;
+    std::vector<std::string> m_folders{"home", "disk", "card"};
+    int m_taken = 0;
+    int m_names = 0;
+};
+
+std::string Days::ChoosePicture() {
+    std::vector<std::string> pictures = m_person.Pictures();
+    std::erase_if(pictures, [&](const std::string& path) { return IsAway(path); });
+    return pictures.empty() ? "" : pictures[Choose(pictures.size())];
+}
+
+std::string Days::ChoosePath(bool isScan) {
+    const std::string name =
+        isScan ? "scan" + std::to_string(++m_names) : std::to_string(Choose(4));
+    const std::string path = m_folders[Choose(isScan ? 2 : 3)] + "/" + name + ".tif";
+    return fs::exists(m_person.File(path)) ? "" : path;
+}
+
+void Days::TakePicture() {
+    const bool isScan = Choose(3) == 0;
+    const std::string path = ChoosePath(isScan);
+    if (path.empty()) return;
+    const std::string taken = "2026:12:27 " + std::to_string(100'000 + ++m_taken);
+    m_person.TakePicture(path, isScan ? "" : taken);
+    ASSERT_TRUE(m_person.Open(path));
+    EXPECT_EQ(gFrameList.size(), 1u) << path << " has the frames of another picture";
+    m_person.MakeFrame();
+}
+
+void Days::MakeFrame() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    ASSERT_TRUE(m_person.Open(path));
+    if (gFrameList.size() < 5) m_person.MakeFrame();
+}
+
+void Days::OpenPicture() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    EXPECT_TRUE(m_person.Open(path));
+}
+
+void Days::OpenByLink() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    Link(m_person, path.substr(0, path.find('/')));
+    EXPECT_TRUE(m_person.FindsWork("link" + path.substr(path.find('/'))));
+}
+
+void Days::Restart() { m_person.Restart(); }
+
+void Days::RenamePicture() {
+    const std::string from = ChoosePicture();
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
+    if (!from.empty() && !to.empty()) m_person.MoveOnLightTable(from, to);
+}
+
+void Days::RenamePictureElsewhere() {
+    const std::string from = ChoosePicture();
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
+    if (!from.empty() && !to.empty()) m_person.MoveElsewhere(from, to);
+}
+
+void Days::RenameFolder() {
+    std::string& folder = m_folders[Choose(2)];  // a card keeps its name
+    const std::string name = "folder" + std::to_string(++m_names);
+    if (!fs::exists(m_person.File(folder))) return;
+    m_person.MoveOnLightTable(folder, name);
+    folder = name;
+}
+
+void Days::RenameFolderElsewhere() {
+    std::string& folder = m_folders[Choose(2)];
+    const std::string name = "folder" + std::to_string(++m_names);
+    if (!fs::exists(m_person.File(folder))) return;
+    m_person.MoveElsewhere(folder, name);
+    folder = name;
+}
+
+void Days::TakeDiskAway() {
+    const std::string disk = m_folders[1];
+    if (!fs::exists(m_person.File(disk))) return;
+    m_person.MoveElsewhere(disk, "drawer/disk");
+    if (Choose(2) == 0) fs::create_directory(m_person.File(disk));
+    m_person.Restart();
+    for (int i = 0; i < 8; ++i) OpenPicture();
+    fs::remove(m_person.File(disk));
+    m_person.MoveElsewhere("drawer/disk", disk);
+}
+
+void Days::ChangeCards() {
+    if (fs::exists(m_person.File("card")))
+        m_person.MoveElsewhere("card", "drawer/card" + std::to_string(++m_names));
+    std::vector<std::string> cards;
+    fs::create_directories(m_person.File("drawer"));
+    for (const auto& entry : fs::directory_iterator(m_person.File("drawer")))
+        cards.push_back("drawer/" + entry.path().filename().string());
+    const size_t chosen = Choose(cards.size() + 1);
+    if (chosen < cards.size()) m_person.MoveElsewhere(cards[chosen], "card");
+}
+
+void Days::DeletePicture() {
+    const std::string path = ChoosePicture();
+    if (!path.empty() && path != m_person.OpenPicture()) m_person.Delete(path);
+}
+
+void Days::Check(bool all) {
+    for (const std::string& path : m_person.Pictures()) {
+        if (IsAway(path) || (!all && Choose(8) > 0)) continue;
+        EXPECT_TRUE(m_person.FindsWork(path));
+    }
+    EXPECT_TRUE(m_alerts.texts.empty()) << m_alerts.texts.front();
+}
+
+TEST(WorkStays, WhateverAPersonDoesForDays) {
+    constexpr struct {
+        const char* name;
+        void (Days::*run)();
+    } kSteps[] = {
+        {"take a picture", &Days::TakePicture},
+        {"make a frame", &Days::MakeFrame},
+        {"open a picture", &Days::OpenPicture},
+        {"open a picture by a link", &Days::OpenByLink},
+        {"restart", &Days::Restart},
+        {"rename a picture", &Days::RenamePicture},
+        {"rename a picture elsewhere", &Days::RenamePictureElsewhere},
+        {"rename a folder", &Days::RenameFolder},
+        {"rename a folder elsewhere", &Days::RenameFolderElsewhere},
+        {"take the disk away and bring it back", &Days::TakeDiskAway},
+        {"change cards", &Days::ChangeCards},
+        {"delete a picture", &Days::DeletePicture},
+    };
+    const char* const seconds = std::getenv("QM_WORK_SECONDS");
+    const char* const wanted = std::getenv("QM_WORK_SEED");
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
+    unsigned seed = wanted ? static_cast<unsigned>(std::atoi(wanted)) : 1;
+    do {
+        constexpr int kStepsOfDays = 60;
+        Days days(seed);
+        std::mt19937 random(seed);
+        std::string done;
+        for (int i = 0; i < kStepsOfDays && !testing::Test::HasFailure(); ++i) {
+            const auto& step = kSteps[random() % std::size(kSteps)];
+            done += std::string("\n") + step.name;
+            SCOPED_TRACE("seed " + std::to_string(seed) + done);
+            (days.*step.run)();
+            days.Check(i == kStepsOfDays - 1);
+        }
+        ++seed;
+    } while (!testing::Test::HasFailure() && std::chrono::steady_clock::now() < end);
+}
+
+}  // namespace
+}  // namespace qm

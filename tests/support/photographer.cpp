@@ -1,0 +1,149 @@
+#include "support/photographer.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/base/file_names.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/save_frames.h"
+#include "engine/formats/tiff_directory.h"
+#include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_source.h"
+#include "engine/host/host_session.h"
+#include "engine/lighttable/renamed_pictures.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/picture_stores.h"
+#include "engine/source/preview_orientation.h"
+#include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
+#include "support/session_end.h"
+#include "support/tagged_picture.h"
+
+namespace qm::test {
+namespace {
+
+constexpr int32_t kWidth = 60, kHeight = 40;
+
+// Names of output files follow the picture's name.
+FrameSettings WithoutName(FrameSettings frame) {
+    frame.outputName = {};
+    frame.hasOwnName = 0;
+    return frame;
+}
+
+}  // namespace
+
+Photographer::Photographer() { Start(); }
+
+Photographer::~Photographer() { test::EndSession(); }
+
+void Photographer::Start() {
+    gIsStoreNeeded = IsPictureInJobs;
+    OpenPreferenceFile();
+    BuildSourceList();
+}
+
+void Photographer::TakePicture(const std::string& path, const std::string& taken) {
+    std::filesystem::create_directories(std::filesystem::path(File(path)).parent_path());
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagXResolution, 100);
+    if (!taken.empty()) tags.SetTagText(36867, taken);
+    std::vector<uint8_t> samples;
+    ++m_pictures;
+    for (int i = 0; i < kWidth * kHeight; ++i)
+        samples.push_back(static_cast<uint8_t>(i * m_pictures + i / kWidth));
+    WriteTaggedPicture(File(path), tags, kWidth, kHeight, samples);
+}
+
+bool Photographer::Open(const std::string& path) {
+    if (gSessionFile.IsOpen()) SaveSession();
+    gSessionFile.Close();
+    if (SourceStartSession({}, {.path = File(path)}) != SourceStart::kStarted) return false;
+    OpenPictureStore();
+    SetOriginalKind(ReadKindOfPicture(gSessionFile));
+    LoadImageOrientation();
+    UpdateFrameSource();
+    InitSessionSettings(nullptr, HostPreferenceContext());
+    DropOldestImages();
+    m_open = FindPicture(path);
+    return true;
+}
+
+void Photographer::MakeFrame() {
+    const int number = ++m_frames;
+    const double left = number % 5 * 0.05, top = number % 3 * 0.05;
+    FrameSettings& frame = AddFrame(gFrameList, CurrentFrame(), {left, top, 0.3, 0.2});
+    frame.toneBlocks[kMasterTone].maximumOutput = static_cast<uint8_t>(255 - number % 200);
+    EXPECT_TRUE(StoreCloning(frame, {.frameRect = frame.frameRect}));
+    EXPECT_TRUE(SaveSession());
+    m_work[m_open].push_back({WithoutName(frame), Deliver(frame)});
+}
+
+void Photographer::Restart() {
+    if (gSessionFile.IsOpen()) SaveSession();
+    test::EndSession();
+    ForgetStoreCopies();
+    Start();
+}
+
+void Photographer::MoveElsewhere(const std::string& from, const std::string& to) {
+    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
+    std::filesystem::rename(File(from), File(to));
+    const auto follow = [&](const std::string& path) {
+        return IsPathInside(path, from) ? to + path.substr(from.size()) : path;
+    };
+    std::map<std::string, std::vector<Made>> work;
+    for (auto& [path, made] : m_work) work[follow(path)] = std::move(made);
+    m_work = std::move(work);
+    m_open = follow(m_open);
+}
+
+void Photographer::MoveOnLightTable(const std::string& from, const std::string& to) {
+    MoveElsewhere(from, to);
+    FollowRenamedPictures({{File(from), File(to)}});
+}
+
+void Photographer::Delete(const std::string& path) {
+    const std::vector<std::string> stores = FindStoresOf({File(path)});
+    std::filesystem::remove_all(File(path));
+    DeleteStoresWithoutPictures(stores);
+    std::erase_if(m_work, [&](const auto& work) { return IsPathInside(work.first, path); });
+}
+
+// Links lead to a picture in several ways.
+std::string Photographer::FindPicture(const std::string& path) const {
+    for (const auto& [picture, made] : m_work) {
+        if (AreSameFile(File(picture), File(path))) return picture;
+    }
+    return path;
+}
+
+std::vector<std::string> Photographer::Pictures() const {
+    std::vector<std::string> paths;
+    for (const auto& [path, made] : m_work) paths.push_back(path);
+    return paths;
+}
+
+testing::AssertionResult Photographer::FindsWork(const std::string& path) {
+    if (!Open(path)) return testing::AssertionFailure() << path << " can't be opened";
+    for (const Made& made : m_work[m_open]) {
+        const auto found = std::ranges::find(gFrameList, made.frame, WithoutName);
+        if (found == gFrameList.end())
+            return testing::AssertionFailure() << path << " has lost a frame";
+        if (Deliver(*found).planes != made.image.planes)
+            return testing::AssertionFailure() << "a frame of " << path << " has changed";
+    }
+    return testing::AssertionSuccess();
+}
+
+PlainPicture Photographer::Deliver(const FrameSettings& frame) {
+    const std::string path = File("delivered.tif");
+    std::filesystem::remove(path);
+    if (WriteFrame(frame, OutputType::Tiff, path).outcome != WriteResult::kWritten) return {};
+    return ReadPlainPicture(path);
+}
+
+}  // namespace qm::test

@@ -1,0 +1,63 @@
+// Works with pictures as a person does, for days and over many starts of the program, and knows
+// which frames she has made and what each of them gave. So tests can do anything to the pictures
+// and ask whether her work is still there.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/frames/frame_list.h"
+#include "support/data_home.h"
+#include "support/plain_picture.h"
+
+namespace qm::test {
+
+class Photographer {
+ public:
+    Photographer();
+    ~Photographer();
+
+    // All paths lie in her home, and are told without it.
+    std::string File(const std::string& path) const { return m_home.Folder().File(path); }
+    // Writes a picture that looks like no other. `taken` as in Exif; empty: the file doesn't say.
+    void TakePicture(const std::string& path, const std::string& taken = {});
+
+    // Opens a picture as the main window does. False when that isn't possible.
+    bool Open(const std::string& path);
+    // Draws a further frame on the open picture, with a gradation and cloned pixels of its own.
+    void MakeFrame();
+    // Ends the program and starts it again, with the picture that was used last.
+    void Restart();
+
+    // Renames or moves a picture, or a folder with all that lies in it: by the light table, or by a
+    // program that tells nobody.
+    void MoveOnLightTable(const std::string& from, const std::string& to);
+    void MoveElsewhere(const std::string& from, const std::string& to);
+    void Delete(const std::string& path);
+
+    // Whether all frames of a picture can be opened by this path, and give what they gave when they
+    // were made.
+    testing::AssertionResult FindsWork(const std::string& path);
+    // Those that she has made frames of, wherever they are now.
+    std::vector<std::string> Pictures() const;
+    const std::string& OpenPicture() const { return m_open; }
+
+ private:
+    struct Made {
+        FrameSettings frame;
+        PlainPicture image;
+    };
+
+    void Start();
+    PlainPicture Deliver(const FrameSettings& frame);
+    std::string FindPicture(const std::string& path) const;
+
+    DataHome m_home;
+    std::map<std::string, std::vector<Made>> m_work;  // by path
+    std::string m_open;
+    int m_pictures = 0;
+    int m_frames = 0;
+};
+
+}  // namespace qm::test
