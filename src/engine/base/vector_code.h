@@ -5,6 +5,8 @@
 // by number.
 #pragma once
 
+#include <cstddef>
+
 // The choice of the form runs before sanitizers are set up, and would crash in them. clang has no
 // such forms of templates.
 #if defined(__x86_64__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__) && \
@@ -13,3 +15,19 @@
 #else
 #define QM_WIDE_VECTORS
 #endif
+
+namespace qm {
+
+// Takes the numbers of `vector` that `places` names, in their order.
+template <class Vector, class Places>
+[[gnu::always_inline]] inline void PickNumbers(const Vector& vector, const Places& places,
+                                               Vector& picked) {
+#ifdef __clang__
+    constexpr size_t kCount = sizeof(vector) / sizeof(vector[0]);
+    for (size_t i = 0; i < kCount; ++i) picked[i] = vector[static_cast<size_t>(places[i]) % kCount];
+#else
+    picked = __builtin_shuffle(vector, places);
+#endif
+}
+
+}  // namespace qm

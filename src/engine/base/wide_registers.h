@@ -4,12 +4,12 @@
 // that mark, and it is called only where `HasWideRegisters` says so.
 #pragma once
 
-#ifdef __x86_64__
+// It uses vector operations that clang doesn't have.
+#if defined(__x86_64__) && !defined(__clang__)
+// GCC 12 warns of its own intrinsics.
 #pragma GCC diagnostic push
-#ifndef __clang__  // GCC 12 warns of its own intrinsics.
 #pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-#endif
 #include <immintrin.h>
 #pragma GCC diagnostic pop
 

@@ -26,7 +26,8 @@ void ResetRows(RowBlock& rows, const FinalImageFormat& format, int32_t count) {
 
 template <class Block>
 auto BitRowsOf(Block& rows, const FinalImageFormat& format) {
-    return BitRows{rows.Data(), format.width, rows.Count(), ptrdiff_t(rows.RowBytes())};
+    using Byte = std::remove_pointer_t<decltype(rows.Data())>;
+    return BitRows<Byte>{rows.Data(), format.width, rows.Count(), ptrdiff_t(rows.RowBytes())};
 }
 
 SIZE StraightenedSize(SIZE size, const RowsTurn& turn) {

@@ -172,7 +172,8 @@ size_t CountBytes(const RichText& text) {
 RichText Beginning(const RichText& text, size_t bytes) {
     RichText result;
     for (const RichParagraph& paragraph : text.paragraphs) {
-        RichParagraph& copy = result.paragraphs.emplace_back(paragraph.align);
+        RichParagraph& copy = result.paragraphs.emplace_back();
+        copy.align = paragraph.align;
         for (const RichRun& run : paragraph.runs) {
             copy.runs.push_back({CutText(run.text, bytes), run.format});
             if (bytes <= run.text.size()) return result;

@@ -84,13 +84,13 @@ class DeltaSource8 {
             const Numbers c = LookUp(part, x + 2);
             const Numbers d = LookUp(part, x + 3);
             // From pixels with three inks each to inks with four pixels each.
-            const Numbers ab = __builtin_shuffle(a, b, Numbers{0, 4, 1, 5});
-            const Numbers cd = __builtin_shuffle(c, d, Numbers{0, 4, 1, 5});
-            const Numbers yellow = __builtin_shuffle(__builtin_shuffle(a, b, Numbers{2, 6, 2, 6}),
-                                                     __builtin_shuffle(c, d, Numbers{2, 6, 2, 6}),
-                                                     Numbers{0, 1, 4, 5});
-            Store(__builtin_shuffle(ab, cd, Numbers{0, 1, 4, 5}), &part.deltas[0][x]);
-            Store(__builtin_shuffle(ab, cd, Numbers{2, 3, 6, 7}), &part.deltas[1][x]);
+            const Numbers ab = __builtin_shufflevector(a, b, 0, 4, 1, 5);
+            const Numbers cd = __builtin_shufflevector(c, d, 0, 4, 1, 5);
+            const Numbers yellow =
+                __builtin_shufflevector(__builtin_shufflevector(a, b, 2, 6, 2, 6),
+                                        __builtin_shufflevector(c, d, 2, 6, 2, 6), 0, 1, 4, 5);
+            Store(__builtin_shufflevector(ab, cd, 0, 1, 4, 5), &part.deltas[0][x]);
+            Store(__builtin_shufflevector(ab, cd, 2, 3, 6, 7), &part.deltas[1][x]);
             Store(yellow, &part.deltas[2][x]);
         }
     }
@@ -138,7 +138,8 @@ class DeltaSource16 {
                 Load(&part.weights[side][x], weights);
                 if (kIsHalved) classes >>= 1;
                 for (int k = 0; k < kColorComponents; ++k) {
-                    const Factors factors = __builtin_shuffle(m_factors[side][k], classes);
+                    Factors factors;
+                    PickNumbers(m_factors[side][k], classes, factors);
                     amounts[k] += __builtin_convertvector(
                         __builtin_convertvector(weights, Factors) * factors + 0.5f, Numbers);
                 }

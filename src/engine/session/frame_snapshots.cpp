@@ -42,7 +42,7 @@ struct SnapshotsAside::Copies {
 };
 
 SnapshotsAside::SnapshotsAside()
-    : m_copies(std::make_unique<Copies>(std::exchange(gSnapshot, {}), gGreySnapshot)) {}
+    : m_copies(new Copies{std::exchange(gSnapshot, {}), gGreySnapshot}) {}
 
 SnapshotsAside::~SnapshotsAside() {
     gSnapshot = std::move(m_copies->frames);

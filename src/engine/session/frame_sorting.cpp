@@ -49,7 +49,7 @@ void SortFrames(FrameList& frames, FrameOrder order, const PreviewGeometry& prev
         const int64_t y = int64_t{place.top} + place.bottom;
         width += double(GetRectWidth(place)) / double(frames.size());
         height += double(GetRectHeight(place)) / double(frames.size());
-        Shown& added = shown.emplace_back(frame, place, y, x);
+        Shown& added = shown.emplace_back(Shown{frame, place, y, x});
         if (order == FrameOrder::kRowsFromRight) added.column = -x;
         if (order == FrameOrder::kColumnsFromTop || order == FrameOrder::kColumnsFromBottom) {
             added.row = x;

@@ -161,7 +161,6 @@ std::vector<uint8_t> MapTexture(const Rows<const Sample>& image, double cutOff, 
 // --- The filter
 
 constexpr int32_t kRadius = 12;
-constexpr int32_t kTaps = 2 * kRadius + 1;
 constexpr int32_t kPaddedTaps = 32;  // whole vectors; the rest is 0
 constexpr int kKernels = 200;        // from strong to weak
 constexpr int kFirstTextKernel = 100;

@@ -124,7 +124,7 @@ void LocalRange::InterpolateRow(int32_t row, std::span<Sample> minima,
     BlendCellRows(maximaRows, place.weights, highs);
     for (size_t x = 0; x < minima.size(); ++x) {
         const auto& [cell, weights] = m_pixels[x];
-        const auto blend = [&](const float* cells) {
+        const auto blend = [&weights = weights](const float* cells) {
             return (weights[0] * cells[0] + weights[1] * cells[1]) +
                    (weights[2] * cells[2] + weights[3] * cells[3]);
         };

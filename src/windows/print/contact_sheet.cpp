@@ -23,7 +23,7 @@ constexpr std::string_view kDocumentName = "Quillomere ContactSheet";
 constexpr double kCellWidth = 40, kCellHeight = 44, kHeaderHeight = 10, kPageNumberWidth = 25;
 constexpr double kPictureSide = 30, kPicturePlace = 5, kBorderPlace = 2;
 constexpr double kLineWidth = 0.1;
-constexpr PageFont kHeaderFont = {.points = 10}, kCaptionFont = {.points = 8};
+const PageFont kHeaderFont = {.points = 10}, kCaptionFont = {.points = 8};
 constexpr unsigned kOneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
 
 // How many cells of one size fit into a length, and what is left between them.

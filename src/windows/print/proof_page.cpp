@@ -21,7 +21,7 @@
 namespace qm {
 namespace {
 
-constexpr PageFont kLegendFont = {.points = 8};
+const PageFont kLegendFont = {.points = 8};
 constexpr double kLineHeight = 8 * 1.3 / 72 * kMmPerInch;
 constexpr double kGap = 10.0 / 72 * kMmPerInch;  // between wedge and legend
 

@@ -58,21 +58,23 @@ class ExpertTool : public ToneTool {
 
     // A level of the range, with its limits beside the other one. Typed inks are cut here.
     static NumberField LevelField(int edit, size_t column, ToneLevel level) {
-        return {.edit = edit,
-                .largest = 255,
-                .value = [=] { return ShownLevel(BlockOf(column).*level); },
-                .setValue =
-                    [=](double value) {
-                        BlockOf(column).*level =
-                            static_cast<int16_t>(ShowsRgbChannels() ? value : (100 - value) * 2.55);
-                        AverageChannelTones(CurrentFrame());
-                    },
-                .limits =
-                    [=] {
-                        const LevelLimits levels = RangeLimits(BlockOf(column), level);
-                        if (ShowsRgbChannels()) return NumberRange(levels.lowest, levels.highest);
-                        return NumberRange(InkOf(levels.highest), InkOf(levels.lowest));
-                    }};
+        return {
+            .edit = edit,
+            .largest = 255,
+            .value = [=] { return ShownLevel(BlockOf(column).*level); },
+            .setValue =
+                [=](double value) {
+                    BlockOf(column).*level =
+                        static_cast<int16_t>(ShowsRgbChannels() ? value : (100 - value) * 2.55);
+                    AverageChannelTones(CurrentFrame());
+                },
+            .limits =
+                [=] {
+                    const LevelLimits levels = RangeLimits(BlockOf(column), level);
+                    if (ShowsRgbChannels())
+                        return NumberRange{double(levels.lowest), double(levels.highest)};
+                    return NumberRange{double(InkOf(levels.highest)), double(InkOf(levels.lowest))};
+                }};
     }
     // Each level keeps its distance from the other one of its pair.
     static LevelLimits RangeLimits(const Block& block, ToneLevel level) {

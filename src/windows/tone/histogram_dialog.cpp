@@ -141,7 +141,7 @@ class HistogramDialog : public ToneTool {
                     [=] {
                         const LevelLimits levels = TypedLimits(gMasterToneRecord, shown());
                         const LevelLimits limits = ShowsRgbChannels() ? levels : InkLimits(levels);
-                        return NumberRange(limits.lowest, limits.highest);
+                        return NumberRange{double(limits.lowest), double(limits.highest)};
                     }};
     }
 

@@ -146,7 +146,8 @@ bool LoadCanonSrawRaw(RawLoad& load) {
     }
 
     // The colours of the other pixels of a cell lie between those of their neighbours.
-    const auto fill = [&](int32_t r, int32_t c, const uint16_t* before, const uint16_t* after) {
+    const auto fill = [&image = image](int32_t r, int32_t c, const uint16_t* before,
+                                       const uint16_t* after) {
         for (int k = 1; k < 3; ++k) {
             const int a = static_cast<int16_t>(before[k]), b = static_cast<int16_t>(after[k]);
             image.Pixel(r, c)[k] = static_cast<uint16_t>((a + b + 1) >> 1);
@@ -228,16 +229,17 @@ bool ForSegments(
     progress.BeginStep(count);
     constexpr int64_t kAtOnce = 64;
     for (int64_t start = 0; start < count; start += kAtOnce) {
-        ParallelRows(std::min(kAtOnce, count - start), [&](int64_t first, int64_t last) {
-            for (int64_t i = start + first; i < start + last && isSound; ++i) {
-                const int64_t top = i / across * raw.tileLength;
-                const int64_t rows = std::min<int64_t>(raw.tileLength, raw.rawHeight - top);
-                if (!decode(raw.segments[static_cast<size_t>(i)], top, i % across * raw.tileWidth,
-                            rows)) {
-                    isSound = false;
+        ParallelRows(
+            std::min(kAtOnce, count - start), [&, &raw = raw](int64_t first, int64_t last) {
+                for (int64_t i = start + first; i < start + last && isSound; ++i) {
+                    const int64_t top = i / across * raw.tileLength;
+                    const int64_t rows = std::min<int64_t>(raw.tileLength, raw.rawHeight - top);
+                    if (!decode(raw.segments[static_cast<size_t>(i)], top,
+                                i % across * raw.tileWidth, rows)) {
+                        isSound = false;
+                    }
                 }
-            }
-        });
+            });
         if (!isSound || !progress.Report(std::min(start + kAtOnce, count))) return false;
     }
     return true;

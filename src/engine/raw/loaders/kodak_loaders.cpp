@@ -252,7 +252,7 @@ bool LoadKodakRadcRaw(RawLoad& load) {
     }
     std::array<int, 3> before{16, 16, 16}, scale;
     const int64_t pixels = int64_t{raw.width} * raw.height;
-    const auto sampleAt = [&](int64_t index) -> int {
+    const auto sampleAt = [&, &raw = raw, &image = image](int64_t index) -> int {
         if (index < 0 || index >= pixels) return 0;
         const int64_t r = index / raw.width, c = index % raw.width;
         return image.Pixel(r, c)[image.ColorAt(r, c)];
