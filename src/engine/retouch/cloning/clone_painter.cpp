@@ -160,7 +160,8 @@ bool PaintStamp(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
     for (const ClonePiece<Sample>& piece : pieces) {
         RECT part = Intersect(target, piece.Place());
         if (IsRectEmpty(part)) continue;
-        const ClonePiece<Sample>& source = FindSource(pieces, Moved(part, way));
+        const RECT wanted = Moved(part, way);
+        const ClonePiece<Sample>& source = FindSource(pieces, wanted);
         part = Intersect(part, Moved(source.Place(), {-way.x, -way.y}));
         if (IsRectEmpty(part)) continue;
         Blend(source, piece, part, way, stamp, mask);
