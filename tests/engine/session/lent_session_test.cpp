@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/base/atomic_file.h"
+#include "engine/base/scoped_value.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -111,6 +112,14 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);
+}
+
+// A hot folder for slides uses the input profile of film.
+TEST_F(LentSessionTest, PicturesThatNobodyHasOpenedAreOfTheKindInUse) {
+    const ScopedValue film(gOriginalKind, OriginalKind{.transparent = true});
+    LentSession loan;
+    ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+    EXPECT_TRUE(gOriginalKind.transparent);
 }
 
 // On a zoomed preview it would be measured on other pixels, and the picture would change its tones.
