@@ -15,6 +15,7 @@
 #include "engine/batch/hot_folder_picture.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/option_sets.h"
@@ -95,6 +96,13 @@ bool ComesBack(const std::vector<HotFolderSettings>& folders, size_t first) {
 // the second result would replace the first. Not every file system has locks for folders.
 bool TakeTurn(const FileHandle& folder) { return LockFile(folder) || errno != EWOULDBLOCK; }
 
+const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
+    if (!(places & kHotFolders)) return std::string();
+    for (const HotFolderSettings& folder : LoadHotFolders())
+        visit({.settingsSet = folder.settingId, .optionSet = folder.optionId});
+    return std::string();
+});
+
 }  // namespace
 
 std::vector<StoredSetInfo> ListFrameSetInfos() {
@@ -139,13 +147,6 @@ bool SaveHotFolders(const std::vector<HotFolderSettings>& folders) {
     PrefDocument document;
     writeHotFolderDocument(document, folders);
     return path && document.SaveAs(*path) == PrefResult::Done;
-}
-
-std::vector<int32_t> ListSetsOfHotFolders(FourCharCode type) {
-    std::vector<int32_t> ids;
-    for (const HotFolderSettings& folder : LoadHotFolders())
-        ids.push_back(type == kSettingsSetType ? folder.settingId : folder.optionId);
-    return ids;
 }
 
 std::optional<HotFolderProblem> FindHotFolderProblem(

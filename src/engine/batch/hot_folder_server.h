@@ -10,7 +10,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/four_char_code.h"
 #include "engine/settings/hot_folder_document.h"
 
 namespace qm {
@@ -22,9 +21,6 @@ constexpr size_t kMostHotFolders = 100;
 // In the preferences folder.
 std::vector<HotFolderSettings> LoadHotFolders();
 bool SaveHotFolders(const std::vector<HotFolderSettings>& folders);
-// The settings sets or option sets that any of them uses. These must stay: another set that is
-// saved later could get the number of a deleted one, and so come upon the person's pictures.
-std::vector<int32_t> ListSetsOfHotFolders(FourCharCode type);
 
 // The sets that a hot folder can process with, in the order of the store. People know them by the
 // name and by a word about what they do.

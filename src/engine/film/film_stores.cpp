@@ -10,6 +10,8 @@
 #include "engine/base/number_text.h"
 #include "engine/base/text_table.h"
 #include "engine/film/film_families.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/given_numbers.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
@@ -154,8 +156,11 @@ bool HoldsSameProfile(const ResourceFile& store, const std::string& name,
     return false;
 }
 
+// Also in other families, since a frame may change its own.
 int32_t NextOwnFilm(const ResourceFile& store) {
-    return NextResourceIdFrom(store, kFilmProfileType, kFirstOwnFilm);
+    return ProposeNumber(store, kFilmProfileType, kFirstOwnFilm + 1, [](const Use& use) {
+        return use.frame ? int32_t{use.frame->filmProfileId} : 0;
+    });
 }
 
 bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t firstId,
@@ -172,7 +177,10 @@ bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t
             if (HoldsSameProfile(store, *name, *record)) continue;
             if (HasProfile(store, id)) id = NextOwnFilm(store);
         }
-        if (!AddResource(store, kFilmProfileType, id, *record, *name)) return false;
+        if (!RememberNumber(store, kFilmProfileType, id) ||
+            !AddResource(store, kFilmProfileType, id, *record, *name)) {
+            return false;
+        }
     }
     return batch.Commit();
 }
@@ -253,11 +261,22 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
                                         const std::string& name, std::optional<int32_t> replaced) {
     // A store that can't be had is a copy, and what is kept there would be lost with this run.
     const bool isLost = gPreferenceFile.IsStored() && !store.IsStored();
-    const int32_t id = replaced.value_or(NextOwnFilm(store));
+    const int32_t id = replaced ? *replaced : NextOwnFilm(store);
     if (isLost || id < kFirstOwnFilm || id >= kEditedFilm) return std::nullopt;
-    if (!AddResource(store, kFilmProfileType, id, FilmProfileRecord(profile), name))
-        return std::nullopt;
-    return id;
+    const bool isStored =
+        RememberNumber(store, kFilmProfileType, id) &&
+        AddResource(store, kFilmProfileType, id, FilmProfileRecord(profile), name);
+    return isStored ? std::optional(id) : std::nullopt;
+}
+
+RecordsInUse FindFilmsInUse(std::string_view family, unsigned places) {
+    const int key = FindFilmFamily(family).key;
+    RecordsInUse films;
+    films.unreadable = VisitUses(places, [&](const Use& use) {
+        if (use.frame && FindFilmFamily(FilmFamilyText(use.frame->filmFamilyCode)).key == key)
+            films.ids.push_back(use.frame->filmProfileId);
+    });
+    return films;
 }
 
 bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {

@@ -10,6 +10,7 @@
 #include <string_view>
 
 #include "engine/film/film_profile.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/settings/record_store.h"
 
 namespace qm {
@@ -39,6 +40,9 @@ std::shared_ptr<const FilmProfile> StandardFilmProfile();
 void SetEditedFilm(std::shared_ptr<const FilmProfile> profile);
 // For the person: built-in profiles have names in every language.
 std::string FilmProfileTitle(const ResourceFile& store, int32_t id);
+
+// Films of a family that frames name: these must neither be deleted nor changed.
+RecordsInUse FindFilmsInUse(std::string_view family, unsigned places = kAllUses);
 
 // Stores a profile of the person's in place of the one with this id, or under a new id. Answers the
 // id; nothing, and the store unchanged, when it can't be stored.

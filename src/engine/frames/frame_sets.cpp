@@ -3,17 +3,41 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/frames/frame_uses.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
 constexpr int kNamePrefixText = 700;
+constexpr int16_t kFurtherKinds = 10;
 
 std::string NamePrefix() {
     const std::string prefix = LoadString(kNamePrefixText);
     return prefix.empty() ? "_" : prefix;
 }
+
+void ShowFrameSets(const OriginalKind& kind, const UseVisit& visit) {
+    const FourCharCode type = GetFrameSetType(kind);
+    for (int index = 1; index <= CountResources(gPreferenceFile, type); ++index) {
+        const auto id = GetResourceIdByIndex(gPreferenceFile, type, index);
+        const auto frames = id ? ReadFrameSet(gPreferenceFile, type, *id) : std::nullopt;
+        if (!frames) continue;
+        for (const FrameSettings& frame : *frames) visit({.frame = &frame});
+    }
+}
+
+const UseSource kFrameSets([](unsigned places, const UseVisit& visit) {
+    if (!(places & kStoredSets)) return std::string();
+    ShowFrameSets({}, visit);
+    ShowFrameSets({.transparent = true}, visit);
+    OriginalKind further{.furtherKindInUse = true};
+    for (; further.furtherKindNumber < kFurtherKinds; ++further.furtherKindNumber)
+        ShowFrameSets(further, visit);
+    return std::string();
+});
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/rects.h"
+#include "engine/frames/given_numbers.h"
 
 namespace qm {
 namespace {
@@ -25,6 +26,13 @@ constexpr std::array<RECT, kBrushSide> kBrushRows{{{4, 0, 5, 1},
                                                    {2, 7, 7, 8}}};
 
 RECT AtOrigin(const RECT& rect) { return {0, 0, GetRectWidth(rect), GetRectHeight(rect)}; }
+
+std::optional<int32_t> NumberNewMask(FourCharCode type) {
+    ResourceFile& store = GetMaskStore(type);
+    if (type != kMaskType) return FindFreeResourceId(store, type, 1, INT32_MAX);
+    const int32_t id = ProposeNumber(store, type, 1);
+    return RememberNumber(store, type, id) ? std::optional(id) : std::nullopt;
+}
 
 }  // namespace
 
@@ -84,7 +92,7 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
     mask.region &= Region(image);
     OrientMaskRegion(mask.region, mask.imageRect, orientation, true);
 
-    const auto place = id ? id : FindFreeResourceId(GetMaskStore(type), type, 1, INT32_MAX);
+    const auto place = id ? id : NumberNewMask(type);
     if (!place || (name.empty() && type != kRedEyeType)) return {};
     const std::string stored = name.empty() ? NameRedEyes(*place) : name;
     if (!WriteMaskRecord(type, *place, stored, mask)) return {};

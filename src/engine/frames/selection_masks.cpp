@@ -1,14 +1,17 @@
 #include "engine/frames/selection_masks.h"
 
 #include <algorithm>
-#include <limits>
+#include <iterator>
+#include <set>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "engine/base/byte_fields.h"
 #include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/given_numbers.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 
@@ -56,6 +59,22 @@ std::vector<std::string> ListMaskNames(const FrameSettings& frame) {
         names.push_back(LoadText(set.maskName));
     }
     return names;
+}
+
+struct NamedMasks {
+    std::set<std::string> names;
+    bool areAll = true;
+};
+
+// Also those that are gone.
+NamedMasks FindNamedMasks(unsigned places) {
+    NamedMasks masks;
+    masks.areAll = VisitUses(places, [&](const Use& use) {
+                       if (!use.frame) return;
+                       for (std::string& name : ListMaskNames(*use.frame))
+                           masks.names.insert(std::move(name));
+                   }).empty();
+    return masks;
 }
 
 }  // namespace
@@ -127,18 +146,31 @@ bool InvertNamedMask(FourCharCode type, std::string_view name) {
 
 std::string NameRedEyes(int32_t id) { return "Red_Eye." + std::to_string(id); }
 
-std::optional<NewMask> ProposeMask(FourCharCode type) {
-    const auto id =
-        FindFreeResourceId(GetMaskStore(type), type, 1, std::numeric_limits<int32_t>::max());
-    if (!id) return {};
-    return NewMask{*id, LoadString(kNamePrefixText) + std::to_string(*id)};
+NewMask ProposeMask() {
+    const std::set<std::string> names = FindNamedMasks(kAllUses).names;
+    int32_t id = ProposeNumber(gPreferenceFile, kMaskType, 1);
+    while (names.contains(LoadString(kNamePrefixText) + std::to_string(id))) ++id;
+    return {id, LoadString(kNamePrefixText) + std::to_string(id)};
 }
 
-std::string MakeMaskNameUnique(FourCharCode type, std::string name) {
-    std::string unique = CutText(name, kLongestRecordName);
-    for (size_t pluses = 1; pluses < kLongestRecordName && FindMaskIdByName(type, unique); ++pluses)
-        unique = ExtendRecordName(name, std::string(pluses, '+'));
-    return unique;
+std::string MakeMaskNameUnique(const std::string& name) {
+    const std::set<std::string> names = FindNamedMasks(kAllUses).names;
+    return MakeNameUnique(name, [&](const std::string& unique) {
+        return names.contains(unique) || FindMaskIdByName(kMaskType, unique);
+    });
+}
+
+std::optional<std::string> MaskForChange(const std::string& name) {
+    const NamedMasks others = FindNamedMasks(kAllUses & ~kCurrentFrame);
+    if (name.empty() || (others.areAll && !others.names.contains(name))) return name;
+    const std::string copy = MakeMaskNameUnique(name);
+    const auto mask = ReadMask(kMaskType, name);
+    if (!mask) return copy;  // the change begins a new one
+    const int32_t id = ProposeNumber(gPreferenceFile, kMaskType, 1);
+    if (!RememberNumber(gPreferenceFile, kMaskType, id) ||
+        !WriteMaskRecord(kMaskType, id, copy, *mask))
+        return {};
+    return copy;
 }
 
 bool SaveMaskUndo(std::string_view name) {
@@ -213,14 +245,21 @@ std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameS
     return masks;
 }
 
-std::vector<int32_t> ListMasksInUse(const FrameList& frames) {
+std::vector<int32_t> ListMasksOfFrame(const FrameSettings& frame) {
     std::vector<int32_t> ids;
-    for (const FrameSettings& frame : frames) {
-        for (const std::string& name : ListMaskNames(frame)) {
-            if (const auto id = FindMaskIdByName(kMaskType, name)) ids.push_back(*id);
-        }
+    for (const std::string& name : ListMaskNames(frame)) {
+        if (const auto id = FindMaskIdByName(kMaskType, name)) ids.push_back(*id);
     }
     return ids;
+}
+
+RecordsInUse FindMasksInUse(unsigned places) {
+    RecordsInUse masks;
+    masks.unreadable = VisitUses(places, [&](const Use& use) {
+        if (use.frame)
+            std::ranges::copy(ListMasksOfFrame(*use.frame), std::back_inserter(masks.ids));
+    });
+    return masks;
 }
 
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

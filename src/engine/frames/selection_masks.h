@@ -13,6 +13,7 @@
 
 #include "engine/base/four_char_code.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/image/orientation.h"
 #include "engine/image/rows.h"
 #include "engine/settings/record_store.h"
@@ -55,10 +56,13 @@ struct NewMask {
     int32_t id = 0;
     std::string name;
 };
-// The first free id with the name that the person is asked to accept or change.
-std::optional<NewMask> ProposeMask(FourCharCode type);
-// Puts "+" behind the name while another mask has it.
-std::string MakeMaskNameUnique(FourCharCode type, std::string name);
+// A number that no mask has had, with the name that the person is asked to accept or change.
+NewMask ProposeMask();
+// Puts "+" behind the name while another mask has it, or a frame whose mask is gone names it.
+std::string MakeMaskNameUnique(const std::string& name);
+// The mask to change in place of this one, which stays as it is where others than the current frame
+// use it: then it is a copy. Nothing when that couldn't be stored.
+std::optional<std::string> MaskForChange(const std::string& name);
 
 // One-step undo. The copy has the id of the mask; a mask that doesn't exist removes nothing.
 bool SaveMaskUndo(std::string_view name);
@@ -84,9 +88,10 @@ std::optional<Region> LoadMaskForPreview(FourCharCode type, std::string_view nam
 std::map<std::string, std::shared_ptr<const Region>> LoadFrameMasks(const FrameSettings& frame,
                                                                     const SIZE& imageSize);
 
-// The ids of all masks that selective layers and dust sets of these frames use, once for each use:
-// so that nobody deletes them.
-std::vector<int32_t> ListMasksInUse(const FrameList& frames);
+// The ids of all masks that the frame's selective layers and dust sets use, once for each use.
+std::vector<int32_t> ListMasksOfFrame(const FrameSettings& frame);
+// Masks that must neither be deleted nor changed, since frames in some places use them.
+RecordsInUse FindMasksInUse(unsigned places = kAllUses);
 
 // Darkens the pixels outside the region. `left` and `top` are the place of the first pixel.
 void DarkenOutsideRegion(const Rows<uint8_t>& rows, int32_t left, int32_t top,

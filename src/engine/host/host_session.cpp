@@ -125,7 +125,7 @@ bool StoreSession() {
     SaveImageSourceChoice();
     const bool areFramesSaved =
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
-    if (areFramesSaved) RemoveUnusedFrameRecords(VisitJobFrames);
+    if (areFramesSaved) RemoveUnusedFrameRecords();
     const bool isSaved[] = {
         areFramesSaved,
         SavePreviewOrientation(),

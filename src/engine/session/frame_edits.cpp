@@ -10,12 +10,11 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
-#include "engine/frames/stored_work.h"
 #include "engine/frames/tone_points.h"
 #include "engine/session/frame_drags.h"
-#include "engine/session/frame_snapshots.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
@@ -90,18 +89,17 @@ bool RemoveCurrentFrame(FrameList& frames) {
     return true;
 }
 
-void RemoveUnusedFrameRecords(const std::function<bool(const FrameVisit&)>& others) {
+void RemoveUnusedFrameRecords() {
     // The person's own frames are aside, and the copy of the store ends with the loan.
     if (IsSessionLent()) return;
     std::set<int32_t> cloned;
     std::set<std::string> redEyes;
-    const auto keep = [&](const FrameSettings& frame) {
-        cloned.insert(frame.cloningRecordId);
-        redEyes.insert(LoadText(frame.redEyeName));
+    const auto keep = [&](const Use& use) {
+        if (!use.frame) return;
+        cloned.insert(use.frame->cloningRecordId);
+        redEyes.insert(LoadText(use.frame->redEyeName));
     };
-    std::ranges::for_each(gFrameList, keep);
-    VisitFrameSnapshot(keep);
-    VisitStoredFrames(gSessionFile, keep);
+    VisitUses(kCurrentFrame | kOtherFrames | kFramesAsStored, keep);
     const auto isCloningUsed = [&](int i) {
         return cloned.contains(GetResourceIdByIndex(gSessionFile, kCloningType, i).value_or(0));
     };
@@ -122,7 +120,9 @@ void RemoveUnusedFrameRecords(const std::function<bool(const FrameVisit&)>& othe
         !findUnused(kRedEyeType, areRedEyesUsed, false)) {
         return;
     }
-    if (others && !others(keep)) return;
+    // Only now, since jobs have to be read. They need the records whatever has become of the
+    // frames.
+    if (!VisitUses(kSavedJobs, keep).empty()) return;
     findUnused(kCloningType, isCloningUsed, true);
     findUnused(kRedEyeType, areRedEyesUsed, true);
 }

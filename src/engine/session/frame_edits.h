@@ -2,8 +2,6 @@
 // them. The mouse on the preview, tool icons and keys end up here.
 #pragma once
 
-#include <functional>
-
 #include "engine/frames/frame_list.h"
 #include "engine/frames/preview_geometry.h"
 
@@ -23,11 +21,8 @@ FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview,
 // False, and nothing changed, for the last frame. Its red-eye regions and cloned areas stay in the
 // session's store, so that Undo can bring it back whole.
 bool RemoveCurrentFrame(FrameList& frames);
-// Deletes those that no frame names any more, neither one of a stored or open list nor one that
-// Undo brings back, nor any of the `others`, which are only asked for when there is something to
-// delete; where these answer that they can't name all, everything stays.
-using FrameVisit = std::function<void(const FrameSettings&)>;
-void RemoveUnusedFrameRecords(const std::function<bool(const FrameVisit&)>& others = {});
+// Deletes those that no frame names any more. When a job can't be read, everything stays.
+void RemoveUnusedFrameRecords();
 
 // Gives another frame the corrections of `from`. It keeps its place, name and output file. With
 // `all` it also gets colour layers, dust removal and cloned pixels.

@@ -6,6 +6,7 @@
 
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/selective/grey_conversion.h"
@@ -22,6 +23,13 @@ struct Snapshot {
 };
 Snapshot gSnapshot;
 GreyConversionSettings gGreySnapshot;
+
+const UseSource kUndoneFrames([](unsigned places, const UseVisit& visit) {
+    if (places & kCurrentFrame) visit({.frame = &gSnapshot.frame});
+    if (!gSnapshot.allFrames || !(places & kOtherFrames)) return std::string();
+    for (const FrameSettings& frame : *gSnapshot.allFrames) visit({.frame = &frame});
+    return std::string();
+});
 
 void SwapMasterTone() {
     gPreviousMasterTone = gMasterToneRecord;
@@ -49,12 +57,14 @@ SnapshotsAside::~SnapshotsAside() {
     gGreySnapshot = m_copies->grey;
 }
 
-const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
-
-void VisitFrameSnapshot(const std::function<void(const FrameSettings&)>& visit) {
-    visit(gSnapshot.frame);
-    if (gSnapshot.allFrames) std::ranges::for_each(*gSnapshot.allFrames, visit);
+void SnapshotsAside::ShowFrames(const UseVisit& visit) const {
+    const Snapshot& snapshot = m_copies->frames;
+    visit({.frame = &snapshot.frame});
+    if (!snapshot.allFrames) return;
+    for (const FrameSettings& frame : *snapshot.allFrames) visit({.frame = &frame});
 }
+
+const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
 
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
     change(gSnapshot.frame);

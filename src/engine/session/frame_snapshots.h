@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/frame_uses.h"
 
 namespace qm {
 
@@ -17,8 +18,6 @@ void SaveFrameListSnapshot();
 // Of either kind.
 void SwapFrameSnapshot();
 const FrameSettings& FrameSnapshot();
-// All that a swap brings back.
-void VisitFrameSnapshot(const std::function<void(const FrameSettings&)>& visit);
 // Changes the frames that a swap brings back, where Undo must not take the change away from them.
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change);
 
@@ -38,6 +37,7 @@ class SnapshotsAside {
     ~SnapshotsAside();
     SnapshotsAside(const SnapshotsAside&) = delete;
     SnapshotsAside& operator=(const SnapshotsAside&) = delete;
+    void ShowFrames(const UseVisit& visit) const;
 
  private:
     struct Copies;

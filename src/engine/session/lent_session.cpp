@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <utility>
+#include <vector>
 
 #include "engine/base/guarded_work.h"
 #include "engine/color/color_transform_set.h"
@@ -10,6 +12,7 @@
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/film_base.h"
@@ -31,7 +34,14 @@
 namespace qm {
 namespace {
 
-int gLoans = 0;
+// One for each loan: shows the frames that come back at its end.
+std::vector<std::function<void(const UseVisit&)>> gLoans;
+
+const UseSource kFramesAside([](unsigned places, const UseVisit& visit) {
+    if (!(places & kOtherPictures)) return std::string();
+    for (const auto& show : gLoans) show(visit);
+    return std::string();
+});
 
 // Hears of nothing, since windows show the person's picture, and asks nothing.
 class LentView : public SessionView {
@@ -80,17 +90,23 @@ struct LentSession::Kept {
     FilmBaseAside filmBase;
     LentView view{TheSessionView()};
     SessionView* const windows = &TheSessionView();
+
+    void ShowFrames(const UseVisit& visit) const {
+        for (const FrameSettings& frame : frames) visit({.frame = &frame});
+        visit({.frame = &defaultFrame});
+        snapshots.ShowFrames(visit);
+    }
 };
 
 LentSession::LentSession(Visibility visibility) : m_kept(std::make_unique<Kept>()) {
     if (visibility == kHidden) InstallSessionView(&m_kept->view);
     gFrameList = m_kept->frames;
     gSessionFile.OpenCopy(m_kept->store);
-    ++gLoans;
+    gLoans.push_back([this](const UseVisit& visit) { m_kept->ShowFrames(visit); });
 }
 
 LentSession::~LentSession() {
-    --gLoans;
+    gLoans.pop_back();
     gCurrentImage = std::move(m_kept->image);
     gSourceList = std::move(m_kept->sources);
     gSessionFile = std::move(m_kept->store);
@@ -176,6 +192,6 @@ bool LentSession::KeepRecord(FourCharCode type, std::string_view name) {
 
 const std::string& LentSession::OwnPicture() const { return m_kept->image.path; }
 
-bool IsSessionLent() { return gLoans > 0; }
+bool IsSessionLent() { return !gLoans.empty(); }
 
 }  // namespace qm

@@ -5,7 +5,10 @@
 #include <cstring>
 
 #include "engine/base/text_cut.h"
+#include "engine/frames/given_numbers.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -30,6 +33,21 @@ template <class... Texts>
 void Trim(Texts&... texts) {
     (StoreText(texts, LoadText(texts)), ...);
 }
+
+int32_t NextSet(const ResourceFile& store) {
+    return ProposeNumber(store, kOptionSetType, kFirstOptionSetId, &Use::optionSet);
+}
+
+// New frames begin with a settings set.
+const UseSource kOptionSets([](unsigned places, const UseVisit& visit) {
+    if (!(places & kStoredSets)) return std::string();
+    for (const OptionSet& set : ListOptionSets(gPreferenceFile)) {
+        OptionSetRecord record;
+        if (ReadResourceRecord(gPreferenceFile, kOptionSetType, set.id, record))
+            visit({.settingsSet = record.settings.internalDefaultSettingRsrcId});
+    }
+    return std::string();
+});
 
 bool HaveSameBytes(const GeneralSettings& a, const GeneralSettings& b) {
     return std::memcmp(&a, &b, sizeof(GeneralSettings)) == 0;
@@ -95,10 +113,16 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
                                      const GeneralSettings& settings) {
     OptionSetRecord record{.deviceModel = SourceGetDeviceModel(), .settings = settings};
     const std::optional<int32_t> old = FindResourceByName(store, kOptionSetType, name);
-    const int32_t id = old ? *old : NextResourceId(store, kOptionSetType);
+    const int32_t id = old ? *old : NextSet(store);
     record.settings.internalSaveOptRsrcId = id;
-    if (!AddResource(store, kOptionSetType, id, RecordBytes(record), name)) return std::nullopt;
-    return id;
+    const bool isStored = RememberNumber(store, kOptionSetType, id) &&
+                          AddResource(store, kOptionSetType, id, RecordBytes(record), name);
+    return isStored ? std::optional(id) : std::nullopt;
+}
+
+std::string ProposeOptionSetName(const ResourceFile& store) {
+    constexpr int kNamePrefix = 562;
+    return LoadString(kNamePrefix) + std::to_string(NextSet(store));
 }
 
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,

@@ -32,6 +32,8 @@ int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& 
 // id, nothing when the set can't be stored.
 std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
                                      const GeneralSettings& settings);
+// What the person is asked to accept or change.
+std::string ProposeOptionSetName(const ResourceFile& store);
 // The settings of a set, brought into a usable state. What describes the open image comes from
 // `current`. Nothing when the set is missing or damaged.
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,

@@ -1,15 +1,28 @@
 #include "engine/support/preference_files.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <functional>
+#include <iterator>
+#include <set>
 #include <vector>
 
 #include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
+#include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/given_numbers.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
+#include "engine/session/option_sets.h"
 #include "engine/settings/pref_document.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/store_content.h"
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
+#include "engine/tone/motif_presets.h"
 
 namespace qm {
 namespace {
@@ -25,12 +38,64 @@ std::vector<std::string> ListPreferenceFiles() {
     return files;
 }
 
+using Records = std::vector<StoredRecord>;
+
+Records TakeRecords(const ResourceFile& store,
+                    const std::function<bool(const StoredRecord&)>& isTaken) {
+    Records records;
+    if (!store.IsOpen()) return records;
+    std::ranges::copy_if(
+        store.Content()->Slots(), std::back_inserter(records),
+        [&](const StoredRecord& record) { return record.data && isTaken(record); });
+    return records;
+}
+
+bool PutRecords(const Records& records, ResourceFile& store) {
+    StoreBatch batch(store);
+    for (const StoredRecord& record : records) {
+        if (!AddResource(store, record.type, record.id, *record.data, record.name)) return false;
+    }
+    return batch.Commit();
+}
+
+// What the frames of other pictures, jobs and hot folders go on naming. Something else would take
+// its name or number.
+Records TakeUsedPreferences() {
+    const RecordsInUse settings = FindRecordsInUse(&Use::settingsSet);
+    const RecordsInUse options = FindRecordsInUse(&Use::optionSet);
+    for (const FourCharCode type : {kSettingsSetType, kOptionSetType})
+        RememberNumber(gPreferenceFile, type, NextResourceIdFrom(gPreferenceFile, type, 0) - 1);
+    return TakeRecords(gPreferenceFile, [&](const StoredRecord& record) {
+        return record.type == kMaskType || record.type == kMotifType ||
+               record.type == kGivenNumberType ||
+               (record.type == kSettingsSetType && settings.Contains(record.id)) ||
+               (record.type == kOptionSetType && options.Contains(record.id));
+    });
+}
+
+// Jobs need what was drawn on the picture, without its frames.
+Records TakeRetouchingOfJobs() {
+    std::set<int32_t> cloned;
+    std::set<std::string> redEyes;
+    const std::string unreadable = VisitUses(kSavedJobs, [&](const Use& use) {
+        cloned.insert(use.frame->cloningRecordId);
+        redEyes.insert(LoadText(use.frame->redEyeName));
+    });
+    return TakeRecords(gSessionFile, [&](const StoredRecord& record) {
+        return (record.type == kCloningType &&
+                (!unreadable.empty() || cloned.contains(record.id))) ||
+               (record.type == kRedEyeType &&
+                (!unreadable.empty() || redEyes.contains(record.name)));
+    });
+}
+
 }  // namespace
 
 bool DeletePreferenceFiles() {
     if (!gPreferenceFile.IsStored()) return false;
     const std::vector<std::string> files = ListPreferenceFiles();
     const bool hasSession = gSessionFile.IsOpen();
+    const Records preferences = TakeUsedPreferences(), retouching = TakeRetouchingOfJobs();
     gSessionFile.Close();
     bool isDone = KeepRecentImages([&files] {
         gPreferenceFile.Close();
@@ -42,7 +107,8 @@ bool DeletePreferenceFiles() {
         }
         return OpenPreferenceFile() && areGone;
     });
-    if (hasSession) isDone &= OpenPictureStore();
+    isDone &= PutRecords(preferences, gPreferenceFile);
+    if (hasSession) isDone &= OpenPictureStore() && PutRecords(retouching, gSessionFile);
     LoadGeneralPreferences(HostPreferenceContext());
     return isDone;
 }

@@ -10,7 +10,6 @@
 namespace qm {
 namespace {
 
-constexpr FourCharCode kType = MakeFourCharCode("ITOM");
 constexpr int32_t kFirstId = 128;
 constexpr int32_t kLastId = 255;
 
@@ -34,7 +33,7 @@ std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motif
     if (motif < 0 || motif == kUserDefinedMotif || motif > kLastStoredMotif) return std::nullopt;
     if (motif >= kFirstStoredMotif) {
         MotivePreset preset;
-        if (!ReadResourceRecord(store, kType, IdOfMotif(motif), preset)) return std::nullopt;
+        if (!ReadResourceRecord(store, kMotifType, IdOfMotif(motif), preset)) return std::nullopt;
         return preset;
     }
     const int contrast = motif == kLandscapeMotif ? 15 : motif == kSkinTonesMotif ? -10 : 0;
@@ -49,7 +48,7 @@ std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motif
 std::vector<std::string> GetStoredMotiveNames(const ResourceFile& store) {
     std::vector<std::string> names;
     for (int32_t id = kFirstId; id <= kLastId; ++id) {
-        const auto name = GetResourceName(store, kType, id);
+        const auto name = GetResourceName(store, kMotifType, id);
         if (!name) break;
         names.push_back(*name);
     }
@@ -91,8 +90,8 @@ MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& p
     if (old != names.end() && !mayReplace) return MotiveSaveResult::NameTaken;
     const auto id = static_cast<int32_t>(kFirstId + (old - names.begin()));
     if (id > kLastId) return MotiveSaveResult::Failed;
-    return AddResource(store, kType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved
-                                                                : MotiveSaveResult::Failed;
+    return AddResource(store, kMotifType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved
+                                                                     : MotiveSaveResult::Failed;
 }
 
 bool RemoveUserMotivePreset(ResourceFile& store, int motif) {
@@ -100,14 +99,14 @@ bool RemoveUserMotivePreset(ResourceFile& store, int motif) {
     // All in one step, so that a failure leaves the motifs as they were.
     StoreBatch batch(store);
     int32_t id = IdOfMotif(motif);
-    if (!GetResourceName(store, kType, id)) return false;
+    if (!GetResourceName(store, kMotifType, id)) return false;
     for (; id < kLastId; ++id) {
         const auto next = GetMotivePreset(store, id + 1 - kFirstId + kFirstStoredMotif);
-        const auto name = GetResourceName(store, kType, id + 1);
+        const auto name = GetResourceName(store, kMotifType, id + 1);
         if (!next || !name) break;
-        if (!AddResource(store, kType, id, BytesOf(*next), *name)) return false;
+        if (!AddResource(store, kMotifType, id, BytesOf(*next), *name)) return false;
     }
-    return RemoveResource(store, kType, id) && batch.Commit();
+    return RemoveResource(store, kMotifType, id) && batch.Commit();
 }
 
 CastChoice GetImageTypeFlags(const ResourceFile& store, int motif, bool keepByDefault) {

@@ -14,6 +14,8 @@ namespace qm {
 
 struct FrameSettings;
 
+constexpr FourCharCode kMotifType = MakeFourCharCode("ITOM");
+
 // Stored as it stands. A value counts only when its flag is set.
 struct MotivePreset {
     int16_t contrast = 0;

@@ -8,6 +8,7 @@
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/given_numbers.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
@@ -145,6 +146,13 @@ void CurvesPage::Undo() {
     ProfileChanged(false);
 }
 
+// Other pictures keep the film with which they were developed, under its name. All frames of this
+// one follow the new one.
+bool CurvesPage::IsFilmUsedElsewhere(int32_t film) const {
+    return FindFilmsInUse(FilmFamilyText(m_family), kOtherPictures | kStoredSets | kSavedJobs)
+        .Contains(film);
+}
+
 void CurvesPage::SaveProfile(bool asNew) {
     ResourceFile& store = FilmStore(FilmFamilyText(m_family));
     std::string name = GetResourceName(store, kFilmProfileType, m_profileId).value_or("");
@@ -161,10 +169,21 @@ void CurvesPage::SaveProfile(bool asNew) {
         }
         if (replaced && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
     }
+    const std::optional<int32_t> old = replaced;
+    if (replaced && *replaced >= kFirstOwnFilm && IsFilmUsedElsewhere(*replaced)) {
+        name = MakeNameUnique(name, [&](const std::string& unique) {
+            return FindResourceByName(store, kFilmProfileType, unique).has_value();
+        });
+        replaced.reset();
+    }
     const auto id = StoreFilmProfile(store, m_profile, name, replaced);
     if (!id) {
         ShowAlert(kErrorCaption, kNotStored);
         return;
+    }
+    for (FrameSettings& frame : gFrameList) {
+        if (frame.filmProfileId == old && frame.filmFamilyCode == m_family)
+            frame.filmProfileId = static_cast<uint16_t>(*id);
     }
     m_stored = m_profile;
     m_profileId = *id;

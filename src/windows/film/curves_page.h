@@ -53,6 +53,7 @@ class CurvesPage : public DialogPanelBase {
     void ReleaseWindows();
     void LoadProfile();
     void SaveProfile(bool asNew);
+    bool IsFilmUsedElsewhere(int32_t film) const;
     // The preview shows the edited profile.
     void ProfileChanged(bool isMoving);
     void ShowButtons();

@@ -374,18 +374,13 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     void DeleteFilms() {
-        RunDeleteResourcesDialog(
-            m_window,
-            {.store = FilmStore(gFilmFamily), .type = kFilmProfileType, .lowestId = kFirstOwnFilm});
-        ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
-        // Undo can't bring the films back.
-        ChangeFrameSnapshot([](FrameSettings& frame) {
-            FrameList frames{frame};
-            ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile);
-            frame = frames.front();
-        });
-        Refresh();  // frames may have another family now
-        FilmChanged(false);
+        SaveFrameSnapshot();  // Undo would need the film that the person has just left
+        RunDeleteResourcesDialog(m_window, {.store = FilmStore(gFilmFamily),
+                                            .type = kFilmProfileType,
+                                            .lowestId = kFirstOwnFilm,
+                                            .inUse = FindFilmsInUse(gFilmFamily)});
+        FillLists();
+        ShowControls();
     }
 
     void ImportFilms() {

@@ -142,8 +142,7 @@ void MaskChoice::ChooseEntry() {
         case kNewMask:
             return Draw(true);
         case kInvert:
-            if (!InvertNamedMask(m_owner.type, m_owner.name())) ReportUnsavedMask();
-            return Changed();
+            return Invert();
         case kMove:
             return Move();
         case kDelete:
@@ -152,11 +151,10 @@ void MaskChoice::ChooseEntry() {
 }
 
 void MaskChoice::Delete() {
-    const std::vector<int32_t> inUse =
-        m_owner.masksInUse ? m_owner.masksInUse() : std::vector<int32_t>();
-    RunDeleteResourcesDialog(
-        m_dialog,
-        {.store = GetMaskStore(m_owner.type), .type = m_owner.type, .protectedIds = inUse});
+    RunDeleteResourcesDialog(m_dialog,
+                             {.store = GetMaskStore(m_owner.type),
+                              .type = m_owner.type,
+                              .inUse = m_owner.masksInUse ? m_owner.masksInUse() : RecordsInUse()});
     Changed();
 }
 
@@ -226,28 +224,50 @@ void MaskChoice::Draw(bool beginsNew) {
 
 void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
     const bool changesOld = !beginsNew || IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU);
-    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type,
-                                           changesOld ? NameToChange() : std::string(), place);
+    const std::optional<std::string> old = changesOld ? MaskToChange() : std::string();
+    if (!old) return Changed();
+    const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, *old, place);
     // Who has drawn nothing keeps the mask. The tool has wiped out what was drawn on the preview.
-    if (!name || name->empty()) return Changed();
-    m_owner.setName(*name);
+    const bool isDrawn = name && !name->empty();
+    FinishChange(isDrawn ? *name : *old, isDrawn);
     Changed();
 }
 
-std::string MaskChoice::NameToChange() const {
-    return m_owner.type == kRedEyeType ? CopyRedEyes(m_owner.name()) : m_owner.name();
+std::optional<std::string> MaskChoice::MaskToChange() const {
+    if (m_owner.type == kRedEyeType) return CopyRedEyes(m_owner.name());
+    std::optional<std::string> mask = MaskForChange(m_owner.name());
+    if (!mask) ReportUnsavedMask();
+    return mask;
+}
+
+void MaskChoice::FinishChange(const std::string& name, bool isChanged) {
+    if (isChanged) {
+        m_owner.setName(name);
+    } else if (name != m_owner.name()) {
+        DeleteNamedMask(m_owner.type, name);
+    }
 }
 
 bool MaskChoice::ChangesMask() const {
     return !m_owner.name().empty() && (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU));
 }
 
+void MaskChoice::Invert() {
+    const std::optional<std::string> name = MaskToChange();
+    if (!name) return Changed();
+    const bool isInverted = InvertNamedMask(m_owner.type, *name);
+    if (!isInverted) ReportUnsavedMask();
+    FinishChange(*name, isInverted);
+    Changed();
+}
+
 void MaskChoice::Move() {
     const MaskPlace* const place = WaitForStart([] { return kMoveCursor; });
-    const std::string name = place ? NameToChange() : "";
-    if (!place || !RunMaskEditTool(m_owner.type, name, *place)) return Show();
-    m_owner.setName(name);
-    Changed();
+    const std::optional<std::string> name = place ? MaskToChange() : std::nullopt;
+    if (!name) return Show();
+    const bool isMoved = RunMaskEditTool(m_owner.type, *name, *place);
+    FinishChange(*name, isMoved);
+    isMoved ? Changed() : Show();
 }
 
 }  // namespace qm

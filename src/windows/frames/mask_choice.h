@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,7 +30,7 @@ class MaskChoice {
         // Another mask was chosen, or its area has changed: to be shown.
         std::function<void()> changed = {};
         // Masks that must stay because other corrections use them.
-        std::function<std::vector<int32_t>()> masksInUse = {};
+        std::function<RecordsInUse()> masksInUse = {};
         // Where masks are drawn. None: on the preview.
         std::function<std::vector<MaskPlace>()> places = {};
     };
@@ -53,8 +54,12 @@ class MaskChoice {
 
  private:
     MaskTool Tool() const;
-    // Marks around red eyes are changed in a copy, see frames/retouching.h.
-    std::string NameToChange() const;
+    // The mask that a tool may change: a copy, when others use the same one. Nothing, and the
+    // person knows, when that couldn't be stored.
+    std::optional<std::string> MaskToChange() const;
+    // Takes over what a tool has changed. A copy that it left alone goes again.
+    void FinishChange(const std::string& name, bool isChanged);
+    void Invert();
     void ShowTool(bool isPressed);
     void ChooseEntry();
     void PressButton();

@@ -152,11 +152,9 @@ Region RunTool(MaskTool tool, const Ground& ground, bool beginsNew) {
 // Empty for red-eye areas, which get their name when they are stored.
 std::optional<std::string> NameNewMask(FourCharCode type) {
     if (type == kRedEyeType) return "";
-    const auto proposed = ProposeMask(type);
-    if (!proposed) return {};
-    const auto name = PromptForName(GetMainWindow(), proposed->name, kNameQuestion);
+    const auto name = PromptForName(GetMainWindow(), ProposeMask().name, kNameQuestion);
     if (!name) return {};
-    return MakeMaskNameUnique(type, *name);
+    return MakeMaskNameUnique(*name);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/name_order.h"
 #include "engine/base/scoped_value.h"
+#include "engine/frames/given_numbers.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
@@ -46,6 +47,8 @@ std::optional<std::string> ShownName(const StoredNames& names, const std::string
     return std::nullopt;
 }
 
+constexpr int kError = 100;  // text
+
 class DeleteResourcesDialog : public DialogPanelBase {
  public:
     DeleteResourcesDialog(HWND owner, const DeletableResources& resources)
@@ -56,7 +59,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
  private:
     static constexpr int kList = 1471, kDelete = 1469, kClose = 1470;
     static constexpr int kPlace = 30;
-    static constexpr int kError = 100, kInUse = 162, kNotDeleted = 61905;
+    static constexpr int kNotDeleted = 61905;
 
     bool OnInitDialog() override {
         struct Entry {
@@ -118,10 +121,10 @@ class DeleteResourcesDialog : public DialogPanelBase {
             const auto place = static_cast<uintptr_t>(*entry);
             const auto id =
                 static_cast<int32_t>(SendDlgItemMessage(m_window, kList, LB_GETITEMDATA, place));
-            const auto& inUse = m_resources.protectedIds;
-            if (std::find(inUse.begin(), inUse.end(), id) != inUse.end()) {
-                ShowAlert(kError, kInUse, false, static_cast<uintptr_t>(m_window.Param()));
-            } else if (RemoveResource(m_resources.store, m_resources.type, id)) {
+            const std::optional<RecordsInUse>& inUse = m_resources.inUse;
+            if (inUse && !MayDelete(m_window, *inUse, id)) {
+                if (!inUse->unreadable.empty()) return;
+            } else if (Delete(id)) {
                 SendDlgItemMessage(m_window, kList, LB_DELETESTRING, place);
             } else {
                 refused +=
@@ -129,6 +132,11 @@ class DeleteResourcesDialog : public DialogPanelBase {
             }
         }
         if (!refused.empty()) ShowAlertWithText(kError, LoadString(kNotDeleted) + refused);
+    }
+
+    bool Delete(int32_t id) {
+        return (!m_resources.inUse || RememberNumber(m_resources.store, m_resources.type, id)) &&
+               RemoveResource(m_resources.store, m_resources.type, id);
     }
 
     const DeletableResources& m_resources;
@@ -186,6 +194,17 @@ void RunDeleteResourcesDialog(HWND owner, const DeletableResources& resources) {
     if (isOpen) return;
     const ScopedValue opening(isOpen, true);
     DeleteResourcesDialog(owner, resources).Run();
+}
+
+bool MayDelete(HWND owner, const RecordsInUse& inUse, int32_t id) {
+    constexpr int kInUse = 162, kCantBeRead = 61907;
+    if (!inUse.Contains(id)) return true;
+    if (inUse.unreadable.empty()) {
+        ShowAlert(kError, kInUse, false, static_cast<uintptr_t>(owner.Param()));
+    } else {
+        ShowAlertWithText(kError, LoadString(kCantBeRead) + "\n" + inUse.unreadable);
+    }
+    return false;
 }
 
 }  // namespace qm

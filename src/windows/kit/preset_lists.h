@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/frames/frame_uses.h"
 #include "engine/settings/record_store.h"
 #include "platform/window.h"
 
@@ -42,9 +43,12 @@ struct DeletableResources {
     bool sorted = true;
     // How a stored name is shown; nothing hides the record.
     std::function<std::optional<std::string>(const std::string& name)> shownName = {};
-    std::span<const int32_t> protectedIds = {};  // in use elsewhere: they can't be deleted
+    // For records that others know by number. Those in use can't be deleted.
+    std::optional<RecordsInUse> inUse = {};
 };
 // "Delete Resources": deletes what the person selects. Does nothing while it is open already.
 void RunDeleteResourcesDialog(HWND owner, const DeletableResources& resources);
+// False, and the person knows why, when a record must stay.
+bool MayDelete(HWND owner, const RecordsInUse& inUse, int32_t id);
 
 }  // namespace qm

@@ -279,10 +279,9 @@ void FramePage::ChooseSettingsSet() {
     if (chosen == count) {
         SaveNewSettingsSet();
     } else if (chosen == count - 1) {
-        const std::vector<int32_t> inUse = ListSetsOfHotFolders(kSettingsSetType);
-        RunDeleteResourcesDialog(
-            m_window, {.store = gPreferenceFile, .type = kSettingsSetType, .protectedIds = inUse});
-        // The next set may get the number of a deleted one, which new frames begin with.
+        RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile,
+                                            .type = kSettingsSetType,
+                                            .inUse = FindRecordsInUse(&Use::settingsSet)});
         int32_t& standard = gGeneralSettings.internalDefaultSettingRsrcId;
         if (!ViewResource(gPreferenceFile, kSettingsSetType, standard)) standard = 0;
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,

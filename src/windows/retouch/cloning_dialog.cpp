@@ -7,7 +7,6 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/clone_session.h"
@@ -270,7 +269,7 @@ class CloningDialog : public ToolDialog {
         LockNavigator(false);
         SetOverlayTool();
         UpdatePreview(CurrentFrame());
-        RemoveUnusedFrameRecords(VisitJobFrames);
+        RemoveUnusedFrameRecords();
     }
 
     static constexpr uintptr_t kFollowTimer = 5030;

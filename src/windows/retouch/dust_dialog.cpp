@@ -10,7 +10,6 @@
 #include "engine/base/alerts.h"
 #include "engine/base/rects.h"
 #include "engine/base/text_cut.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/mask_backup.h"
 #include "engine/retouch/dust/dust_sets.h"
@@ -206,12 +205,7 @@ class DustDialog : public ToolDialog {
              .tool = &gGeneralSettings.internalMaskMode,
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed = [this] { Changed(); },
-             .masksInUse =
-                 [] {
-                     std::vector<int32_t> ids = ListMasksInUse(gFrameList);
-                     std::ranges::copy(ListMasksOfJobs(), std::back_inserter(ids));
-                     return ids;
-                 },
+             .masksInUse = [] { return FindMasksInUse(); },
              .places = [this] { return MaskPlaces(); }});
         m_presets.Attach(m_window, kPresets, DescribePresets(),
                          {.remove = kDeletePreset, .save = kSavePreset});

@@ -1,7 +1,6 @@
 #include "windows/retouch/red_eye_dialog.h"
 
 #include "engine/base/text_cut.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
@@ -78,7 +77,7 @@ class RedEyeDialog : public ToolDialog {
     void OnToolClosed() override {
         KillTimer(m_window, kCursorTimer);
         SetOverlayTool();
-        RemoveUnusedFrameRecords(VisitJobFrames);
+        RemoveUnusedFrameRecords();
     }
 
     static constexpr uintptr_t kCursorTimer = 5030;

@@ -13,7 +13,6 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/text_cut.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/mask_backup.h"
@@ -532,26 +531,24 @@ class SelectiveDialog : public ToolDialog {
     }
 
     // Those that other layers, frames and corrections use.
-    std::vector<int32_t> OtherMasks() {
+    RecordsInUse OtherMasks() {
         m_layers->SaveLayers();
-        FrameList frames = gFrameList;
+        FrameSettings frame = CurrentFrame();
         const auto current = static_cast<size_t>(m_layers->GetCurrentIndex()) - 1;
-        frames.front().colorLayers[current].maskName = {};
-        std::vector<int32_t> ids = ListMasksInUse(frames);
-        std::ranges::copy(ListMasksOfJobs(), std::back_inserter(ids));
-        return ids;
+        frame.colorLayers[current].maskName = {};
+        RecordsInUse masks = FindMasksInUse(kAllUses & ~kCurrentFrame);
+        std::ranges::copy(ListMasksOfFrame(frame), std::back_inserter(masks.ids));
+        return masks;
     }
 
-    // Marks that other frames and jobs use.
-    static std::vector<int32_t> OtherRedEyes() {
-        std::vector<int32_t> ids;
-        const auto keep = [&](const FrameSettings& frame) {
-            const auto id = FindMaskIdByName(kRedEyeType, LoadText(frame.redEyeName));
-            if (id) ids.push_back(*id);
-        };
-        std::for_each(std::next(gFrameList.begin()), gFrameList.end(), keep);
-        VisitJobFrames(keep);
-        return ids;
+    // Marks that other frames of the picture use, and jobs.
+    static RecordsInUse OtherRedEyes() {
+        RecordsInUse marks;
+        marks.unreadable = VisitUses(kOtherFrames | kSavedJobs, [&](const Use& use) {
+            const std::string name = use.frame ? LoadText(use.frame->redEyeName) : "";
+            if (const auto id = FindMaskIdByName(kRedEyeType, name)) marks.ids.push_back(*id);
+        });
+        return marks;
     }
 
     // --- The settings -----------------------------------------------------------------------

@@ -63,7 +63,6 @@ class GeneralOptionsPage : public OptionsPage {
         kProgramDefaults = 555,
         kSaveSet = 560,
         kDeleteSet = 561,
-        kNewSetName = 562,
         kSetNamePrompt = 563,
         kFactorySettings = 564,
         kScratchTitle = 1021,
@@ -243,11 +242,10 @@ class GeneralOptionsPage : public OptionsPage {
         if (index < sets.size()) {
             LoadSet(sets[index]);
         } else if (index == sets.size()) {
-            const std::vector<int32_t> inUse = ListSetsOfHotFolders(kOptionSetType);
             RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile,
                                                 .type = kOptionSetType,
                                                 .lowestId = kFirstOptionSetId,
-                                                .protectedIds = inUse});
+                                                .inUse = FindRecordsInUse(&Use::optionSet)});
         } else if (index == sets.size() + 1) {
             SaveSet();
         } else {
@@ -272,10 +270,8 @@ class GeneralOptionsPage : public OptionsPage {
 
     void SaveSet() {
         constexpr int kWarning = 500, kReplace = 501, kError = 100, kNotStored = 60404;
-        const std::string proposal =
-            LoadString(kNewSetName) +
-            std::to_string(NextResourceId(gPreferenceFile, kOptionSetType));
-        const auto name = PromptForName(m_window, proposal, kSetNamePrompt);
+        const auto name =
+            PromptForName(m_window, ProposeOptionSetName(gPreferenceFile), kSetNamePrompt);
         if (!name) return;
         if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) &&
             ShowAlert(kWarning, kReplace, true) != kAlertYes) {

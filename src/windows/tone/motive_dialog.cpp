@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/base/alerts.h"
+#include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/motif_presets.h"
 #include "platform/resources.h"
@@ -10,6 +11,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/icon_items.h"
 #include "windows/kit/name_prompt.h"
+#include "windows/kit/preset_lists.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
@@ -106,7 +108,7 @@ class MotiveDialog : public ToolDialog {
                 SaveMotif();
                 return true;
             case kRemove:
-                RemoveUserMotivePreset(gPreferenceFile, SelectedMotif());
+                RemoveMotif(SelectedMotif());
                 FillMotifList(m_window, kMotifs, true);
                 ShowValues();
                 return true;
@@ -114,6 +116,14 @@ class MotiveDialog : public ToolDialog {
                 return false;
         }
     }
+    // Those behind it move up. So it must stay when any frame names one of them.
+    void RemoveMotif(int motif) {
+        const RecordsInUse inUse = FindRecordsInUse([motif](const Use& use) {
+            return use.frame ? std::min<int>(use.frame->imageType, motif) : 0;
+        });
+        if (MayDelete(m_window, inUse, motif)) RemoveUserMotivePreset(gPreferenceFile, motif);
+    }
+
     bool TakeFlag(int control, uint8_t MotivePreset::*flag) {
         m_preset.*flag = IsItemChecked(m_window, control);
         ShowValues();

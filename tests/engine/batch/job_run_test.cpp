@@ -6,7 +6,6 @@
 #include <array>
 #include <filesystem>
 #include <stdexcept>
-#include <string_view>
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
@@ -36,24 +35,10 @@
 #include "support/raw_fixture.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
+#include "support/undated_file.h"
 
 namespace qm {
 namespace {
-
-// Files say when they were written.
-std::string ReadUndated(const std::string& path) {
-    const auto bytes = ReadWholeFile(path);
-    std::string file = bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
-    constexpr std::string_view kDate = "0000:00:00 00:00:00";
-    const auto matches = [](char c, char pattern) {
-        return pattern == '0' ? c >= '0' && c <= '9' : c == pattern;
-    };
-    for (auto at = file.begin(); at != file.end();) {
-        at = std::search(at, file.end(), kDate.begin(), kDate.end(), matches);
-        if (at != file.end()) at = file.erase(at, at + kDate.size());
-    }
-    return file;
-}
 
 class JobRunTest : public testing::Test {
  protected:
@@ -96,7 +81,7 @@ class JobRunTest : public testing::Test {
         const std::string path = File("processed.tif");
         EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, path).outcome,
                   WriteResult::kWritten);
-        return ReadUndated(path);
+        return test::ReadUndated(path);
     }
     Job MakeJob() const {
         Job job = MakeNewJob();
@@ -124,8 +109,8 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     const auto plan = PlanJob(*saved, ChooseAllEntries(*saved));
     ASSERT_EQ(plan.size(), 2);
     EXPECT_TRUE(RunJob(*saved, plan));
-    EXPECT_TRUE(ReadUndated(plan[0].path) == first);
-    EXPECT_TRUE(ReadUndated(plan[1].path) == second);
+    EXPECT_TRUE(test::ReadUndated(plan[0].path) == first);
+    EXPECT_TRUE(test::ReadUndated(plan[1].path) == second);
     EXPECT_FALSE(first.empty() || first == second);
     for (const JobEntry& entry : saved->entries) EXPECT_EQ(entry.Status(), JobStatus::kDone);
     EXPECT_EQ(saved->output.options.counterOffset, 2);
@@ -152,7 +137,7 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
         const std::string path = File("processed.tif");
         EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, path).outcome,
                   WriteResult::kWritten);
-        seen.push_back(ReadUndated(path));
+        seen.push_back(test::ReadUndated(path));
         AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     };
     Open("first.tif");
@@ -186,7 +171,8 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
 
     const auto plan = PlanJob(job, ChooseAllEntries(job));
     EXPECT_TRUE(RunJob(job, plan));
-    for (size_t i = 0; i < plan.size(); ++i) EXPECT_TRUE(ReadUndated(plan[i].path) == seen[i]) << i;
+    for (size_t i = 0; i < plan.size(); ++i)
+        EXPECT_TRUE(test::ReadUndated(plan[i].path) == seen[i]) << i;
     EXPECT_FALSE(seen[0] == seen[1] || seen[1] == seen[2]);
 }
 
@@ -207,7 +193,7 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
         AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
         EXPECT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, File("processed.tif")).outcome,
                   WriteResult::kWritten);
-        return ReadUndated(File("processed.tif"));
+        return test::ReadUndated(File("processed.tif"));
     };
     const std::string dark = queue(0.5), bright = queue(2);
     EXPECT_FALSE(dark == bright);
@@ -223,8 +209,8 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     ASSERT_EQ(plan.size(), 2);
     EXPECT_TRUE(RunJob(job, plan));
     EXPECT_EQ(std::to_array(gGeneralSettings.workingSpace), space);
-    EXPECT_TRUE(ReadUndated(plan[0].path) == dark);
-    EXPECT_TRUE(ReadUndated(plan[1].path) == bright);
+    EXPECT_TRUE(test::ReadUndated(plan[0].path) == dark);
+    EXPECT_TRUE(test::ReadUndated(plan[1].path) == bright);
 }
 
 TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
@@ -297,7 +283,7 @@ TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
     const auto forgetAll = [] {
         ForgetCloning(CurrentFrame());
         SaveFrameSnapshot();
-        RemoveUnusedFrameRecords(VisitJobFrames);
+        RemoveUnusedFrameRecords();
     };
     Job job = MakeJob();
     const int32_t saved = addCloning();
@@ -368,22 +354,6 @@ TEST_F(JobRunTest, GoesOnWhenThereIsNoMemoryForAPicture) {
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed);
     EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);
     EXPECT_FALSE(sink.isOpen);
-}
-
-TEST_F(JobRunTest, KeepsMasksThatEntriesOfOtherPicturesNeed) {
-    SelectionMask mask;
-    mask.imageRect = {0, 0, 10, 10};
-    mask.region = Region(RECT{1, 1, 5, 5});
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", mask));
-    Open("first.tif");
-    Job job = MakeJob();
-    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
-    entry.Frame().colorLayerCount = 1;
-    StoreText(entry.Frame().colorLayers[0].maskName, "Sky");
-    AddEntry(job, entry);
-    ASSERT_TRUE(SaveJob(job, "Masked"));
-    Open("second.tif");
-    EXPECT_EQ(ListMasksOfJobs(), std::vector<int32_t>{7});
 }
 
 TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {

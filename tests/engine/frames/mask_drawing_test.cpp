@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/settings/session_stores.h"
+#include "support/data_home.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -19,6 +20,7 @@ TEST(MaskDrawing, SmallDragsAndTwoCornersSelectNothing) {
 }
 
 TEST(MaskDrawing, ChangesMasksOfOtherPreviewSizes) {
+    const test::DataHome home;
     const test::TempFolder folder;
     ASSERT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
     const RECT small{0, 0, 100, 50};

@@ -34,6 +34,7 @@ class SelectionMaskTest : public testing::Test {
         return ReadMask(kMaskType, name)->region.Bounds();
     }
 
+    const test::DataHome m_home;
     test::TempFolder folder;
 };
 
@@ -78,15 +79,15 @@ TEST_F(SelectionMaskTest, DamagedRecordsAreNoMasks) {
 }
 
 TEST_F(SelectionMaskTest, NamesStayUniqueInStoredLength) {
-    EXPECT_EQ(ProposeMask(kMaskType)->name, "Mask_1");
+    EXPECT_EQ(ProposeMask().name, "Mask_1");
     const SelectionMask mask{Region(kImage), kImage};
     const std::string longName(80, 'x');
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", mask));
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 2, "Sky+", mask));
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 4, longName, mask));
-    EXPECT_EQ(MakeMaskNameUnique(kMaskType, "Sky"), "Sky++");
-    EXPECT_EQ(MakeMaskNameUnique(kMaskType, longName), std::string(62, 'x') + "+");
-    EXPECT_EQ(ProposeMask(kMaskType)->id, 3);
+    EXPECT_EQ(MakeMaskNameUnique("Sky"), "Sky++");
+    EXPECT_EQ(MakeMaskNameUnique(longName), std::string(62, 'x') + "+");
+    EXPECT_EQ(ProposeMask().id, 5);
 }
 
 TEST_F(SelectionMaskTest, ScalesToTheImage) {

@@ -96,7 +96,7 @@ TEST(SelectiveColorLayerList, RefreshesOnlyWhereLayersMeet) {
     EXPECT_FALSE(list.SwapNeedsRefresh(1, 2, {0, 0, 300, 200}));
     EXPECT_TRUE(list.SwapNeedsRefresh(2, 3, {0, 0, 300, 200}));
     EXPECT_FALSE(list.SwapNeedsRefresh(3, 4, {0, 0, 300, 200})) << "the last one changes nothing";
-    EXPECT_EQ(ListMasksInUse({frame, MakeFrame(1, 1)}), (std::vector<int32_t>{5, 6}));
+    EXPECT_EQ(ListMasksOfFrame(frame), (std::vector<int32_t>{5, 6}));
     gPreferenceFile.Close();
 }
 

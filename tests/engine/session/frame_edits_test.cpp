@@ -11,6 +11,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/temp_folder.h"
 
@@ -35,6 +36,7 @@ class FrameEdits : public testing::Test {
     }
     ~FrameEdits() override { test::EndSession(); }
 
+    const test::DataHome m_home;
     test::TempFolder folder;
     PreviewGeometry preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
     FrameList frames;

@@ -8,6 +8,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/motif_presets.h"
+#include "support/data_home.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -138,6 +139,7 @@ TEST(Motifs, GiveWayWhenTheTonesNoLongerMatch) {
 }
 
 TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
+    const test::DataHome home;
     const test::TempFolder folder;
     ResourceFile store;
     ASSERT_TRUE(store.Open(folder.File("store")));

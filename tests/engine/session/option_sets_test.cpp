@@ -6,6 +6,7 @@
 #include <map>
 
 #include "engine/base/text_cut.h"
+#include "support/data_home.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -15,6 +16,7 @@ class OptionSetsTest : public testing::Test {
  protected:
     void SetUp() override { ASSERT_TRUE(m_store.Open(m_folder.File("store"))); }
 
+    const test::DataHome m_home;
     const test::TempFolder m_folder;
     ResourceFile m_store;
 };

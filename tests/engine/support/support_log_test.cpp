@@ -8,10 +8,16 @@
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/four_char_code.h"
+#include "engine/batch/hot_folder_server.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"
+#include "engine/source/source_session.h"
 #include "engine/support/preference_files.h"
 #include "platform/base/string_table.h"
 #include "support/data_home.h"
@@ -89,6 +95,31 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     EXPECT_FALSE(ViewResource(gPreferenceFile, kType, 1));
     EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
     EXPECT_EQ(GetRecentImagePath(place), picture) << "the frames of pictures are found by it";
+}
+
+// Jobs, hot folders and other pictures stay. They would come upon something else otherwise.
+TEST_F(SupportLogTest, WhatOthersNameOutlivesThePreferences) {
+    ASSERT_TRUE(OpenPreferenceFile() && OpenPictureStore());
+    const SelectionMask mask{Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Mask_1", mask));
+    const auto used = SaveSettingsSet(gPreferenceFile, "Scans", {});
+    const auto unused = SaveSettingsSet(gPreferenceFile, "Drawings", {});
+    ASSERT_TRUE(used && unused && SaveHotFolders({{.name = "Hot", .settingId = *used}}));
+    FrameSettings frame;
+    ASSERT_TRUE(StoreCloning(frame, {.frameRect = {0, 0, 1, 1}}));
+    const int32_t cloned = frame.cloningRecordId;
+    gJob = Job{};
+    gJob->entries.emplace_back().Frame() = frame;
+    ASSERT_TRUE(StoreCloning(frame, {.frameRect = {0, 0, 1, 1}}));
+
+    EXPECT_TRUE(DeletePreferenceFiles());
+    EXPECT_EQ(ReadMask(kMaskType, "Mask_1"), mask);
+    EXPECT_EQ(GetResourceName(gPreferenceFile, kSettingsSetType, *used), "Scans");
+    EXPECT_FALSE(GetResourceName(gPreferenceFile, kSettingsSetType, *unused));
+    EXPECT_GT(SaveSettingsSet(gPreferenceFile, "New", {}), unused);
+    EXPECT_EQ(GetResourceIdByIndex(gSessionFile, kCloningType, 1), cloned);
+    EXPECT_EQ(CountResources(gSessionFile, kCloningType), 1);
+    gJob.reset();
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ class MaskChoiceTest : public testing::Test {
                       .tool = &tool,
                       .beforeChange = [this] { ++undoPoints; },
                       .changed = [this] { ++changes; },
-                      .masksInUse = [] { return std::vector<int32_t>{1}; }});
+                      .masksInUse = [] { return RecordsInUse{.ids = {1}}; }});
     }
     ~MaskChoiceTest() override { DestroyWindow(dialog); }
 

@@ -80,7 +80,6 @@ TEST_F(PresetListsTest, DeletesThePresetThatWasChosenAmongTwoOfOneName) {
     Add(129, "soft");
     Add(130, "used");
     InstallAlertWindows();
-    const std::vector<int32_t> used{130};
     test::WhenModal([&](HWND dialog) {
         const HWND list = GetDlgItem(dialog, 1471), remove = GetDlgItem(dialog, 1469);
         EXPECT_FALSE(IsWindowEnabled(remove));
@@ -95,7 +94,8 @@ TEST_F(PresetListsTest, DeletesThePresetThatWasChosenAmongTwoOfOneName) {
         test::Key(list, 'W', MK_CONTROL);
     });
     RunDeleteResourcesDialog(
-        nullptr, {.store = m_store, .type = kType, .lowestId = 128, .protectedIds = used});
+        nullptr,
+        {.store = m_store, .type = kType, .lowestId = 128, .inUse = RecordsInUse{.ids = {130}}});
     EXPECT_EQ(CountResources(m_store, kType), 1);
     EXPECT_TRUE(GetResourceName(m_store, kType, 130));
     InstallAlertSink(nullptr);
@@ -114,6 +114,23 @@ TEST_F(PresetListsTest, TellsWhatCantBeDeleted) {
     RunDeleteResourcesDialog(nullptr, {.store = store, .type = kType});
     ASSERT_EQ(alerts.texts.size(), 1U);
     EXPECT_TRUE(alerts.texts[0].ends_with("\nsoft"));
+}
+
+TEST_F(PresetListsTest, DeletesNothingWhileAFileThatMayNeedItCantBeRead) {
+    Add(128, "a");
+    Add(129, "b");
+    const test::AlertList alerts;
+    test::WhenModal([&](HWND dialog) {
+        test::Key(GetDlgItem(dialog, 1471), 'A', MK_CONTROL);
+        test::Click(GetDlgItem(dialog, 1469));
+        test::Key(dialog, 'W', MK_CONTROL);
+    });
+    RunDeleteResourcesDialog(
+        nullptr,
+        {.store = m_store, .type = kType, .inUse = RecordsInUse{.unreadable = "/away.prf"}});
+    ASSERT_EQ(alerts.texts.size(), 1U);
+    EXPECT_TRUE(alerts.texts[0].ends_with("\n/away.prf"));
+    EXPECT_EQ(CountResources(m_store, kType), 2);
 }
 
 TEST(NamePrompts, TakeOnlyRealNames) {

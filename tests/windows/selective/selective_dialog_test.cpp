@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <random>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/hls_color.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/selection_masks.h"
@@ -12,6 +13,7 @@
 #include "engine/selective/color_ranges.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "support/alert_list.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 
@@ -219,6 +221,41 @@ TEST_F(SelectiveDialogTest, CancelBringsMasksBack) {
     RunSelectiveColorDialog(preview.Window());
     EXPECT_EQ(ReadMask(kMaskType, "left"), left);
     EXPECT_EQ(LoadText(CurrentFrame().maskName), "");
+}
+
+TEST_F(SelectiveDialogTest, LeavesMasksOfOtherPicturesAsTheyAre) {
+    const SelectionMask left{Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Mask_1", left));
+    FrameSettings frame = CurrentFrame();
+    frame.colorLayerCount = 1;
+    StoreText(frame.colorLayers[0].maskName, "Mask_1");
+    {
+        ResourceFile other;
+        ASSERT_TRUE(other.Open(*CreatePrefsFolder() + "QM (other.tif).prf"));
+        ASSERT_TRUE(SaveFrameList({frame}, other, GetFrameListType({})));
+    }
+    const test::AlertList alerts;
+    Run([&](HWND dialog) {
+        const auto choose = [dialog](int entry) {
+            SendDlgItemMessage(dialog, kMasks, CB_SETCURSEL, static_cast<uintptr_t>(entry));
+            SendMessage(dialog, WM_COMMAND,
+                        static_cast<uintptr_t>(MAKELONG(kMasks, CBN_SELCHANGE)));
+        };
+        constexpr int kInvert = 2, kDelete = 4, kFirstMask = 6;
+        test::WhenModal([](HWND list) {
+            test::Key(GetDlgItem(list, 1471), 'A', MK_CONTROL);
+            test::Click(GetDlgItem(list, 1469));
+            test::Key(list, 'W', MK_CONTROL);
+        });
+        choose(kDelete);
+        choose(kFirstMask);
+        choose(kInvert);
+    });
+    EXPECT_EQ(alerts.texts.size(), 1U);
+    EXPECT_EQ(ReadMask(kMaskType, "Mask_1"), left);
+    const std::string own = LoadText(CurrentFrame().colorLayers[0].maskName);
+    EXPECT_EQ(own, "Mask_1+");
+    EXPECT_TRUE(ReadMask(kMaskType, own)->region.Contains(70, 70));
 }
 
 TEST_F(SelectiveDialogTest, UsesPresetsOfTablesAndRows) {

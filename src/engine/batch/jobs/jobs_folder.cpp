@@ -12,7 +12,7 @@
 #include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
-#include "engine/frames/selection_masks.h"
+#include "engine/frames/frame_uses.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -50,20 +50,25 @@ bool CopyPreviews(const Job& job, const std::string& from, const std::string& to
     });
 }
 
-// Of the open job and of all saved ones. False when one of these can't be read.
-bool VisitEntries(const std::function<void(const JobEntry&)>& visit) {
+// Of the open job and of all saved ones. Answers the file of one that can't be read.
+std::string VisitEntries(const std::function<void(const JobEntry&)>& visit) {
     if (gJob) std::ranges::for_each(gJob->entries, visit);
-    bool isComplete = true;
+    std::string unreadable;
     for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
         const std::string path = FindJobFile(entry.name);
         if (!entry.status.isFolder || !GetFileStatus(path)) continue;
         const auto bytes = ReadWholeFile(path);
         const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt;
-        isComplete = isComplete && job;
+        if (!job) unreadable = path;
         if (job) std::ranges::for_each(job->entries, visit);
     }
-    return isComplete;
+    return unreadable;
 }
+
+const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
+    if (!(places & kSavedJobs)) return std::string();
+    return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
+});
 
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
@@ -164,22 +169,12 @@ bool DeleteJob(const std::string& name) {
     return folder && IsJobName(name) && DeleteFolder(*folder + name);
 }
 
-bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit) {
-    return VisitEntries([&](const JobEntry& entry) { visit(entry.Frame()); });
-}
-
 bool IsPictureInJobs(const std::string& path) {
     bool isFound = false;
-    const bool isComplete = VisitEntries([&](const JobEntry& entry) {
+    const std::string unreadable = VisitEntries([&](const JobEntry& entry) {
         isFound |= entry.HasFile() && (entry.path == path || AreSameFile(entry.path, path));
     });
-    return isFound || !isComplete;
-}
-
-std::vector<int32_t> ListMasksOfJobs() {
-    FrameList frames;
-    VisitEntries([&](const JobEntry& entry) { frames.push_back(entry.Frame()); });
-    return ListMasksInUse(frames);
+    return isFound || !unreadable.empty();
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {

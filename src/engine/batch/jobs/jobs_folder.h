@@ -29,14 +29,8 @@ bool HasNewerFile(const Job& job);
 // Deletes the folder. False when something of it remains.
 bool DeleteJob(const std::string& name);
 
-// The frames of all jobs, saved or open: they need the red eyes and cloned pixels in the stores of
-// their pictures, whatever the person has done with these since, renamed them too. False when there
-// may be more, since a job can't be read.
-bool VisitJobFrames(const std::function<void(const FrameSettings&)>& visit);
 // Also where a job can't be read.
 bool IsPictureInJobs(const std::string& path);
-// The masks that entries of any job and any picture need, once for each use.
-std::vector<int32_t> ListMasksOfJobs();
 
 // What becomes of an entry whose picture isn't where it was.
 struct MissingPicture {
