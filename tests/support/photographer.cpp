@@ -4,11 +4,16 @@
 #include <filesystem>
 
 #include "engine/base/file_names.h"
+#include "engine/base/text_cut.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/save_frames.h"
+#include "engine/film/film_families.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/given_numbers.h"
 #include "engine/host/host_session.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/session/frame_edits.h"
@@ -26,6 +31,7 @@ namespace qm::test {
 namespace {
 
 constexpr int32_t kWidth = 60, kHeight = 40;
+const std::string kFilmFamily = "CvFa";
 
 // Names of output files follow the picture's name.
 FrameSettings WithoutName(FrameSettings frame) {
@@ -38,7 +44,10 @@ FrameSettings WithoutName(FrameSettings frame) {
 
 Photographer::Photographer() { Start(); }
 
-Photographer::~Photographer() { test::EndSession(); }
+Photographer::~Photographer() {
+    test::EndSession();
+    CloseFilmStores();
+}
 
 void Photographer::Start() {
     gIsStoreNeeded = IsPictureInJobs;
@@ -72,19 +81,60 @@ bool Photographer::Open(const std::string& path) {
     return true;
 }
 
-void Photographer::MakeFrame() {
+void Photographer::MakeFrame(const std::string& mask, int32_t film) {
     const int number = ++m_frames;
     const double left = number % 5 * 0.05, top = number % 3 * 0.05;
     FrameSettings& frame = AddFrame(gFrameList, CurrentFrame(), {left, top, 0.3, 0.2});
     frame.toneBlocks[kMasterTone].maximumOutput = static_cast<uint8_t>(255 - number % 200);
     EXPECT_TRUE(StoreCloning(frame, {.frameRect = frame.frameRect}));
+    if (!mask.empty()) {
+        frame.colorLayerCount = 1;
+        StoreText(frame.colorLayers[0].maskName, mask);
+    }
+    if (film != 0) {
+        frame.filmProfileId = static_cast<uint16_t>(film);
+        frame.filmFamilyCode = StoredFilmFamilyCode(kFilmFamily);
+    }
     EXPECT_TRUE(SaveSession());
-    m_work[m_open].push_back({WithoutName(frame), Deliver(frame)});
+    m_work[m_open].push_back(Describe(frame));
+}
+
+void Photographer::InvertMask() {
+    FrameSettings& frame = CurrentFrame();
+    std::vector<Made>& work = m_work[m_open];
+    const auto made = std::ranges::find(work, WithoutName(frame), &Made::frame);
+    const std::string mask = LoadText(frame.colorLayers[0].maskName);
+    if (made == work.end() || !FindMaskIdByName(kMaskType, mask)) return;
+    const std::optional<std::string> own = MaskForChange(mask);
+    ASSERT_TRUE(own && InvertNamedMask(kMaskType, *own));
+    StoreText(frame.colorLayers[0].maskName, *own);
+    EXPECT_TRUE(SaveSession());
+    *made = Describe(frame);
+}
+
+void Photographer::DeleteWhatIsUnused() {
+    const auto clean = [](ResourceFile& store, FourCharCode type, int32_t first,
+                          const RecordsInUse& inUse) {
+        for (int index = CountResources(store, type); index > 0; --index) {
+            const int32_t id = GetResourceIdByIndex(store, type, index).value_or(0);
+            if (id < first || inUse.Contains(id)) continue;
+            EXPECT_TRUE(RememberNumber(store, type, id) && RemoveResource(store, type, id));
+        }
+    };
+    clean(gPreferenceFile, kMaskType, 0, FindMasksInUse());
+    clean(FilmStore(kFilmFamily), kFilmProfileType, kFirstOwnFilm, FindFilmsInUse(kFilmFamily));
+}
+
+Photographer::Made Photographer::Describe(const FrameSettings& frame) {
+    return {WithoutName(frame), Deliver(frame),
+            ReadMask(kMaskType, LoadText(frame.colorLayers[0].maskName)),
+            FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
 }
 
 void Photographer::Restart() {
     if (gSessionFile.IsOpen()) SaveSession();
     test::EndSession();
+    CloseFilmStores();
     ForgetStoreCopies();
     Start();
 }
@@ -133,8 +183,13 @@ testing::AssertionResult Photographer::FindsWork(const std::string& path) {
         const auto found = std::ranges::find(gFrameList, made.frame, WithoutName);
         if (found == gFrameList.end())
             return testing::AssertionFailure() << path << " has lost a frame";
-        if (Deliver(*found).planes != made.image.planes)
+        const Made now = Describe(*found);
+        if (now.image.planes != made.image.planes)
             return testing::AssertionFailure() << "a frame of " << path << " has changed";
+        if (now.mask != made.mask)
+            return testing::AssertionFailure() << "a mask of " << path << " has changed";
+        if (!now.film || *now.film != *made.film)
+            return testing::AssertionFailure() << "a film of " << path << " has changed";
     }
     return testing::AssertionSuccess();
 }

@@ -4,10 +4,14 @@
 #pragma once
 
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "engine/film/film_profile.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/selection_masks.h"
 #include "support/data_home.h"
 #include "support/plain_picture.h"
 
@@ -25,8 +29,13 @@ class Photographer {
 
     // Opens a picture as the main window does. False when that isn't possible.
     bool Open(const std::string& path);
-    // Draws a further frame on the open picture, with a gradation and cloned pixels of its own.
-    void MakeFrame();
+    // Draws a further frame on the open picture, with a gradation and cloned pixels of its own. A
+    // colour layer may be limited to a mask, and the frame may have a film of hers.
+    void MakeFrame(const std::string& mask = {}, int32_t film = 0);
+    // Of the current frame, as the list of masks does it. The other frames are to keep theirs.
+    void InvertMask();
+    // All masks and films that she may delete.
+    void DeleteWhatIsUnused();
     // Ends the program and starts it again, with the picture that was used last.
     void Restart();
 
@@ -47,9 +56,12 @@ class Photographer {
     struct Made {
         FrameSettings frame;
         PlainPicture image;
+        std::optional<SelectionMask> mask;
+        std::shared_ptr<const FilmProfile> film;
     };
 
     void Start();
+    Made Describe(const FrameSettings& frame);
     PlainPicture Deliver(const FrameSettings& frame);
     std::string FindPicture(const std::string& path) const;
 

@@ -9,6 +9,8 @@
 #include <functional>
 #include <random>
 
+#include "engine/film/film_stores.h"
+#include "engine/frames/mask_drawing.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "support/alert_list.h"
@@ -168,6 +170,11 @@ class Days {
     void TakeDiskAway();
     void ChangeCards();
     void DeletePicture();
+    void DrawMask();
+    void UseOldMask();
+    void InvertMask();
+    void MakeFilm();
+    void DeleteWhatIsUnused() { m_person.DeleteWhatIsUnused(); }
 
     // Looks at some pictures, or at all that can be reached.
     void Check(bool all);
@@ -290,6 +297,46 @@ void Days::DeletePicture() {
     if (!path.empty() && path != m_person.OpenPicture()) m_person.Delete(path);
 }
 
+void Days::DrawMask() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    ASSERT_TRUE(m_person.Open(path));
+    const auto side = static_cast<int32_t>(1 + Choose(30));
+    const auto mask =
+        StoreDrawnMask(kMaskType, MakeMaskNameUnique(ProposeMask().name),
+                       Region(RECT{0, 0, side, side}), {0, 0, 60, 40}, {}, MaskChange::kReplace);
+    ASSERT_TRUE(mask);
+    if (gFrameList.size() < 5) m_person.MakeFrame(*mask);
+}
+
+void Days::UseOldMask() {
+    const std::string path = ChoosePicture();
+    const auto masks = static_cast<size_t>(CountResources(gPreferenceFile, kMaskType));
+    if (path.empty() || masks == 0) return;
+    ASSERT_TRUE(m_person.Open(path));
+    const int index = static_cast<int>(Choose(masks)) + 1;
+    const auto mask = GetResourceNameByIndex(gPreferenceFile, kMaskType, index);
+    if (gFrameList.size() < 5) m_person.MakeFrame(*mask);
+}
+
+void Days::InvertMask() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    ASSERT_TRUE(m_person.Open(path));
+    m_person.InvertMask();
+}
+
+void Days::MakeFilm() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    ASSERT_TRUE(m_person.Open(path));
+    FilmProfile film = *StandardFilmProfile();
+    film.curves[0][4].output[1] = static_cast<uint16_t>(Choose(1000));
+    const auto id = StoreFilmProfile(FilmStore("CvFa"), film, "Film", {});
+    ASSERT_TRUE(id);
+    if (gFrameList.size() < 5) m_person.MakeFrame({}, *id);
+}
+
 void Days::Check(bool all) {
     for (const std::string& path : m_person.Pictures()) {
         if (IsAway(path) || (!all && Choose(8) > 0)) continue;
@@ -315,6 +362,11 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"take the disk away and bring it back", &Days::TakeDiskAway},
         {"change cards", &Days::ChangeCards},
         {"delete a picture", &Days::DeletePicture},
+        {"draw a mask", &Days::DrawMask},
+        {"use an old mask", &Days::UseOldMask},
+        {"invert a mask", &Days::InvertMask},
+        {"make a film", &Days::MakeFilm},
+        {"delete unused masks and films", &Days::DeleteWhatIsUnused},
     };
     const char* const seconds = std::getenv("QM_WORK_SECONDS");
     const char* const wanted = std::getenv("QM_WORK_SEED");
