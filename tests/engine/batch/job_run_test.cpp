@@ -385,6 +385,25 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_TRUE(ListJobs().empty());
 }
 
+TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
+    Open("first.tif");
+    ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(SaveJob(job, "Moved"));
+    Open("second.tif");
+    // A copy says nothing of where it comes from; the person does.
+    std::filesystem::create_directory(File("new"));
+    std::filesystem::copy_file(File("first.tif"), File("new/first.tif"));
+    std::filesystem::remove(File("first.tif"));
+    auto found = OpenJob("Moved", [&](const std::string&) {
+        return MissingPicture{MissingPicture::kChange, File("new/first.tif")};
+    });
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(RunJob(*found, PlanJob(*found, ChooseAllEntries(*found))));
+    EXPECT_EQ(found->entries[0].Status(), JobStatus::kDone);
+}
+
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
