@@ -1,12 +1,15 @@
 #include "engine/frames/picture_record.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/base/text_cut.h"
+#include "engine/settings/store_content.h"
 
 namespace qm {
 namespace {
 
+constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr int32_t kPathId = 129, kPhotographId = 130, kFormerPathId = 131;
 
 struct Photograph {
@@ -17,12 +20,12 @@ struct Photograph {
 static_assert(sizeof(Photograph) == 64);
 
 std::string ReadPath(const ResourceFile& store, int32_t id) {
-    const auto path = ViewResource(store, kPictureRecordType, id);
+    const auto path = ViewResource(store, kPictureType, id);
     return path ? std::string(path->begin(), path->end()) : std::string();
 }
 
 bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
-    return AddResource(store, kPictureRecordType, id,
+    return AddResource(store, kPictureType, id,
                        {reinterpret_cast<const uint8_t*>(path.data()), path.size()}, "");
 }
 
@@ -33,25 +36,32 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
     StoreBatch batch(store);
     Photograph photograph{picture.size, picture.modified};
     StoreText(photograph.taken, picture.taken);
-    RemoveResourceRange(store, kPictureRecordType, kFormerPathId, 0);
+    RemoveResourceRange(store, kPictureType, kFormerPathId, 0);
     int32_t id = kFormerPathId;
     for (const std::string& path : picture.formerPaths) {
         if (!StorePath(store, id++, path)) return false;
     }
     return StorePath(store, kPathId, picture.path) &&
-           AddResource(store, kPictureRecordType, kPhotographId, RecordBytes(photograph), "") &&
+           AddResource(store, kPictureType, kPhotographId, RecordBytes(photograph), "") &&
            batch.Commit();
+}
+
+bool IsStoreOfNewPicture(const ResourceFile& store) {
+    if (!store.IsOpen()) return true;
+    return std::ranges::all_of(store.Content()->Slots(), [](const StoredRecord& record) {
+        return !record.data || (record.type == kPictureType && record.id >= kPathId);
+    });
 }
 
 PictureIdentity LoadPictureIdentity(const ResourceFile& store) {
     PictureIdentity picture{ReadPath(store, kPathId)};
     Photograph photograph;
-    if (ReadResourceRecord(store, kPictureRecordType, kPhotographId, photograph)) {
+    if (ReadResourceRecord(store, kPictureType, kPhotographId, photograph)) {
         picture.size = photograph.size;
         picture.modified = photograph.modified;
         picture.taken = LoadText(photograph.taken);
     }
-    for (int32_t id = kFormerPathId; ViewResource(store, kPictureRecordType, id); ++id) {
+    for (int32_t id = kFormerPathId; ViewResource(store, kPictureType, id); ++id) {
         picture.formerPaths.push_back(ReadPath(store, id));
     }
     return picture;

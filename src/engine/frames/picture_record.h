@@ -19,10 +19,10 @@ struct PictureIdentity {
 
     bool operator==(const PictureIdentity&) const = default;
 };
-// Each store has records of this type; others come with what a person does.
-constexpr FourCharCode kPictureRecordType = MakeFourCharCode("FPic");
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture);
 // Stores of earlier versions know only the path, or nothing.
 PictureIdentity LoadPictureIdentity(const ResourceFile& store);
+// Nothing else is stored yet, since the picture is only about to be opened for the first time.
+bool IsStoreOfNewPicture(const ResourceFile& store);
 
 }  // namespace qm

@@ -212,8 +212,7 @@ std::string GetRecentImagePath(int index) {
 }
 
 ListedImage AddRecentImage(const std::string& path) {
-    const std::vector<RecentImage> before = LoadRecentImages();
-    std::vector<RecentImage> images = before;
+    std::vector<RecentImage> images = LoadRecentImages();
     RecentImage image{FindStoreName(IdentifyPicture(path)), path};
     if (image.name.empty()) image.name = CreatePictureStore(path, NamesOfOthers(images, path));
     const bool wasListed = std::erase_if(images, [&](const RecentImage& other) {
@@ -223,7 +222,7 @@ ListedImage AddRecentImage(const std::string& path) {
     RemoveImages(images, [&](const RecentImage& other) { return other.path == path; });
     NameAfterPicture(image);
     images.push_back(image);
-    if (images != before && !StoreRecentImages(images)) return {};
+    if (images != LoadRecentImages() && !StoreRecentImages(images)) return {};
     BuildSourceList();
     return {FindEntryByName(image.name), wasListed};
 }

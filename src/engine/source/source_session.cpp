@@ -1,6 +1,5 @@
 #include "engine/source/source_session.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <system_error>
 
@@ -11,7 +10,6 @@
 #include "engine/frames/picture_record.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
-#include "engine/settings/store_content.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
@@ -62,11 +60,7 @@ OriginalKind ReadKindOfCurrentSource() {
 }  // namespace
 
 OriginalKind ReadKindOfPicture(ResourceFile& store) {
-    const auto saysSomething = [](const StoredRecord& record) {
-        return record.data && record.type != kPictureRecordType;
-    };
-    if (store.IsOpen() && std::ranges::any_of(store.Content()->Slots(), saysSomething))
-        return ReadOriginalKind(store, {});
+    if (!IsStoreOfNewPicture(store)) return ReadOriginalKind(store, {});
     SaveTransparencyFlag(store, gOriginalKind.transparent);
     return {.transparent = gOriginalKind.transparent};
 }

@@ -638,7 +638,7 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), film) << "a new picture is like the one before";
     ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
-    RememberPicture(gSessionFile, paper);  // now it is known, and no film
+    FitStoredFrames(gSessionFile, DescribeFramedPicture());  // now it is known, and no film
     gSessionFile.Close();
     ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), print);
