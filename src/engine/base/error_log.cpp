@@ -33,18 +33,23 @@ std::string LocalTimeText() {
 void ErrorLog::WriteErrorLog(std::string_view message) noexcept {
     try {
         const std::string time = LocalTimeText();
-        const std::optional<std::string> folder = GetMakerDataFolder();
-        if (!folder) return;
+        const std::optional<std::string> path = GetErrorLogPath();
+        if (!path) return;
         std::string entry = "\r\nFailure date and time: " + time + "\r\n\r\n";
         entry += message;
         entry += "\r\n";
-        const FileHandle file(open((*folder + "QM_ErrorLog.txt").c_str(),
-                                   O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
+        const FileHandle file(open(path->c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0666));
         // One write for the whole entry, so that those of several threads don't mix.
         if (file) WriteFileBytes(file, entry.data(), entry.size());
     } catch (const std::exception&) {
         // The caller is already handling a failure; this one must not hide it.
     }
+}
+
+std::optional<std::string> GetErrorLogPath() {
+    std::optional<std::string> path = GetMakerDataFolder();
+    if (path) *path += "QM_ErrorLog.txt";
+    return path;
 }
 
 ErrorLog& GetErrorLog() {

@@ -2,6 +2,8 @@
 // room writes to it from the place where it catches the failure.
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 namespace qm {
@@ -14,5 +16,7 @@ class ErrorLog {
 };
 
 ErrorLog& GetErrorLog();
+// For people who want to read it.
+std::optional<std::string> GetErrorLogPath();
 
 }  // namespace qm

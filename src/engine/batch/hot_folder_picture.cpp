@@ -7,10 +7,11 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_moves.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/companion_files.h"
 #include "engine/batch/save_frames.h"
+#include "engine/formats/image_reader.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -118,6 +119,12 @@ FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
     return options;
 }
 
+// 0 when that can't be read.
+int CountPages(const std::string& path) {
+    const std::unique_ptr<ImageReader> reader = OpenImageFile(path);
+    return reader && reader->IsOpen() ? reader->CountPages() : 0;
+}
+
 // Also tells why it failed.
 WriteResult WritePicture(const HotFolderSettings& folder, const std::string& name) {
     const auto fail = [](const std::string& reason) {
@@ -125,8 +132,17 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     };
     LentSession loan;
     const std::string path = InFolder(folder.inputFolder, name);
+    OutputType type = ChooseType(folder, name);
+    // Around all steps, so that a wish to stop that ended one of them is still known at the end.
+    const ProgressScope progress(type == OutputType::Jpeg ? kProcessingJpeg : kProcessingTiff);
+    if (type == OutputType::Jpeg2000) return fail("JPEG2000 files can't be written");
     if (const int error = loan.Open(path); error != kReadDone)
         return fail(GetImageErrorText(path, error));
+    // A result of one page would stand for all of them.
+    if (const int pages = CountPages(path); pages != 1) {
+        return fail(pages == 0 ? GetImageErrorText(path, kReadBadData)
+                               : "it has several pages, and only the first can be read");
+    }
     // As the camera noted it, whatever a person has done with a picture of this name.
     const OrientationChoice upright = gCurrentImage.upright;
     SetPreviewOrientation(upright);
@@ -142,10 +158,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
         return fail("the automatic adjustment can't read the picture");
 
-    OutputType type = ChooseType(folder, name);
-    if (type == OutputType::Jpeg2000) return fail("JPEG2000 files can't be written");
     if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
-    const ProgressScope progress(type == OutputType::Jpeg ? kProcessingJpeg : kProcessingTiff);
     return WriteFrame(frame, type, FindOutputPath(folder, name, type), 1, 1,
                       MakeFormatOptions(folder));
 }
@@ -158,10 +171,15 @@ bool IsUnchanged(const FileStatus& before, const std::string& path) {
 
 // Names of cameras repeat, so a file that lies there keeps its own.
 bool MoveInto(const std::string& folder, const std::string& path) {
-    const std::string target = InFolder(folder, ExtractPathFileName(path));
-    MoveResult result = MoveResult::NameTaken;
-    while (result == MoveResult::NameTaken) result = MoveFile(path, EnsureUniqueFileName(target));
-    return result == MoveResult::Done;
+    return TransferPictureToFreeName(path, InFolder(folder, ExtractPathFileName(path)), true)
+        .has_value();
+}
+
+bool DeleteWithCompanion(const std::string& path) {
+    const std::optional<std::string> companion = FindCompanion(path);
+    if (unlink(path.c_str()) != 0) return false;
+    if (companion) unlink(companion->c_str());
+    return true;
 }
 
 void LogFailure(const char* step, const std::string& path, const std::string& reason) {
@@ -175,7 +193,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
                                         bool& isWritten) {
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
-    if (!before) return HotFolderResult::kMoved;
+    if (!before) return HotFolderResult::kStopped;  // somebody has taken it away
     WriteResult result;
     try {
         const NoAlerts quiet;
@@ -183,22 +201,18 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     } catch (const std::exception& error) {  // no memory; it would be tried again for ever
         result = {WriteResult::kFailed, TextOfException(error)};
     }
-    if (result.outcome == WriteResult::kStopped) return HotFolderResult::kStopped;
     isWritten = result.outcome == WriteResult::kWritten;
+    // A step that a person has stopped may say no more than that it failed.
+    const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted();
+    if (!isWritten && isStopped) return HotFolderResult::kStopped;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.
     if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;
 
-    const std::string& target =
-        isWritten || folder.errorFolder.empty() ? folder.archiveFolder : folder.errorFolder;
-    bool isGone = false;
-    if (!target.empty()) {
-        isGone = MoveInto(target, path);
-    } else if (isWritten) {
-        isGone = unlink(path.c_str()) == 0;
-    } else {
-        return HotFolderResult::kStays;  // an original without a result is never deleted
-    }
+    // Whoever finds an original in the archive takes it for one that has its result.
+    if (!isWritten && folder.errorFolder.empty()) return HotFolderResult::kStays;
+    const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;
+    const bool isGone = target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path);
     if (!isGone) LogFailure("MoveOriginal", path, {});
     return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;
 }

@@ -32,13 +32,13 @@ constexpr uint8_t kLastSharpenMode = 15;
 constexpr int kNoInput = 62400, kNoFolder = 62401, kNotWritable = 62402, kSameFolder = 62403,
               kSetIsGone = 62404;  // texts
 
-template <class Describe>
+template <class Describe>  // completes what is known of a set
 std::vector<StoredSetInfo> ListSets(FourCharCode type, const Describe& describe) {
     std::vector<StoredSetInfo> sets;
     for (int i = 1; i <= CountResources(gPreferenceFile, type); ++i) {
         const auto id = GetResourceIdByIndex(gPreferenceFile, type, i);
         const auto name = GetResourceNameByIndex(gPreferenceFile, type, i);
-        if (id && name) sets.push_back({*id, *name, describe(*id)});
+        if (id && name) describe(sets.emplace_back(StoredSetInfo{*id, *name, {}}));
     }
     return sets;
 }
@@ -106,25 +106,21 @@ const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
 }  // namespace
 
 std::vector<StoredSetInfo> ListFrameSetInfos() {
-    return ListSets(kSettingsSetType, [](int32_t id) -> std::string {
+    return ListSets(kSettingsSetType, [](StoredSetInfo& info) {
         FrameSettings frame;
-        LoadSettingsSet(gPreferenceFile, id, frame, false);
+        LoadSettingsSet(gPreferenceFile, info.id, frame, false);
         const SharpenMode mode = GetSharpenMode(frame);
-        if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return {};
-        return IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";
+        if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return;
+        info.description = IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";
     });
 }
 
 std::vector<StoredSetInfo> ListOptionSetInfos() {
-    return ListSets(kOptionSetType, [](int32_t id) -> std::string {
+    return ListSets(kOptionSetType, [](StoredSetInfo& info) {
         const auto set =
-            LoadOptionSet(gPreferenceFile, id, gGeneralSettings, HostPreferenceContext());
-        return set ? DescribeOptions(*set) : "";
+            LoadOptionSet(gPreferenceFile, info.id, gGeneralSettings, HostPreferenceContext());
+        info.isNegative = set && set->internalNegative;
     });
-}
-
-std::string DescribeOptions(const GeneralSettings& settings) {
-    return settings.internalNegative ? "Colvane" : "";
 }
 
 std::vector<HotFolderSettings> LoadHotFolders() {
@@ -212,9 +208,12 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     if (output && !TakeTurn(output)) return false;
     const std::string name = next->first;
     if (begins) begins(name);
-    bool isWritten = true;
+    bool isWritten = false;
     const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, isWritten);
-    if (!isWritten && result != HotFolderResult::kStopped) m_lastFailure = name;
+    if (isWritten) ++m_written;
+    const bool isDone = isWritten && result == HotFolderResult::kMoved;
+    if (result != HotFolderResult::kStopped) std::erase(m_failures, name);
+    if (result != HotFolderResult::kStopped && !isDone) m_failures.push_back(name);
     switch (result) {
         case HotFolderResult::kMoved:
             chosen->arrivals.erase(name);

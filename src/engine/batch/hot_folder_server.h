@@ -14,8 +14,6 @@
 
 namespace qm {
 
-struct GeneralSettings;
-
 constexpr size_t kMostHotFolders = 100;
 
 // In the preferences folder.
@@ -28,10 +26,10 @@ struct StoredSetInfo {
     int32_t id = 0;
     std::string name;
     std::string description;  // may be empty
+    bool isNegative = false;  // makes positives of all pictures
 };
 std::vector<StoredSetInfo> ListFrameSetInfos();
 std::vector<StoredSetInfo> ListOptionSetInfos();
-std::string DescribeOptions(const GeneralSettings& settings);
 
 struct HotFolderProblem {
     size_t folder = 0;  // place in the list
@@ -52,8 +50,11 @@ class HotFolderServer {
     // complete. `begins` hears its name before. False when there was none.
     bool Step(const std::function<void(const std::string& name)>& begins = {});
 
-    // The name of the last picture that couldn't be finished; empty when all could.
-    const std::string& LastFailure() const { return m_lastFailure; }
+    // Since the start.
+    int CountWritten() const { return m_written; }
+    // The names of pictures that couldn't be finished, or whose originals couldn't leave the
+    // folder.
+    const std::vector<std::string>& Failures() const { return m_failures; }
 
     static Time ReadClock();
 
@@ -74,7 +75,8 @@ class HotFolderServer {
     void Scan(Folder& folder) const;
 
     std::vector<Folder> m_folders;
-    std::string m_lastFailure;
+    int m_written = 0;
+    std::vector<std::string> m_failures;
     Clock m_clock;
 };
 

@@ -19,6 +19,8 @@ constexpr uint32_t kHorizontalPredictor = 2;
 constexpr uint32_t kUnsignedSamples = 1;
 constexpr uint32_t kUnknownSamples = 4;
 constexpr uint32_t kHighestBitFirst = 1;
+constexpr uint32_t kReducedBit = 1, kMaskBit = 4;  // of NewSubfileType
+constexpr uint32_t kFullSubfile = 1, kReducedSubfile = 2;
 
 int32_t Ceiling(int64_t value, int64_t unit) {
     return static_cast<int32_t>((value + unit - 1) / unit);
@@ -37,9 +39,6 @@ TiffReader::TiffReader(std::shared_ptr<const ByteSource> source, std::string pat
 std::optional<Ifd> TiffReader::SelectIfd(const TiffFile& file, bool reduced) {
     constexpr int kMaxVisited = 3;
     constexpr size_t kMaxEntries = 200;
-    constexpr uint32_t kReducedBit = 1;  // of NewSubfileType
-    constexpr uint32_t kFullSubfile = 1;
-    constexpr uint32_t kReducedSubfile = 2;
     int64_t position = file.FirstIfd();
     for (int i = 0; i < kMaxVisited && position != 0; ++i) {
         std::optional<Ifd> ifd = file.ReadIfd(position);
@@ -56,6 +55,24 @@ std::optional<Ifd> TiffReader::SelectIfd(const TiffFile& file, bool reduced) {
         }
     }
     return file.ReadIfd(file.FirstIfd());
+}
+
+int TiffReader::CountPages() const {
+    const std::optional<TiffFile> file = TiffFile::Open(m_source);
+    if (!file) return 0;
+    int pages = 0;
+    int64_t position = file->FirstIfd();
+    for (int i = 0; i < TiffFile::kMaxChain && position != 0; ++i) {
+        const std::optional<Ifd> ifd = file->ReadIfd(position);
+        if (!ifd) return pages + 1;  // it was cut off
+        // These belong to the page before them.
+        const uint32_t type = file->ReadNumber(*ifd, kTagNewSubfileType).value_or(0);
+        const bool isPage = (type & (kReducedBit | kMaskBit)) == 0 &&
+                            file->ReadNumber(*ifd, kTagSubfileType) != kReducedSubfile;
+        if (isPage) ++pages;
+        position = ifd->next;
+    }
+    return std::max(pages, 1);
 }
 
 int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {

@@ -18,6 +18,7 @@ class TiffReader : public ImageReader {
 
     int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return m_layout.bits > 8; }
+    int CountPages() const override;
     const StoredScan& GetStoredScan() const override { return m_storedScan; }
     bool IsReducedImage() const override { return m_reducedInUse && !m_layout.isTiled; }
 

@@ -15,7 +15,8 @@ void FillSets(const std::vector<StoredSetInfo>& sets,
         HotFolderSet& place = places[i + 1];
         place.id = sets[i].id;
         StoreText(place.name, sets[i].name);
-        StoreText(place.description, sets[i].description);
+        // The word by which these libraries know negatives.
+        StoreText(place.description, sets[i].isNegative ? "Colvane" : sets[i].description);
     }
 }
 

@@ -51,6 +51,7 @@ enum Item {
     kName = 1711,
     kActive = 1712,
     kArchiveWarning = 1732,
+    kNegativeWarning = 1733,
     kSettings = 1741,
     kOptions = 1743,
     kSize = 1745,
@@ -64,6 +65,9 @@ enum Item {
     kFile = 1761,
     kStep = 1762,
     kBar = 1763,
+    kWritten = 1764,
+    kFailures = 1765,
+    kLog = 1766,
     kStart = 1319,
     kStop = 1325,
     kClose = 1394,
@@ -71,12 +75,14 @@ enum Item {
 };
 constexpr int kDialog = 1592;
 enum Text {
+    kNegative = 51,
     kWarning = 500,
     kOfFolder = 62405,
     kWaiting = 62406,
     kProcessing = 62407,
     kStopped = 62408,
     kNoneActive = 62409,
+    kFilesWritten = 62417,
     kFailed = 62418,
     kNone = 62480,
     kFirstSize = 62481,
@@ -142,7 +148,9 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     void FillList();
     void ShowFolder();
     void ReadChoice(int control, HotFolderSettings& folder);
+    bool MakesPositives(const HotFolderSettings& folder) const;
     virtual void ShowState(int text, const std::string& file = {});
+    virtual void ShowResults();
     void EnableControls();
 
     void AddFolder();
@@ -184,12 +192,13 @@ HotFolderWindow* gHotFolderWindow = nullptr;
 // --- The list and its fields ------------------------------------------------------------------
 
 void FillSets(HWND window, int combo, const std::vector<StoredSetInfo>& sets,
-              const std::string& withoutSet = {}) {
-    const auto add = [&](const std::string& name, const std::string& description) {
-        ComboAddString(window, combo, description.empty() ? name : name + " (" + description + ")");
+              bool isNegativeWithout = false) {
+    const auto add = [&](const StoredSetInfo& set) {
+        const std::string word = set.isNegative ? LoadString(kNegative) : set.description;
+        ComboAddString(window, combo, word.empty() ? set.name : set.name + " (" + word + ")");
     };
-    add(LoadString(kNone), withoutSet);
-    for (const StoredSetInfo& set : sets) add(set.name, set.description);
+    add({.name = LoadString(kNone), .isNegative = isNegativeWithout});
+    for (const StoredSetInfo& set : sets) add(set);
 }
 
 // 1 for none and for a set that is gone.
@@ -208,7 +217,7 @@ bool HotFolderWindow::OnInitDialog() {
     m_options = ListOptionSetInfos();
     FillSets(m_window, kSettings, m_settings);
     // Without a set the options of the main window hold, which may still be those for negatives.
-    FillSets(m_window, kOptions, m_options, DescribeOptions(gGeneralSettings));
+    FillSets(m_window, kOptions, m_options, gGeneralSettings.internalNegative);
     for (int size = 0; size < 3; ++size)
         ComboAddString(m_window, kSize, LoadString(kFirstSize + size));
     ComboAddString(m_window, kType, "TIFF");
@@ -252,6 +261,11 @@ void HotFolderWindow::ShowFolder() {
     EnableControls();
 }
 
+bool HotFolderWindow::MakesPositives(const HotFolderSettings& folder) const {
+    const auto set = std::ranges::find(m_options, folder.optionId, &StoredSetInfo::id);
+    return set != m_options.end() ? set->isNegative : gGeneralSettings.internalNegative != 0;
+}
+
 void HotFolderWindow::EnableControls() {
     const HotFolderSettings* const folder = Selected();
     const bool canEdit = folder && !m_server;
@@ -271,8 +285,11 @@ void HotFolderWindow::EnableControls() {
     EnableItem(m_window, kDelete, canEdit);
     EnableItem(m_window, kStart, !m_server && !m_folders.empty());
     EnableItem(m_window, kStop, m_server.has_value());
-    ShowWindow(GetDlgItem(m_window, kArchiveWarning),
-               folder && folder->archiveFolder.empty() ? SW_SHOWNOACTIVATE : SW_HIDE);
+    const auto warn = [&](int item, bool isTrue) {
+        ShowWindow(GetDlgItem(m_window, item), isTrue ? SW_SHOWNOACTIVATE : SW_HIDE);
+    };
+    warn(kArchiveWarning, folder && folder->archiveFolder.empty());
+    warn(kNegativeWarning, folder && MakesPositives(*folder));
 }
 
 // Only this one: what other programs have stored in the others stays until a person chooses.
@@ -331,6 +348,19 @@ void HotFolderWindow::ShowState(int text, const std::string& file) {
     SetItemTextIfChanged(m_window, kFile, file);
 }
 
+// It stays after the end, for those who come in the morning.
+void HotFolderWindow::ShowResults() {
+    std::string failures;
+    for (const std::string& name : m_server->Failures())
+        failures += (failures.empty() ? " " : ", ") + name;
+    if (!failures.empty()) failures = LoadString(kFailed) + failures;
+    const std::string written =
+        FillText(LoadString(kFilesWritten), {std::to_string(m_server->CountWritten())});
+    SetItemTextIfChanged(m_window, kWritten, written);
+    SetItemTextIfChanged(m_window, kFailures, failures);
+    SetItemTextIfChanged(m_window, kLog, failures.empty() ? "" : GetErrorLogPath().value_or(""));
+}
+
 bool HotFolderWindow::Save() {
     if (SaveHotFolders(m_folders)) return true;
     ShowAlert(kWarning, kNotSaved);
@@ -356,6 +386,7 @@ void HotFolderWindow::Start() {
     m_isStopped = false;
     EnableControls();
     ShowState(kWaiting);
+    ShowResults();
     SetTimer(m_window, kServerTimer, kServerInterval);
 }
 
@@ -383,8 +414,8 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
     m_isWorking = false;
     ShowFraction(0, {});
     ShowImage(nullptr, 0, 0);
-    const std::string& failure = m_server->LastFailure();
-    ShowStatus(failure.empty() ? failure : LoadString(kFailed) + " " + failure);
+    ShowStatus({});
+    ShowResults();
     if (m_isStopped) {
         Stop();
     } else {
@@ -587,6 +618,10 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         if (!isNew || text == kStopped) return;
         Say(kHotFolderState, text == kProcessing ? "processing" : "waiting");
         Say(kHotFolderFile, file.empty() ? " " : file);
+    }
+    void ShowResults() override {
+        if (!m_server->Failures().empty())
+            Say(kHotFolderStep, LoadString(kFailed) + " " + m_server->Failures().back());
     }
     void ShowStatus(const std::string& text) override { Say(kHotFolderStep, text); }
     void ShowFraction(double fraction, const std::string&) override {

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
+#include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
@@ -18,6 +20,7 @@
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
+#include "support/raw_fixture.h"
 #include "support/session_end.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
@@ -45,6 +48,22 @@ class HotFolderServerTest : public testing::Test {
         test::TestPicture picture(width, height, 3, 8);
         std::ranges::fill(picture.samples, 120);
         test::WriteTiff(File("in/" + name), picture);
+    }
+    void ArriveWithTwoPages(const std::string& name) {
+        Arrive(name);
+        auto bytes = *ReadWholeFile(File("in/" + name));
+        const auto directory = *ReadField<uint32_t>(bytes, 4);
+        const size_t size = 2 + 12 * size_t{*ReadField<uint16_t>(bytes, directory)};
+        const std::vector second(bytes.begin() + directory, bytes.begin() + directory + size + 4);
+        WriteField(std::span(bytes), directory + size, static_cast<uint32_t>(bytes.size()));
+        AppendBytes(bytes, second);
+        SaveFileAtomically(File("in/" + name), bytes);
+    }
+    void ArriveRaw(const std::string& name) {
+        test::DngFile dng;
+        dng.sensor = test::SensorSamples(400, 300);
+        std::ranges::fill(dng.sensor.samples, uint16_t{1500});
+        SaveFileAtomically(File("in/" + name), test::MakeDng(dng));
     }
     std::vector<std::string> Names(const std::string& folder) const {
         std::vector<std::string> names;
@@ -100,7 +119,8 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     Arrive("a.tif");
     Arrive("b.tif");
     EXPECT_EQ(RunAll(server), 3);
-    EXPECT_EQ(server.LastFailure(), "damaged.jpg");
+    EXPECT_EQ(server.CountWritten(), 2);
+    EXPECT_EQ(server.Failures(), NameList{"damaged.jpg"});
     EXPECT_EQ(Names("out"), (NameList{"a.jpg", "a_1.jpg", "b.jpg"}));
     EXPECT_EQ(Names("archive"), (NameList{"a.tif", "a_1.tif", "b.tif"}));
     EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});
@@ -175,6 +195,51 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
         std::filesystem::remove(File("in/a.tif"));
         if (!failure.HasHappened()) break;
     }
+}
+
+TEST_F(HotFolderServerTest, LeavesEachOriginalOrItsWholeResultHoweverOftenItIsStopped) {
+    m_folder.errorFolder.clear();
+    struct Size {
+        int32_t width, height;
+    };
+    const std::map<std::string, Size> sound{
+        {"camera.crw", {400, 300}}, {"large.tif", {1500, 1000}}, {"small.tif", {80, 40}}};
+    Arrive("large.tif", 1500, 1000);
+    Arrive("small.tif");
+    ArriveRaw("camera.crw");
+    SaveFileAtomically(File("in/camera.thm"), std::string("its small picture"));
+    ArriveWithTwoPages("pages.tif");
+    SaveFileAtomically(File("in/damaged.jpg"), std::string("not a picture"));
+    Arrive("cut.tif", 900, 600);
+    std::filesystem::resize_file(File("in/cut.tif"), 900 * 600);
+
+    const auto check = [&] {
+        for (const auto& [name, size] : sound) {
+            if (GetFileStatus(File("in/" + name))) continue;
+            EXPECT_TRUE(GetFileStatus(File("archive/" + name))) << name;
+            const std::string result = File("out/" + name.substr(0, name.rfind('.')) + ".tif");
+            CurrentImage image;
+            ASSERT_EQ(DescribeImageFile(result, image), 0) << name;
+            EXPECT_NEAR(image.info.info.width, size.width, 8) << name;
+            EXPECT_GT(std::filesystem::file_size(result), image.info.info.width * size.height);
+        }
+    };
+    for (int polls = 1; polls <= 20; ++polls) {
+        HotFolderServer server = MakeServer();
+        server.Step();
+        m_now += HotFolderServer::Time(5000);
+        const test::Canceller stop(polls);
+        while (stop.polls < polls && server.Step()) {
+        }
+        check();
+    }
+    HotFolderServer server = MakeServer();
+    RunAll(server);
+    check();
+    EXPECT_EQ(Names("in"), (NameList{"cut.tif", "damaged.jpg", "pages.tif"}));
+    EXPECT_EQ(server.Failures(), Names("in"));
+    EXPECT_EQ(Names("archive"), (NameList{"camera.crw", "camera.thm", "large.tif", "small.tif"}));
+    EXPECT_EQ(Names("out"), (NameList{"camera.tif", "large.tif", "small.tif"}));
 }
 
 TEST_F(HotFolderServerTest, WaitsForAnotherRunThatFillsTheSameFolder) {
