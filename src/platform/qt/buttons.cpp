@@ -85,7 +85,7 @@ intptr_t StaticProc(Window& window, unsigned message, uintptr_t, intptr_t lParam
     }
 }
 
-// A line of text that ends in "..." where its place is too narrow.
+// A line of text that ends in "..." where its place is too narrow. Of a path both ends matter.
 class ShortenedLabel : public QLabel {
  public:
     using QLabel::QLabel;
@@ -97,7 +97,8 @@ class ShortenedLabel : public QLabel {
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
         const QRect place = contentsRect();
-        const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, place.width());
+        const auto cut = text().startsWith('/') ? Qt::ElideMiddle : Qt::ElideRight;
+        const QString shown = fontMetrics().elidedText(text(), cut, place.width());
         style()->drawItemText(&painter, place, static_cast<int>(alignment()), palette(),
                               isEnabled(), shown, foregroundRole());
     }

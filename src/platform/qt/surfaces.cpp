@@ -184,8 +184,9 @@ bool InvalidateRect(HWND handle, const RECT* rect, bool erase) {
     const QRect all(QPoint(0, 0), window->widget->size() * scale);
     const QRect part = rect ? ToQRect(*rect) & all : all;
     if (!IsDrawn(*window) && !window->dialog) {
-        // A native control paints itself.
-        window->widget->update();
+        // A native control paints itself; those with scroll bars do it in a widget of their own.
+        auto* const scrolled = qobject_cast<QAbstractScrollArea*>(window->widget);
+        (scrolled ? scrolled->viewport() : window->widget)->update();
         return true;
     }
     window->invalid += part;

@@ -17,6 +17,7 @@ dialog 90030 "Controls"
     combo 11 w=100 sorted
     combo 12 w=100 ownerdraw
     list 13 120x80 several
+    list 19 60x80 ownerdraw
   row
     slider 14 120x20 max=50
     scroll 15 120x20
@@ -234,6 +235,13 @@ TEST_F(ControlsTest, OwnerDrawnItemsAreDrawnByTheDialog) {
     EXPECT_EQ(gDrawn, std::vector<int>{0});
     EXPECT_EQ(Send(12, CB_GETITEMHEIGHT, 0), GetWindowScale(m_dialog) == 1 ? 33 : 34);
     EXPECT_EQ(test::PixelOf(Item(25), {5, 5}), RGB(255, 0, 0));
+
+    for (const char* const line : {"a", "b"}) SendMessage(Item(19), LB_ADDSTRING, 0, line);
+    test::Pump();
+    gDrawn.clear();
+    InvalidateRect(Item(19));
+    test::Pump();
+    EXPECT_EQ(gDrawn, (std::vector<int>{0, 1}));
 }
 
 TEST_F(ControlsTest, TooltipsAskTheirOwnerForTheText) {
