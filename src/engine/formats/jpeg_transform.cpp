@@ -240,6 +240,20 @@ void TurnThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& ma
     WriteField(block, next, uint32_t{0}, tiff.Order());
 }
 
+// Width and height trade their values, which may have different types.
+void SwapSides(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main) {
+    constexpr size_t kTagSize = 2, kRest = 10;  // bytes of an entry
+    const auto place = tiff.ReadNumber(main, kTagExifIfd);
+    const std::optional<Ifd> exif = place ? tiff.ReadIfd(*place) : std::nullopt;
+    const IfdEntry* const width = exif ? exif->Find(kTagPixelXDimension) : nullptr;
+    const IfdEntry* const height = exif ? exif->Find(kTagPixelYDimension) : nullptr;
+    if (!width || !height) return;
+    const auto rest = [&](const IfdEntry& entry) {
+        return block.subspan(static_cast<size_t>(tiff.Base() + entry.position) + kTagSize, kRest);
+    };
+    std::ranges::swap_ranges(rest(*width), rest(*height));
+}
+
 // Makes an Exif block fit the turned picture: it stands upright now.
 void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     constexpr int64_t kHead = 6;  // "Exif" and two zero bytes
@@ -247,6 +261,7 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     const std::optional<Ifd> main = tiff ? tiff->ReadIfd(tiff->FirstIfd()) : std::nullopt;
     if (!main) return;
     SetShort(block, *tiff, *main, kTagOrientation, 1);
+    if (StepsOf(transform).swapAxes) SwapSides(block, *tiff, *main);
     TurnThumbnail(block, *tiff, *main, transform);
 }
 

@@ -141,6 +141,8 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     TiffDirectory tags;
     tags.SelectAllTags();
     tags.SetTagFromInt(kTagOrientation, 6);
+    tags.SetTagFromInt(kTagPixelXDimension, 80);
+    tags.SetTagFromInt(kTagPixelYDimension, 48);
     std::vector<uint8_t> exif{'E', 'x', 'i', 'f', 0, 0};
     tags.WriteTiff(exif);
     // A second directory, for the thumbnail.
@@ -174,6 +176,8 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     EXPECT_EQ(info.info.width, 48);
     EXPECT_EQ(info.info.height, 80);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagOrientation), 1);
+    EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelXDimension), 48);
+    EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelYDimension), 80);
     TiffDirectory small;
     ASSERT_EQ(small.Read(OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif, 1),
               kTiffDone);
