@@ -3,6 +3,7 @@
 #include "engine/base/folder_look.h"
 #include "engine/base/folders.h"
 #include "engine/base/system_folders.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -10,6 +11,7 @@ namespace {
 constexpr char kMakerFolder[] = "Harrowdel Ravovev";
 constexpr char kProductFolder[] = "Quillomere";
 constexpr char kFilmFolder[] = "Colvane";
+constexpr int kJobsFolder = 1600;  // text
 
 std::optional<std::string> CreateInProductFolder(const std::string& name) {
     return CreateFolderBelow(GetProductDataFolder(), name);
@@ -46,6 +48,9 @@ std::optional<std::string> CreatePrefsFolder() {
 }
 std::optional<std::string> CreatePreviewsFolder() {
     return CreateWithLook("Previews", {5, "PreviewFolder", 526});
+}
+std::optional<std::string> CreateJobsFolder() {
+    return CreateWithLook(LoadString(kJobsFolder), {6, "JobsFolder", 527});
 }
 std::optional<std::string> CreateCameraRawFolder() { return CreateInProductFolder("CameraRAW"); }
 std::optional<std::string> CreateLightTableFolder() { return CreateInProductFolder("LightTable"); }

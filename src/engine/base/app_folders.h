@@ -17,6 +17,7 @@ std::optional<std::string> CreatePreviewsFolder();
 std::optional<std::string> CreateCameraRawFolder();
 std::optional<std::string> CreateLightTableFolder();
 std::optional<std::string> CreateTemplatesFolder();
+std::optional<std::string> CreateJobsFolder();
 std::optional<std::string> CreateColvaneFolder();  // film profiles
 std::optional<std::string> CreateProfilesFolder();
 std::optional<std::string> CreateProoftorchFolder();

@@ -122,7 +122,9 @@ FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
 // 0 when that can't be read.
 int CountPages(const std::string& path) {
     const std::unique_ptr<ImageReader> reader = OpenImageFile(path);
-    return reader && reader->IsOpen() ? reader->CountPages() : 0;
+    if (!reader || !reader->IsOpen()) return 0;
+    const int pages = reader->CountPages();
+    return reader->HasReadError() ? 0 : pages;
 }
 
 // Also tells why it failed.

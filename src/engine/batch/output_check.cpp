@@ -38,10 +38,9 @@ bool FitsOutput(FrameSettings frame) {
     return !gGeneralSettings.saveFileToFile || bytes <= kLargestFile;
 }
 
-bool AskToReplace(const std::string& path) {
-    const std::string text =
-        FillText(LoadString(gGeneralSettings.saveFileBatch ? kReplacesSeveral : kReplacesFile),
-                 {ExtractPathFileName(path)});
+bool AskToReplace(const std::string& path, bool isOneFile) {
+    const std::string text = FillText(LoadString(isOneFile ? kReplacesFile : kReplacesSeveral),
+                                      {ExtractPathFileName(path)});
     constexpr int kReplace = 2;
     return RunCustomAlert(0, AlertIcon::Question, text, "", AlertButtons::CancelReplace) ==
            kReplace;
@@ -83,7 +82,8 @@ bool CheckOutputBeforeBatch() {
         ShowAlert(kWarningCaption, kReplacesSource);
         return false;
     }
-    return existing.empty() || AskToReplace(existing);
+    const bool isOneFile = !gGeneralSettings.saveFileBatch && !hasPlates;
+    return existing.empty() || AskToReplace(existing, isOneFile);
 }
 
 }  // namespace qm

@@ -64,7 +64,7 @@ int TiffReader::CountPages() const {
     int64_t position = file->FirstIfd();
     for (int i = 0; i < TiffFile::kMaxChain && position != 0; ++i) {
         const std::optional<Ifd> ifd = file->ReadIfd(position);
-        if (!ifd) return pages + 1;  // it was cut off
+        if (!ifd) return i == 0 ? 0 : pages + 1;  // it was cut off
         // These belong to the page before them.
         const uint32_t type = file->ReadNumber(*ifd, kTagNewSubfileType).value_or(0);
         const bool isPage = (type & (kReducedBit | kMaskBit)) == 0 &&

@@ -92,6 +92,23 @@ void ResetSharpenSettings(FrameSettings& frame, const FrameSettings& defaults) {
     frame.screenFrequency = kMagazineRuling;
 }
 
+void CopySharpenSettings(const FrameSettings& from, FrameSettings& to) {
+    const SharpenMode mode = GetSharpenMode(from);
+    const auto copy = [&](auto... members) { ((to.*members = from.*members), ...); };
+    using F = FrameSettings;
+    copy(&F::sharpenMode, &F::descreenAfterScan, &F::sharpenAfterDescreen, &F::descreenAutomatic);
+    if (HasUsmValues(mode)) {
+        copy(&F::usmThreshold, &F::usmIntensity, &F::usmOversharpen, &F::usmSharpenUpTo,
+             &F::usmLightContour, &F::usmDarkContour, &F::usmShadowsSoft, &F::usmMatrix);
+    }
+    if (IsGrainMode(mode)) copy(&F::grainIntensity, &F::grainThreshold, &F::grainExtra);
+    if (IsDescreenMode(mode)) {
+        copy(&F::screenFrequency, &F::screenFrequencyNorm, &F::descreenDialogResolution,
+             &F::descreenSmallWindow, &F::descreenWindow, &F::descreenSensitivity,
+             &F::descreenAdaptation, &F::retainEdges, &F::retainText);
+    }
+}
+
 int ParseScreenFrequency(std::string_view presetName) {
     const size_t open = presetName.rfind('(');
     const size_t close = presetName.rfind(')');

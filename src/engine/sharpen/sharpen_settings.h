@@ -54,6 +54,8 @@ void ChooseSharpenMode(FrameSettings& frame, SharpenMode mode);
 // Whether a value that the frame's mode uses differs from the default settings.
 bool HasChangedSharpenSettings(const FrameSettings& frame, const FrameSettings& defaults);
 void ResetSharpenSettings(FrameSettings& frame, const FrameSettings& defaults);
+// The filter with all that it works by; what other filters were set to stays.
+void CopySharpenSettings(const FrameSettings& from, FrameSettings& to);
 
 // The screen ruling in lines per inch that a preset names in parentheses at its end, as in
 // "Newspaper (85 lpi)" or "Print (60 lpcm)"; 0 without one.

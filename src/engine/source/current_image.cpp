@@ -98,7 +98,7 @@ FramedPicture DescribeFramedPicture() {
             static_cast<int32_t>(info.yResolution)};
 }
 
-int DescribeImageFile(const std::string& path, CurrentImage& image) {
+int DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth depth) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return kImageFileDeleted;
     CurrentImage found;
@@ -112,7 +112,8 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
         const bool isNamedRaw = ImageFileKindByName(found.path) == FileKind::kCameraRaw;
         return isNamedRaw ? kReadUnknownRaw : kReadBadData;
     }
-    if (const int result = reader->ReadImageInfo(&found.info); result != kReadDone)
+    const bool isQuick = depth == ReadDepth::kQuick;
+    if (const int result = reader->ReadImageInfo(&found.info, isQuick); result != kReadDone)
         return reader->HasReadError() ? kReadInterrupted : result;
     ImageInfo& info = found.info.info;
     RepairResolutions(info);
@@ -130,7 +131,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image) {
     }
     // What wasn't read would be taken for what the file doesn't have.
     if (reader->HasReadError()) return kReadInterrupted;
-    found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
+    if (!isQuick) found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
     found.resolutionSteps = BuildResolutionSteps(info);
     found.width = static_cast<double>(info.width) / info.xResolution;
     found.height = static_cast<double>(info.height) / info.yResolution;

@@ -58,9 +58,12 @@ void SetImageLeavingAction(void (*action)());
 // For `FitStoredFrames`.
 FramedPicture DescribeFramedPicture();
 
+// `kQuick` doesn't decode camera raw files, and finds only what their heads say.
+enum class ReadDepth { kWhole, kQuick };
 // Reads all that a `CurrentImage` holds but for the profile's assignment. Answers
 // a ReadResult, or another text that says why it failed.
-int DescribeImageFile(const std::string& path, CurrentImage& image);
+int DescribeImageFile(const std::string& path, CurrentImage& image,
+                      ReadDepth depth = ReadDepth::kWhole);
 
 // Makes a file the current image. With `select` it also becomes the current entry of the source
 // list, and a failure is shown; without, it is only borrowed, and the list stays as it is. False,

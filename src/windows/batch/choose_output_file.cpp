@@ -104,7 +104,6 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
     choice = {dialog.places->isOn, dialog.places->chosen, SplitPath(path).folder};
-    WriteAlbumChoice(choice);
     if (const auto album = GetAlbumFolder(choice.album); choice.isOn && album) {
         path = *album + ExtractPathFileName(path);
     }
@@ -112,6 +111,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     const OutputType chosen = types[static_cast<size_t>(type)].type;
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
     if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
+    WriteAlbumChoice(choice);
     return FitExtension(path, types[static_cast<size_t>(type)].pattern.substr(1));
 }
 

@@ -143,11 +143,14 @@ std::string OutputSettingsDialog::Extension() const {
 }
 
 void OutputSettingsDialog::ShowExample() {
-    // As the first frame will be called, which may have a name of its own.
+    // As the first file will be called. A job's frames aren't those of the open picture, whose
+    // first one may have a name of its own.
     GeneralSettings settings = gGeneralSettings;
+    settings.saveFileBatch = 1;
     SetBatchNamingOptions(m_options, settings);
     const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
-    const FrameSettings first = gFrameList.empty() ? FrameSettings() : gFrameList.front();
+    const bool isJob = m_format.has_value();
+    const FrameSettings first = isJob || gFrameList.empty() ? FrameSettings() : gFrameList.front();
     const std::string path = MakeOutputFileName(m_folder + name, {.index = 1}, first, settings);
     SetItemTextIfChanged(m_window, kExample, SplitPath(path).name + Extension());
     EnableItem(m_window, kTypeOptions, Type() == OutputType::Jpeg || Type() == OutputType::Dcs);

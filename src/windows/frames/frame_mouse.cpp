@@ -11,6 +11,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "platform/drag_picture.h"
@@ -62,14 +63,19 @@ void ShowOtherCurrentFrame() {
     ShowChangedFrames();
 }
 
+// An entry of a job, for which the session is lent, is one frame, and so are pictures in Basic
+// mode.
+bool CanAddDroppedFrames() { return !IsSessionLent() && !gGeneralSettings.internalIsInQMSVCMode; }
+
 // What a drop with these keys does.
 unsigned EffectOf(const Drop& drop) {
     const bool copies = drop.keys & MK_CONTROL;
     const bool moves = drop.keys & MK_SHIFT;
     if (!drop.Has(kFrameFormat) || (copies && moves)) return DROPEFFECT_NONE;
     // Frames of other programs and windows can only be added.
-    const unsigned allowed =
+    unsigned allowed =
         gDrag && gDrag->isOwn ? drop.allowed : drop.allowed & ~unsigned{DROPEFFECT_MOVE};
+    if (!CanAddDroppedFrames()) allowed &= ~unsigned{DROPEFFECT_COPY};
     if (copies) return allowed & DROPEFFECT_COPY;
     if (moves) return allowed & DROPEFFECT_MOVE;
     return allowed & DROPEFFECT_MOVE ? allowed & DROPEFFECT_MOVE : allowed & DROPEFFECT_COPY;

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/entry_groups.h"
@@ -28,6 +29,8 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/sharpen/descreen_resolution.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_list.h"
 #include "support/canceller.h"
@@ -255,6 +258,13 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     EXPECT_NE(plan[2].path, plan[1].path);
     EXPECT_FALSE(FindJobProblems(job, plan).replacesFiles);
 
+    // Older versions have stored folders alone.
+    job.output.path = File("out");
+    EXPECT_EQ(PlanJob(job, {0})[0].path, File("out/a.tif"));
+    job.entries[0].Frame().hasOwnName = 0;
+    EXPECT_TRUE(PlanJob(job, {0})[0].path.starts_with(File("out/")));
+    job.entries[0].Frame().hasOwnName = 1;
+
     // The result of one entry would replace the picture of another one.
     job.output.path = File("Pict");
     StoreText(job.entries[0].Frame().outputName, "second.jpg");
@@ -299,7 +309,7 @@ TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
     EXPECT_FALSE(ViewResource(gSessionFile, kCloningType, unused));
     gJob.reset();
     // What a job that can't be read needs, nobody knows.
-    const std::string file = *GetJobsFolder() + "Saved/Saved.qmj";
+    const std::string file = *CreateJobsFolder() + "Saved/Saved.qmj";
     std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1);
     forgetAll();
     EXPECT_TRUE(ViewResource(gSessionFile, kCloningType, saved));
@@ -335,6 +345,25 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kWaiting);
     EXPECT_FALSE(GetFileStatus(plan[0].path));
     EXPECT_EQ(gCurrentImage.path, File("first.tif"));
+}
+
+TEST_F(JobRunTest, LeavesAnEntryWaitingThatIsStoppedWhileItsPictureIsDecoded) {
+    test::DngFile dng;
+    dng.sensor = test::SensorSamples(400, 300);
+    ASSERT_TRUE(SaveFileAtomically(File("a.dng"), test::MakeDng(dng)));
+    Open("first.tif");
+    Job job = MakeJob();
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+    entry.path = File("a.dng");
+    AddEntry(job, entry);
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    for (int polls = 1;; ++polls) {
+        const test::Canceller stop(polls);
+        if (RunJob(job, plan)) break;
+        ASSERT_EQ(job.entries[0].Status(), JobStatus::kWaiting) << polls;
+        ASSERT_EQ(job.output.options.counterOffset, 0);
+    }
+    EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
 }
 
 TEST_F(JobRunTest, GoesOnWhenThereIsNoMemoryForAPicture) {
@@ -417,7 +446,12 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     to.Frame().frameRect = {0, 0, 1, 1};
     to.Frame().scaleX = to.Frame().scaleY = 80;
 
+    ChooseSharpenMode(from.Frame(), SharpenMode::UsmDescreen);
+    from.Frame().screenFrequency = 85;
+    from.Frame().usmIntensity = 120;
+
     EntryGroupChoice choice;
+    choice.Set(EntryGroup::kFilter, true);
     choice.Set(EntryGroup::kScale, true);
     choice.Set(EntryGroup::kAutoAdjust, true);
     choice.Set(EntryGroup::kGradation, true);    // these exclude each other
@@ -428,6 +462,10 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
     EXPECT_TRUE(to.Frame().curvesChanged);  // the list shows it
     EXPECT_EQ(to.settings.extras.adjusts, 0);
+    // The screen is filtered out of a fine scan, as it is for the other entry.
+    EXPECT_TRUE(DescreensScan(to.Frame()));
+    EXPECT_EQ(to.Frame().screenFrequency, 85);
+    EXPECT_EQ(to.Frame().usmIntensity, 120);
     // As many pixels from half the width; the proportions stay.
     EXPECT_FLOAT_EQ(to.Frame().scaleX, 100);
     EXPECT_FLOAT_EQ(to.Frame().scaleY, 100);

@@ -4,8 +4,11 @@
 
 #include <filesystem>
 
+#include "engine/base/atomic_file.h"
+#include "engine/base/text_cut.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
+#include "engine/formats/file_cache.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
@@ -18,6 +21,8 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "support/raw_fixture.h"
+#include "support/tiff_fixture.h"
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
@@ -57,7 +62,8 @@ class JobWindowTest : public MainWindowTest {
         gFrameList.push_back(CurrentFrame());
         test::WhenModal([](HWND dialog) {
             EXPECT_EQ(GetDialogId(dialog), 357);
-            CheckDlgButton(dialog, 1291, BST_UNCHECKED);
+            // The frames keep their tones unless the person asks for others.
+            EXPECT_FALSE(IsDlgButtonChecked(dialog, 1291));
             test::Click(GetDlgItem(dialog, IDOK));
         });
         Press(kAddAllFrames);
@@ -107,6 +113,71 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         EXPECT_EQ(PreviewDisplay().Block(), display);
         EXPECT_TRUE(GetMainWindow());
         gJob->isModified = false;
+    });
+}
+
+int MeanLevel(const JobThumbnail& thumbnail) {
+    if (!thumbnail) return -1;
+    const Rows<uint8_t> rows = GetDibRows(*thumbnail);
+    int64_t sum = 0;
+    for (int32_t y = 0; y < rows.count; ++y)
+        for (int32_t x = 0; x < rows.width; ++x)
+            for (int plane = 0; plane < 3; ++plane) sum += rows.At(x, y, plane);
+    return static_cast<int>(sum / (3LL * rows.width * rows.count));
+}
+
+TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
+    const std::string deep = m_home.Folder().File("deep.tif");
+    test::TestPicture picture(300, 200, 3, 16);
+    for (size_t i = 0; i < picture.samples.size(); ++i)
+        picture.samples[i] = static_cast<uint16_t>(8000 + i % 900 * 50);
+    test::WriteTiff(deep, picture);
+    RunSession([&](HWND) {
+        for (const std::string& path : {std::string(), deep}) {
+            if (!path.empty()) ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            for (int i = 0; i < 1000 && !CanAddFrames(); ++i) test::Pump(10);
+            RunCommand(kJobsCommand);
+            gFrameList.push_back(CurrentFrame());
+            for (ToneChannelBlock& block : gFrameList.back().toneBlocks) block.maximumOutput = 40;
+            test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+            Press(kAddAllFrames);
+            gFrameList.pop_back();
+            std::vector<JobEntry>& entries = gJob->entries;
+            ASSERT_EQ(entries.size(), 2);
+            for (int i = 0; i < 1000 && !entries[1].corrected; ++i) test::Pump(10);
+            const int bright = MeanLevel(entries[0].corrected);
+            EXPECT_LT(MeanLevel(entries[1].corrected), 40);
+            EXPECT_GT(bright, 60);
+            // As in a job that is opened again.
+            entries[0].corrected = nullptr;
+            for (int i = 0; i < 1000 && !entries[0].corrected; ++i) test::Pump(10);
+            EXPECT_NEAR(MeanLevel(entries[0].corrected), bright, 4);
+            gJob.reset();
+        }
+    });
+}
+
+// Each would take seconds, and the cache has room for a few.
+TEST_F(JobWindowTest, TakesCameraRawPicturesWithoutDecodingThem) {
+    const std::string raw = m_home.Folder().File("raw.dng");
+    test::DngFile dng;
+    dng.sensor = test::SensorSamples(400, 300);
+    ASSERT_TRUE(SaveFileAtomically(raw, test::MakeDng(dng)));
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) {
+            EXPECT_TRUE(IsDlgButtonChecked(dialog, 1291));
+            test::Click(GetDlgItem(dialog, IDOK));
+        });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {raw}}, *gJob));
+        EXPECT_FALSE(IsFileInCache(raw));
+        ASSERT_EQ(gJob->entries.size(), 1);
+        const FrameSettings frame = gJob->entries[0].Frame();
+        EXPECT_EQ(LoadText(frame.outputName), "raw");  // as the main window names it
+        CurrentImage image;
+        ASSERT_EQ(DescribeImageFile(raw, image), 0);
+        EXPECT_EQ(frame.frameRect, (DoubleRect{0, 0, image.width, image.height}));
+        gJob.reset();
     });
 }
 

@@ -8,6 +8,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
+#include "engine/sharpen/sharpen_settings.h"
 
 namespace qm {
 namespace {
@@ -26,14 +27,6 @@ static_assert(sizeof(StoredChoice) == 24);
 template <class... Members>
 void Copy(const FrameSettings& from, FrameSettings& to, Members... members) {
     ((to.*members = from.*members), ...);
-}
-
-void CopyFilter(const FrameSettings& from, FrameSettings& to) {
-    Copy(from, to, &F::sharpenMode);
-    constexpr int kUsm = 1, kUsmDescreen = 3;
-    if (from.sharpenMode != kUsm && from.sharpenMode != kUsmDescreen) return;
-    Copy(from, to, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo, &F::usmShadowsSoft,
-         &F::usmMatrix, &F::usmLightContour, &F::usmDarkContour, &F::usmOversharpen);
 }
 
 // The scale that gives `to` as many pixels as `from` has on this side.
@@ -86,7 +79,7 @@ void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
         case EntryGroup::kImageMode:
             return Copy(frame, to.frame, &F::imageKind, &F::bitsPerChannel, &F::hdrOutput);
         case EntryGroup::kFilter:
-            return CopyFilter(frame, to.frame);
+            return CopySharpenSettings(frame, to.frame);
         case EntryGroup::kScale:
             return Copy(frame, to.frame, &F::scaleX, &F::scaleY, &F::lockPixelDimension);
         case EntryGroup::kResolution:

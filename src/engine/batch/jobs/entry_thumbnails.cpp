@@ -5,6 +5,7 @@
 
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/color/pixel_layout.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
@@ -45,14 +46,35 @@ PackedDib CopyPlainPixels() {
     return pixels;
 }
 
+// For pixels that already have the tones of the preview's base.
+void CorrectBase(const PreviewPicture& picture, const FrameSettings& frame,
+                 const Rows<uint8_t>& pixels) {
+    PreviewFrame corrected(picture, frame);
+    for (int32_t y = 0; y < pixels.count; ++y) {
+        for (int32_t x = 0; x < pixels.width; ++x) {
+            const COLORREF base = RGB(pixels.At(x, y, 0), pixels.At(x, y, 1), pixels.At(x, y, 2));
+            const COLORREF color = corrected.Evaluate(base, POINT{x, y});
+            pixels.At(x, y, 0) = static_cast<uint8_t>(GetRValue(color));
+            pixels.At(x, y, 1) = static_cast<uint8_t>(GetGValue(color));
+            pixels.At(x, y, 2) = static_cast<uint8_t>(GetBValue(color));
+        }
+    }
+}
+
 PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     const Orientation orientation = GetFrameOrientation(frame);
     const PackedDib lying = Turn(thumbnail, InverseOrientation(orientation));
     if (!lying) return {};
+    const Rows<uint8_t> pixels = GetDibRows(lying);
     PreviewPicture picture;
     picture.area = frame.frameRect;
-    picture.rows.Reset(GetDibWidth(lying), GetDibHeight(lying), 3, 1);
-    CopyChannels<uint8_t>(GetDibRows(lying), picture.rows.As<uint8_t>());
+    picture.rows.Reset(pixels.width, pixels.count, 3, 1);
+    CopyChannels<uint8_t>(pixels, picture.rows.As<uint8_t>());
+    // `CopyPlainPixels` says why their small pictures have tones.
+    if (gCurrentImage.isDeep) {
+        CorrectBase(picture, frame, pixels);
+        return Turn(lying, orientation);
+    }
     return Turn(RenderPreviewPicture(picture, frame), orientation);
 }
 
@@ -87,13 +109,14 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
     for (JobEntry* const entry : entries) {
         if (std::chrono::steady_clock::now() > end) return;
         entry->corrected = entry->thumbnail;
-        // Camera raw files would have to be developed first.
+        // Camera raw files would have to be decoded first.
         const bool isQuick =
-            entry->HasFile() && ImageFileKindByName(entry->path) != FileKind::kCameraRaw;
+            entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
+                                 IsFileInCache(entry->path));
         if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
         PutEntryIntoSession(*entry);
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
-        if (!entry->thumbnail || gCurrentImage.isDeep) continue;
+        if (!entry->thumbnail) continue;
         if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)
             entry->corrected = Share(std::move(dib));
     }

@@ -76,8 +76,8 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
     const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
     const std::string path = MakeOutputFileName(
-        job.output.path, {.writer = GetWriterKind(file.type), .index = file.number}, entry.Frame(),
-        settings);
+        CompleteJobPath(job.output.path),
+        {.writer = GetWriterKind(file.type), .index = file.number}, entry.Frame(), settings);
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
     // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& wanted) {
@@ -158,9 +158,11 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
 }
 
 std::string PreviewJobFileName(const Job& job) {
-    return ExtractPathFileName(
-        MakeOutputFileName(job.output.path, {.writer = GetWriterKind(job.output.type), .index = 1},
-                           FrameSettings(), MakeNamingSettings(job, nullptr)));
+    // Frames with names of their own don't use the job's.
+    if (!job.entries.empty()) return ExtractPathFileName(PlanJob(job, {0}, true).front().path);
+    return ExtractPathFileName(MakeOutputFileName(
+        CompleteJobPath(job.output.path), {.writer = GetWriterKind(job.output.type), .index = 1},
+        FrameSettings(), MakeNamingSettings(job, nullptr)));
 }
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
@@ -193,7 +195,8 @@ bool RunJob(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watc
         setStatus(JobStatus::kRunning);
         bool isStopped = false;
         const std::string problem = WriteEntry(job, entry, file, ++index, count, loan, isStopped);
-        if (isStopped) {
+        // Decoding that was stopped says no more than that it failed.
+        if (isStopped || (!problem.empty() && IsProgressAborted())) {
             setStatus(JobStatus::kWaiting);
             return false;
         }

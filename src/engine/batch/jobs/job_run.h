@@ -27,7 +27,7 @@ EntryChoice ChooseAllEntries(const Job& job);
 
 // The files of the chosen entries that are still waiting, or with `again` of all the chosen ones.
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again = false);
-// What a file without a frame's own name is called, for people who choose an output.
+// What the first file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);
 
 struct JobProblems {

@@ -15,15 +15,12 @@
 #include "engine/frames/frame_uses.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
-#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
-constexpr int kJobsFolderName = 1600;  // text
-
 std::string FindJobFile(const std::string& name) {
-    const std::optional<std::string> folder = GetJobsFolder();
+    const std::optional<std::string> folder = CreateJobsFolder();
     return folder && IsJobName(name) ? *folder + name + "/" + name + ".qmj" : std::string();
 }
 
@@ -54,7 +51,7 @@ bool CopyPreviews(const Job& job, const std::string& from, const std::string& to
 std::string VisitEntries(const std::function<void(const JobEntry&)>& visit) {
     if (gJob) std::ranges::for_each(gJob->entries, visit);
     std::string unreadable;
-    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
+    for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
         const std::string path = FindJobFile(entry.name);
         if (!entry.status.isFolder || !GetFileStatus(path)) continue;
         const auto bytes = ReadWholeFile(path);
@@ -115,10 +112,6 @@ class PictureFinder {
 
 }  // namespace
 
-std::optional<std::string> GetJobsFolder() {
-    return CreateFolderBelow(GetProductDataFolder(), LoadString(kJobsFolderName));
-}
-
 bool IsJobName(const std::string& name) {
     return name.size() <= kLongestJobName && IsPlainFileName(name);
 }
@@ -126,7 +119,7 @@ bool IsJobName(const std::string& name) {
 std::vector<std::string> ListJobs() {
     std::vector<std::string> names;
     const std::string source = GetJobSource();
-    for (const FolderEntry& entry : ListFolder(GetJobsFolder().value_or(""))) {
+    for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
         if (entry.status.isFolder && ReadSourceOf(entry.name) == source)
             names.push_back(entry.name);
     }
@@ -135,12 +128,12 @@ std::vector<std::string> ListJobs() {
 }
 
 bool JobExists(const std::string& name) {
-    const std::optional<std::string> folder = GetJobsFolder();
+    const std::optional<std::string> folder = CreateJobsFolder();
     return folder && GetFileStatus(*folder + name);
 }
 
 bool SaveJob(Job& job, const std::string& name) {
-    const std::optional<std::string> folder = GetJobsFolder();
+    const std::optional<std::string> folder = CreateJobsFolder();
     if (!folder || !IsJobName(name)) return false;
     const std::string target = *folder + name + "/";
     if (!CreateFolderPath(target)) return false;
@@ -165,7 +158,7 @@ bool HasNewerFile(const Job& job) {
 }
 
 bool DeleteJob(const std::string& name) {
-    const std::optional<std::string> folder = GetJobsFolder();
+    const std::optional<std::string> folder = CreateJobsFolder();
     return folder && IsJobName(name) && DeleteFolder(*folder + name);
 }
 

@@ -11,9 +11,6 @@
 
 namespace qm {
 
-// With its closing "/"; made when it is missing. Nothing when that fails.
-std::optional<std::string> GetJobsFolder();
-
 // Those for the source in use, sorted as people read them.
 std::vector<std::string> ListJobs();
 // Whether anything has this name, also a job for another source.

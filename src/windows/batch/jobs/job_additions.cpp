@@ -60,11 +60,18 @@ FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
     return result;
 }
 
+// Whether the preview shows the frame with the corrections that its entry will have.
+bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options) {
+    return !options.hasSet && frame == CurrentFrame() &&
+           options.isNegative == (gGeneralSettings.internalNegative != 0);
+}
+
 void AddFrame(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
     JobEntry entry =
         MakeEntry(options.hasSet ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
     TakeOptions(options, entry);
     TakeThumbnailFromPreview(entry);
+    if (!IsShownAsAdded(frame, options)) entry.corrected = nullptr;  // made a little later
     AddEntry(job, std::move(entry));
 }
 
@@ -78,8 +85,6 @@ bool HasStorablePath(const std::string& path) {
 // The frame that covers a picture which nobody has opened.
 FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& options) {
     FrameSettings frame = options.frame;
-    frame.hasOwnName = 1;
-    StoreText(frame.outputName, ExtractPathFileName(image.path));
     const ImageInfo& info = image.info.info;
     frame.frameRect = frame.unrotatedRect =
         frame.rotationBaseRect = {0, 0, image.width, image.height};
@@ -92,6 +97,8 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
     }
     FrameSource source;
     source.xResolution = static_cast<int>(info.xResolution);
+    source.displayName = ExtractPathFileName(image.path);
+    NameAfterPicture(frame, source);
     KeepSourcePixels(frame, source);
     const int bits = image.isDeep ? 16 : info.bitsPerSample < 8 ? 1 : 8;
     frame.bitsPerChannel = static_cast<uint8_t>(std::min<int>(frame.bitsPerChannel, bits));
@@ -104,7 +111,7 @@ void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
              const ProcessingOptions& options) {
     CurrentImage image;
     if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
-        DescribeImageFile(path, image) != kReadDone) {
+        DescribeImageFile(path, image, ReadDepth::kQuick) != kReadDone) {
         return;
     }
     JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);
@@ -142,7 +149,7 @@ bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
     RepairStoredFrame(frame, gFrameSource);
     FrameList dropped{frame};
     ForgetMissingRetouching(dropped);  // it may come from another picture
-    const auto options = AskProcessingOptions(owner, false);
+    const auto options = AskProcessingOptions(owner, AddedKind::kDroppedFrame);
     if (!options) return false;
     // The dragged settings count, whatever set was chosen.
     ProcessingOptions own = *options;
@@ -172,7 +179,7 @@ bool CanAddFrames() {
 
 bool AddFramesToJob(HWND owner, Job& job, bool all) {
     if (!HasStorablePath(gCurrentImage.path)) return false;
-    const auto options = AskProcessingOptions(owner, true);
+    const auto options = AskProcessingOptions(owner, AddedKind::kFrames);
     if (!options) return false;
     for (const FrameSettings& frame : gFrameList) {
         AddFrame(job, frame, *options);
@@ -205,7 +212,7 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     }
     for (const std::string& path : dropped.files) pictures.push_back({.path = path});
     if (pictures.empty()) return false;
-    const auto options = AskProcessingOptions(owner, false);
+    const auto options = AskProcessingOptions(owner, AddedKind::kPictures);
     if (!options) return false;
     const size_t before = job.entries.size();
     if (pictures.size() == 1 && IsFolder(pictures.front().path)) {

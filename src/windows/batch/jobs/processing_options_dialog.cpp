@@ -17,8 +17,8 @@ namespace {
 
 class ProcessingOptionsDialog : public DialogPanelBase {
  public:
-    ProcessingOptionsDialog(HWND owner, bool hasFrames)
-        : DialogPanelBase(owner, 357, true), m_hasFrames(hasFrames) {}
+    ProcessingOptionsDialog(HWND owner, AddedKind kind)
+        : DialogPanelBase(owner, 357, true), m_kind(kind) {}
 
     std::optional<ProcessingOptions> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;
@@ -37,13 +37,16 @@ class ProcessingOptionsDialog : public DialogPanelBase {
     static constexpr int kCurrentFrame = 741, kDefaults = 555;  // texts
 
     bool OnInitDialog() override {
-        ComboAddString(m_window, kSettings, LoadString(m_hasFrames ? kCurrentFrame : kDefaults));
+        ComboAddString(m_window, kSettings,
+                       LoadString(m_kind == AddedKind::kFrames ? kCurrentFrame : kDefaults));
         FillComboWithStoredNames(m_window, kSettings, {.leading = 1},
                                  {.store = gPreferenceFile, .type = kSettingsSetType});
         ComboSelect(m_window, kSettings, 1);
         FillMotifList(m_window, kMotif, false);
         ComboSelect(m_window, kMotif, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
+        // It would take the place of the tones that a person has made.
+        m_options.adjusts = m_kind == AddedKind::kPictures;
         SetItemCheck(m_window, kAdjusts, m_options.adjusts);
         SetItemCheck(m_window, kFindsFrame, m_options.findsFrame);
         SetItemCheck(m_window, kIsNegative, m_options.isNegative);
@@ -78,15 +81,15 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         return true;
     }
 
-    const bool m_hasFrames;
+    const AddedKind m_kind;
     ProcessingOptions m_options;
     bool m_accepted = false;
 };
 
 }  // namespace
 
-std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, bool hasFrames) {
-    return ProcessingOptionsDialog(owner, hasFrames).Ask();
+std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, AddedKind kind) {
+    return ProcessingOptionsDialog(owner, kind).Ask();
 }
 
 }  // namespace qm

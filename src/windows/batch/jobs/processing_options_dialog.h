@@ -20,7 +20,12 @@ struct ProcessingOptions {
     bool keepsResolution = true;
     uint8_t motif = 0;
 };
-// `hasFrames`: without a set, each frame keeps its own settings. Nothing when the person cancelled.
-std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, bool hasFrames);
+enum class AddedKind {
+    kFrames,        // of the open picture; without a set they keep their settings
+    kDroppedFrame,  // keeps them in any case
+    kPictures,      // nobody has worked on them
+};
+// Nothing when the person cancelled.
+std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, AddedKind kind);
 
 }  // namespace qm
