@@ -350,10 +350,11 @@ void HotFolderWindow::ShowState(int text, const std::string& file) {
 
 // It stays after the end, for those who come in the morning.
 void HotFolderWindow::ShowResults() {
+    const std::vector<std::string>& names = m_server->Failures();
     std::string failures;
-    for (const std::string& name : m_server->Failures())
-        failures += (failures.empty() ? " " : ", ") + name;
-    if (!failures.empty()) failures = LoadString(kFailed) + failures;
+    for (const std::string& name : names) failures += (failures.empty() ? " (" : ", ") + name;
+    if (!names.empty())
+        failures = LoadString(kFailed) + " " + std::to_string(names.size()) + failures + ")";
     const std::string written =
         FillText(LoadString(kFilesWritten), {std::to_string(m_server->CountWritten())});
     SetItemTextIfChanged(m_window, kWritten, written);

@@ -7,6 +7,7 @@
 #include <memory>
 #include <utility>
 
+#include "engine/base/rects.h"
 #include "engine/image/progress.h"
 #include "engine/preview/display_colors.h"
 #include "platform/gdi.h"
@@ -93,6 +94,18 @@ class ProgressDialog : public DialogPanelBase {
     }
     void PlaceWindow() override {
         CenterWindowOnWindow(m_window, m_owner ? m_owner : GetMainWindow());
+        for (const HWND other : gOtherWindows) MakeRoomFor(other);
+    }
+    // What the mouse may reach shouldn't lie below this window.
+    void MakeRoomFor(HWND other) {
+        RECT own, taken;
+        const bool isHidden = IsWindowVisible(other) && GetWindowRect(m_window, &own) &&
+                              GetWindowRect(other, &taken) && DoRectsMeet(own, taken);
+        if (!isHidden) return;
+        const POINT place = FindPlaceBeside(m_window, other, 0);
+        MoveItemToRect(
+            m_window, 0,
+            {place.x, place.y, place.x + own.right - own.left, place.y + own.bottom - own.top});
     }
     bool OnCommand(int control, int) override {
         m_isCancelled = control == kCancel || control == IDCANCEL;

@@ -8,6 +8,7 @@
 
 #include "engine/base/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
+#include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -60,6 +61,20 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
     EXPECT_EQ(stored[0].name, "Scans");
     EXPECT_EQ(stored[0].outputFolder, File("missing"));
     EXPECT_TRUE(stored[0].isActive);
+}
+
+// Who has worked on negatives would get all pictures of the night inverted.
+TEST_F(HotFolderWindowTest, SaysThatPicturesAreProcessedAsNegatives) {
+    constexpr int kNegativeWarning = 1733;
+    for (const bool isNegative : {true, false}) {
+        gGeneralSettings.internalNegative = isNegative;
+        test::WhenModal([&](HWND window) {
+            test::Click(GetDlgItem(window, kNew));
+            EXPECT_EQ(IsWindowVisible(GetDlgItem(window, kNegativeWarning)), isNegative);
+            test::Click(GetDlgItem(window, kClose));
+        });
+        RunHotFolderWindow(nullptr);
+    }
 }
 
 // What the dialog of another library was told: states, files, steps.

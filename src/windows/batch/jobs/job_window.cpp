@@ -420,7 +420,8 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
         ShowButtons();
         const MainWindowRest rest;
         const auto show = [&](size_t entry) {
-            SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, entry);
+            // With the last results above it.
+            SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, std::max<size_t>(entry, 2) - 2);
             RedrawLines();
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
