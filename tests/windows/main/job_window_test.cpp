@@ -8,6 +8,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/album_file.h"
@@ -131,11 +132,11 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
     test::TestPicture picture(300, 200, 3, 16);
     for (size_t i = 0; i < picture.samples.size(); ++i)
         picture.samples[i] = static_cast<uint16_t>(8000 + i % 900 * 50);
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
     test::WriteTiff(deep, picture);
     RunSession([&](HWND) {
         for (const std::string& path : {std::string(), deep}) {
             if (!path.empty()) ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
-            for (int i = 0; i < 1000 && !CanAddFrames(); ++i) test::Pump(10);
             RunCommand(kJobsCommand);
             gFrameList.push_back(CurrentFrame());
             for (ToneChannelBlock& block : gFrameList.back().toneBlocks) block.maximumOutput = 40;
@@ -152,7 +153,7 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
             entries[0].corrected = nullptr;
             for (int i = 0; i < 1000 && !entries[0].corrected; ++i) test::Pump(10);
             EXPECT_NEAR(MeanLevel(entries[0].corrected), bright, 4);
-            gJob.reset();
+            ShowJob(MakeNewJob());
         }
     });
 }
