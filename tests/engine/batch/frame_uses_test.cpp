@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
@@ -210,7 +211,7 @@ TEST_F(FrameUsesTest, WhatCantBeReadMayUseEverything) {
     Job job = MakeNewJob();
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     ASSERT_TRUE(SaveJob(job, "Cut"));
-    const std::string file = *GetJobsFolder() + "Cut/Cut.qmj";
+    const std::string file = *CreateJobsFolder() + "Cut/Cut.qmj";
     std::filesystem::resize_file(file, std::filesystem::file_size(file) - 1);
     EXPECT_EQ(FindMasksInUse().unreadable, file);
 }
