@@ -5,10 +5,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/app_folders.h"
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
+#include "engine/frames/frame_defaults.h"
 #include "engine/session/frame_snapshots.h"
 #include "platform/controls.h"
+#include "support/alert_list.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
@@ -19,7 +22,8 @@ namespace qm {
 namespace {
 
 constexpr int kExposure = 1268, kMore = 1270, kFilm = 1271, kTabs = 1315;
-constexpr int kCurves = 1332, kEdit = 1333, kSmooth = 1334, kSaveAs = 1337, kField = 1339;
+constexpr int kCurves = 1332, kEdit = 1333, kSmooth = 1334, kSave = 1336, kSaveAs = 1337,
+              kField = 1339;
 constexpr int kAutomatic = 1328, kAuto = 1326, kApply = 1329;
 
 // By the person, so that the preview measures none.
@@ -141,6 +145,47 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
     ClickOn(kEdit);
     DestroyNegativeDialog();
     EXPECT_TRUE(IsWindowEnabled(m_preview->Window()));
+}
+
+TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
+    Open(16);
+    ResourceFile& films = FilmStore("CvFz");
+    const auto film = StoreFilmProfile(films, *StandardFilmProfile(), "Ann's film", {});
+    ASSERT_TRUE(film);
+    CurrentFrame().filmProfileId = static_cast<uint16_t>(*film);
+    CurrentFrame().filmFamilyCode = StoredFilmFamilyCode("CvFz");
+    {
+        ResourceFile other;
+        ASSERT_TRUE(other.Open(*CreatePrefsFolder() + "QM (other.tif).prf"));
+        ASSERT_TRUE(SaveFrameList(gFrameList, other, GetFrameListType({})));
+    }
+    gFrameList.push_back(CurrentFrame());
+    TheSessionView().FrameChanged();
+    DestroyNegativeDialog();
+    ShowOrHideNegativeDialog();
+    m_dialog = OwnWindows().back();
+    test::Click(GetDlgItem(m_dialog, kMore));
+    ShowCurves();
+    ClickOn(kEdit);
+    ClickOn(kSmooth);
+    ClickOn(kSave);
+    const int32_t edited = CurrentFrame().filmProfileId;
+    EXPECT_NE(edited, *film);
+    EXPECT_EQ(gFrameList.back().filmProfileId, edited) << "the strip has one film";
+    EXPECT_EQ(GetResourceName(films, kFilmProfileType, edited), "Ann's film+");
+    EXPECT_EQ(*FindFilmProfile(*film, "CvFz"), *StandardFilmProfile());
+
+    constexpr int kMaker = 1274;
+    const test::AlertList alerts;
+    test::WhenModal([](HWND list) {
+        test::Key(GetDlgItem(list, 1471), 'A', MK_CONTROL);
+        test::Click(GetDlgItem(list, 1469));
+        test::Key(list, 'W', MK_CONTROL);
+    });
+    ComboSelect(m_dialog, kMaker, ComboGetCount(m_dialog, kMaker) - 1);
+    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kMaker, CBN_SELCHANGE));
+    EXPECT_EQ(alerts.texts.size(), 2U);
+    EXPECT_TRUE(FindFilmProfile(*film, "CvFz") && FindFilmProfile(edited, "CvFz"));
 }
 
 TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {
