@@ -34,6 +34,7 @@ void Type(HWND window, const char* utf8);
 void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT...
 void HoldKey(HWND window, int virtualKey);                 // until it is released
 void ReleaseKey(int virtualKey);
+void PostKey(int virtualKey);  // pressed while the program follows the mouse
 
 // Handles all that waits, and what comes within the given time.
 void Pump(int milliseconds = 0);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -100,6 +101,23 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"ctrl+q"});
     EXPECT_EQ(program->Wait(), 0);
+}
+
+// As when the person logs out.
+TEST_F(DesktopTest, EndsAtOnceWhileAFileIsBeingChosen) {
+    WritePicture(File("picture.tif"));
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({File("picture.tif")});
+    desktop.Activate("^Assign Profile$");
+    desktop.Press({"Return"});
+    desktop.WaitForColor(kPatch);
+    desktop.Activate("^Quillomere 1.0$");
+    desktop.Press({"ctrl+o"});
+    desktop.Activate("^Open image");
+    const auto start = std::chrono::steady_clock::now();
+    program->Signal(SIGTERM);
+    EXPECT_EQ(program->Wait(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST_F(DesktopTest, DragsAPictureIntoAnAlbumOfTheLightTable) {

@@ -10,6 +10,7 @@
 #include "engine/base/filled_text.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
@@ -59,8 +60,10 @@ bool CheckOutputBeforeBatch() {
     for (const FrameSettings& frame : frames) {
         ++index;
         if (FitsOutput(frame)) continue;
-        MoveFrameToFront(gFrameList, index);
-        TheSessionView().FrameListChanged();
+        ChangeWithoutUndo([index] {
+            MoveFrameToFront(gFrameList, index);
+            TheSessionView().FrameListChanged();
+        });
         ShowAlert(kErrorCaption, kImageTooLarge);
         return false;
     }

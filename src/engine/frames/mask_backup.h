@@ -18,6 +18,8 @@ class MaskBackup {
     // written.
     bool Restore() const;
 
+    bool operator==(const MaskBackup&) const = default;
+
  private:
     struct StoredMask {
         int32_t id = 0;

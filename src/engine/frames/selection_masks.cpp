@@ -29,24 +29,6 @@ bool IsImageRect(const RECT& rect) {
            rect.bottom <= kFarthestEdge;
 }
 
-struct NamedRecord {
-    int32_t id;
-    std::string name;
-    std::vector<uint8_t> data;
-};
-
-std::optional<NamedRecord> LoadNamedRecord(FourCharCode type, std::string_view name) {
-    const auto id = FindMaskIdByName(type, name);
-    if (!id) return {};
-    const auto data = ViewResource(GetMaskStore(type), type, *id);
-    if (!data) return {};
-    return NamedRecord{*id, std::string(name), {data->begin(), data->end()}};
-}
-
-bool StoreAs(FourCharCode type, const std::optional<NamedRecord>& record) {
-    return !record || AddResource(GetMaskStore(type), type, record->id, record->data, record->name);
-}
-
 // Of its selective layers and dust sets; empty ones too.
 std::vector<std::string> ListMaskNames(const FrameSettings& frame) {
     std::vector<std::string> names;
@@ -171,26 +153,6 @@ std::optional<std::string> MaskForChange(const std::string& name) {
         !WriteMaskRecord(kMaskType, id, copy, *mask))
         return {};
     return copy;
-}
-
-bool SaveMaskUndo(std::string_view name) {
-    ResourceFile& store = GetMaskStore(kMaskType);
-    StoreBatch batch(store);
-    // Earlier copies would come back with this one.
-    return RemoveResourceRange(store, kMaskUndoType, 0, 0) &&
-           StoreAs(kMaskUndoType, LoadNamedRecord(kMaskType, name)) && batch.Commit();
-}
-
-bool SwapMaskUndo(std::string_view currentName, std::string_view savedName) {
-    StoreBatch batch(GetMaskStore(kMaskType));
-    const auto exchange = [](std::string_view name) {
-        const auto mask = LoadNamedRecord(kMaskType, name);
-        const auto copy = LoadNamedRecord(kMaskUndoType, name);
-        return StoreAs(kMaskType, copy) && StoreAs(kMaskUndoType, mask);
-    };
-    // Another layer may have become the current one: both names, so that the way back is the same.
-    return exchange(savedName) && (currentName == savedName || exchange(currentName)) &&
-           batch.Commit();
 }
 
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {

@@ -22,7 +22,6 @@
 namespace qm {
 
 constexpr FourCharCode kMaskType = MakeFourCharCode("MASK");
-constexpr FourCharCode kMaskUndoType = MakeFourCharCode("MSKU");  // copies under the ids of masks
 constexpr FourCharCode kRedEyeType = MakeFourCharCode("MRER");
 
 // A mask lies on the unturned image, in the pixels of a rectangle that stands for the whole image.
@@ -63,11 +62,6 @@ std::string MakeMaskNameUnique(const std::string& name);
 // The mask to change in place of this one, which stays as it is where others than the current frame
 // use it: then it is a copy. Nothing when that couldn't be stored.
 std::optional<std::string> MaskForChange(const std::string& name);
-
-// One-step undo. The copy has the id of the mask; a mask that doesn't exist removes nothing.
-bool SaveMaskUndo(std::string_view name);
-// Exchanges the masks of both names with their copies; what has no copy gets one.
-bool SwapMaskUndo(std::string_view currentName, std::string_view savedName);
 
 // Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image
 // before, and afterwards gets its new size.

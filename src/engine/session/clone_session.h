@@ -43,6 +43,7 @@ class CloneSession {
     bool BeginStroke(POINT middle);
     void ContinueStroke(POINT middle);
     void EndStroke();
+    bool IsPainting() const { return m_isPainting; }
     bool UndoStroke();
     size_t CountStrokes() const { return m_cloning.strokes.size(); }
 

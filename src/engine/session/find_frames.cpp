@@ -186,7 +186,7 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
         if (PlaceFrameOnQuad(place, quad, picture, placing)) places.push_back(place);
     }
     if (places.empty()) return false;
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     if (IsPreviewZoomed()) {
         // Smaller ones may be neighbours that the edge of the preview cuts off.
         const auto area = [](const FrameSettings& place) {
@@ -256,7 +256,7 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
 }
 
 void CopySettingsToAllFrames() {
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     const FrameSettings& from = CurrentFrame();
     for (FrameSettings& frame : gFrameList) {
         if (&frame == &from) continue;

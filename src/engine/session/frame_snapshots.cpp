@@ -1,120 +1,178 @@
 #include "engine/session/frame_snapshots.h"
 
 #include <algorithm>
-#include <optional>
+#include <list>
 #include <utility>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/guarded_work.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
-#include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/selective/selective_color_layers.h"
 
 namespace qm {
 namespace {
 
 struct Snapshot {
-    FrameSettings frame;
-    std::optional<FrameList> allFrames;
-    ToneChannelBlock masterTone;
-    uint8_t toneChannelMask = 0;
-    std::array<uint8_t, 7> activePoints{};
+    FrameList frames = gFrameList;
+    GreyConversionSettings grey = gGreyConversionSettings;
+    ToneChannelBlock masterTone = gMasterToneRecord;
+    uint8_t toneChannelMask = gToneChannelMask;
+    std::array<uint8_t, 7> activePoints = gActiveTonePoints;
+    ToolState tool;
 };
-Snapshot gSnapshot;
-GreyConversionSettings gGreySnapshot;
+
+Snapshot Present(const ToolState& tool) { return {.tool = tool}; }
+
+struct UndoStep {
+    std::optional<Snapshot> other;  // what Undo exchanges with the present
+    std::optional<Snapshot> start;  // of the change that may be going on
+};
+
+// The last one counts. Those before it wait for a tool to close.
+std::list<UndoStep> gSteps(1);
+
+// Without what is measured by itself, and what only says which part of the work is shown.
+FrameSettings WorkOf(FrameSettings frame) {
+    SelectiveColorLayerList layers(frame);
+    layers.SelectLayer(1);
+    layers.SaveLayers();
+    frame.dustSetCurrent = 1;
+    frame.selectiveColorChanged = frame.curvesChanged = frame.rangesChanged = 0;
+    frame.globalColorChanged = 0;
+    frame.globalColorBase = {};
+    frame.globalColorChannels = 0;
+    ForgetFilmMeasurements(frame);
+    return frame;
+}
+
+bool IsPresent(const Snapshot& snapshot) {
+    const auto isSame = [](const FrameSettings& a, const FrameSettings& b) {
+        return a == b || WorkOf(a) == WorkOf(b);
+    };
+    return std::ranges::equal(snapshot.frames, gFrameList, isSame) &&
+           snapshot.grey == gGreyConversionSettings;
+}
+
+// What has changed since the last snapshot is a step now.
+UndoStep& FinishStep(const ToolState& tool) {
+    UndoStep& step = gSteps.back();
+    if (!step.start) {
+        step.start = Present(tool);
+    } else if (!IsPresent(*step.start) || step.start->tool != tool) {
+        step.other = std::exchange(step.start, Present(tool));
+    }
+    return step;
+}
+ToolState PresentTool() {
+    const UndoStep& step = gSteps.back();
+    return step.start ? step.start->tool : ToolState();
+}
+
+void BringBack(const Snapshot& snapshot) {
+    gFrameList = snapshot.frames;  // references to frames hold
+    gPreviousMasterTone = std::exchange(gMasterToneRecord, snapshot.masterTone);
+    gToneChannelMask = snapshot.toneChannelMask;
+    gActiveTonePoints = snapshot.activePoints;
+    if (gGreyConversionSettings == snapshot.grey) return;
+    gGreyConversionSettings = snapshot.grey;
+    PrepareGreyConversion();
+}
+
+// Of all that can be brought back.
+template <class Steps, class Action>
+void ForFrameLists(Steps& steps, const Action& action) {
+    for (auto& step : steps) {
+        if (step.start) action(step.start->frames);
+        if (step.other) action(step.other->frames);
+    }
+}
 
 const UseSource kUndoneFrames([](unsigned places, const UseVisit& visit) {
-    if (places & kCurrentFrame) visit({.frame = &gSnapshot.frame});
-    if (!gSnapshot.allFrames || !(places & kOtherFrames)) return std::string();
-    for (const FrameSettings& frame : *gSnapshot.allFrames) visit({.frame = &frame});
+    ForFrameLists(gSteps, [&](const FrameList& frames) {
+        for (const FrameSettings& frame : frames) {
+            const unsigned place = &frame == &frames.front() ? kCurrentFrame : kOtherFrames;
+            if (places & place) visit({.frame = &frame});
+        }
+    });
     return std::string();
 });
 
-void SwapMasterTone() {
-    gPreviousMasterTone = gMasterToneRecord;
-    std::swap(gMasterToneRecord, gSnapshot.masterTone);
-}
-
-void SwapFrames() {
-    if (!gSnapshot.allFrames) return std::swap(CurrentFrame(), gSnapshot.frame);
-    std::swap(gFrameList, *gSnapshot.allFrames);
-    gSnapshot.frame = gSnapshot.allFrames->front();
-}
-
 }  // namespace
 
-struct SnapshotsAside::Copies {
-    Snapshot frames;
-    GreyConversionSettings grey;
+void SaveFrameSnapshot(std::optional<ToolState> tool) {
+    if (!tool) tool = PresentTool();
+    FinishStep(*tool).start = Present(*tool);
+}
+
+std::optional<ToolState> SwapFrameSnapshot(std::optional<ToolState> tool) {
+    if (!tool) tool = PresentTool();
+    UndoStep& step = FinishStep(*tool);
+    if (!step.other) return std::nullopt;
+    Snapshot present = Present(*tool);
+    BringBack(*step.other);
+    step.start = std::exchange(step.other, std::move(present));
+    return step.start->tool;
+}
+
+ToolState RestoreFrameSnapshot() {
+    const UndoStep& step = gSteps.back();
+    if (step.start) BringBack(*step.start);
+    return PresentTool();
+}
+
+void ForgetFrameSnapshots(const ToolState& tool) { gSteps.back() = {{}, Present(tool)}; }
+
+void ChangeWithoutUndo(const std::function<void()>& change) {
+    const ToolState tool = PresentTool();
+    FinishStep(tool);
+    change();
+    gSteps.back().start = Present(tool);
+}
+
+const FrameSettings& FrameSnapshot() {
+    const UndoStep& step = gSteps.back();
+    if (step.start && !IsPresent(*step.start)) return step.start->frames.front();
+    return step.other ? step.other->frames.front() : CurrentFrame();
+}
+
+void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
+    ForFrameLists(gSteps, [&](FrameList& frames) { std::ranges::for_each(frames, change); });
+}
+
+ToolUndo::ToolUndo() {
+    SaveFrameSnapshot();
+    gSteps.emplace_back();
+}
+
+ToolUndo::~ToolUndo() {
+    RunGuarded("ToolUndo", [] {
+        UndoStep& inside = FinishStep(PresentTool());
+        UndoStep& outside = *std::prev(gSteps.end(), 2);
+        if (IsPresent(*outside.start)) return;
+        // The last step may have been one that only the tool could show.
+        if (!inside.other || IsPresent(*inside.other)) inside.other = outside.start;
+        inside.other->tool = inside.start->tool = {};
+        outside = std::move(inside);
+    });
+    gSteps.pop_back();
+}
+
+struct SnapshotsAside::Steps {
+    std::list<UndoStep> steps;
 };
 
 SnapshotsAside::SnapshotsAside()
-    : m_copies(new Copies{std::exchange(gSnapshot, {}), gGreySnapshot}) {}
+    : m_steps(new Steps{std::exchange(gSteps, std::list<UndoStep>(1))}) {}
 
-SnapshotsAside::~SnapshotsAside() {
-    gSnapshot = std::move(m_copies->frames);
-    gGreySnapshot = m_copies->grey;
-}
+SnapshotsAside::~SnapshotsAside() { gSteps = std::move(m_steps->steps); }
 
 void SnapshotsAside::ShowFrames(const UseVisit& visit) const {
-    const Snapshot& snapshot = m_copies->frames;
-    visit({.frame = &snapshot.frame});
-    if (!snapshot.allFrames) return;
-    for (const FrameSettings& frame : *snapshot.allFrames) visit({.frame = &frame});
+    ForFrameLists(m_steps->steps, [&](const FrameList& frames) {
+        for (const FrameSettings& frame : frames) visit({.frame = &frame});
+    });
 }
-
-const FrameSettings& FrameSnapshot() { return gSnapshot.frame; }
-
-void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
-    change(gSnapshot.frame);
-    if (!gSnapshot.allFrames) return;
-    for (FrameSettings& frame : *gSnapshot.allFrames) change(frame);
-}
-
-void SaveFrameSnapshot() {
-    gSnapshot.frame = CurrentFrame();
-    gSnapshot.allFrames.reset();
-    gSnapshot.masterTone = gMasterToneRecord;
-    gSnapshot.toneChannelMask = gToneChannelMask;
-}
-
-void SaveFrameListSnapshot() {
-    SaveFrameSnapshot();
-    gSnapshot.allFrames = gFrameList;
-}
-
-void SwapFrameSnapshot() {
-    SwapFrames();
-    SwapMasterTone();
-    std::swap(gToneChannelMask, gSnapshot.toneChannelMask);
-}
-
-void SaveFrameSnapshotEx() {
-    SaveFrameSnapshot();
-    gSnapshot.activePoints = gActiveTonePoints;
-}
-
-void SwapFrameSnapshotEx() {
-    SwapFrameSnapshot();
-    std::swap(gActiveTonePoints, gSnapshot.activePoints);
-}
-
-bool SaveFrameSnapshotWithMask() {
-    SaveFrameSnapshot();
-    return SaveMaskUndo(LoadText(CurrentFrame().maskName));
-}
-
-bool SwapFrameSnapshotWithMask() {
-    if (!SwapMaskUndo(LoadText(CurrentFrame().maskName), LoadText(gSnapshot.frame.maskName)))
-        return false;
-    std::swap(CurrentFrame(), gSnapshot.frame);
-    SwapMasterTone();
-    return true;
-}
-
-void SaveGreyMatrixSnapshot() { gGreySnapshot = gGreyConversionSettings; }
-
-void SwapGreyMatrixSnapshot() { std::swap(gGreyConversionSettings, gGreySnapshot); }
 
 }  // namespace qm

@@ -1,36 +1,72 @@
-// Copies of the current settings that a tool takes when it opens: to compare with, to go back to on
-// Cancel, and for undo. Swapping exchanges the current state with the copy, so swapping again goes
-// forward. All belong to the thread of the windows.
+// Undo of what a person does to the frames: one step back, and forward again. Whoever is about to
+// change frames says so with `SaveFrameSnapshot`; it becomes a step once something has changed, so
+// that a mere click takes nothing away. All of it belongs to the thread of the windows.
 #pragma once
 
+#include <any>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_uses.h"
 
 namespace qm {
 
-// The current frame with the master tone record and the selected channels.
-void SaveFrameSnapshot();
-// The same with all other frames: before frames are added, removed or replaced.
-void SaveFrameListSnapshot();
-// Of either kind.
-void SwapFrameSnapshot();
+// What a tool changes beside the frames, such as stored masks: a copy that can be compared.
+class ToolState {
+ public:
+    ToolState() = default;
+    template <class State>
+    explicit ToolState(State state)
+        : m_state(std::move(state)), m_isSame([](const std::any& a, const std::any& b) {
+              return std::any_cast<const State&>(a) == std::any_cast<const State&>(b);
+          }) {}
+
+    // Null when it holds nothing of this kind.
+    template <class State>
+    const State* As() const {
+        return std::any_cast<State>(&m_state);
+    }
+    bool operator==(const ToolState& other) const {
+        return m_state.type() == other.m_state.type() &&
+               (!m_isSame || m_isSame(m_state, other.m_state));
+    }
+
+ private:
+    std::any m_state;
+    bool (*m_isSame)(const std::any&, const std::any&) = nullptr;
+};
+
+// Before a change that may come: remembers all frames with their order, the conversion to grey, the
+// tones that are being edited and the state of the tool that is open, which only the tool knows.
+void SaveFrameSnapshot(std::optional<ToolState> tool = {});
+// Exchanges everything with what it was before the last change, so doing it again goes forward.
+// Answers the state that the tool had; nothing when there is no step.
+std::optional<ToolState> SwapFrameSnapshot(std::optional<ToolState> tool = {});
+// Gives up what has changed since the last `SaveFrameSnapshot`, such as by a drag.
+ToolState RestoreFrameSnapshot();
+// There is nothing to go back to from here, as on another picture.
+void ForgetFrameSnapshots(const ToolState& tool = {});
+// For what changes frames without being a step, such as selecting another one.
+void ChangeWithoutUndo(const std::function<void()>& change);
+
+// The current frame as `SwapFrameSnapshot` would bring it back.
 const FrameSettings& FrameSnapshot();
-// Changes the frames that a swap brings back, where Undo must not take the change away from them.
+// Changes all frames that can be brought back, where Undo must not take the change away.
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change);
 
-// The same together with the locks of the tone points.
-void SaveFrameSnapshotEx();
-void SwapFrameSnapshotEx();
+// While a tool or the options are open, Undo knows only what has changed there. When it closes
+// without having changed a frame, as after Cancel, the step from before is there again.
+class ToolUndo {
+ public:
+    ToolUndo();
+    ~ToolUndo();
+    ToolUndo(const ToolUndo&) = delete;
+    ToolUndo& operator=(const ToolUndo&) = delete;
+};
 
-// The frame and the master tone record together with the frame's stored selection mask. False when
-// the mask couldn't be written: then nothing was exchanged.
-bool SaveFrameSnapshotWithMask();
-bool SwapFrameSnapshotWithMask();
-
-// Puts all copies aside and brings them back when it ends, for work with another picture.
+// Puts all steps aside and brings them back when it ends, for work with another picture.
 class SnapshotsAside {
  public:
     SnapshotsAside();
@@ -40,12 +76,8 @@ class SnapshotsAside {
     void ShowFrames(const UseVisit& visit) const;
 
  private:
-    struct Copies;
-    std::unique_ptr<Copies> m_copies;
+    struct Steps;
+    std::unique_ptr<Steps> m_steps;
 };
-
-// The settings of the selective conversion to grey.
-void SaveGreyMatrixSnapshot();
-void SwapGreyMatrixSnapshot();
 
 }  // namespace qm

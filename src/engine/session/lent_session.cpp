@@ -8,6 +8,7 @@
 
 #include "engine/base/guarded_work.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/read_result.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/frame_list.h"
@@ -20,6 +21,7 @@
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/measured_colors.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -29,6 +31,7 @@
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -49,6 +52,7 @@ class LentView : public SessionView {
     explicit LentView(SessionView& windows) : m_windows(windows) {}
     bool HasDisplay() override { return m_windows.HasDisplay(); }
     bool CloseMainWindow() override { return m_windows.CloseMainWindow(); }
+    bool EndProgram() override { return m_windows.EndProgram(); }
 
  private:
     SessionView& m_windows;
@@ -83,9 +87,12 @@ struct LentSession::Kept {
     ToneChannelBlock previousMasterTone = gPreviousMasterTone;
     uint8_t toneChannels = gToneChannelMask;
     std::array<uint8_t, 7> tonePoints = gActiveTonePoints;
+    std::string filmFamily = gFilmFamily;
+    float filmTolerance = gFilmTolerance;
 
     // These come back by themselves, last.
     SnapshotsAside snapshots;
+    PipettesAside pipettes;
     PreviewAside preview;
     FilmBaseAside filmBase;
     LentView view{TheSessionView()};
@@ -125,6 +132,8 @@ LentSession::~LentSession() {
     gPreviousMasterTone = m_kept->previousMasterTone;
     gToneChannelMask = m_kept->toneChannels;
     gActiveTonePoints = m_kept->tonePoints;
+    gFilmFamily = std::move(m_kept->filmFamily);
+    gFilmTolerance = m_kept->filmTolerance;
     RunGuarded("LentSession", [] {
         PrepareGreyConversion();
         SetupColorTransforms();
@@ -142,6 +151,7 @@ int LentSession::Open(const std::string& path) {
     const ResourceFile& ownStore = m_kept->store;
     const std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
 
+    ClearFixedPipettes();
     gSourceList = ListPictureAlone(image.path);
     if (store == ownStore.Path()) {
         gSessionFile.OpenCopy(ownStore);

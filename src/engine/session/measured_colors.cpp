@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
-#include "engine/tone/fixed_pipettes.h"
 
 namespace qm {
 namespace {
@@ -75,6 +75,17 @@ std::optional<ByteColor> SelectedPipetteColor() {
         shown ? MeasurePreviewBase(*shown, gGeneralSettings.generalDensioRadius) : std::nullopt;
     if (!base) return std::nullopt;
     return ToBytes(*base);
+}
+
+PipettesAside::PipettesAside()
+    : m_points(gFixedPipettes), m_references(gReferences), m_selected(std::exchange(gSelected, 0)) {
+    ClearFixedPipettes();
+}
+
+PipettesAside::~PipettesAside() {
+    gFixedPipettes = m_points;
+    gReferences = m_references;
+    gSelected = m_selected;
 }
 
 }  // namespace qm

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "engine/session/densitometer.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "platform/base/types.h"
 
 namespace qm {
@@ -36,5 +37,19 @@ void SelectPipette(int index);
 void TakePipetteAway(int index);
 // Before the corrections; nothing when no pipette is set.
 std::optional<ByteColor> SelectedPipetteColor();
+
+// Puts all pipettes aside and brings them back when it ends, after work with another picture.
+class PipettesAside {
+ public:
+    PipettesAside();
+    ~PipettesAside();
+    PipettesAside(const PipettesAside&) = delete;
+    PipettesAside& operator=(const PipettesAside&) = delete;
+
+ private:
+    std::array<FixedPipettePoint, 4> m_points;
+    std::array<ByteColor, 4> m_references;
+    int m_selected;
+};
 
 }  // namespace qm

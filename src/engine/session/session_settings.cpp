@@ -70,7 +70,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);
     SelectTonesOfCurrentFrame();
-    SaveFrameSnapshot();  // undo doesn't go back to another picture
+    ForgetFrameSnapshots();
     TheSessionView().SettingsChanged();
     TheSessionView().FrameListChanged();
 }

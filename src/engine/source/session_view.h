@@ -39,6 +39,9 @@ class SessionView {
     virtual bool RunMainWindow() { return false; }
     // Closes it as the person would. May be called from any thread; false when it isn't open.
     virtual bool CloseMainWindow() { return false; }
+    // Ends all windows at once and asks nobody: the person is logging out. What they have done is
+    // kept. As above.
+    virtual bool EndProgram() { return false; }
     // Whether the person holds the key that lets an unfinished batch of frames go on.
     virtual bool KeepsFrameBatch() { return false; }
     virtual void FrameBatchEnded() {}

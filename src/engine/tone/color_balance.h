@@ -23,6 +23,7 @@ enum class BalanceStrength { kFull, kHalf, kQuarter };
 struct BalanceReach {
     uint8_t ranges = kAllTones;  // those that an amount moves
     BalanceStrength strength = BalanceStrength::kFull;
+    bool operator==(const BalanceReach&) const = default;
 };
 
 inline constexpr int kMostBalance = 50;  // to both sides

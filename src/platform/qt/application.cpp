@@ -72,8 +72,8 @@ std::map<int, Timer> gTimers;
 std::set<int> gLateTimers;
 bool gPolling = false;
 bool gWakeAfterPolling = false;
-bool gQuit = false;
-int gQuitCode = 0;
+std::atomic<bool> gQuit = false;
+std::atomic<int> gQuitCode = 0;
 Qt::MouseButtons gButtons;
 Qt::KeyboardModifiers gModifiers;
 std::set<int> gKeys;
@@ -485,16 +485,21 @@ bool RunMessageLoop(const bool& done) {
 bool IsInsideOtherMessage() { return Delivery::Running() > 1; }
 
 void PostQuitMessage(int code) {
-    gQuit = true;
     gQuitCode = code;
+    gQuit = true;
     WakeLoop();
+    PostCall([] {
+        while (QWidget* const menu = QApplication::activePopupWidget()) {
+            if (!menu->close()) break;
+        }
+    });
 }
 
 bool IsQuitting() { return gQuit; }
 
 int TakeQuit() {
     gQuit = false;
-    return std::exchange(gQuitCode, 0);
+    return gQuitCode.exchange(0);
 }
 
 void TakeMessages(const std::function<Take(const MSG&)>& choose) {
@@ -597,6 +602,7 @@ bool IsKeyDown(int virtualKey) {
     }
     if (std::find(test.keys.begin(), test.keys.end(), virtualKey) != test.keys.end()) return true;
     if (test.scripted || !gHeart) return false;
+    if (gQuit) return false;  // ends the loops that wait for the mouse
 
     const auto modifiers = [&] {
         return test.active ? gModifiers : QGuiApplication::queryKeyboardModifiers();

@@ -224,6 +224,13 @@ void HoldKey(HWND window, int virtualKey) {
     SendHalfOfKey(QEvent::KeyPress, QtKeyOf(virtualKey));
 }
 
+void PostKey(int virtualKey) {
+    QWindow* const window = QGuiApplication::focusWindow();
+    if (!window) return;
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease})
+        QCoreApplication::postEvent(window, new QKeyEvent(type, QtKeyOf(virtualKey), {}));
+}
+
 void ReleaseKey(int virtualKey) { SendHalfOfKey(QEvent::KeyRelease, QtKeyOf(virtualKey)); }
 
 void Pump(int milliseconds) {

@@ -53,9 +53,9 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
                                 ".tif");
 }
 
-// Who logs out or shuts the computer down ends the program with a signal. The first one closes the
-// main window as the person would, so that all settings are kept. Another one ends the program, and
-// so does a dialog that stays open, for which nobody may be there any more.
+// Who logs out or shuts the computer down ends the program with a signal. The first one closes all
+// windows, whatever they wait for, and keeps the work. Another one ends the program at once, and so
+// does work that can't be stopped.
 void CloseOnSignals() {
     static int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return;
@@ -64,7 +64,7 @@ void CloseOnSignals() {
     }
     std::thread([] {
         char signal;
-        if (read(ends[0], &signal, 1) == 1 && TheSessionView().CloseMainWindow()) {
+        if (read(ends[0], &signal, 1) == 1 && TheSessionView().EndProgram()) {
             constexpr int kPatience = 10'000;  // ms; frames were stored seconds ago
             pollfd another{ends[0], POLLIN, 0};
             while (poll(&another, 1, kPatience) < 0 && errno == EINTR) continue;

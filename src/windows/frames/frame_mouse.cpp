@@ -55,7 +55,7 @@ void ShowMovedFrame() {
     TheSessionView().FrameChanged();
     // Basic mode has no other way to suit the tones to another part of the picture.
     if (gGeneralSettings.internalIsInQMSVCMode)
-        PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+        PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
 void ShowOtherCurrentFrame() {
@@ -122,7 +122,7 @@ unsigned FrameDropped(const Drop& drop) {
     if (effect == DROPEFFECT_MOVE) {
         CurrentFrame() = frame;
     } else {
-        SaveFrameListSnapshot();
+        SaveFrameSnapshot();
         AddFrameCopy(gFrameList, frame, isOwn);
     }
     EndFrameDrag();
@@ -161,7 +161,7 @@ void DrawNewFrame(POINT pressed) {
             return;
         }
         if (!isThere) {
-            SaveFrameListSnapshot();
+            SaveFrameSnapshot();
             AddFrame(gFrameList, gDefaultFrameSettings, *area);
         }
         isThere = true;
@@ -174,10 +174,11 @@ void DrawNewFrame(POINT pressed) {
     DrawFrameNumbers();
 }
 
-void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed, bool keepsUndo) {
-    MoveFrameToFront(gFrameList, frame);
-    ShowOtherCurrentFrame();
-    if (!keepsUndo) SaveFrameSnapshot();
+void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed) {
+    ChangeWithoutUndo([&frame] {
+        MoveFrameToFront(gFrameList, frame);
+        ShowOtherCurrentFrame();
+    });
     DrawFrameNumbers();
     DragCurrentFrame(pressed, false);
 }
@@ -211,32 +212,34 @@ void ResizeFrameWithMouse(POINT pressed) {
     if (handle == kNoHandle) return;
     const FrameSettings start = CurrentFrame();
     const ScaleRange scales = AllowedFrameScales(start);
-    FollowDrag(PreviewItem(), pressed, [&](POINT point) {
+    const auto end = FollowDrag(PreviewItem(), pressed, [&](POINT point) {
         ShowDraggedFrame(ResizeFrame(start, Preview(), handle, point, CurrentLocks(), scales));
     });
+    if (!end) ShowDraggedFrame(start);
     if (CurrentFrame() != start) ShowMovedFrame();
 }
 
 void RotateFrameWithMouse(POINT pressed) {
     const FrameSettings start = CurrentFrame();
-    FollowDrag(PreviewItem(), pressed, [&](POINT point) {
+    const auto end = FollowDrag(PreviewItem(), pressed, [&](POINT point) {
         const auto turned = TurnFrame(start, Preview(), pressed, point, IsKeyDown(VK_SHIFT));
         if (turned) ShowDraggedFrame(*turned);
     });
+    if (!end) ShowDraggedFrame(start);
     if (CurrentFrame() == start) return;
     FinishTurn(CurrentFrame());
     ShowMovedFrame();
 }
 
 void DuplicateFrameAtCursor(POINT pressed) {
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     DuplicateFrame(gFrameList, Preview(), pressed);
     ShowChangedFrames();
 }
 
 void DeleteCurrentFrame() {
     if (gFrameList.size() < 2) return;
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     RemoveCurrentFrame(gFrameList);
     ShowOtherCurrentFrame();
 }

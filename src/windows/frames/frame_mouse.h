@@ -20,9 +20,8 @@ FrameHit FindFrameAt(POINT shown);
 // `pressed` is where the button went down on the preview: the mouse may have moved on since.
 
 void DrawNewFrame(POINT pressed);
-// Makes a frame of the list the current one, and moves it when the mouse moves on. With `keepsUndo`
-// Undo goes back to the state before.
-void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed, bool keepsUndo = false);
+// Makes a frame of the list the current one, and moves it when the mouse moves on.
+void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed);
 // By drag and drop, so that frames can also go to other windows. With `allowCopy` Ctrl drops a
 // copy.
 void DragCurrentFrame(POINT pressed, bool allowCopy = true);

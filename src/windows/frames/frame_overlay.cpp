@@ -265,7 +265,7 @@ void DrawRubberRect(HDC dc, const RECT& rect) {
 }
 
 RECT TrackClickPoint(POINT pressed) {
-    const POINT point = FollowDrag(PreviewItem(), pressed, [](POINT) {});
+    const POINT point = FollowDrag(PreviewItem(), pressed, [](POINT) {}).value_or(pressed);
     return {point.x, point.y, point.x + 1, point.y + 1};
 }
 

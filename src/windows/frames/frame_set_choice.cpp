@@ -87,7 +87,7 @@ void ApplyFrameSet(const std::string& name) {
     ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     ClearDuplicateOutputNames(*frames);
     if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     gFrameList = std::move(*frames);
     SelectTonesOfCurrentFrame();
     ShowChangedFrames();

@@ -77,28 +77,32 @@ bool IsNear(POINT a, POINT b, int reach) {
     return std::abs(a.x - b.x) <= reach && std::abs(a.y - b.y) <= reach;
 }
 
-Region DragRectangle(const Ground& ground) {
+// These answer nothing when the person gives up.
+
+std::optional<Region> DragRectangle(const Ground& ground) {
     const POINT start = CursorOn(ground);
-    const POINT end = FollowDrag(ground.item, start, [&](POINT point) {
+    const auto end = FollowDrag(ground.item, start, [&](POINT point) {
         const RECT band{std::min(start.x, point.x), std::min(start.y, point.y),
                         std::max(start.x, point.x), std::max(start.y, point.y)};
         ground.Show([band](HDC dc) { DrawRubberRect(dc, band); });
     });
-    return RectangleSelection(start, end);
+    if (!end) return {};
+    return RectangleSelection(start, *end);
 }
 
-Region DragLasso(const Ground& ground) {
+std::optional<Region> DragLasso(const Ground& ground) {
     const POINT start = CursorOn(ground);
     std::vector<POINT> points{start};
-    FollowDrag(ground.item, start, [&](POINT point) {
+    const auto end = FollowDrag(ground.item, start, [&](POINT point) {
         if (IsNear(point, points.back(), kLassoStep)) return;
         points.push_back(point);
         ground.Show([points](HDC dc) { DrawRubberLine(dc, points); });
     });
+    if (!end) return {};
     return PolygonRegionFromPoints(points);
 }
 
-Region DragBrush(const Ground& ground) {
+std::optional<Region> DragBrush(const Ground& ground) {
     RECT client;
     GetClientRect(ground.item, &client);
     const POINT start = CursorOn(ground);
@@ -108,14 +112,15 @@ Region DragBrush(const Ground& ground) {
         ground.Show([outline](HDC dc) { DrawMarchingOutline(dc, outline, 0); });
     };
     show();
-    FollowDrag(ground.item, start, [&](POINT point) {
+    const auto end = FollowDrag(ground.item, start, [&](POINT point) {
         stroke.LineTo(point);
         show();
     });
+    if (!end) return {};
     return stroke.Area();
 }
 
-Region ClickPolygon(const Ground& ground, bool beginsNew) {
+std::optional<Region> ClickPolygon(const Ground& ground, bool beginsNew) {
     std::vector<POINT> points{CursorOn(ground)};
     while (true) {
         const auto corner = FollowCursorToClick(ground.item, [&](POINT cursor) {
@@ -135,7 +140,7 @@ Region ClickPolygon(const Ground& ground, bool beginsNew) {
     }
 }
 
-Region RunTool(MaskTool tool, const Ground& ground, bool beginsNew) {
+std::optional<Region> RunTool(MaskTool tool, const Ground& ground, bool beginsNew) {
     switch (tool) {
         case MaskTool::kLasso:
             return DragLasso(ground);
@@ -190,8 +195,10 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
     const bool subtracts = IsKeyDown(VK_MENU);
     const bool adds = !beginsNew || IsKeyDown(VK_SHIFT);
     const bool inverts = IsKeyDown(VK_CONTROL) != subtracts;
-    Region area = RunTool(tool, ground, beginsNew);
+    const std::optional<Region> drawn = RunTool(tool, ground, beginsNew);
     ground.Show(nullptr);
+    if (!drawn) return {};
+    Region area = *drawn;
     if (area.IsEmpty()) {
         if (type != kRedEyeType || name.empty() || !DeleteNamedMask(type, name)) return {};
         return "";

@@ -14,6 +14,7 @@ enum MainCommand {
     kMaximisePreviewCommand = 10400,
     kShortcutNoticeCommand = 10401,  // what Ctrl alone showed in older versions
     kPositiveCommand = 10402,        // from the dialog of negatives when it closes
+    kAdjustToChangeCommand = 10403,  // adjusts the frame after a change, as one step with it
     kUndoCommand = 40001,            // Ctrl+Z
     kRaiseValueCommand = 40003,      // Alt and "+", in a number field of a tool
     kLowerValueCommand = 40004,      // Alt and "-"

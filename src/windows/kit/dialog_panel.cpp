@@ -1,8 +1,10 @@
 #include "windows/kit/dialog_panel.h"
 
 #include <optional>
+#include <utility>
 
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/held_button.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
@@ -61,7 +63,7 @@ bool DialogPanelBase::Run() {
         std::optional<HeldBackWindows> heldBack;
         if (m_modal) heldBack.emplace(m_owner);
         Show();
-        RunMessageLoop(m_done);
+        if (!RunMessageLoop(m_done) && m_window) OnQuit();
     }
     m_running = false;
     Close();
@@ -117,7 +119,27 @@ intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     DialogPanelBase* const panel = PanelOf(GetTopWindow(message.hwnd));
     if (!panel || panel->IsOver() || !IsWindowEnabled(panel->m_window)) return 0;
-    return panel->OnInput(message) || panel->TranslateKey(message);
+    return panel->DropInDrag(message) || panel->OnInput(message) || panel->TranslateKey(message);
+}
+
+void DialogPanelBase::HoldMouse(bool isHeld) {
+    m_hasGivenUp = m_hasGivenUp && isHeld;
+    if (!std::exchange(m_isMouseHeld, isHeld) && isHeld) MousePressed();
+}
+
+// While the hand moves a slider or a mark, a key would close the dialog or change something else.
+bool DialogPanelBase::DropInDrag(const MSG& message) {
+    if (message.message >= WM_MOUSEMOVE && message.message <= WM_MBUTTONDBLCLK) {
+        HoldMouse(message.keys & MK_LBUTTON);
+        return m_hasGivenUp && message.message == WM_MOUSEMOVE;
+    }
+    const bool isPress = IsKey(message) && message.message != WM_KEYUP;
+    if (!isPress || !m_isMouseHeld || !IsKeyDown(VK_LBUTTON)) return false;
+    if (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE &&
+        !std::exchange(m_hasGivenUp, true)) {
+        GiveUpDrag();
+    }
+    return true;
 }
 
 // Fields keep the keys with which texts are edited.
@@ -185,6 +207,9 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
 }
 
 bool DialogPanelBase::HandleCommand(int control, int notification) {
+    // It waits for another dialog, which may still be at work with what this one shows.
+    const bool closes = control == IDOK || control == IDCANCEL || control == kCloseCommand;
+    if (closes && m_running && !IsWindowEnabled(m_window)) return true;
     const HWND window = m_window;
     if (notification == BN_CLICKED && PressHelpButton(m_dialogId, window, control)) return true;
     if (OnCommand(control, notification)) return true;

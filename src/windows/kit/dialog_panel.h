@@ -65,15 +65,27 @@ class DialogPanelBase {
     virtual bool OnDestroy() { return true; }
     // A key or a mouse message before its control gets it.
     virtual bool OnInput(const MSG& /*message*/) { return false; }
+    // The mouse is pressed on the dialog, which hasn't had any effect yet...
+    virtual void MousePressed() {}
+    // ...and Escape gives up what it does until it is released. Other keys do nothing meanwhile.
+    virtual void GiveUpDrag() {}
     // All other messages, such as WM_PAINT and WM_DRAWITEM. The answer is that of a dialog
     // procedure.
     virtual intptr_t OnMessage(unsigned /*message*/, uintptr_t /*wParam*/, intptr_t /*lParam*/) {
         return 0;
     }
 
+    // The program ends while the dialog waits. Base: as if the person had cancelled it.
+    virtual void OnQuit() { HandleCommand(IDCANCEL, BN_CLICKED); }
+
     // The person has ended it. What comes before the window is gone, as the second half of a double
     // click, is too late.
     bool IsOver() const { return m_running && m_done; }
+
+    // For a mouse that is held down on another window, but for this dialog.
+    void HoldMouse(bool isHeld);
+    // Until the button is up, the mouse moves nothing any more.
+    bool HasGivenUp() const { return m_hasGivenUp; }
 
     HWND m_window;  // null while there is no window
     HWND m_owner;
@@ -85,6 +97,7 @@ class DialogPanelBase {
     static intptr_t DialogProc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam);
     static DialogPanelBase* PanelOf(HWND window);
     static intptr_t FilterInput(int code, uintptr_t wParam, intptr_t lParam);
+    bool DropInDrag(const MSG& message);
     bool TranslateKey(const MSG& message);
     bool HandleCommand(int control, int notification);
     intptr_t HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam);
@@ -97,6 +110,8 @@ class DialogPanelBase {
     FirstPlace m_firstPlace = FirstPlace::kTable;
     bool m_shown = false;
     bool m_running = false;
+    bool m_isMouseHeld = false;
+    bool m_hasGivenUp = false;
 };
 
 }  // namespace qm

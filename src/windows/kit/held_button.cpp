@@ -3,20 +3,37 @@
 #include <chrono>
 #include <utility>
 
-#include "platform/window.h"
-
 namespace qm {
 
-void RepeatWhileHeld(int milliseconds, const std::function<void()>& step) {
+bool IsKey(const MSG& message) {
+    return message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
+}
+
+bool TakeKeysOfDrag() {
+    bool givesUp = false;
+    bool isReleased = false;
+    TakeMessages([&](const MSG& message) {
+        isReleased = isReleased || message.message == WM_LBUTTONUP;
+        if (isReleased || !IsKey(message)) return Take::Keep;
+        givesUp = givesUp || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+        return Take::Drop;
+    });
+    return givesUp;
+}
+
+bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step) {
     using Clock = std::chrono::steady_clock;
     const auto interval = std::chrono::milliseconds(milliseconds);
     auto last = Clock::now();
     step();
+    bool givesUp = false;
     while (IsKeyDown(VK_LBUTTON)) {
-        if (Clock::now() - last < interval) continue;
+        givesUp = TakeKeysOfDrag() || givesUp;
+        if (givesUp || Clock::now() - last < interval) continue;
         last = Clock::now();
         step();
     }
+    return !TakeKeysOfDrag() && !givesUp;
 }
 
 bool DoubleClicks::IsSecond(int button) {

@@ -4,11 +4,19 @@
 #include <chrono>
 #include <functional>
 
+#include "platform/window.h"
+
 namespace qm {
 
+// For loops that follow the mouse while a button is down: drops the keys that were pressed
+// meanwhile, so that no window acts on them later. True when the person gives up with Escape.
+bool TakeKeysOfDrag();
+bool IsKey(const MSG& message);
+
 // Calls `step` at once, and then again after every interval until the left button is up.
-// For buttons and bars that go on changing a value while they are held.
-void RepeatWhileHeld(int milliseconds, const std::function<void()>& step);
+// For buttons and bars that go on changing a value while they are held. False when the person has
+// given up with Escape: then the caller takes the steps back.
+bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step);
 
 // For buttons that answer the first click at once and do more at the second.
 class DoubleClicks {

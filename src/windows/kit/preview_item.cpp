@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "platform/dialog.h"
+#include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 
@@ -43,14 +44,23 @@ POINT ToWindow(HWND window, POINT screen) {
 
 POINT CursorInWindow(HWND window) { return ToWindow(window, GetCursorPos()); }
 
-POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move) {
+std::optional<POINT> FollowDrag(HWND window, POINT pressed,
+                                const std::function<void(POINT)>& move) {
     POINT last = pressed;
     const auto follow = [&](POINT now) {
         if (now == last) return;
         last = now;
         move(now);
     };
-    while (IsKeyDown(VK_LBUTTON)) follow(CursorInWindow(window));
+    bool givesUp = false;
+    while (IsKeyDown(VK_LBUTTON)) {
+        givesUp = TakeKeysOfDrag() || givesUp;
+        follow(givesUp ? pressed : CursorInWindow(window));
+    }
+    if (TakeKeysOfDrag() || givesUp) {
+        follow(pressed);
+        return std::nullopt;
+    }
     // Drawing takes a while, in which a quick hand goes on before it lets the button go.
     std::optional<POINT> released;
     TakeMessages([&](const MSG& message) {
@@ -74,7 +84,7 @@ std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(P
             if (message.message == WM_LBUTTONDOWN && !clicked) {
                 clicked = ToWindow(window, message.pt);
             }
-            return isMouse || isEscape ? Take::Drop : Take::Keep;
+            return isMouse || IsKey(message) ? Take::Drop : Take::Keep;
         });
     };
     while (IsKeyDown(VK_LBUTTON)) takeInput();
@@ -82,7 +92,7 @@ std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(P
     POINT last{-1, -1};
     while (!IsKeyDown(VK_LBUTTON)) {
         takeInput();
-        if (givesUp) return {};
+        if (givesUp || IsQuitting()) return {};
         if (clicked) break;
         const POINT now = CursorInWindow(window);
         if (now == last) {
@@ -114,7 +124,7 @@ HWND WaitForPress(std::span<const HWND> windows, const std::function<void(bool)>
             const bool isEscape = message.message >= WM_KEYDOWN && message.message <= WM_CHAR &&
                                   message.wParam == VK_ESCAPE;
             if (isEscape || message.message == WM_CLOSE) pressed = HWND();
-            if (isEscape) return Take::Drop;
+            if (IsKey(message)) return Take::Drop;
             if (message.message < WM_MOUSEMOVE || message.message > WM_MBUTTONDBLCLK) {
                 return Take::Keep;
             }
@@ -129,6 +139,7 @@ HWND WaitForPress(std::span<const HWND> windows, const std::function<void(bool)>
     takeInput();
     isReady = true;
     while (!pressed) {
+        if (IsQuitting()) return {};
         wait(static_cast<bool>(windowAt(GetCursorPos())));
         const bool isDown = IsKeyDown(VK_LBUTTON);
         takeInput();

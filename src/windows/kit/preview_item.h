@@ -26,8 +26,10 @@ RECT ShownImageRect(const PreviewGeometry& preview);
 // ends with the last pixel.
 POINT CursorInWindow(HWND window);
 // Calls `move` with that place each time it has changed while the left button is down, beginning
-// where it was pressed. Answers the last one.
-POINT FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move);
+// where it was pressed. Answers the last one. Keys don't reach any window meanwhile. Nothing when
+// the person gives up with Escape: `move` has gone back to where the button was pressed, and the
+// caller takes back what that doesn't.
+std::optional<POINT> FollowDrag(HWND window, POINT pressed, const std::function<void(POINT)>& move);
 // The same while no button is down, until a click. The click is meant for the caller alone: windows
 // don't get it. Nothing when the person gives up with Escape or closes a window.
 std::optional<POINT> FollowCursorToClick(HWND window, const std::function<void(POINT)>& move);

@@ -154,6 +154,7 @@ class ProgressWindows : public ProgressSink {
     }
 
     bool PollCancel() override {
+        if (IsQuitting()) return true;
         if (!m_dialog) return false;
         const HWND window = m_dialog->Window();
         TakeMessages([window](const MSG& message) {

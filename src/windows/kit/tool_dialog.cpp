@@ -5,11 +5,11 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"
-#include "engine/session/frame_snapshots.h"
 #include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
@@ -84,6 +84,7 @@ bool ToolDialog::RunTool() {
             Opening(const Opening&) = delete;
             Opening& operator=(const Opening&) = delete;
             const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
+            const ToolUndo undo;
         };
         const Opening opening(this);
         Run();
@@ -98,7 +99,8 @@ bool ToolDialog::RunTool() {
 bool ToolDialog::OnInitDialog() {
     SaveForCancel();
     InitTool();
-    TakeUndoPoint();
+    // What opening the tool has changed is taken back by Cancel, or when the tool is closed.
+    ForgetFrameSnapshots(PresentState());
     if (m_offersResetAll) {
         m_resetName = GetItemText(m_window, kReset);
         SetTimer(m_window, kAltTimer, kAltInterval);
@@ -180,7 +182,7 @@ void ToolDialog::SetFields(std::vector<NumberField> fields) {
     m_fields.Attach(m_window, std::move(fields),
                     {.beforeChange =
                          [this] {
-                             SaveUndoPoint();
+                             BeginChange();
                              m_beforeTyping = PresentSettings();
                          },
                      .restart = [this] { Restore(m_beforeTyping); },
@@ -189,15 +191,24 @@ void ToolDialog::SetFields(std::vector<NumberField> fields) {
 
 void ToolDialog::TakeUndoPoint() {
     m_fields.EndTyping();
-    SaveUndoPoint();
+    BeginChange();
 }
 
-void ToolDialog::SaveUndoPoint() { SaveFrameSnapshotEx(); }
+void ToolDialog::BeginChange() {
+    if (!m_isOneStep) SaveFrameSnapshot(PresentState());
+}
 
-void ToolDialog::SwapUndoPoint() { SwapFrameSnapshotEx(); }
+void ToolDialog::TakeBackChange() { BringBackState(RestoreFrameSnapshot()); }
+
+void ToolDialog::GiveUpDrag() {
+    TakeBackChange();
+    Changed();
+}
 
 void ToolDialog::Undo() {
-    SwapUndoPoint();
+    const auto state = SwapFrameSnapshot(PresentState());
+    if (!state) return MessageBeep();
+    BringBackState(*state);
     Changed();
 }
 
@@ -248,13 +259,16 @@ bool ToolDialog::HandlePreviewMouse(const MSG& message) {
     if (!mouse) return false;
     const bool isOver = IsOverPreview(message.pt);
     ShowPreviewCursor(isOver);
+    if (HasGivenUp() && mouse->kind == PreviewMouse::Move) return true;
     if (!isOver && !m_isDragging) return false;
     const bool isPress =
         mouse->kind == PreviewMouse::Press || mouse->kind == PreviewMouse::DoubleClick;
+    if (isPress) HoldMouse(true);
     const bool used =
         m_pipette != 0 && isPress && !mouse->isRightButton ? Pick(*mouse) : OnPreviewMouse(*mouse);
     if (isPress) m_isDragging = used && m_pipette == 0;
     if (mouse->kind == PreviewMouse::Release) m_isDragging = false;
+    HoldMouse(m_isDragging);
     return used;
 }
 

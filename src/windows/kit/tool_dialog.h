@@ -9,6 +9,7 @@
 
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_channel_block.h"
+#include "engine/session/frame_snapshots.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/number_fields.h"
 
@@ -91,10 +92,11 @@ class ToolDialog : public DialogPanelBase {
     // and restores them here, for Cancel...
     virtual void SaveForCancel();
     virtual void RestoreForCancel();
-    // ...and here for Ctrl+Z, which exchanges the settings with the saved ones. Base: also the
-    // locks of the tone points.
-    virtual void SaveUndoPoint();
-    virtual void SwapUndoPoint();
+    // ...and here for Ctrl+Z, which brings back the frame before it calls `BringBackState`.
+    virtual ToolState PresentState() { return {}; }
+    virtual void BringBackState(const ToolState& /*state*/) {}
+    // Ctrl+Z. Base: the last change, or the way back to it.
+    virtual void Undo();
     // The current frame as it was when the tool was opened.
     const FrameSettings& SavedFrame() const { return m_saved.frame; }
 
@@ -104,12 +106,18 @@ class ToolDialog : public DialogPanelBase {
     // The cursor over the preview while no pipette is chosen; 0: the arrow.
     virtual int PreviewCursor() { return 0; }
     virtual void OnPipette(int /*pipette*/, const PipettePick& /*pick*/) {}
+    // Escape while the mouse is held down, on the dialog or on the preview. Base: takes back all
+    // that has changed since it was pressed.
+    void GiveUpDrag() override;
 
     // --- What a tool calls ------------------------------------------------------------------
 
     void SetFields(std::vector<NumberField> fields);
-    // Before a change that the person can undo. Number fields do it by themselves.
+    // Before a change that the person can undo; nothing has to change. Number fields do it by
+    // themselves.
     void TakeUndoPoint();
+    // Gives up what has changed since then, such as by a drag that ended with Escape.
+    void TakeBackChange();
     // Shows a change that was made outside the number fields, in the controls and on the preview.
     void Changed(bool isMoving = false);
     // Brings all controls up to date when only what they show is another, not the settings.
@@ -123,9 +131,13 @@ class ToolDialog : public DialogPanelBase {
     static constexpr int kNoCursor = -1;  // for `PreviewCursor`: the tool draws its own
 
     bool m_offersResetAll = false;  // button 3 reads "Reset All" while Alt is held
+    bool m_isOneStep = false;       // all changes until it is off again are one for Ctrl+Z
 
  private:
     // These are the frame's own; tools have those above.
+    // What was done in the tool is work, too.
+    void OnQuit() final { OnCommand(IDOK, BN_CLICKED); }
+    void MousePressed() final { BeginChange(); }
     bool OnInitDialog() final;
     void OnInitDone() final;
     bool OnCommand(int control, int notification) final;
@@ -149,7 +161,7 @@ class ToolDialog : public DialogPanelBase {
     static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
     bool HandlePreviewMouse(const MSG& message);
     bool Pick(const PreviewMouse& mouse);
-    void Undo();
+    void BeginChange();
 
     NumberFields m_fields;
     Settings m_saved;

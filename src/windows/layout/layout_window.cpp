@@ -97,7 +97,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     open.ShowColors();
     open.changed();
     SetActiveWindow(page.Window());
-    open.BringFramesBack();  // the printer may be another one than the last time
+    open.FitToNewPaper();  // the printer may be another one than the last time
 
     {
         const ChangedPictures changedPictures(open);

@@ -74,6 +74,13 @@ void OpenLayout::Undo() {
     changed();
 }
 
+void OpenLayout::GoBackTo(const Past& past) {
+    layout = past.layout;
+    m_history = past.history;
+    m_otherDocument = past.otherDocument;
+    changed();
+}
+
 void OpenLayout::StoreSoon() { m_storeAt = Now() + kStoreDelay; }
 
 void OpenLayout::StoreIfDue() {
@@ -113,18 +120,24 @@ bool OpenLayout::MayDeletePage(int page) {
 void OpenLayout::TakePrinter() {
     const LayoutPaper before = std::exchange(paper, PaperOf(printer));
     if (paper == before) return;
-    if (BringFramesBack()) ForgetUndo();
+    FitToNewPaper();
     changed();
 }
 
-bool OpenLayout::BringFramesBack() {
+void OpenLayout::FitToNewPaper() {
+    if (FramesOutside(layout, paper.printable).empty()) return;
+    if (layout != m_fitted) TakeUndoPoint();
+    BringFramesBack();
+    m_fitted = layout;
+}
+
+void OpenLayout::BringFramesBack() {
     const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
-    if (outside.empty()) return false;
+    if (outside.empty()) return;
     ShowAlert(kWarningText, kFramesOutsideText, false, static_cast<uintptr_t>(window.Param()));
     for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
     StoreSoon();
     changed();
-    return true;
 }
 
 void OpenLayout::ShowColors() {

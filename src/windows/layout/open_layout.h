@@ -50,6 +50,14 @@ class OpenLayout {
     // All windows show the layout as it is now.
     std::function<void()> changed = [] {};
     void TakeUndoPoint();
+    // For a drag that the person gives up: the layout and its undo as they were.
+    struct Past {
+        PageLayout layout;
+        LayoutHistory history;
+        std::string otherDocument;
+    };
+    Past Remember() const { return {layout, m_history, m_otherDocument}; }
+    void GoBackTo(const Past& past);
     // After what can't be taken back.
     void ForgetUndo() { m_history.Forget(); }
     void Undo();
@@ -86,8 +94,9 @@ class OpenLayout {
     // After another printer or paper was chosen.
     void TakePrinter();
     // Moves frames that the paper doesn't show into its printable area, with a word to the person.
-    // False when there are none.
-    bool BringFramesBack();
+    void BringFramesBack();
+    // The same for other paper than before. It can be undone, also after several kinds of paper.
+    void FitToNewPaper();
     // After the colours of the printer, of the soft proof or of pictures without a profile were
     // chosen.
     void ShowColors();
@@ -111,6 +120,7 @@ class OpenLayout {
 
  private:
     LayoutHistory m_history;
+    PageLayout m_fitted;          // to the paper that was chosen last
     std::string m_otherDocument;  // of the layout to which undo leads
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
     std::function<Orientation(const std::string& path)> m_findTurn;

@@ -260,7 +260,8 @@ PageView::Snapped PageView::SnapRect(const DoubleRect& rect, DoublePoint mouse,
 
 void PageView::MoveFrames(uint32_t number, POINT pressed) {
     const std::vector<uint32_t> selected = m_open.Selected();
-    const PageLayout before = m_open.layout;
+    const OpenLayout::Past past = m_open.Remember();
+    const PageLayout& before = past.layout;
     const LayoutFrame& frame = *before.FindFrame(number);
     const DoubleRect bounds = BoundsOfTurned(frame.pageRectMm, frame.angle);
     const DoublePoint start = ToPage(pressed);
@@ -268,7 +269,7 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
     m_isDragging = true;
     uint32_t slot = 0;
     int otherPage = 0;
-    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+    const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         const DoublePoint mouse = ToPage(now);
         m_open.layout = before;
         otherPage = m_events.pageUnder(now);
@@ -298,6 +299,7 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
     m_isDragging = false;
     m_dropPlace.reset();
     m_events.pageUnder({-1, -1});
+    if (!end) return m_open.GoBackTo(past);
     if (slot != 0 || otherPage != 0) {
         m_open.layout = before;
         DropFrames(selected, slot, otherPage);
@@ -369,12 +371,12 @@ void PageView::TrackHandle(uint32_t number, FrameHandle handle, POINT pressed) {
     UnselectAll(m_open.layout);
     m_open.layout.FindFrame(number)->isSelected = true;
     m_open.changed();
-    const PageLayout before = m_open.layout;
+    const OpenLayout::Past past = m_open.Remember();
     const double mmPerUnit = UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
     bool hasBegun = false;
-    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+    const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         if (!std::exchange(hasBegun, true)) m_open.TakeUndoPoint();
-        m_open.layout = before;
+        m_open.layout = past.layout;
         const DoublePoint mouse = ToPage(now);
         if (handle == FrameHandle::kTurn) {
             TurnFrameTo(m_open.layout, number, mouse, IsKeyDown(VK_SHIFT));
@@ -387,6 +389,7 @@ void PageView::TrackHandle(uint32_t number, FrameHandle handle, POINT pressed) {
         }
         m_open.changed();
     });
+    if (!end) return m_open.GoBackTo(past);
     if (hasBegun) m_open.StoreSoon();
 }
 
@@ -406,9 +409,10 @@ DoublePoint PageView::SnapPoint(DoublePoint point) const {
 
 void PageView::TrackPicture(uint32_t number, POINT pressed) {
     const LayoutFrame before = *m_open.layout.FindFrame(number);
+    const OpenLayout::Past past = m_open.Remember();
     const DoublePoint start = ToPage(pressed);
     bool hasBegun = false;
-    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+    const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         if (!std::exchange(hasBegun, true)) m_open.TakeUndoPoint();
         const DoublePoint mouse = ToPage(now);
         LayoutFrame& frame = *m_open.layout.FindFrame(number);
@@ -416,6 +420,7 @@ void PageView::TrackPicture(uint32_t number, POINT pressed) {
         PanPicture(frame, mouse.x - start.x, mouse.y - start.y);
         Redraw();
     });
+    if (!end) return m_open.GoBackTo(past);
     if (hasBegun) m_open.StoreSoon();
 }
 
@@ -428,16 +433,18 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
         index = guides.size();
         guides.push_back(guide);
     }
-    POINT last = pressed;
-    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
-        last = now;
+    const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         const DoublePoint mouse = ToPage(now);
         guides[*index].position = guide.isHorizontal ? mouse.y : mouse.x;
         Redraw();
         m_events.mouseMoved(mouse);
     });
+    if (!end) {
+        guides = before;
+        return m_open.changed();
+    }
     // One that is let go beside the page, such as on its ruler, is gone.
-    if (!IsPointInRect(last, GetInnerRect()))
+    if (!IsPointInRect(*end, GetInnerRect()))
         guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
     std::vector<PageGuide> after = std::exchange(guides, before);
     if (after == before) return m_open.changed();  // a click costs no undo
@@ -446,7 +453,7 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
 
 std::optional<DoubleRect> PageView::TrackBand(POINT pressed) {
     const DoublePoint start = ToPage(pressed);
-    FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
+    const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         DoubleRect band = Between(start, ToPage(now));
         ClipDoubleRect(band, VisiblePart());
         m_band = band;
@@ -455,7 +462,7 @@ std::optional<DoubleRect> PageView::TrackBand(POINT pressed) {
     const std::optional<DoubleRect> band = std::exchange(m_band, std::nullopt);
     DrawMarks();
     const double least = kLeastBand * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
-    return band && band->width > least && band->height > least ? band : std::nullopt;
+    return end && band && band->width > least && band->height > least ? band : std::nullopt;
 }
 
 void PageView::SelectWithBand(POINT pressed) {

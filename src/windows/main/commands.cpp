@@ -45,6 +45,7 @@ constexpr Command kCommands[] = {
     {kShortcutNoticeCommand, ShowShortcutChangeNotice},
     {kPositiveCommand, [] { SetNegativeMode(false); }},
 
+    {kAdjustToChangeCommand, AdjustFrameToChange},
     {kUndoCommand, UndoFrameChange},
     {kSelectAllCommand, SelectWholeImage},
 

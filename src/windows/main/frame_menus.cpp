@@ -73,7 +73,7 @@ void FindFramesOfJob() { FindAndShowFrames(AnyPictures()); }
 
 void FindAndAdjustFramesOfJob() {
     FindFramesOfJob();
-    PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+    PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
 void ChooseFrameOrder() {
@@ -86,7 +86,7 @@ void ChooseFrameOrder() {
         return ChooseFromMenu(texts);
     }();
     if (chosen < 0 || chosen >= kOrders || gFrameList.size() < 2) return;
-    SaveFrameListSnapshot();
+    SaveFrameSnapshot();
     SortFrames(gFrameList, static_cast<FrameOrder>(chosen), gFrameSource.preview);
     SelectTonesOfCurrentFrame();
     ShowChangedFrames();

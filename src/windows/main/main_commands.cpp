@@ -107,7 +107,7 @@ void StartAfresh() {
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
     DeleteAllPreviewFiles(true, true);
-    SaveFrameSnapshot();
+    ForgetFrameSnapshots();
     TheSessionView().FrameListChanged();
     ReadPreview(true);
 }

@@ -569,7 +569,7 @@ bool IsReadingStopped() {
         if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
         return isEscape ? Take::Drop : Take::Keep;
     });
-    if (IsStopKeyDown() || TakeCompanionStop()) StopReadingPreview();
+    if (IsQuitting() || IsStopKeyDown() || TakeCompanionStop()) StopReadingPreview();
     return gBusy == MainBusy::kStoppingPreview;
 }
 

@@ -129,7 +129,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     ForgetMissingRetouching(gFrameList);
     if ((keepsSettings && !hasFrames) || request.turn) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
-        SaveFrameSnapshot();
+        ForgetFrameSnapshots();
     }
     TheSessionView().ImageChanged();
     ShowNewPicture();

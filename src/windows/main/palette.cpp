@@ -418,9 +418,9 @@ namespace {
 int GetAdjustPicture(const FrameSettings& frame) {
     constexpr int kPlain = 243, kKeepsCast = 252, kCalibrated = 253, kCalibratedKeepsCast = 254;
     const GeneralSettings& settings = gGeneralSettings;
-    const bool keepsCast = GetImageTypeFlags(gPreferenceFile, frame.imageType,
-                                             settings.autoNoColourCaseRemove != 0)
-                               .keepAll;
+    const bool keepsCast =
+        GetImageTypeFlags(gPreferenceFile, frame.imageType, settings.autoNoColourCaseRemove != 0)
+            .keepAll;
     const bool isCalibrated = settings.cmsInputToInternal == kProfileInput &&
                               IsInputTransformActive(gOriginalKind.transparent) &&
                               !settings.internalNegative;
@@ -789,7 +789,9 @@ void ShowPaletteMenu(HWND window) {
         return;
     }
     if (chosen < kFirstSpace) {
-        SwitchMode({.entry = sources[static_cast<size_t>(chosen - kFirstSource)]});
+        const auto source = static_cast<size_t>(chosen - kFirstSource);
+        if (gSourceList.Current() != &gSourceList.entries[source])
+            SwitchMode({.entry = sources[source]});
         return;
     }
     gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);

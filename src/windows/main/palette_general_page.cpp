@@ -1,5 +1,6 @@
 #include "windows/main/palette_general_page.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/base/text_cut.h"
@@ -16,6 +17,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_set_choice.h"
@@ -26,6 +28,7 @@
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/proof/soft_proof_dialog.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -45,12 +48,14 @@ uint32_t CurrentProcessMode() {
 
 // Unprocessed data can only be written to files.
 void ForgetHdrOutput() {
-    for (FrameSettings& frame : gFrameList) {
-        if (!IsForFilesOnly(GetImageType(frame))) continue;
+    const auto forget = [](FrameSettings& frame) {
+        if (!IsForFilesOnly(GetImageType(frame))) return;
         SetImageType(frame,
                      frame.imageKind == kColorImageKind ? ImageType::kColor16 : ImageType::kGrey16,
                      gDefaultFrameSettings.qFactor, CurrentFrameNumbers());
-    }
+    };
+    std::ranges::for_each(gFrameList, forget);
+    ChangeFrameSnapshot(forget);  // Undo doesn't bring the mode back
     RefreshPreviewFromStore();
 }
 
@@ -150,7 +155,8 @@ void GeneralPage::ChooseOriginal() {
     // The first one tells the person when there is no room on the disk.
     if (next != gOriginalKind && SaveSession() &&
         SaveSessionSettings(next, HostPreferenceContext())) {
-        SaveFrameSnapshot();
+        ClearFixedPipettes();
+        OpenFixedPipetteDialog();
         if (!next.transparent) SetKodachromeMode(false);
         ReadPreview(true);
     }
@@ -194,7 +200,7 @@ void SetNegativeMode(bool isNegative) {
     TheSessionView().SettingsChanged();
     // Pictures of 8 bits are finished by their tones.
     if (isNegative && !gCurrentImage.isDeep)
-        PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+        PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
 }  // namespace qm

@@ -44,6 +44,10 @@ void ToggleFrameZoom() {
 
 void AdjustFrameAutomatically() {
     SaveFrameSnapshot();
+    AdjustFrameToChange();
+}
+
+void AdjustFrameToChange() {
     const bool control = IsKeyDown(VK_CONTROL);
     // Nobody has set corrections by hand there.
     if (IsBasicMode()) ResetFrameCorrections(false, false);
@@ -100,9 +104,11 @@ void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }
 
 void UndoFrameChange() {
     FlushPendingFieldCorrection();
-    SwapFrameSnapshot();
-    ForgetMissingRetouching(gFrameList);
-    ShowChangedFrames();
+    if (!SwapFrameSnapshot()) return MessageBeep();
+    ChangeWithoutUndo([] {
+        ForgetMissingRetouching(gFrameList);
+        ShowChangedFrames();
+    });
 }
 
 void SelectWholeImage() {
@@ -111,7 +117,7 @@ void SelectWholeImage() {
     const PreviewGeometry& image = gFrameSource.preview;
     ResetFrameRect(CurrentFrame(), image.imageWidth, image.imageHeight);
     ShowChangedFrames();
-    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
 void OpenOptions() {

@@ -8,6 +8,8 @@ namespace qm {
 void ToggleFrameZoom();
 // Automatic levels; with Alt takes them back.
 void AdjustFrameAutomatically();
+// The same after a change that needs it. Undo takes back both together.
+void AdjustFrameToChange();
 // The tool for single colours, or for grey frames that for turning colours into grey.
 void CorrectSelectively();
 // Clicks on the preview set shadow, highlight or middle until it is called again. Called twice with

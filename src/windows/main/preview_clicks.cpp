@@ -41,12 +41,11 @@ const PreviewGeometry& Preview() { return gFrameSource.preview; }
 void SelectFrame(POINT pressed) {
     const FrameHit hit = FindFrameAt(pressed);
     if (!hit.other) return;
-    const bool copies = IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL);
-    if (copies) {
-        SaveFrameListSnapshot();
+    if (IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL)) {
+        SaveFrameSnapshot();
         CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
     }
-    SelectFrameAtCursor(*hit.other, pressed, copies);
+    SelectFrameAtCursor(*hit.other, pressed);
 }
 
 // A picture begins with one frame around all of it. What is drawn first is the new place of that
@@ -63,7 +62,7 @@ void DrawFrame(POINT pressed) {
     RemoveCurrentFrame(gFrameList);
     PlaceFrame(CurrentFrame(), area);
     ShowChangedFrames();
-    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
 void EditFrames(PreviewHoverState state, POINT pressed) {

@@ -76,6 +76,11 @@ class ModuleView : public SessionView {
         const HWND main = GetMainWindow();
         return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
     }
+    bool EndProgram() override {
+        if (!GetMainWindow()) return CloseMainWindow();
+        PostQuitMessage(0);
+        return true;
+    }
     bool KeepsFrameBatch() override { return IsKeyDown(VK_SHIFT); }
     void FrameBatchEnded() override;
     void ShowAbout(bool asSplash) override {

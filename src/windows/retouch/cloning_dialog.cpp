@@ -115,8 +115,7 @@ class CloningDialog : public ToolDialog {
                 m_session.brush.matchesTexture = IsItemChecked(m_window, kAutoTexture);
                 return true;
             case kUndoStroke:
-                SwapUndoPoint();
-                ShowControls();
+                Undo();
                 return true;
             default:
                 return false;
@@ -248,11 +247,17 @@ class CloningDialog : public ToolDialog {
         return true;
     }
 
+    // Only the stroke that is being painted.
+    void GiveUpDrag() override {
+        if (m_session.IsPainting()) Undo();
+    }
+
     // --- The end ----------------------------------------------------------------------------
 
     // Ctrl+Z takes back a stroke; the brush stays as it is.
-    void SwapUndoPoint() override {
+    void Undo() override {
         if (!m_session.UndoStroke()) MessageBeep();
+        ShowControls();
     }
     // The session shows its strokes by itself.
     void UpdateToolPreview(bool) override {}

@@ -502,15 +502,9 @@ class DustDialog : public ToolDialog {
     bool OnInput(const MSG& message) override { return m_masks.HandleInput(message); }
 
     // Masks are stored while they are drawn.
-    void SaveUndoPoint() override {
-        ToolDialog::SaveUndoPoint();
-        m_undoneMasks.emplace(kMaskType);
-    }
-    void SwapUndoPoint() override {
-        ToolDialog::SwapUndoPoint();
-        const MaskBackup present(kMaskType);
-        if (!m_undoneMasks->Restore()) ReportUnsavedMask();
-        m_undoneMasks = present;
+    ToolState PresentState() override { return ToolState(MaskBackup(kMaskType)); }
+    void BringBackState(const ToolState& state) override {
+        if (!state.As<MaskBackup>()->Restore()) ReportUnsavedMask();
     }
     void SaveForCancel() override {
         ToolDialog::SaveForCancel();
@@ -657,7 +651,6 @@ class DustDialog : public ToolDialog {
     DustPictures m_pictures;
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
-    std::optional<MaskBackup> m_undoneMasks;
     PresetBox m_presets;
     LayoutTable m_layout;
 };

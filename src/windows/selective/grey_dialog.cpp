@@ -149,8 +149,6 @@ class GreyDialog : public ToolDialog {
 
     void SaveForCancel() override { m_saved = Settings(); }
     void RestoreForCancel() override { Settings() = m_saved; }
-    void SaveUndoPoint() override { SaveGreyMatrixSnapshot(); }
-    void SwapUndoPoint() override { SwapGreyMatrixSnapshot(); }
 
     void ResetValues() override {
         const GreyConversionSettings defaults;
@@ -266,7 +264,7 @@ class GreyDialog : public ToolDialog {
             KillTimer(m_window, kStepTimer);
             m_pressedColor = -1;
             Changed();
-        } else if (StepUnderMouse() * m_step > 0) {
+        } else if (!HasGivenUp() && StepUnderMouse() * m_step > 0) {
             StepColor();
         }
         return true;

@@ -590,15 +590,20 @@ class SelectiveDialog : public ToolDialog {
         return true;
     }
 
-    void SaveUndoPoint() override {
+    struct State {
+        MaskBackup masks{kMaskType};
+        MaskBackup redEyes{kRedEyeType};
+        uint8_t strength = gGeneralSettings.internalAutoSatStrength;
+        bool operator==(const State&) const = default;
+    };
+    ToolState PresentState() override {
         m_layers->SaveLayers();
-        SaveFrameSnapshotWithMask();
-        m_undoStrength = gGeneralSettings.internalAutoSatStrength;
+        return ToolState(State());
     }
-    void SwapUndoPoint() override {
-        m_layers->SaveLayers();
-        SwapFrameSnapshotWithMask();
-        std::swap(gGeneralSettings.internalAutoSatStrength, m_undoStrength);
+    void BringBackState(const ToolState& state) override {
+        const State& kept = *state.As<State>();
+        if (!kept.masks.Restore() || !kept.redEyes.Restore()) ReportUnsavedMask();
+        gGeneralSettings.internalAutoSatStrength = kept.strength;
         ShowStrength();
         ForgetMissingRetouching(gFrameList);
         m_layers.emplace(CurrentFrame());
@@ -700,7 +705,7 @@ class SelectiveDialog : public ToolDialog {
             KillTimer(m_window, kStepTimer);
             m_pressedBar = nullptr;
             Changed();
-        } else if (StepUnderMouse(*m_pressedBar) * m_step > 0) {
+        } else if (!HasGivenUp() && StepUnderMouse(*m_pressedBar) * m_step > 0) {
             StepRows();
         }
         return true;
@@ -779,7 +784,6 @@ class SelectiveDialog : public ToolDialog {
     std::optional<MaskBackup> m_savedMasks;
     std::optional<MaskBackup> m_savedRedEyes;
     uint8_t m_savedStrength = 0;
-    uint8_t m_undoStrength = 0;
 };
 
 }  // namespace

@@ -113,7 +113,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         for (const auto& page : m_pages) page->ShowOptions();
         const OptionsBlock now = Edited();
         EnableItem(m_window, kApply, now != m_applied);
-        EnableItem(m_window, kReset, now != m_open);
+        EnableItem(m_window, kReset, IsChanged());
     }
 
     void ShowPage(const OptionsPage& page) override {
@@ -127,6 +127,10 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         OptionsBlock block = GetOptionsBlock();
         block.settings.cmsInternalToMonitor = monitorChoice;
         return block;
+    }
+
+    bool IsChanged() const {
+        return GetOptionsBlock() != m_open || Edited() != m_open || CurrentFrame() != m_openFrame;
     }
 
     // --- Commands ---------------------------------------------------------------------------
@@ -187,22 +191,12 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             RunAssignProfileDialog();
         }
         Apply();
-        if (CurrentFrame() != m_openFrame) TakeUndoPoint();
         if (!SaveGeneralPreferences(HostPreferenceContext())) ShowAlert(kError, kNotStored);
         m_done = true;
     }
 
-    // New default settings replace all corrections of the frame.
-    void TakeUndoPoint() const {
-        const FrameSettings frame = std::exchange(CurrentFrame(), m_openFrame);
-        const ToneChannelBlock tone = std::exchange(gMasterToneRecord, m_openTone);
-        SaveFrameSnapshot();
-        CurrentFrame() = frame;
-        gMasterToneRecord = tone;
-    }
-
     void PutBack() {
-        const bool isChanged = GetOptionsBlock() != m_open || Edited() != m_open;
+        const bool isChanged = IsChanged();
         const bool isTurned = GetPreviewOrientation() != m_openOrientation;
         SetOptionsBlock(m_open);
         monitorChoice = m_open.settings.cmsInternalToMonitor;
@@ -298,6 +292,7 @@ void RunOptionsDialog(HWND owner) {
     static bool isOpen = false;
     if (isOpen) return;
     const ScopedValue opening(isOpen, true);
+    const ToolUndo undo;  // new default settings replace all corrections of the frame
     OptionsDialog(owner).Run();
 }
 

@@ -184,7 +184,7 @@ class ColorBalanceDialog : public ToneTool {
     void SetAmount(size_t color, int amount) {
         m_amounts[color] = std::clamp(amount, -kMostBalance, kMostBalance);
         SetColorBalance(CurrentFrame(), static_cast<int>(color), m_amounts[color], gReach);
-        AverageChannelTones(CurrentFrame());
+        FrameChanged();
     }
     void SetAmounts(const BalanceAmounts& amounts) {
         for (size_t color = 0; color < amounts.size(); ++color) SetAmount(color, amounts[color]);
@@ -194,8 +194,13 @@ class ColorBalanceDialog : public ToneTool {
         gReach.ranges = ranges;
         ShareColorBalance(CurrentFrame(), ranges);
         ReadAmounts();
-        AverageChannelTones(CurrentFrame());
+        FrameChanged();
         Changed();
+    }
+    // The frame knows its balance at any moment, as Undo and the automatic saving need it.
+    static void FrameChanged() {
+        EndColorBalance(CurrentFrame(), gReach.ranges);
+        AverageChannelTones(CurrentFrame());
     }
     void ClickRange(ToneRange range) {
         TakeUndoPoint();
@@ -229,10 +234,11 @@ class ColorBalanceDialog : public ToneTool {
                 if (control != kArrows[color][step > 0]) continue;
                 constexpr int kStepTime = 10;  // ms
                 TakeUndoPoint();
-                RepeatWhileHeld(kStepTime, [&] {
+                const bool keeps = RepeatWhileHeld(kStepTime, [&] {
                     SetAmount(color, m_amounts[color] + step);
                     ChangedInDrag();
                 });
+                if (!keeps) TakeBackChange();
                 Changed();
                 return true;
             }
@@ -253,23 +259,17 @@ class ColorBalanceDialog : public ToneTool {
         ReadAmounts();
         AverageChannelTones(CurrentFrame());
     }
-    bool CanClose(bool keepsChanges) override {
-        if (keepsChanges) EndColorBalance(CurrentFrame(), gReach.ranges);
-        return true;
-    }
 
-    struct UndoState {
-        BalanceAmounts amounts{};
-        uint8_t ranges = kAllTones;
+    struct State {
+        BalanceAmounts amounts;
+        BalanceReach reach;
+        bool operator==(const State&) const = default;
     };
-    void SaveUndoPoint() override {
-        ToneTool::SaveUndoPoint();
-        m_undo = {m_amounts, gReach.ranges};
-    }
-    void SwapUndoPoint() override {
-        ToneTool::SwapUndoPoint();
-        std::swap(m_amounts, m_undo.amounts);
-        std::swap(gReach.ranges, m_undo.ranges);
+    ToolState PresentState() override { return ToolState(State{m_amounts, gReach}); }
+    void BringBackState(const ToolState& state) override {
+        const State& kept = *state.As<State>();
+        m_amounts = kept.amounts;
+        gReach = kept.reach;
     }
 
     // --- The mouse --------------------------------------------------------------------------
@@ -281,10 +281,10 @@ class ColorBalanceDialog : public ToneTool {
         if (message == WM_SETCURSOR && isOnCircle && IsInside(PlaceOfMouse()))
             return SetCursorShape(kMoveCursor);
         if (message != WM_LBUTTONDOWN || (!isOnCircle && !isOnStrength)) return 0;
+        TakeUndoPoint();
         if (isOnStrength) {
             DragStrength();
         } else {
-            TakeUndoPoint();
             IsInside(PlaceOfMouse()) ? DragOnCircle() : StepToMouse();
         }
         Changed();
@@ -305,14 +305,15 @@ class ColorBalanceDialog : public ToneTool {
         const HWND circle = GetDlgItem(m_window, kCircle);
         const POINT pressed = CursorInWindow(circle);
         choose(pressed);
-        FollowDrag(circle, pressed, choose);
+        if (!FollowDrag(circle, pressed, choose)) TakeBackChange();
     }
     void StepToMouse() {
         constexpr int kStepTime = 20;  // ms
-        RepeatWhileHeld(kStepTime, [this] {
+        const bool keeps = RepeatWhileHeld(kStepTime, [this] {
             SetAmounts(StepTowards(PlaceOfMouse(), m_amounts));
             ChangedInDrag();
         });
+        if (!keeps) TakeBackChange();
     }
 
     // Three fields below each other: the whole effect, half of it, a quarter.
@@ -345,7 +346,7 @@ class ColorBalanceDialog : public ToneTool {
         };
         const POINT pressed = CursorInWindow(fields);
         choose(pressed);
-        FollowDrag(fields, pressed, choose);
+        if (!FollowDrag(fields, pressed, choose)) TakeBackChange();
     }
 
     static constexpr int kMoveCursor = 227;
@@ -353,7 +354,6 @@ class ColorBalanceDialog : public ToneTool {
     CurveView m_curves;
     HueCircle m_circle;
     BalanceAmounts m_amounts{};
-    UndoState m_undo;
     DoubleClicks m_clicks{GetDoubleClickTime()};
     bool m_isSliding = false;
 };

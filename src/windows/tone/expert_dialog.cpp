@@ -226,15 +226,12 @@ class ExpertDialog : public ExpertTool {
         };
         // One step for Ctrl+Z, though each field takes its number by itself.
         TakeUndoPoint();
-        m_isFillingRow = true;
+        m_isOneStep = true;
         const std::string typed = std::to_string(digit);
         SendDlgItemMessage(m_window, focused, EM_REPLACESEL, 0, typed.c_str());
         for (const Row& row : kPointRows) copy(row);
         for (const ValueRow& row : kValueRows) copy(row.row);
-        m_isFillingRow = false;
-    }
-    void SaveUndoPoint() override {
-        if (!m_isFillingRow) ExpertTool::SaveUndoPoint();
+        m_isOneStep = false;
     }
 
     void SaveReport() {
@@ -255,7 +252,6 @@ class ExpertDialog : public ExpertTool {
     CurveView m_curves;
     LayoutTable m_layout;
     bool m_showsCurves = true;
-    bool m_isFillingRow = false;
 };
 
 class MidKepDialog : public ExpertTool {

@@ -262,12 +262,13 @@ class GradationDialog : public ToneTool {
         const Block start = gMasterToneRecord;
         const int startPosition = ShownTonePoints()[point].position;
         const HWND curves = GetDlgItem(m_window, kCurves);
-        FollowDrag(curves, CursorInWindow(curves), [&](POINT place) {
+        const auto end = FollowDrag(curves, CursorInWindow(curves), [&](POINT place) {
             TonePoint levels = m_view.LevelsAt(place);
             if (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU)) levels.position = startPosition;
             EditMaster([&](Block&) { DragTonePoint(start, point, levels); });
             ChangedInDrag();
         });
+        if (!end) TakeBackChange();
         Changed();
     }
 

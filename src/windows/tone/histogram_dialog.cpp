@@ -314,11 +314,12 @@ class HistogramDialog : public ToneTool {
         if (!drag) return 0;
         if (!isPress) return SetCursorShape(IDC_SIZEWE);
         TakeUndoPoint();
-        FollowDrag(m_window, CursorInWindow(m_window), [&](POINT) {
+        const auto end = FollowDrag(m_window, CursorInWindow(m_window), [&](POINT) {
             const int distance = m_input.LevelsOf(GetCursorPos().x - mouse.x);
             drag(ShowsRgbChannels() ? distance : -distance);
             ChangedInDrag();
         });
+        if (!end) TakeBackChange();
         Changed();
         return 1;
     }

@@ -10,6 +10,11 @@ namespace qm {
 
 const char* LetterOfMode(bool isLogarithmic) { return isLogarithmic ? "L" : "N"; }
 
+void ToneTool::RestoreForCancel() {
+    ToolDialog::RestoreForCancel();
+    AverageChannelTones(CurrentFrame());
+}
+
 void ToneTool::EditMaster(const std::function<void(ToneChannelBlock&)>& change) {
     gPreviousMasterTone = gMasterToneRecord;
     change(gMasterToneRecord);

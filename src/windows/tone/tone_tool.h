@@ -15,6 +15,9 @@ class ToneTool : public ToolDialog {
  protected:
     using ToolDialog::ToolDialog;
 
+    // The person may have selected another channel meanwhile.
+    void RestoreForCancel() override;
+
     // Changes the master and with it the selected channels.
     static void EditMaster(const std::function<void(ToneChannelBlock&)>& change);
 

@@ -46,7 +46,7 @@ class FrameUsesTest : public testing::Test {
     }
     ~FrameUsesTest() override {
         gJob.reset();
-        SaveFrameSnapshot();
+        ForgetFrameSnapshots();
         CloseFilmStores();
         gDefaultFrameSettings = {};
         test::EndSession();
@@ -64,7 +64,7 @@ class FrameUsesTest : public testing::Test {
     }
     static void Put(const FrameList& frames) {
         gFrameList = frames;
-        SaveFrameSnapshot();
+        ForgetFrameSnapshots();
     }
 
     const test::DataHome m_home;
@@ -110,7 +110,7 @@ TEST_F(FrameUsesTest, FindEveryFrameThatExists) {
         {"a deleted frame",
          [&] {
              gFrameList = {frame, plain};
-             SaveFrameListSnapshot();
+             SaveFrameSnapshot();
              gFrameList = {plain};
          },
          [&] { Put({plain}); }},

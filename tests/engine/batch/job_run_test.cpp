@@ -292,7 +292,7 @@ TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
     };
     const auto forgetAll = [] {
         ForgetCloning(CurrentFrame());
-        SaveFrameSnapshot();
+        ForgetFrameSnapshots();
         RemoveUnusedFrameRecords();
     };
     Job job = MakeJob();

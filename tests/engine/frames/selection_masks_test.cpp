@@ -156,59 +156,23 @@ TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
     gMasterToneRecord.contrast = 1;
     gToneChannelMask = 2;
     gActiveTonePoints[3] = 1;
-    SaveFrameSnapshotEx();
+    SaveFrameSnapshot();
     CurrentFrame().usmIntensity = 5;
     gMasterToneRecord.contrast = 5;
     gToneChannelMask = 14;
     gActiveTonePoints[3] = 0;
-    SwapFrameSnapshotEx();
+    SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().usmIntensity, 1);
     EXPECT_EQ(FrameSnapshot().usmIntensity, 5);
     EXPECT_EQ(gMasterToneRecord.contrast, 1);
     EXPECT_EQ(gPreviousMasterTone.contrast, 5);
     EXPECT_EQ(gToneChannelMask, 2);
     EXPECT_EQ(gActiveTonePoints[3], 1);
-    SwapFrameSnapshotEx();
+    SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().usmIntensity, 5);
     EXPECT_EQ(gMasterToneRecord.contrast, 5);
     EXPECT_EQ(gPreviousMasterTone.contrast, 1);
     EXPECT_EQ(gToneChannelMask, 14);
-}
-
-TEST_F(SelectionMaskTest, SnapshotWithMaskBringsTheStoredMaskBack) {
-    const RECT before{1, 1, 5, 5};
-    const RECT after{2, 2, 9, 9};
-    // Without a mask nothing is stored.
-    gToneChannelMask = 14;
-    ASSERT_TRUE(SaveFrameSnapshotWithMask());
-    EXPECT_EQ(CountResources(gPreferenceFile, kMaskUndoType), 0);
-    SwapFrameSnapshot();  // as the main window does later
-    EXPECT_EQ(gToneChannelMask, 14);
-
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(before), kImage}));
-    StoreText(CurrentFrame().maskName, "Sky");
-    ASSERT_TRUE(SaveFrameSnapshotWithMask());
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(after), kImage}));
-    CurrentFrame().usmIntensity = 5;
-
-    ASSERT_TRUE(SwapFrameSnapshotWithMask());
-    EXPECT_EQ(BoundsOf("Sky"), before);
-    EXPECT_EQ(CurrentFrame().usmIntensity, 0);
-    ASSERT_TRUE(SwapFrameSnapshotWithMask());
-    EXPECT_EQ(BoundsOf("Sky"), after);
-    EXPECT_EQ(CurrentFrame().usmIntensity, 5);
-    EXPECT_EQ(FindMaskIdByName(kMaskType, "Sky"), 7);
-
-    // Also after another layer, with another mask, has become the current one.
-    ASSERT_TRUE(SaveFrameSnapshotWithMask());
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 7, "Sky", {Region(before), kImage}));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 8, "Sea", {Region(before), kImage}));
-    StoreText(CurrentFrame().maskName, "Sea");
-    ASSERT_TRUE(SwapFrameSnapshotWithMask());
-    EXPECT_EQ(BoundsOf("Sky"), after);
-    ASSERT_TRUE(SwapFrameSnapshotWithMask());
-    EXPECT_EQ(BoundsOf("Sky"), before);
-    EXPECT_EQ(BoundsOf("Sea"), before);
 }
 
 }  // namespace

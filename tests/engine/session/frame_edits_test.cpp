@@ -54,7 +54,7 @@ TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
     DuplicateFrame(frames, preview, {300, 200});
     gFrameList = frames;
     const auto remove = [] {
-        SaveFrameListSnapshot();
+        SaveFrameSnapshot();
         EXPECT_TRUE(RemoveCurrentFrame(gFrameList));
         RemoveUnusedFrameRecords();
     };
@@ -65,7 +65,7 @@ TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
     EXPECT_TRUE(ReadMask(kRedEyeType, 1));
 
     remove();
-    SaveFrameSnapshot();
+    ForgetFrameSnapshots();
     RemoveUnusedFrameRecords();
     EXPECT_FALSE(ViewResource(gSessionFile, kCloning, 128));
     EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 129)) << "of the copy";
@@ -75,7 +75,7 @@ TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
     // Film has frames of its own in the same store.
     SaveFrameList(gFrameList, gSessionFile, GetFrameListType({.transparent = true}));
     gFrameList = {FrameSettings()};
-    SaveFrameSnapshot();
+    ForgetFrameSnapshots();
     RemoveUnusedFrameRecords();
     EXPECT_EQ(CountResources(gSessionFile, kCloning), 1);
     RemoveResourceRange(gSessionFile, GetFrameListType({.transparent = true}), 0, 0);

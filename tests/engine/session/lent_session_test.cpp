@@ -6,6 +6,7 @@
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/scoped_value.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -19,6 +20,7 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
@@ -76,10 +78,16 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     const std::string store = gSessionFile.Path();
     const uint8_t* const display = PreviewDisplay().Block();
     const auto stored = ReadWholeFile(store);
+    AddFixedPipette(gFrameSource.preview, {20, 30});
+    const auto pipettes = gFixedPipettes;
+    gFilmFamily = "Cool";
     {
         LentSession loan;
         EXPECT_TRUE(IsSessionLent());
         ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+        EXPECT_FALSE(gFixedPipettes[0].isActive) << "it would measure in the other picture";
+        AddFixedPipette(gFrameSource.preview, {5, 5});
+        gFilmFamily = "Warm";
         FrameOutput output(CurrentFrame());
         EXPECT_EQ(output.Start(), "");
         EXPECT_EQ(output.Image().Format().width, 120);
@@ -109,6 +117,10 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     EXPECT_EQ(gFrameSource.preview.area.right, 150);
     EXPECT_EQ(GetPreviewOrientation().rotation, 0);
     EXPECT_EQ(gGeneralSettings.saveFileBatch, 0);
+    EXPECT_EQ(gFixedPipettes, pipettes);
+    EXPECT_EQ(gFilmFamily, "Cool");
+    ClearFixedPipettes();
+    gFilmFamily.clear();
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);

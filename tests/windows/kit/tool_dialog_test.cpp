@@ -234,10 +234,9 @@ class OwnSettings : public ToolDialog {
     bool CanClose(bool keepsChanges) override { return !keepsChanges || !storeFails; }
     void SaveForCancel() override { m_cancelled = grey; }
     void RestoreForCancel() override { grey = m_cancelled; }
-    void SaveUndoPoint() override { m_undo = grey; }
-    void SwapUndoPoint() override { std::swap(grey, m_undo); }
+    ToolState PresentState() override { return ToolState(grey); }
+    void BringBackState(const ToolState& state) override { grey = *state.As<int>(); }
     int m_cancelled = 0;
-    int m_undo = 0;
 };
 
 TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {

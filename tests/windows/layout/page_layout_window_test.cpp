@@ -120,6 +120,32 @@ TEST_F(PageWindowTest, MovesAFrameWithTheMouseAndTakesItBack) {
     EXPECT_NEAR(Frame(frame).pageRectMm.x, 60, pixel);
 }
 
+TEST_F(PageWindowTest, EscapeGivesUpADrag) {
+    const uint32_t frame = Add({20, 30, 60, 40});
+    Drag({50, 50}, {90, 120});
+    const PageLayout moved = m_open->layout;
+    test::PostKey(VK_ESCAPE);
+    Drag({90, 120}, {50, 60});
+    EXPECT_EQ(m_open->layout, moved);
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
+}
+
+TEST_F(PageWindowTest, OtherPaperForAMomentCanBeUndone) {
+    const LayoutPaper paper = m_open->paper;
+    const uint32_t frame = Add({100, 250, 60, 40});
+    for (const double height : {200.0, 150.0}) {
+        m_open->paper.height = height;
+        m_open->paper.printable.height = height - 10;
+        m_open->FitToNewPaper();
+        EXPECT_LT(Frame(frame).pageRectMm.y, height);
+    }
+    m_open->paper = paper;
+    m_open->FitToNewPaper();
+    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
+}
+
 // The sizes of the print don't depend on what happens on the screen.
 TEST_F(PageWindowTest, ZoomAndWindowSizeChangeNoFrame) {
     Add({20.123, 30.456, 150, 100});

@@ -37,7 +37,7 @@ class PaletteSession : public testing::Test {
         InitFrameSettings(gDefaultFrameSettings, FrameDefaults::kPreferences, gGeneralSettings,
                           gFrameSource);
         gFrameList = {gDefaultFrameSettings};
-        SaveFrameSnapshot();
+        ForgetFrameSnapshots();
         EXPECT_TRUE(OpenControlPalette());
         ShowPalettePage(PalettePage::kFrame);
     }

@@ -405,6 +405,25 @@ TEST_F(OptionsDialogTest, APreviewCanBeGrey) {
     EXPECT_EQ(MeasurePreviewDisplay({30, 20}, 1), colored);
 }
 
+TEST_F(OptionsDialogTest, AfterUndoAndCancelThePreviewShowsWhatTheFrameHas) {
+    OpenPicture();
+    for (size_t channel : {kRedTone, kGreenTone, kBlueTone})
+        CurrentFrame().toneBlocks[channel].brightness = -30;
+    RefreshPreviewFromStore();
+    const auto dark = MeasurePreviewDisplay({30, 20}, 1);
+    Run([&](HWND dialog) {
+        const HWND page = PageOf(dialog, kGeneral);
+        // "<Load factory settings>" is the last entry.
+        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets));
+        ASSERT_NE(MeasurePreviewDisplay({30, 20}, 1), dark);
+        SendMessage(dialog, WM_COMMAND, kUndo);
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kReset))) << "the corrections are lost";
+        Press(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].brightness, -30);
+    EXPECT_EQ(MeasurePreviewDisplay({30, 20}, 1), dark);
+}
+
 TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
     StoreText(gGeneralSettings.cmsProfileInternal, "");
     gGeneralSettings.cmsInputToInternal = 4;

@@ -22,6 +22,7 @@
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -40,12 +41,15 @@ void TellWindows() {
     view.ImageChanged();
     view.SettingsChanged();
     view.FrameListChanged();
+    OpenFixedPipetteDialog();  // each picture has its own
 }
 
 void AskToWriteBack() {
     if (HasSameSettings(GetEditedState(), gEditing->start)) return;
-    const int answer = MessageBox(GetJobWindow(), LoadString(kSaveChanges), LoadString(kCaption),
-                                  MB_YESNO | MB_ICONQUESTION);
+    // Who logs out can't be asked.
+    const int answer = IsQuitting() ? int{IDYES}
+                                    : MessageBox(GetJobWindow(), LoadString(kSaveChanges),
+                                                 LoadString(kCaption), MB_YESNO | MB_ICONQUESTION);
     if (answer == IDYES) WriteBackEditedEntry();
 }
 
@@ -67,7 +71,7 @@ int LoadEntry(const JobEntry& entry, LentSession& loan) {
     if (const int result = loan.Open(path); result != kReadDone) return result;
     PutEntryIntoSession(entry);
     gGeneralSettings.saveFileBatch = 0;
-    SaveFrameSnapshot();
+    ForgetFrameSnapshots();
     return kReadDone;
 }
 
@@ -122,6 +126,7 @@ bool EditJobEntry(size_t index) {
 
 void GiveSessionBack() {
     if (!gEditing) return;
+    if (IsQuitting()) AskToWriteBack();
     const GeneralSettings now = gGeneralSettings;
     gEditing.reset();
     gGeneralSettings = RestoreEntryPreferences(gGeneralSettings, now);

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
 #include "engine/base/folders.h"
@@ -700,6 +701,15 @@ bool JobWindow::OnInput(const MSG& message) {
     }
 }
 
+// Without a question. What has a name that isn't free gets another one.
+void KeepJob() {
+    if (!gJob || !gJob->isModified) return;
+    const bool isOwn = gJob->isSaved && !HasNewerFile(*gJob);
+    std::string name = gJob->name;
+    while (!isOwn && JobExists(name)) name += "+";
+    if (!SaveJob(*gJob, name)) GetErrorLog().WriteErrorLog("KeepJob failed: " + name);
+}
+
 }  // namespace
 
 void OpenJobManager() {
@@ -719,6 +729,7 @@ void CloseJobManager() {
 
 void ShutDownJobManager() {
     GiveSessionBack();
+    if (IsQuitting()) KeepJob();
     CloseJobManager();
     gWindow.reset();
     if (gJob) SaveLastJobOutput(gJob->output);

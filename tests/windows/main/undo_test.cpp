@@ -1,0 +1,296 @@
+// The rules of Undo, Cancel and Escape, in the real main window.
+#include <gtest/gtest.h>
+
+#include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/master_tone_record.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/session_view.h"
+#include "main_session.h"
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+#include "windows/main/commands.h"
+#include "windows/main/mode_switch.h"
+#include "windows/main/palette.h"
+#include "windows/main/palette_page.h"
+
+namespace qm {
+namespace {
+
+struct Keys {
+    int posted = 0;  // pressed on the way
+    int held = 0;
+};
+
+class UndoTest : public MainWindowTest {
+ protected:
+    static void Undo() { RunCommand(kUndoCommand); }
+    static int16_t& Contrast(ToneBlockIndex channel = kRedTone) {
+        return CurrentFrame().toneBlocks[channel].contrast;
+    }
+    // A change that can be undone, on all frames' common ground.
+    static void Sharpen(int16_t intensity) {
+        SaveFrameSnapshot();
+        CurrentFrame().usmIntensity = intensity;
+        TheSessionView().FrameChanged();
+    }
+    // Of the whole preview, 0 to 1.
+    static POINT At(double x, double y) {
+        RECT area;
+        GetClientRect(PreviewItem(), &area);
+        return {static_cast<int32_t>(area.right * x), static_cast<int32_t>(area.bottom * y)};
+    }
+    static void Drag(HWND window, POINT from, POINT to, Keys keys = {}) {
+        POINT start = from, end = to;
+        ClientToScreen(window, &start);
+        ClientToScreen(window, &end);
+        std::vector<test::Input> script(12, {start, {VK_LBUTTON, keys.held}});
+        script.insert(script.end(), 12, {end, {VK_LBUTTON, keys.held}});
+        script.push_back({end, {keys.held}});
+        test::MoveCursor(start);
+        test::Move(window, from);
+        test::Script(script);
+        if (keys.posted != 0) test::PostKey(keys.posted);
+        test::Press(window, from);
+        test::Script({{end}});
+        test::Release(window, to);
+        test::Pump();
+    }
+    static void ClickPreview(double x, double y) { Drag(PreviewItem(), At(x, y), At(x, y)); }
+
+    static void In(int command, const std::function<void(HWND)>& act) {
+        test::WhenModal(act);
+        RunCommand(command);
+    }
+    static void Enter(HWND dialog, int field, const char* text) {
+        FocusItemAndSelect(dialog, field);
+        test::Type(GetDlgItem(dialog, field), text);
+    }
+    static void Press(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
+
+    // Two frames beside each other; the left one is selected.
+    static void MakeTwoFrames() {
+        const DoubleRect all = CurrentFrame().frameRect;
+        const auto place = [&](FrameSettings& frame, double left) {
+            frame.frameRect = {all.width * left, all.height * 0.2, all.width * 0.3,
+                               all.height * 0.6};
+            frame.unrotatedRect = frame.rotationBaseRect = frame.frameRect;
+        };
+        gFrameList.push_back(CurrentFrame());
+        place(gFrameList.front(), 0.1);
+        place(gFrameList.back(), 0.6);
+        TheSessionView().FrameListChanged();
+        ForgetFrameSnapshots();
+    }
+};
+
+TEST_F(UndoTest, AClickTakesNothingAway) {
+    RunSession([](HWND) {
+        MakeTwoFrames();
+        const DoubleRect left = CurrentFrame().frameRect;
+        Sharpen(77);
+        ClickPreview(0.25, 0.5);  // into the frame
+        ClickPreview(0.1, 0.5);   // on its edge
+        ClickPreview(0.75, 0.5);  // on the other one, which is selected now
+        ASSERT_NE(CurrentFrame().frameRect, left);
+        Undo();
+        EXPECT_EQ(CurrentFrame().frameRect, left) << "it shows what it has changed";
+        EXPECT_NE(CurrentFrame().usmIntensity, 77);
+        Undo();
+        EXPECT_EQ(gFrameList.back().usmIntensity, 77);
+
+        RunCommand(kDeleteFrameCommand);
+        ASSERT_EQ(gFrameList.size(), 1);
+        ClickPreview(0.25, 0.5);
+        Undo();
+        EXPECT_EQ(gFrameList.size(), 2);
+    });
+}
+
+TEST_F(UndoTest, CancelLeavesTheStepFromBefore) {
+    RunSession([](HWND) {
+        Sharpen(77);
+        In(kGradationCommand, [](HWND dialog) {
+            Enter(dialog, 1036, "20");
+            Enter(dialog, 1036, "30");
+            ASSERT_EQ(Contrast(), 30);
+            Press(dialog, IDCANCEL);
+        });
+        EXPECT_EQ(Contrast(), 0);
+        // Neither does a tool in which nothing was done.
+        In(kHistogramCommand, [](HWND dialog) {
+            test::Key(dialog, 'Z', MK_CONTROL);
+            EXPECT_EQ(CurrentFrame().usmIntensity, 77) << "Undo reaches beyond the tool";
+            Press(dialog, IDOK);
+        });
+        Undo();
+        EXPECT_EQ(Contrast(), 0);
+        EXPECT_NE(CurrentFrame().usmIntensity, 77);
+    });
+}
+
+TEST_F(UndoTest, OpeningAToolThatCorrectsCanBeUndone) {
+    RunSession([](HWND) {
+        In(kContrastCommand, [](HWND dialog) { Press(dialog, IDOK); });
+        EXPECT_TRUE(CurrentFrame().contrastOptimisationOn);
+        Undo();
+        EXPECT_FALSE(CurrentFrame().contrastOptimisationOn);
+    });
+}
+
+TEST_F(UndoTest, EscapeGivesUpADragAndNothingElse) {
+    RunSession([](HWND) {
+        MakeTwoFrames();
+        const FrameSettings before = CurrentFrame();
+        Sharpen(77);
+        const FrameList frames = gFrameList;
+        for (const POINT from : {At(0.4, 0.8), At(0.5, 0.1)}) {  // a corner; beside the frames
+            Drag(PreviewItem(), from, At(0.55, 0.4), {VK_ESCAPE});
+            EXPECT_EQ(gFrameList, frames) << from.x;
+        }
+        Undo();
+        EXPECT_EQ(CurrentFrame().usmIntensity, before.usmIntensity);
+
+        In(kGradationCommand, [](HWND dialog) {
+            Enter(dialog, 1036, "20");
+            const HWND slider = GetDlgItem(dialog, 1200);
+            RECT area;
+            GetClientRect(slider, &area);
+            const POINT middle{area.right * 6 / 10, area.bottom / 2};
+            test::KeysDown({VK_LBUTTON});
+            test::Press(slider, middle);
+            test::Move(slider, {area.right - 3, middle.y});
+            EXPECT_GT(Contrast(), 20);
+            test::Key(slider, VK_ESCAPE);
+            EXPECT_EQ(Contrast(), 20);
+            test::Move(slider, {area.right - 9, middle.y});
+            test::KeysDown({});
+            test::Release(slider, middle);
+            ASSERT_TRUE(IsWindow(dialog));
+            EXPECT_EQ(Contrast(), 20);
+            Press(dialog, IDOK);
+        });
+        EXPECT_EQ(Contrast(), 20);
+    });
+}
+
+// What the person gives up while drawing must neither change the mask nor close the dialog.
+TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
+    RunSession([](HWND) {
+        const SelectionMask sky{Region(RECT{0, 0, 10, 10}), {0, 0, 100, 100}};
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", sky));
+        StoreText(CurrentFrame().maskName, "Sky");
+        In(kSelectiveColorsCommand, [&](HWND dialog) {
+            for (const int key : {VK_ESCAPE, VK_RETURN}) {
+                Drag(PreviewItem(), At(0.3, 0.3), At(0.6, 0.7), {.posted = key, .held = VK_SHIFT});
+                ASSERT_TRUE(IsWindowVisible(dialog));
+                EXPECT_EQ(ReadMask(kMaskType, "Sky") == sky, key == VK_ESCAPE);
+            }
+            Press(dialog, IDCANCEL);
+        });
+        EXPECT_EQ(ReadMask(kMaskType, "Sky"), sky);
+    });
+}
+
+TEST_F(UndoTest, AHeldBackDialogTakesNeitherOkNorCancel) {
+    RunSession([](HWND) {
+        In(kGradationCommand, [](HWND dialog) {
+            Enter(dialog, 1036, "20");
+            EnableWindow(dialog, false);
+            for (const int end : {IDOK, IDCANCEL}) {
+                SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(end));
+                EXPECT_EQ(Contrast(), 20);
+            }
+            EnableWindow(dialog, true);
+            test::Pump();
+            ASSERT_TRUE(IsWindow(dialog));
+            Press(dialog, IDCANCEL);
+        });
+        EXPECT_EQ(Contrast(), 0);
+    });
+}
+
+TEST_F(UndoTest, AColourCastCanBeTakenBackAfterUndo) {
+    constexpr int kRedSlider = 1169;
+    const auto slide = [](HWND dialog, int position) {
+        SetTrackbarPos(dialog, kRedSlider, position);
+        for (const int code : {TB_THUMBTRACK, TB_ENDTRACK}) {
+            SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(MAKELONG(code, position)),
+                        GetDlgItem(dialog, kRedSlider).Param());
+        }
+    };
+    RunSession([&](HWND) {
+        const auto before = CurrentFrame().toneBlocks;
+        In(kGlobalColorsCommand, [&](HWND dialog) {
+            slide(dialog, 80);
+            slide(dialog, 90);
+            Press(dialog, IDOK);
+        });
+        Undo();
+        EXPECT_NE(CurrentFrame().toneBlocks, before);
+        In(kGlobalColorsCommand, [&](HWND dialog) {
+            EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
+            Press(dialog, 3);
+            Press(dialog, IDOK);
+        });
+        EXPECT_EQ(CurrentFrame().toneBlocks, before);
+    });
+}
+
+TEST_F(UndoTest, CommonTonesBelongToTheSelectedChannelAfterCancel) {
+    RunSession([](HWND) {
+        Contrast(kRedTone) = 30;
+        TheSessionView().FrameListChanged();
+        In(kGradationCommand, [](HWND dialog) {
+            constexpr int kRedButton = 1078;
+            Press(dialog, kRedButton);
+            EXPECT_EQ(gToneChannelMask, 2);
+            EXPECT_EQ(gMasterToneRecord.contrast, 30);
+            Press(dialog, IDCANCEL);
+        });
+        EXPECT_EQ(gToneChannelMask, 2);
+        EXPECT_EQ(gMasterToneRecord.contrast, 30);
+    });
+}
+
+// Who logs out isn't asked, and finds the work again, also that of the tool that was open.
+TEST_F(UndoTest, LoggingOutKeepsTheWorkOfAnOpenTool) {
+    const std::string picture = CopySample("picture.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(picture), SwitchResult::kSwitched);
+        In(kGradationCommand, [](HWND dialog) {
+            Enter(dialog, 1036, "20");
+            test::AnswerAlert(IDNO);
+            EXPECT_TRUE(TheSessionView().EndProgram());
+        });
+        EXPECT_TRUE(IsQuitting());
+        EXPECT_EQ(TopLevelWindows().size(), OwnWindows().size()) << "the tool is closed";
+    });
+    TakeQuit();
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(picture), SwitchResult::kSwitched);
+        EXPECT_EQ(Contrast(), 20);
+    });
+}
+
+TEST_F(UndoTest, ChoosingTheOpenPictureKeepsUndo) {
+    RunSession([](HWND) {
+        Sharpen(77);
+        constexpr int kFirstSource = 10000;
+        const auto open = gSourceList.Current() - gSourceList.entries.data();
+        test::AnswerMenu(kFirstSource + static_cast<int>(open));
+        ShowPaletteMenu(GetMainWindow());
+        Undo();
+        EXPECT_NE(CurrentFrame().usmIntensity, 77);
+    });
+}
+
+}  // namespace
+}  // namespace qm
