@@ -14,7 +14,7 @@ constexpr int32_t kUntouchedId = 128;
 constexpr FourCharCode kUntouchedDevelopmentType = MakeFourCharCode("UDev");
 constexpr int32_t kDevelopmentId = 128;
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
-constexpr int32_t kPictureId = 128, kPicturePathId = 129;
+constexpr int32_t kPictureId = 128;  // `picture_record.h` has the others
 constexpr int16_t kFurtherKinds = 10;
 
 bool IsFrameOfSomeKind(FourCharCode type) {
@@ -99,17 +99,6 @@ bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
         return false;
     return AddResource(store, kUntouchedType, kUntouchedId, RecordBytes(frame), "") &&
            batch.Commit();
-}
-
-bool RememberPicture(ResourceFile& store, const std::string& path) {
-    return PictureOfStore(store) == path ||
-           AddResource(store, kPictureType, kPicturePathId,
-                       {reinterpret_cast<const uint8_t*>(path.data()), path.size()}, "");
-}
-
-std::string PictureOfStore(const ResourceFile& store) {
-    const auto path = ViewResource(store, kPictureType, kPicturePathId);
-    return path ? std::string(path->begin(), path->end()) : std::string();
 }
 
 void VisitStoredFrames(const ResourceFile& store,

@@ -20,10 +20,6 @@ void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit);
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame);
-// The file that a store belongs to, since pictures in other folders may have the same name. Empty
-// in stores of earlier versions.
-bool RememberPicture(ResourceFile& store, const std::string& path);
-std::string PictureOfStore(const ResourceFile& store);
 // Which picture the frames of a store were made for, and how long its inches were.
 struct FramedPicture {
     int32_t width = 0;  // pixels

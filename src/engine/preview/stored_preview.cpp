@@ -2,7 +2,9 @@
 
 #include <unistd.h>
 
+#include <array>
 #include <ctime>
+#include <string>
 #include <vector>
 
 #include "engine/base/app_folders.h"
@@ -17,6 +19,9 @@
 
 namespace qm {
 namespace {
+
+// Year, month, day, hour, minute and second (UTC) of a file's last change.
+using FileTimeStamp = std::array<int16_t, 6>;
 
 constexpr int32_t kLargestSide = 32767;  // 16 bits in the file
 
@@ -45,9 +50,21 @@ struct PixelHeader {
 };
 static_assert(sizeof(PixelHeader) == 16);
 
+std::optional<FileTimeStamp> MakeTimeStamp(int64_t nanoseconds) {
+    constexpr int64_t kSecond = 1'000'000'000;
+    const time_t seconds = nanoseconds / kSecond - (nanoseconds % kSecond < 0 ? 1 : 0);
+    tm time{};
+    if (!gmtime_r(&seconds, &time)) return std::nullopt;
+    return FileTimeStamp{
+        static_cast<int16_t>(time.tm_year + 1900), static_cast<int16_t>(time.tm_mon + 1),
+        static_cast<int16_t>(time.tm_mday),        static_cast<int16_t>(time.tm_hour),
+        static_cast<int16_t>(time.tm_min),         static_cast<int16_t>(time.tm_sec)};
+}
+
+// Empty for pictures that aren't listed but only borrowed: nobody would delete their previews.
 std::string FindPath(PreviewFile file) {
     const std::optional<std::string> folder = CreatePreviewsFolder();
-    if (!folder) return {};
+    if (!folder || !IsCurrentImageListed()) return {};
     const auto makeName = file == PreviewFile::kZoom ? GetZoomTempFileName : GetPreviewTempFileName;
     return *folder + makeName(CurrentDeviceName(), CurrentFileNameMode());
 }
@@ -92,9 +109,11 @@ bool IsInsideImage(const DoubleRect& area) {
 // The file stands at the first row afterwards.
 std::optional<Header> ReadPreviewFileHeader(const FileHandle& file, PreviewFile kind) {
     const std::optional<FileStatus> status = GetFileStatus(file);
+    const std::optional<FileStatus> picture = GetFileStatus(gCurrentImage.path);
+    // A file can change twice within the second that the header knows.
+    if (!status || !picture || status->modified != picture->modified) return std::nullopt;
     const std::optional<Header> header = ReadForm(file, kind);
-    const std::optional<FileTimeStamp> stamp = GetFileTimeStamp(gCurrentImage.path);
-    if (!status || !header || !stamp || header->stamp != *stamp) return std::nullopt;
+    if (!header || header->stamp != MakeTimeStamp(picture->modified)) return std::nullopt;
     if (header->width < 1 || header->height < 1 || header->width > kLargestSide ||
         header->height > kLargestSide || !IsInsideImage(header->area)) {
         return std::nullopt;
@@ -132,41 +151,20 @@ bool WritePixels(const FileHandle& file, const PreviewPicture& picture, const Fi
            WriteFileBytes(file, pixels.data(), pixels.size());
 }
 
-// The name of a preview can mean another picture by now, so the picture's path stands at the end.
-bool IsOfCurrentImage(const FileHandle& file) {
-    const std::optional<FileStatus> status = GetFileStatus(file);
-    std::string path(gCurrentImage.path.size(), '\0');
-    return status && lseek(file.Descriptor(), 0, SEEK_CUR) + std::ssize(path) == status->size &&
-           ReadFileBytes(file, path.data(), path.size()) && path == gCurrentImage.path;
-}
-
 }  // namespace
-
-std::optional<FileTimeStamp> GetFileTimeStamp(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status) return std::nullopt;
-    constexpr int64_t kSecond = 1'000'000'000;
-    const time_t seconds = status->modified / kSecond - (status->modified % kSecond < 0 ? 1 : 0);
-    tm time{};
-    if (!gmtime_r(&seconds, &time)) return std::nullopt;
-    return FileTimeStamp{
-        static_cast<int16_t>(time.tm_year + 1900), static_cast<int16_t>(time.tm_mon + 1),
-        static_cast<int16_t>(time.tm_mday),        static_cast<int16_t>(time.tm_hour),
-        static_cast<int16_t>(time.tm_min),         static_cast<int16_t>(time.tm_sec)};
-}
 
 bool SavePreviewToTempFile(PreviewFile kind, const PreviewPicture& picture) {
     const std::string path = FindPath(kind);
-    const std::optional<FileTimeStamp> stamp = GetFileTimeStamp(gCurrentImage.path);
+    // The file may have changed since it was opened.
+    const std::optional<FileTimeStamp> stamp = MakeTimeStamp(gCurrentImage.modified);
     if (path.empty() || !picture) return false;
     const FileHandle file = OpenFileExclusively(path, FileAccess::CreateEmpty);
     if (!file) return false;
     const bool fits = picture.Width() <= kLargestSide && picture.Height() <= kLargestSide;
-    const std::string& owner = gCurrentImage.path;
     const bool isWritten = stamp && fits &&
                            (picture.IsDeep() ? WriteDeep(file, picture, *stamp)
                                              : WritePixels(file, picture, *stamp, kind)) &&
-                           WriteFileBytes(file, owner.data(), owner.size());
+                           SetFileModifiedTime(path, gCurrentImage.modified);
     if (!isWritten) unlink(path.c_str());
     return isWritten;
 }
@@ -182,13 +180,11 @@ std::optional<PreviewPicture> LoadPreviewFromTempFile(PreviewFile kind) {
     picture.rows.Reset(header->width, header->height, 3, header->isDeep ? 2 : 1);
     if (header->isDeep) {
         const size_t bytes = picture.rows.RowBytes() * header->height;
-        if (!ReadFileBytes(file, picture.rows.Data(), bytes) || !IsOfCurrentImage(file))
-            return std::nullopt;
+        if (!ReadFileBytes(file, picture.rows.Data(), bytes)) return std::nullopt;
         return picture;
     }
     std::vector<uint8_t> pixels(size_t{4} * header->width * header->height);
-    if (!ReadFileBytes(file, pixels.data(), pixels.size()) || !IsOfCurrentImage(file))
-        return std::nullopt;
+    if (!ReadFileBytes(file, pixels.data(), pixels.size())) return std::nullopt;
     CopyChannels<uint8_t>(PixelRows(pixels, header->width, header->height),
                           picture.rows.As<uint8_t>());
     return picture;

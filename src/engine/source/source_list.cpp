@@ -11,6 +11,7 @@
 #include "engine/base/folders.h"
 #include "engine/base/four_char_code.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/device_names.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
@@ -268,6 +269,12 @@ SourceList ListPictureAlone(const std::string& path) {
     const std::string name = FindStoreName(IdentifyPicture(path));
     const SourceListEntry entry = MakeEntry(1, name.empty() ? ExtractPathFileName(path) : name);
     return {{entry}, entry.bus, entry.index};
+}
+
+bool IsCurrentImageListed() {
+    const RecentImage current{CurrentDeviceName(), gCurrentImage.path};
+    const std::vector<RecentImage> images = LoadRecentImages();
+    return std::ranges::find(images, current) != images.end();
 }
 
 int16_t FindSourceListEntry(const std::string& path) {

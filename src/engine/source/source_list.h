@@ -70,6 +70,8 @@ void RemoveRecentImage(int index);
 void RenameRecentImages(std::span<const RenamedFile> renamed);
 // A list with this picture alone, as the source in use: for work that borrows it.
 SourceList ListPictureAlone(const std::string& path);
+// Whether the current image is in the list under the name of the source in use.
+bool IsCurrentImageListed();
 // The entry of a picture; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& path);
 // Deletes the previews of all pictures in the list.

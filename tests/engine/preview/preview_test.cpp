@@ -13,6 +13,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
+#include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/image_writer.h"
@@ -573,8 +574,7 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
         }
         ASSERT_NE(copy, "");
         const std::vector<uint8_t> sound = *ReadWholeFile(copy);
-        ASSERT_EQ(sound.size(),
-                  m_path.size() + (bits == 16 ? 104U + 100 * 50 * 6 : 16U + 100 * 50 * 4));
+        ASSERT_EQ(sound.size(), bits == 16 ? 104U + 100 * 50 * 6 : 16U + 100 * 50 * 4);
         EXPECT_TRUE(LoadPreviewFromTempFile(PreviewFile::kWhole));
         for (size_t i = 0; i < 104; ++i) {
             std::vector<uint8_t> damaged = sound;
@@ -582,12 +582,34 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
             std::ofstream(copy, std::ios::binary)
                 .write(reinterpret_cast<const char*>(damaged.data()),
                        static_cast<std::streamsize>(damaged.size()));
+            SetFileModifiedTime(copy, gCurrentImage.modified);
             const auto loaded = LoadPreviewFromTempFile(PreviewFile::kWhole);
             EXPECT_LE(loaded ? int64_t{loaded->Width()} * loaded->Height() : 0, 100 * 50) << i;
         }
         SaveFileAtomically(copy, std::span(sound).first(sound.size() - 1));
+        SetFileModifiedTime(copy, gCurrentImage.modified);
         EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     }
+}
+
+TEST_F(PreviewTest, KeepsCopiesForTheirPicturesAlone) {
+    const TestPicture picture(200, 100, 3, 8);
+    Open(picture, {100, 50});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    EXPECT_TRUE(LoadPreviewFromTempFile(PreviewFile::kWhole));
+    // Written again within the same second.
+    const int64_t time = gCurrentImage.modified;
+    test::WriteTiff(m_path, picture);
+    SetFileModifiedTime(m_path, time % 1'000'000'000 == 0 ? time + 1 : time - 1);
+    ASSERT_TRUE(SourceOpenImage(m_path, false));
+    EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
+    // A job has borrowed a picture with the same name and time.
+    const std::string other = m_home.Folder().File("other/") + ExtractPathFileName(m_path);
+    std::filesystem::create_directory(m_home.Folder().File("other"));
+    test::WriteTiff(other, picture);
+    SetFileModifiedTime(other, time);
+    ASSERT_TRUE(SourceOpenImage(other, false));
+    EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
 }
 
 TEST_F(PreviewTest, CanBeLeftWhileItIsRead) {
