@@ -42,7 +42,10 @@ FrameSettings WithoutName(FrameSettings frame) {
 
 }  // namespace
 
-Photographer::Photographer() { Start(); }
+Photographer::Photographer() {
+    BorrowFilmStores({});  // an earlier test may have delivered with those of another person
+    Start();
+}
 
 Photographer::~Photographer() {
     test::EndSession();
