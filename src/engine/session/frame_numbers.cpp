@@ -101,20 +101,11 @@ bool ScalesTogether(const Context& context) {
     return context.equalScales || (context.keepsOutputWidth && context.keepsOutputHeight);
 }
 
-// Answers the scale that the frame got.
+// Answers the scale that was allowed.
 float SetScale(FrameSettings& frame, float wanted, bool isWidth, const Context& context) {
+    if (frame.lockPixelDimension) return ScaleWithPixels(frame, wanted, context);
     float& scale = isWidth ? frame.scaleX : frame.scaleY;
     float& other = isWidth ? frame.scaleY : frame.scaleX;
-    if (frame.lockPixelDimension) {
-        // The pixels stay those of the picture, so the resolution gives way.
-        const ResolutionRange range = GetResolutionRange(context);
-        const float pixels = static_cast<float>(std::max(context.sourceResolution, 1)) * 100;
-        scale = other = std::clamp(wanted, pixels / static_cast<float>(range.highest),
-                                   pixels / static_cast<float>(range.lowest));
-        frame.inputResolution = static_cast<int16_t>(Round(double{pixels} / scale));
-        frame.outputResolution = RulingFor(double{pixels} / scale, frame);
-        return scale;
-    }
     if (!ScalesTogether(context)) return scale = ClampScale(wanted, frame, context);
     const float allowed = ClampScaleWithOther(wanted, scale, other, frame, context);
     other = scale > 0 ? allowed * other / scale : allowed;
@@ -403,6 +394,18 @@ void RecomputeFrameScale(FrameSettings& frame, const Context& context) {
     const float change = above > 1 ? above : below < 1 && below > 0 ? below : 1;
     frame.scaleX /= change;
     frame.scaleY /= change;
+}
+
+float ScaleWithPixels(FrameSettings& frame, float wanted, const Context& context) {
+    const ResolutionRange range = GetResolutionRange(context);
+    const float pixels = static_cast<float>(std::max(context.sourceResolution, 1)) * 100;
+    const float allowed = std::clamp(wanted, pixels / static_cast<float>(range.highest),
+                                     pixels / static_cast<float>(range.lowest));
+    frame.inputResolution = static_cast<int16_t>(Round(double{pixels} / allowed));
+    frame.outputResolution = RulingFor(double{pixels} / allowed, frame);
+    // Resolutions are whole numbers. Any other scale would compute all pixels anew.
+    frame.scaleX = frame.scaleY = pixels / static_cast<float>(frame.inputResolution);
+    return allowed;
 }
 
 void ClampFrameScale(FrameSettings& frame, const Context& context) {

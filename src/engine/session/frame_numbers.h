@@ -63,6 +63,9 @@ void SetPrintResolution(FrameSettings& frame, int resolution, const FrameNumberC
 // Brings the scales into the limits that the frame's resolution leaves; when the frame keeps the
 // pixels of the picture they follow from the resolution.
 void RecomputeFrameScale(FrameSettings& frame, const FrameNumberContext& context);
+// For a frame that keeps the pixels of the picture: its resolution gives way, and both scales come
+// as near to `wanted` (percent) as a whole resolution allows. Answers the scale within the limits.
+float ScaleWithPixels(FrameSettings& frame, float wanted, const FrameNumberContext& context);
 // Both scales into the range that the frame's resolution leaves them.
 void ClampFrameScale(FrameSettings& frame, const FrameNumberContext& context);
 

@@ -9,6 +9,7 @@
 
 #include "engine/frames/frame_geometry.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/resolution_steps.h"
 
 namespace qm {
 namespace {
@@ -146,6 +147,24 @@ TEST(FrameNumbers, KeepThePixelsOfThePicture) {
     }
     SetFrameNumber(frame, FrameNumber::kResolution, 600, context);
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
+}
+
+// Otherwise all of them are computed anew at nearly the same size, which blurs fine detail.
+TEST(FrameNumbers, TypedSizesKeepEveryPixelOfThePicture) {
+    FrameNumberContext context = MakeContext();
+    context.lengthUnit = 1;  // centimetres
+    for (const double typed : {10.0, 13.0, 15.1, 20.0, 29.7}) {
+        SCOPED_TRACE(typed);
+        FrameSettings frame = MakeFrame();
+        frame.lockPixelDimension = 1;
+        EXPECT_TRUE(SetFrameNumber(frame, FrameNumber::kOutputWidth, typed, context));
+        // As near as a whole resolution comes.
+        EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), typed,
+                    typed * 0.51 / frame.inputResolution);
+        const OutputScale scale = GetOutputScale(frame);
+        EXPECT_NEAR(scale.x, 300, 1e-4);
+        EXPECT_NEAR(scale.y, 300, 1e-4);
+    }
 }
 
 TEST(FrameNumbers, KeepTurnedFramesInsideTheImage) {
