@@ -24,6 +24,8 @@ void RotateRowsAnyAngle(const Rows<const Sample>& source, const Rows<Sample>& de
     const int smooth = interpolatedPlanes < 0 ? planes : std::min(interpolatedPlanes, planes);
     // Positions count sixteenths of a pixel.
     const float sine = 16 * std::sin(-tile.angle);
+    const float sineAcross = sine * tile.aspect;
+    const float sineDown = sine / tile.aspect;
     const float cosine = 16 * std::cos(-tile.angle);
     const int32_t startX = tile.centre.x + tile.offset.x - tile.sourceOrigin.x;
     const int32_t startY = tile.centre.y + tile.offset.y - tile.sourceOrigin.y;
@@ -35,8 +37,8 @@ void RotateRowsAnyAngle(const Rows<const Sample>& source, const Rows<Sample>& de
             const float dy = float(y - tile.centre.y);
             for (int32_t x = area.left; x < area.right; ++x) {
                 const float dx = float(x - tile.centre.x);
-                const int32_t u = int32_t(cosine * dx - sine * dy + 0.5F);
-                const int32_t v = int32_t(sine * dx + cosine * dy + 0.5F);
+                const int32_t u = int32_t(cosine * dx - sineAcross * dy + 0.5F);
+                const int32_t v = int32_t(sineDown * dx + cosine * dy + 0.5F);
                 const int32_t column = std::clamp(startX + (u >> 4), 0, lastX);
                 const int32_t row = std::clamp(startY + (v >> 4), 0, lastY);
                 // Beyond the border both neighbours are the border itself.

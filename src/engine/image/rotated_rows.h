@@ -16,6 +16,8 @@ struct RotatedTile {
     POINT sourceOrigin;       // first pixel of the source rows in the unturned image
     POINT destinationOrigin;  // first pixel of the destination rows in the turned image
     float angle = 0;          // radians; positive turns the picture clockwise
+    // Pixels across for each one down, where both images are stretched.
+    float aspect = 1;
 };
 
 // Fills `area` (in coordinates of the turned image, cut to the destination rows) from the source

@@ -31,11 +31,12 @@ auto BitRowsOf(Block& rows, const FinalImageFormat& format) {
 }
 
 SIZE StraightenedSize(SIZE size, const RowsTurn& turn) {
-    const double scale = std::max(size.cx, size.cy) / std::max(turn.box.width, turn.box.height);
+    const double scale =
+        std::max(size.cx, size.cy) / std::max(turn.box.width * turn.aspect, turn.box.height);
     const auto side = [=](double length) {
         return static_cast<int32_t>(std::clamp(length * scale, 1.0, 65535.0));
     };
-    const SIZE result{side(turn.frame.width), side(turn.frame.height)};
+    const SIZE result{side(turn.frame.width * turn.aspect), side(turn.frame.height)};
     return turn.orientation.swapAxes ? SIZE{result.cy, result.cx} : result;
 }
 
@@ -56,6 +57,7 @@ void StraightenRows(const Rows<const Sample>& image, SIZE size, int32_t firstRow
         .sourceOrigin = {0, 0},
         .destinationOrigin = {0, firstRow},
         .angle = ClockwiseAngle(turn),
+        .aspect = static_cast<float>(turn.orientation.swapAxes ? 1 / turn.aspect : turn.aspect),
     };
     RotateRowsAnyAngle(image, out, tile, {0, firstRow, size.cx, firstRow + out.count});
 }

@@ -22,6 +22,8 @@ struct RowsTurn {
     float fineRotation = 0;
     DoubleRect frame;  // before it was turned
     DoubleRect box;    // around the turned frame
+    // The scale across the frame through that down it, before the picture is turned by quarters.
+    double aspect = 1;
 
     std::string temporaryFolder;  // private to this session, for images beyond the memory budget
     int64_t memoryBudget = SpooledRows::kMemoryBudget;

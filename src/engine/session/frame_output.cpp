@@ -28,6 +28,7 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
         .fineRotation = frame.fineRotation,
         .frame = frame.unrotatedRect,
         .box = frame.frameRect,
+        .aspect = frame.scaleY > 0 ? double{frame.scaleX} / frame.scaleY : 1,
         .temporaryFolder = job.temporaryFolder,
         .itemIndex = index,
         .itemCount = count,

@@ -171,6 +171,41 @@ TEST_F(HostDeliveryTest, StraightensFrames) {
     }
 }
 
+// Each side of the frame has its scale, whatever the frame's angle on the picture.
+TEST_F(HostDeliveryTest, StraightensFramesWithTwoScales) {
+    const Slope slope{0.08, 0.1, 12};
+    const TestPicture picture = MakeSlope(1200, 1000, slope);
+    for (const int turns : {0, 1}) {
+        for (const double angle : {0.2, -0.6}) {
+            SCOPED_TRACE(testing::Message() << turns << " turns, angle " << angle);
+            FrameSettings frame = WholeFrame(picture);
+            frame.lockPixelDimension = 0;
+            frame.scaleX = 50;
+            frame.scaleY = 100;
+            frame.rotation = static_cast<int16_t>(turns);
+            frame.unrotatedRect = {1, 1, 2, 4.0 / 3};
+            frame.fineRotation = static_cast<float>(angle);
+            frame.frameRect = RotateFrameRect(frame.unrotatedRect, angle);
+            const DeliveredPicture result = Deliver(MakeOrder(picture, frame));
+            const SIZE size = turns == 1 ? SIZE{result.format.height, result.format.width}
+                                         : SIZE{result.format.width, result.format.height};
+            ASSERT_NEAR(size.cx, 300, 1);
+            ASSERT_NEAR(size.cy, 400, 1);
+            for (int32_t y = 5; y < 395; y += 13) {
+                for (int32_t x = 5; x < 295; x += 13) {
+                    const double along = 2 * (x + 0.5 - size.cx / 2.0);
+                    const double down = y + 0.5 - size.cy / 2.0;
+                    const double fromX = 600 + along * std::cos(angle) + down * std::sin(angle);
+                    const double fromY = 500 - along * std::sin(angle) + down * std::cos(angle);
+                    // A turn by a quarter is clockwise.
+                    const int value = turns == 1 ? result.At(size.cy - 1 - y, x) : result.At(x, y);
+                    ASSERT_NEAR(value / 257.0, slope.At(fromX, fromY), 2) << x << ", " << y;
+                }
+            }
+        }
+    }
+}
+
 TEST_F(HostDeliveryTest, DescreensPrintsWithoutChangingTheirSize) {
     // One quarter is lighter, so that it shows how the image is turned.
     const TestPicture print = test::PrintPage(660, 540, 3, 8, {133}, [](int32_t x, int32_t y, int) {
