@@ -4,6 +4,8 @@
 #include <cmath>
 #include <span>
 
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
@@ -96,6 +98,14 @@ bool MatchesMotif(const FrameSettings& frame, int motif, const ResourceFile& mot
     });
 }
 
+// As the frame is once it is used on the picture at hand. Its film is measured there.
+FrameSettings AsUsedHere(FrameSettings frame) {
+    ForgetFilmMeasurements(frame);
+    FrameList frames{frame};
+    ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    return frames.front();
+}
+
 }  // namespace
 
 void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings) {
@@ -133,14 +143,13 @@ uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs
 std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
                                                const FrameSettings& frame) {
     const int count = CountResources(store, kSettingsSetType);
+    if (count == 0) return std::nullopt;
+    const FrameSettings current = AsUsedHere(frame);
     for (int index = 1; index <= count; ++index) {
         const auto id = GetResourceIdByIndex(store, kSettingsSetType, index);
-        FrameSettings set;
-        if (!id || !ReadResourceRecord(store, kSettingsSetType, *id, set)) continue;
-        set.frameRect = frame.frameRect;
-        set.hasOwnName = frame.hasOwnName;
-        set.outputName = frame.outputName;
-        if (set == frame) return id;
+        FrameSettings chosen = frame;
+        if (id && LoadSettingsSet(store, *id, chosen, true) && AsUsedHere(chosen) == current)
+            return id;
     }
     return std::nullopt;
 }

@@ -20,7 +20,7 @@ void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings);
 uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs,
                           const GeneralSettings& settings, bool isTransparent);
 
-// The settings set that the frame equals but for its place and name.
+// The settings set that could be chosen for the frame without changing it.
 std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
                                                const FrameSettings& frame);
 

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/session/frame_drags.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
@@ -143,10 +146,20 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     const test::TempFolder folder;
     ResourceFile store;
     ASSERT_TRUE(store.Open(folder.File("store")));
+    gFrameSource = {};
+    gFrameSource.preview.imageWidth = gFrameSource.preview.imageHeight = 10;
+    gFrameSource.xResolution = 300;
     FrameSettings frame = MakeFrame();
+    frame.lockPixelDimension = 1;
+    PlaceFrame(frame, {0, 0, 4, 3});
     const auto first = SaveSettingsSet(store, "Warm", frame);
     ASSERT_TRUE(first);
-    frame.frameRect = {1, 1, 1, 1};
+    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    PlaceFrame(frame, {2, 1, 3, 2}, 0.1);
+    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    // What was measured on the film there, and retouched, isn't part of a set either.
+    frame.filmMask = {0.5F, 0.4F, 0.3F};
+    frame.cloningOn = 1;
     frame.hasOwnName = 1;
     frame.outputName = {'a'};
     EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
@@ -156,6 +169,15 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     const auto second = SaveSettingsSet(store, "Warm", frame);
     EXPECT_EQ(ListSettingsSets(store), std::vector<std::string>{"Warm"});
     EXPECT_EQ(FindMatchingSettingsSet(store, frame), second);
+
+    // On a picture of another resolution the set has other scales.
+    gFrameSource.xResolution = 600;
+    FrameList frames{frame};
+    ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), true));
+    ValidateFrameList(frames, gFrameSource, true);
+    EXPECT_NE(frames.front().scaleX, frame.scaleX);
+    EXPECT_EQ(FindMatchingSettingsSet(store, frames.front()), second);
+    gFrameSource = {};
 }
 
 }  // namespace
