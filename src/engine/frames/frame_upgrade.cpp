@@ -98,9 +98,11 @@ bool ConvertOldType(ResourceFile& store, FourCharCode from, FourCharCode to, boo
         const std::vector<uint8_t> converted = ConvertOldFrames(record.data, isSet, settings);
         if (converted.empty()) continue;
         const int32_t id = isSet ? NextResourceId(store, to) : listId++;
-        if (!AddResource(store, to, id, converted, record.name)) return false;
+        if (!AddResource(store, to, id, converted, record.name) ||
+            !RemoveResource(store, from, record.id))
+            return false;
     }
-    return RemoveResourceRange(store, from, 0, 0);
+    return true;
 }
 
 // Old and new type for each kind of original; further kinds count up from the last pair.

@@ -200,7 +200,10 @@ void StoreToneCurvePoints(ToneCurve curve, FrameSettings& frame) {
     for (int k = 0; k < std::min(curve.Count(), ToneCurve::kFramePoints); ++k) {
         const ToneCurvePoint& point = curve.Point(k);
         if (!point.IsUsed()) break;
-        frame.measuringPoints[k] = {point.x, point.y};
+        // (0, 0) stands for none, but the first pixel of the picture can be measured, too.
+        constexpr double kFirstPixel = 1e-9;
+        const bool isCorner = point.x == 0 && point.y == 0;
+        frame.measuringPoints[k] = {isCorner ? kFirstPixel : point.x, point.y};
         for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
             frame.toneBlocks[channel].greyBalance[k] = {StoredLevel(point.source[channel]),
                                                         StoredLevel(point.destination[channel])};

@@ -120,7 +120,7 @@ TEST(FrameUpgrade, ConvertsStoresOnce) {
     EXPECT_EQ(frame.toneBlocks[1].shadowPoint,
               static_cast<int16_t>(old[1816 + 32] + 256 * old[1816 + 33]));
     EXPECT_EQ(CountResources(store, MakeFourCharCode("Gfr0")), 1);
-    EXPECT_EQ(CountResources(store, MakeFourCharCode("GFRO")), 0);
+    EXPECT_FALSE(ViewResource(store, MakeFourCharCode("GFRO"), 16000));
 
     const auto converted = ReadFrameSet(store, MakeFourCharCode("FRsD"), 128);
     ASSERT_TRUE(converted);
@@ -128,6 +128,7 @@ TEST(FrameUpgrade, ConvertsStoresOnce) {
     EXPECT_EQ(CountResources(store, MakeFourCharCode("FRSD")), 0);
     EXPECT_EQ(ReadFrameSet(store, MakeFourCharCode("FRsA"), 140)->size(), 2u);
     // What nobody can read stays for a program that can.
+    EXPECT_TRUE(ViewResource(store, MakeFourCharCode("GFRO"), 16001));
     EXPECT_TRUE(std::ranges::equal(*ViewResource(store, MakeFourCharCode("FRsA"), 141), unknown));
 }
 

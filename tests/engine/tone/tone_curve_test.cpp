@@ -137,6 +137,12 @@ TEST(ToneCurve, TravelsThroughAFrameUnchanged) {
     StoreToneCurvePoints(fine, frame);
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[0], (GreyBalancePair{128, 0}));
 
+    // The very first pixel is a place like any other.
+    ToneCurve corner;
+    corner.AddPoint({.x = 0, .y = 0, .source = {0.5, 0.5, 0.5, 0.5}, .destination = {}});
+    StoreToneCurvePoints(corner, frame);
+    EXPECT_EQ(CountToneCurvePoints(frame), 1);
+
     StoreToneCurvePoints(ToneCurve(0), frame);
     EXPECT_EQ(CountToneCurvePoints(frame), 0);
     EXPECT_EQ(frame.toneBlocks[2].greyBalance[3], GreyBalancePair{});
