@@ -9,6 +9,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/byte_fields.h"
 #include "engine/base/temp_files.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
 #include "programs/quillomere/delivery_order.h"
 #include "programs/quillomere/received_image.h"
@@ -29,6 +30,8 @@ struct DeliveredPicture {
 
 class DeliveryTest : public testing::Test {
  protected:
+    ~DeliveryTest() override { BorrowFilmStores({}); }  // deliveries only look at them
+
     // The whole picture without corrections.
     static FrameSettings WholeFrame(const TestPicture& picture, int resolution = 300) {
         FrameSource source;

@@ -5,6 +5,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/original_kind.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 
 namespace qm {
@@ -18,6 +19,8 @@ constexpr int16_t kFirstFrameId = 16000;
 
 int32_t CounterId(bool isTransparent) { return isTransparent ? kTransparentId : kReflectiveId; }
 
+bool RemoveCounter() { return RemoveResourceRange(gSessionFile, kCounterType, 0, 0); }
+
 }  // namespace
 
 bool StoreNextBatchFrame(int number) {
@@ -26,7 +29,10 @@ bool StoreNextBatchFrame(int number) {
                        RecordBytes(counter), "FrameCount");
 }
 
-void ForgetFrameBatch() { RemoveResourceRange(gSessionFile, kCounterType, 0, 0); }
+void ForgetFrameBatch() {
+    RemoveCounter();
+    ClearBatchMarker(gPreferenceFile);
+}
 
 bool IsFrameBatchPending() { return CountResources(gSessionFile, kCounterType) > 0; }
 
@@ -38,7 +44,6 @@ std::optional<FrameBatchStep> TakeNextBatchFrame() {
         if (!ReadResourceRecord(gSessionFile, kCounterType, kTransparentId, counter))
             return std::nullopt;
     }
-    ForgetFrameBatch();
     gOriginalKind.transparent = isTransparent;
 
     const FourCharCode type = GetFrameListType(gOriginalKind);
@@ -49,7 +54,10 @@ std::optional<FrameBatchStep> TakeNextBatchFrame() {
     // Damaged frames are left out of the list, and the counter says nothing about the others then.
     if (position < 0 || position >= total || frames.size() != static_cast<size_t>(total))
         return std::nullopt;
-    if (position + 1 < total) StoreNextBatchFrame(position + 2);
+    StoreBatch change(gSessionFile);
+    const bool isCounted =
+        RemoveCounter() && (position + 1 == total || StoreNextBatchFrame(position + 2));
+    if (!isCounted || !change.Commit()) return std::nullopt;
     return FrameBatchStep{*std::next(frames.begin(), position), position + 1, total};
 }
 

@@ -16,11 +16,12 @@ struct FrameBatchStep {
 
 // Lets the next acquisition begin with the frame at a position (from 1) of the stored frame list.
 bool StoreNextBatchFrame(int number);
-// Of both kinds of originals.
+// Of both kinds of originals. The next acquisition begins with the main window.
 void ForgetFrameBatch();
 bool IsFrameBatchPending();
 // Takes the next frame out of the batch and leaves the one after it, if any, pending. Also goes
-// back to the kind of original of the batch. Nothing when the store holds no usable frame there.
+// back to the kind of original of the batch. Nothing when the store holds no usable frame there, or
+// can't be written: the same frame would come again and again.
 std::optional<FrameBatchStep> TakeNextBatchFrame();
 
 }  // namespace qm

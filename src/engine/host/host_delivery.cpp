@@ -91,8 +91,11 @@ HostDelivery::HostDelivery(const FrameSettings& frame, int index, int count)
     : m_output(frame, index, count), m_orientation(m_output.Turn().orientation) {}
 
 std::string HostDelivery::Start(AcquireRecord& record) {
+    // Some images are worked on from here on. The level also forgets the wish to stop earlier work.
+    m_progress.emplace(kProcessingText);
     if (std::string problem = m_output.Start(); !problem.empty()) return problem;
     m_format = m_output.Image().Format();
+    SetProgressDetail(GetColorModeStringId(m_format));
     if (m_output.Turn().Straightens(m_format)) {
         m_turned.emplace(m_output.Image(), m_output.Turn());
         m_format = m_turned->Format();
@@ -107,7 +110,6 @@ std::string HostDelivery::Start(AcquireRecord& record) {
 
 std::string HostDelivery::Continue(AcquireRecord& record) {
     record.data = nullptr;
-    if (!m_progress) m_progress.emplace(kProcessingText, GetColorModeStringId(m_format));
     if (m_rowsDelivered == m_format.height) {
         m_progress.reset();
         return {};

@@ -40,7 +40,7 @@ class HostDelivery {
     bool m_interleaves = false;
     RowBlock m_rows;
     RowBlock m_band;
-    std::optional<ProgressScope> m_progress;  // from the first band to the last
+    std::optional<ProgressScope> m_progress;  // from the start to the last band
 };
 
 }  // namespace qm

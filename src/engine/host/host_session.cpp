@@ -50,6 +50,7 @@ struct HostSession {
     std::unique_ptr<HostDelivery> delivery;
     std::vector<uint8_t> profile;  // the host reads it
     bool isGivenUp = false;        // the person knows that it can't be saved
+    bool isStopped = false;        // its delivery, by the host, the person or a failure
 };
 HostSession gSession;
 
@@ -156,12 +157,17 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
 
 bool RunFrameBatchStep(AcquireRecord& record) {
     const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
-    if (!step) ReportFailure(LoadString(kStartFailed));
+    if (!step) {
+        ForgetFrameBatch();
+        // With a full disk it can't even be forgotten.
+        ReportFailure(LoadString(IsFrameBatchPending() ? kSessionNotSaved : kStartFailed));
+        return false;
+    }
     // Where there are several, the person has placed them: no slide is looked for. The list of
     // frames can't tell, since it is empty by now.
     const uint8_t findsSlide = gGeneralSettings.autoFrameWithADF;
-    if (step && step->total > 1) gGeneralSettings.autoFrameWithADF = 0;
-    const bool isStarted = step && StartDelivery(step->frame, step->number, step->total, record);
+    if (step->total > 1) gGeneralSettings.autoFrameWithADF = 0;
+    const bool isStarted = StartDelivery(step->frame, step->number, step->total, record);
     gGeneralSettings.autoFrameWithADF = findsSlide;
     if (!isStarted) {
         ForgetFrameBatch();
@@ -180,12 +186,12 @@ bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     if (!isBatch) return true;
     // The others come from the store. Without them, or the counter, some would be missing or wrong,
     // and nobody would notice.
-    if (!isStored || !StoreNextBatchFrame(2)) {
+    if (!isStored || !SetBatchMarker(gPreferenceFile) || !StoreNextBatchFrame(2)) {
+        ForgetFrameBatch();
         ReportFailure(LoadString(kSessionNotSaved));
         return false;
     }
     record.acquireAgain = 1;
-    SetBatchMarker(gPreferenceFile);
     return true;
 }
 
@@ -212,6 +218,26 @@ bool RunSession(AcquireRecord& record) {
     const bool isStarted = delivers && PrepareAcquisition(record, isStored);
     gFrameList.clear();
     return isStarted;
+}
+
+// Answers whether the host has got a band, or everything.
+bool DeliverBands(AcquireRecord& record) {
+    while (true) {
+        const std::string problem = gSession.delivery->Continue(record);
+        if (!problem.empty()) ReportFailure(problem);
+        if (!problem.empty() || IsProgressAborted()) return false;
+        if (!record.data || !record.advanceState) return true;
+        if (record.advanceState(&record) != 0) return false;
+    }
+}
+
+// Whoever stops one frame of a batch doesn't want the others.
+void StopDelivery() {
+    gSession.delivery.reset();
+    gSession.isStopped = true;
+    const StoreAccess stores;
+    stores.OpenSession();
+    ForgetFrameBatch();
 }
 
 void SetHostFlags() {
@@ -244,6 +270,7 @@ HostResult HandleStart(AcquireRecord& record) {
     EndSession();
     TakeAcquireAgainRequest();  // of an earlier session
     gSession.profile.clear();
+    gSession.isStopped = false;
     record.acquireAgain = 0;
     record.data = nullptr;
     SetHostFlags();
@@ -269,38 +296,39 @@ HostResult HandleStart(AcquireRecord& record) {
     offerSupport();
     gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
                                  (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
+    bool goesOn = IsFrameBatchPending();
     if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
         ForgetFrameBatch();
         ResetBatchCounter();
-        ClearBatchMarker(gPreferenceFile);
+        goesOn = false;
     }
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
 
     // Without the main window nobody else brings back how the picture was developed.
-    if (IsFrameBatchPending()) LoadCameraDevelopPreset(true, nullptr);
-    const bool isStarted = IsFrameBatchPending() ? RunFrameBatchStep(record) : RunSession(record);
+    if (goesOn) LoadCameraDevelopPreset(true, nullptr);
+    const bool isStarted = goesOn ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
     return isStarted ? kHostDone : kHostStopped;
 }
 
 HostResult HandleContinue(AcquireRecord& record) {
     record.data = nullptr;
-    while (gSession.delivery) {
-        const std::string problem = gSession.delivery->Continue(record);
-        if (!problem.empty()) ReportFailure(problem);
-        if (!problem.empty() || IsProgressAborted()) break;
-        if (!record.data || !record.advanceState) return kHostDone;
-        if (record.advanceState(&record) != 0) break;
+    if (!gSession.delivery) return kHostStopped;
+    try {
+        if (DeliverBands(record)) return kHostDone;
+    } catch (const std::exception&) {
+        StopDelivery();
+        throw;
     }
     record.data = nullptr;
-    gSession.delivery.reset();
+    StopDelivery();
     return kHostStopped;
 }
 
 void HandleFinish(AcquireRecord& record) {
     record.data = nullptr;
     gSession.delivery.reset();  // its progress is over
-    if (!record.acquireAgain && gGeneralSettings.saveFileBatch) {
+    if (!record.acquireAgain && gGeneralSettings.saveFileBatch && !gSession.isStopped) {
         const StoreAccess stores;
         stores.OpenSession();
         if (!IsFrameBatchPending()) SignalBatchEnd();
@@ -347,7 +375,6 @@ void SignalBatchEnd() {
     const StoreAccess stores;
     stores.OpenSession();
     if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
-    ClearBatchMarker(gPreferenceFile);
     ForgetFrameBatch();
     TheSessionView().FrameBatchEnded();
 }

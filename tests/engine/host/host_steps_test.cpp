@@ -14,6 +14,7 @@
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
+#include "support/full_disk.h"
 #include "support/scan_scene.h"
 #include "support/tiff_fixture.h"
 
@@ -62,6 +63,19 @@ class HostStepsTest : public test::DeliveryTest {
         ASSERT_TRUE(OpenSessionFile("picture.tif"));
         ForgetFrameBatch();
         gSessionFile.Close();
+    }
+    // A person who has three frames delivered, and wants the window to open again after them.
+    void PrepareBatch(const TestPicture& picture) {
+        ASSERT_EQ(PrepareDelivery(MakeOrder(picture)), "");
+        m_person.work = [] {
+            gGeneralSettings.saveFileBatch = gGeneralSettings.generalReopenQM = 1;
+            gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
+            return true;
+        };
+        Call(kPrepareStep);
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        ASSERT_EQ(m_record.acquireAgain, 1);
+        ASSERT_EQ(m_person.windows, 1);
     }
     // Delivers everything and answers the number of bands.
     int Receive() {
@@ -154,6 +168,24 @@ TEST_F(HostStepsTest, StopsWhenThePersonCancels) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+// Some corrections look at the whole image before the first band.
+TEST_F(HostStepsTest, CanBeStoppedFromTheStartAndOnlyByWhatIsSaidThen) {
+    const TestPicture picture = LargePicture();
+    FrameSettings frame = WholeFrame(picture);
+    frame.contrastOptimisationOn = 1;
+    ASSERT_EQ(PrepareDelivery(MakeOrder(picture, frame)), "");
+    SetProgressAborted(true);  // the person has stopped something in the main window
+    ASSERT_EQ(Call(kStartStep), kHostDone);
+    EXPECT_EQ(Receive(), 4);
+    Call(kFinishStep);
+
+    ASSERT_EQ(PrepareDelivery(MakeOrder(picture, frame)), "");
+    const test::Canceller canceller(1);
+    EXPECT_EQ(Call(kStartStep), kHostStopped);
+    EXPECT_FALSE(canceller.isOpen);
+    EXPECT_TRUE(m_alerts.texts.empty());
+}
+
 TEST_F(HostStepsTest, TellsThatAPictureIsCutOff) {
     // Larger than what is read ahead.
     const DeliveryOrder order = MakeOrder(TestPicture(4000, 4000, 3, 8));
@@ -236,6 +268,57 @@ TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {
     EXPECT_EQ(Call(kStartStep), kHostStopped);
     EXPECT_EQ(m_person.windows, 2);
     EXPECT_EQ(m_record.acquireAgain, 0);
+}
+
+TEST_F(HostStepsTest, EndsABatchThatIsStopped) {
+    const struct {
+        const char* name;
+        std::function<void()> stop;
+    } kWays[] = {
+        {"by the host",
+         [&] {
+             m_record.advanceState = [](AcquireRecord*) { return int16_t{1}; };
+             EXPECT_EQ(Call(kContinueStep), kHostStopped);
+             m_record.advanceState = nullptr;
+         }},
+        {"by the person",
+         [&] {
+             const test::Canceller canceller(1);
+             Receive();
+         }},
+        {"by a failure",
+         [&] {
+             m_record.advanceState = [](AcquireRecord*) -> int16_t { throw std::bad_alloc(); };
+             EXPECT_EQ(Call(kContinueStep), kHostStopped);
+             m_record.advanceState = nullptr;
+         }},
+    };
+    for (const auto& way : kWays) {
+        SCOPED_TRACE(way.name);
+        m_person.windows = 0;
+        PrepareBatch(LargePicture());
+        way.stop();
+        Call(kFinishStep);
+        EXPECT_EQ(m_record.acquireAgain, 1) << "for the window";
+        m_person.work = nullptr;  // cancels
+        EXPECT_EQ(Call(kStartStep), kHostStopped);
+        EXPECT_EQ(m_person.windows, 2);
+        EXPECT_EQ(m_person.batchesEnded, 0);
+    }
+}
+
+TEST_F(HostStepsTest, EndsABatchThatCantBeCountedOn) {
+    PrepareBatch(TestPicture(30, 20, 3, 8));
+    Receive();
+    Call(kFinishStep);
+    const test::FullDisk disk;
+    EXPECT_EQ(Call(kStartStep), kHostStopped) << "the host would get the same frame for ever";
+    EXPECT_EQ(m_record.acquireAgain, 0);
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});
+    m_person.work = nullptr;
+    Call(kPrepareStep);
+    Call(kStartStep);
+    EXPECT_EQ(m_person.windows, 2) << "the person can make room";
 }
 
 TEST_F(HostStepsTest, TellsWhenTheSessionCantBeSaved) {
