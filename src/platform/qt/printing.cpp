@@ -403,7 +403,8 @@ bool Printer::StartDoc(std::string_view title, const std::string& folder) {
     page->setResolution(kDotsPerInch);
     page->setPageLayout(m_state->printer.pageLayout());
     page->setFullPage(true);
-    page->setColorMode(m_state->printer.colorMode());
+    // How the printer is set says nothing about a document that was asked for.
+    page->setColorMode(m_state->pdf.isEmpty() ? m_state->printer.colorMode() : QPrinter::Color);
     page->setDocName(m_state->title);
     if (!m_state->painter.begin(page.get())) return false;
     m_state->page = std::move(page);

@@ -57,6 +57,7 @@ void NumberFields::Attach(HWND dialog, std::vector<NumberField> fields, Events e
     m_dialog = dialog;
     m_fields = std::move(fields);
     m_events = std::move(events);
+    if (!m_events.changed) m_events.changed = [](bool) {};
     m_toCorrect = 0;
     m_typing = 0;
     for (const NumberField& field : m_fields) {
