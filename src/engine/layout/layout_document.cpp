@@ -201,8 +201,9 @@ void WritePicture(NodeWriter node, const LayoutFrame& frame, const PictureCopies
     if (!frame.picturePath.empty()) {
         const auto copy =
             copies ? copies->find(frame.picturePath) : PictureCopies::const_iterator();
-        const bool isCopied = copies && copy != copies->end();
-        node.Text(kPathName, isCopied ? ExtractPathFileName(copy->second) : frame.picturePath);
+        const bool isBeside = copies && copy != copies->end();
+        node.Text(kPathName, isBeside ? ExtractPathFileName(copy->second) : frame.picturePath);
+        const bool isCopied = isBeside && copy->second != frame.picturePath;
         const std::string& display = isCopied ? frame.picturePath : frame.displayPath;
         if (!display.empty()) node.Text(kDisplayPathName, display);
     }
@@ -212,7 +213,7 @@ void WritePicture(NodeWriter node, const LayoutFrame& frame, const PictureCopies
     orientation.Fields(kAngleKeys, frame);
     NodeWriter clicked = node.Node(kClickedOrientationName);
     clicked.Fields(kMirrorKeys, frame);
-    clicked.Number(kQuarterTurnsName, 0);
+    clicked.Number(kQuarterTurnsName, frame.uprightTurns);
     node.Fields(kPixelsKeys, frame.pictureSize);
 }
 
@@ -304,6 +305,8 @@ void ReadPicture(const PrefNode& node, const std::string& exportFolder, LayoutFr
         ReadPrefRecord(kAngleKeys, *orientation, frame);
         frame.angle += 90 * (ReadNumber<int>(*orientation, kQuarterTurnsName, 0) & 3);
     }
+    if (const PrefNode* const clicked = node.Find(kClickedOrientationName))
+        frame.uprightTurns = ReadNumber<int>(*clicked, kQuarterTurnsName, 0) & 3;
 }
 
 LayoutFrame ReadFrame(const PrefNode& node, const std::string& exportFolder) {
@@ -340,6 +343,43 @@ void ReadGuides(const PrefNode& node, PageLayout& layout) {
         PageGuide guide;
         ReadPrefRecord(kGuideKeys, child, guide);
         layout.guides.push_back(guide);
+    }
+}
+
+// --- Exporting ------------------------------------------------------------------------------
+
+struct PictureCopy {
+    std::string source;
+    std::string target;
+};
+
+// The copies take their places when all of them are there, so that who cancels still has the older
+// export whole.
+void CopyPictures(const std::vector<PictureCopy>& pictures, const CopyProgress& progress,
+                  LayoutExport& result) {
+    const auto sizeOf = [](const PictureCopy& picture) {
+        const std::optional<FileStatus> status = GetFileStatus(picture.source);
+        return status ? status->size : 0;
+    };
+    const auto newFile = [](const PictureCopy& picture) { return picture.target + ".part"; };
+    int64_t total = 0, done = 0;
+    for (const PictureCopy& picture : pictures) total += sizeOf(picture);
+    for (const PictureCopy& picture : pictures) {
+        const auto report = [&](int64_t bytes, int64_t) {
+            result.wasCancelled = progress && !progress(done + bytes, total);
+            return !result.wasCancelled;
+        };
+        CopyFileReportingProgress(picture.source, newFile(picture), report);
+        if (result.wasCancelled) break;
+        done += sizeOf(picture);
+    }
+    for (const PictureCopy& picture : pictures) {
+        if (result.wasCancelled) {
+            std::remove(newFile(picture).c_str());
+        } else if (std::rename(newFile(picture).c_str(), picture.target.c_str()) != 0) {
+            std::remove(picture.target.c_str());  // another picture of the older export
+            result.missing.push_back(picture.source);
+        }
     }
 }
 
@@ -398,6 +438,12 @@ std::optional<PageLayout> LoadLayoutDocument(const std::string& path) {
     return readPageLayoutDocument(document, SplitPath(path).folder);
 }
 
+bool IsExportedLayout(const std::string& path) {
+    PrefDocument document;
+    return document.LoadFile(path) == PrefResult::Done && document.root.Name() == kRootName &&
+           ReadNumber<int>(document.root, kExportName, 0) != 0;
+}
+
 LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
                           const CopyProgress& progress) {
     LayoutExport result;
@@ -410,11 +456,15 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
     };
     // The copies of the document that this one replaces may go, those of others in the folder not.
     const std::optional<PageLayout> replaced = LoadLayoutDocument(path);
-    const auto isOfOther = [&](const std::string& file) {
-        return GetFileStatus(file) &&
-               !(replaced && std::ranges::find(replaced->frames, file, &LayoutFrame::picturePath) !=
-                                 replaced->frames.end());
+    const auto isOfReplaced = [&](const std::string& file) {
+        return replaced && std::ranges::find(replaced->frames, file, &LayoutFrame::picturePath) !=
+                               replaced->frames.end();
     };
+    const bool replacesExport = replaced && IsExportedLayout(path);
+    const auto isOfOther = [&](const std::string& file) {
+        return GetFileStatus(file) && !isOfReplaced(file);
+    };
+    std::vector<PictureCopy> newCopies;
     const auto isTaken = [&](const std::string& file) {
         return isShown(file) || isOfOther(file) ||
                std::ranges::any_of(copies, [&](const auto& copy) { return copy.second == file; });
@@ -426,6 +476,10 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
             ++index;
             const std::string& source = frame.picturePath;
             if (!frame.IsPicture() || source.empty() || copies.contains(source)) continue;
+            if (replacesExport && isOfReplaced(source) && GetFileStatus(source)) {
+                copies[source] = source;
+                continue;
+            }
             char name[40];
             std::snprintf(name, sizeof(name), "PictureExport_%04d%04d", page - 1, index);
             std::string target = folder + name + SplitPath(source).extension;
@@ -435,11 +489,12 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
                 continue;
             }
             if (isTaken(target)) target = MakeUniqueFileName(target, isTaken);
-            if (!CopyFileReportingProgress(source, target, progress))
-                result.missing.push_back(source);
+            newCopies.push_back({source, target});
             copies[source] = target;
         }
     }
+    CopyPictures(newCopies, progress, result);
+    if (result.wasCancelled) return result;
     PrefDocument document;
     result.document = writePageLayoutDocument(document, layout, &copies);
     if (result.document == PrefResult::Done) result.document = document.SaveAs(path);

@@ -28,12 +28,17 @@ std::optional<PageLayout> readPageLayoutDocument(const PrefDocument& document,
 PrefResult SaveLayoutDocument(const PageLayout& layout, const std::string& path);
 std::optional<PageLayout> LoadLayoutDocument(const std::string& path);
 
+// Whether the pictures of a document lie beside it.
+bool IsExportedLayout(const std::string& path);
+
 struct LayoutExport {
     PrefResult document = PrefResult::Done;
     std::vector<std::string> missing;  // pictures that couldn't be copied
+    bool wasCancelled = false;         // then nothing has changed in the folder
 };
-// Copies each picture once into the folder of the document. Files that the layout itself shows are
-// never replaced.
+// Copies each picture once into the folder of the document, except for those that an older export
+// of it has there. Files that the layout itself shows are never replaced. `progress` counts the
+// bytes of all pictures.
 LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
                           const CopyProgress& progress = {});
 
