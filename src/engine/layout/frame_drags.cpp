@@ -210,6 +210,11 @@ ShownPixels GetShownPixels(const LayoutFrame& frame) {
             frame.pageRectMm.height / picture.height * frame.pictureSize.cy};
 }
 
+ShownPixels GetUprightPixels(const LayoutFrame& frame) {
+    const ShownPixels pixels = GetShownPixels(frame);
+    return frame.uprightTurns % 2 != 0 ? ShownPixels{pixels.height, pixels.width} : pixels;
+}
+
 int GetPrintResolution(const LayoutFrame& frame) {
     const ShownPixels pixels = GetShownPixels(frame);
     const DoubleRect& rect = frame.pageRectMm;

@@ -73,7 +73,8 @@ struct ShownPixels {
     double height = 0;
 };
 ShownPixels GetShownPixels(const LayoutFrame& frame);
-int GetPrintResolution(const LayoutFrame& frame);  // dots per inch; 0 without a picture
+ShownPixels GetUprightPixels(const LayoutFrame& frame);  // as many as its sides of `UprightRect`
+int GetPrintResolution(const LayoutFrame& frame);        // dots per inch; 0 without a picture
 
 // Prints the picture at this resolution. In a frame that crops it grows or shrinks inside the
 // frame, as far as it covers it; else the frame changes about its middle.

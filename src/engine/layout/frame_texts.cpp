@@ -133,14 +133,17 @@ class FieldValues {
     std::optional<ImageTagMap> m_tags;
 };
 
-// Replaces a part of the text of several runs. The new text gets the format where the part begins.
+// Replaces a part of the text of several runs, which may be empty. The new text gets the format
+// where the part begins.
 void ReplaceInRuns(std::vector<RichRun>& runs, size_t start, size_t end, std::string_view text) {
     size_t runStart = 0;
     for (RichRun& run : runs) {
         const size_t runEnd = runStart + run.text.size();
         const size_t from = std::clamp(start, runStart, runEnd);
         const size_t to = std::clamp(end, runStart, runEnd);
-        if (from < to) run.text.replace(from - runStart, to - from, std::exchange(text, {}));
+        const bool isInsertedHere = start == end && from == start;
+        if (from < to || isInsertedHere)
+            run.text.replace(from - runStart, to - from, std::exchange(text, {}));
         runStart = runEnd;
     }
 }
@@ -156,6 +159,54 @@ void ExpandParagraph(RichParagraph& paragraph, FieldValues& values) {
         if (field) ReplaceInRuns(paragraph.runs, start, end + 1, values.Get(*field));
         const size_t next = field ? start : end;
         end = next == 0 ? std::string::npos : text.rfind('>', next - 1);
+    }
+}
+
+// A field of a typed text, and where its value stands in the shown one.
+struct ShownField {
+    std::string_view token;
+    size_t start = 0;
+    size_t end = 0;
+};
+
+// The first field of a text and where it stands; null when there is none.
+const TextField* FindFirstField(std::string_view text, size_t& start, size_t& end) {
+    for (end = text.find('>'); end != std::string_view::npos; end = text.find('>', end)) {
+        start = text.rfind('<', end);
+        ++end;
+        const TextField* const field = start == std::string_view::npos
+                                           ? nullptr
+                                           : FindTextField(text.substr(start, end - start));
+        if (field) return field;
+    }
+    return nullptr;
+}
+
+// Walks through both texts together. Nothing when they don't belong together.
+std::vector<ShownField> FindShownFields(std::string_view typed, std::string_view shown,
+                                        FieldValues& values) {
+    std::vector<ShownField> fields;
+    size_t at = 0;
+    while (true) {
+        size_t start = 0, end = 0;
+        const TextField* const field = FindFirstField(typed, start, end);
+        const std::string_view before = typed.substr(0, field ? start : typed.size());
+        if (shown.substr(at, before.size()) != before) return {};
+        at += before.size();
+        if (!field) return at == shown.size() ? fields : std::vector<ShownField>();
+        const std::string_view token = typed.substr(start, end - start);
+        typed.remove_prefix(end);
+        const std::string value = values.Get(*field);
+        size_t valueEnd = at + value.size();
+        if (shown.substr(at, value.size()) != value) {
+            // It was another day, or the file has changed: up to the words that follow.
+            const std::string_view next = typed.substr(0, typed.find('<'));
+            if (next.empty() && !typed.empty()) return {};
+            valueEnd = next.empty() ? shown.size() : shown.find(next, at);
+            if (valueEnd == std::string_view::npos) return {};
+        }
+        fields.push_back({token, at, valueEnd});
+        at = valueEnd;
     }
 }
 
@@ -224,6 +275,26 @@ RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath
     RichText result = text;
     FieldValues values(picturePath);
     for (RichParagraph& paragraph : result.paragraphs) ExpandParagraph(paragraph, values);
+    return result;
+}
+
+RichText RestorePlaceholders(const RichText& text, std::string_view typed,
+                             const std::string& picturePath) {
+    RichText result = text;
+    FieldValues values(picturePath);
+    const std::string shown = PlainText(text);
+    std::vector<ShownField> fields = FindShownFields(typed, shown, values);
+    // From the end, so that the places before it stay.
+    size_t start = shown.size();
+    for (auto paragraph = result.paragraphs.rbegin(); paragraph != result.paragraphs.rend();
+         ++paragraph) {
+        for (const RichRun& run : paragraph->runs) start -= run.text.size();
+        for (; !fields.empty() && fields.back().start >= start; fields.pop_back()) {
+            const ShownField& field = fields.back();
+            ReplaceInRuns(paragraph->runs, field.start - start, field.end - start, field.token);
+        }
+        if (start > 0) --start;  // the end of the paragraph before
+    }
     return result;
 }
 

@@ -39,5 +39,9 @@ ImageTagMap ReadTagsFromImage(const std::string& path);
 // Replaces all fields by their values for a picture; the path is empty where there is none. A field
 // that has no value disappears, and what only looks like a field stays.
 RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath);
+// The other way: puts the fields of `typed` back in place of their values. A text that wasn't made
+// of `typed` stays as it is.
+RichText RestorePlaceholders(const RichText& text, std::string_view typed,
+                             const std::string& picturePath);
 
 }  // namespace qm

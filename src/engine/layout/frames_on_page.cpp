@@ -276,26 +276,30 @@ void SnapToNextLine(PageLayout& layout, int page, const LayoutPaper& paper, Dire
 }
 
 std::vector<uint32_t> FramesOutside(const PageLayout& layout, const DoubleRect& printable) {
+    const auto isOutside = [&](const LayoutFrame& frame) {
+        const DoubleRect rect = BoundsOfTurned(frame.pageRectMm, frame.angle);
+        return rect.x > printable.x + printable.width || rect.y > printable.y + printable.height ||
+               rect.x + rect.width < printable.x || rect.y + rect.height < printable.y;
+    };
     std::vector<uint32_t> outside;
     for (const LayoutFrame& frame : layout.frames) {
-        const DoubleRect& rect = frame.pageRectMm;
-        if (rect.x > printable.x + printable.width || rect.y > printable.y + printable.height ||
-            rect.x + rect.width < printable.x || rect.y + rect.height < printable.y)
+        const LayoutFrame* const partner = layout.LinkedFrameOf(frame);
+        if (isOutside(frame) && (!partner || isOutside(*partner)))
             outside.push_back(frame.layerNumber);
     }
     return outside;
 }
 
 void MoveFrameInside(PageLayout& layout, uint32_t number, const DoubleRect& bounds) {
-    LayoutFrame* const frame = layout.FindFrame(number);
+    const LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame) return;
     // Left and top edges win when the frame is too large.
     const auto shift = [](double start, double length, double from, double room) {
         return std::max(from, std::min(start, from + room - length)) - start;
     };
-    const DoubleRect& rect = frame->pageRectMm;
-    Offset(*frame, shift(rect.x, rect.width, bounds.x, bounds.width),
-           shift(rect.y, rect.height, bounds.y, bounds.height));
+    const DoubleRect rect = BoundsOfTurned(frame->pageRectMm, frame->angle);
+    OffsetWithPartner(layout, number, shift(rect.x, rect.width, bounds.x, bounds.width),
+                      shift(rect.y, rect.height, bounds.y, bounds.height));
 }
 
 std::optional<DoublePoint> SearchFreeRect(const DoubleRect& area,

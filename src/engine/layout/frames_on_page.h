@@ -68,9 +68,10 @@ void SnapToNextLine(PageLayout& layout, int page, const LayoutPaper& paper, Dire
 
 // --- Room -----------------------------------------------------------------------------------
 
-// Frames that the paper doesn't show any more, on all pages.
+// Frames that the paper doesn't show any more, on all pages. A picture that left it alone stays
+// with its place.
 std::vector<uint32_t> FramesOutside(const PageLayout& layout, const DoubleRect& printable);
-void MoveFrameInside(PageLayout& layout, uint32_t frame, const DoubleRect& bounds);
+void MoveFrameInside(PageLayout& layout, uint32_t frame, const DoubleRect& bounds);  // and partner
 
 // The first free place for a rectangle and its caption in `area`, row by row from the top.
 // `obstacles` stay `marginX` and `marginY` away.

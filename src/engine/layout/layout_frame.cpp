@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "engine/base/rects.h"
 
@@ -66,8 +67,7 @@ FrameSize InitialFrameSize(SIZE pixels, double pictureResolution, const SizeDefa
             (isPortrait ? width : height) = defaults.shortSide;
             break;
         case SizeMode::kExactSize: {
-            const double smaller = std::trunc(std::min(defaults.longSide, defaults.shortSide));
-            const double larger = std::trunc(std::max(defaults.longSide, defaults.shortSide));
+            const auto [smaller, larger] = std::minmax(defaults.longSide, defaults.shortSide);
             width = isPortrait ? smaller : larger;
             height = isPortrait ? larger : smaller;
             break;
@@ -98,7 +98,8 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
     frame.croppingMode = defaults.mode == SizeMode::kExactSize;
     // A picture that is mirrored both ways stands on its head.
     const bool isTurned = picture.upright.mirrorX && picture.upright.mirrorY;
-    frame.angle = (picture.upright.swapAxes ? 90 : 0) + (isTurned ? 180 : 0);
+    frame.uprightTurns = (picture.upright.swapAxes ? 1 : 0) + (isTurned ? 2 : 0);
+    frame.angle = 90 * frame.uprightTurns;
     frame.isMirroredH = picture.upright.mirrorX && !isTurned;
     frame.isMirroredV = picture.upright.mirrorY && !isTurned;
     return frame;
@@ -180,11 +181,26 @@ DoubleRect BoundsOfTurned(const DoubleRect& rect, double angle) {
         rect);
 }
 
+DoubleRect UprightRect(const LayoutFrame& frame) {
+    return frame.uprightTurns % 2 != 0 ? SwapSides(frame.pageRectMm) : frame.pageRectMm;
+}
+
+double UprightAngle(const LayoutFrame& frame) {
+    return NormalizeAngle(frame.angle - 90 * frame.uprightTurns);
+}
+
 void SetFrameRect(LayoutFrame& frame, const DoubleRect& rect) {
-    frame.pictureRectMm = frame.IsPicture() ? MapPictureRect(!frame.croppingMode, frame.pageRectMm,
-                                                             frame.pictureRectMm, rect)
-                                            : rect;
-    frame.pageRectMm = rect;
+    constexpr double kSameScale = 1e-6;
+    const DoubleRect oldFrame = std::exchange(frame.pageRectMm, rect);
+    const DoubleRect oldPicture = std::exchange(frame.pictureRectMm, rect);
+    if (!frame.IsPicture()) return;
+    const bool isStretched = std::abs(rect.width * oldFrame.height - rect.height * oldFrame.width) >
+                             kSameScale * rect.width * oldFrame.height;
+    if (frame.croppingMode && isStretched && oldPicture.width > 0 && oldPicture.height > 0) {
+        frame.pictureRectMm = ExtendRectToAspect(rect, oldPicture.width / oldPicture.height, true);
+    } else {
+        frame.pictureRectMm = MapPictureRect(!frame.croppingMode, oldFrame, oldPicture, rect);
+    }
 }
 
 void Offset(LayoutFrame& frame, double dx, double dy) {

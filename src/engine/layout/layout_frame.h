@@ -72,6 +72,9 @@ struct LayoutFrame {
     DoubleRect pageRectMm;
     DoubleRect pictureRectMm;
     double angle = 0;  // degrees, 0 up to 360
+    // The quarters of `angle` (0 to 3) that only set a picture upright whose camera lay on its
+    // side. For people such a frame isn't turned: see `UprightRect`.
+    int uprightTurns = 0;
 
     std::string picturePath;
     std::string displayPath;  // shown in its place; may be empty
@@ -153,6 +156,10 @@ DoubleRect SwapSides(const DoubleRect& rect);  // exchanges width and height abo
 // The smallest upright rectangle around one that is turned about its middle.
 DoubleRect BoundsOfTurned(const DoubleRect& rect, double angle);
 DoublePoint TurnAbout(DoublePoint point, DoublePoint center, double angle);
+
+// What people take for the frame's sides, and how far they see it turned. Its texts stand so.
+DoubleRect UprightRect(const LayoutFrame& frame);
+double UprightAngle(const LayoutFrame& frame);
 
 // Gives the frame another place and size; the picture follows by the frame's cropping mode.
 void SetFrameRect(LayoutFrame& frame, const DoubleRect& rect);

@@ -11,7 +11,7 @@ class LayoutHistory {
  public:
     // Call it before a change of the layout.
     void TakeUndoPoint(const PageLayout& layout) { m_other = layout; }
-    // After something that can't be undone, such as another paper or a loaded document.
+    // After something that can't be undone, such as a template on all pages.
     void Forget() { m_other.reset(); }
     bool CanUndo() const { return m_other.has_value(); }
     // Exchanges the layout with the one before the last change, so that calling it again brings the

@@ -161,6 +161,7 @@ void WriteFrame(std::span<uint8_t> record, const LayoutFrame& frame) {
     fields.SetPath(344, kPathSize, frame.displayPath);
     fields.Set(601, uint8_t{frame.isMirroredH});
     fields.Set(602, uint8_t{frame.isMirroredV});
+    fields.Set(604, static_cast<int16_t>(frame.uprightTurns));
     fields.Set(612, uint8_t{hasPicture});  // its picture must be read
     fields.Set(1176, frame.angle);
     fields.Set(1184, static_cast<int16_t>(frame.page));
@@ -203,6 +204,7 @@ LayoutFrame ReadFrame(std::span<const uint8_t> record) {
     frame.displayPath = fields.GetText(344, kPathSize);
     frame.isMirroredH = fields.GetFlag(601);
     frame.isMirroredV = fields.GetFlag(602);
+    frame.uprightTurns = fields.Get<int16_t>(604) & 3;
     frame.angle = fields.Get<double>(1176);
     frame.page = fields.Get<int16_t>(1184);
     frame.croppingMode = fields.GetFlag(1224);
@@ -271,8 +273,7 @@ std::vector<uint8_t> MakePagesRecord(const PageLayout& layout) {
 std::optional<PageLayout> ReadPagesRecord(std::span<const uint8_t> record) {
     const StoredFields header(record);
     const auto frames = static_cast<size_t>(std::max<int16_t>(0, header.Get<int16_t>(268)));
-    if (header.GetText(0, kVersionSize) != ProductVersionText() ||
-        header.Get<int32_t>(256) != kRestorable || header.Get<int32_t>(264) != kFrameSize ||
+    if (header.Get<int32_t>(256) != kRestorable || header.Get<int32_t>(264) != kFrameSize ||
         record.size() < kPagesHeaderSize + frames * kFrameSize)
         return std::nullopt;
     PageLayout layout;

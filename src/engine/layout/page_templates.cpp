@@ -196,6 +196,14 @@ std::optional<PageTemplate> MakeGridTemplate(int columns, int rows,
                         .type = kPictureElement,
                         .fontStyle = {},
                         .borders = LayoutFrame().borders}};
+    // Finished places keep what is in them when another border is chosen.
+    std::vector<TemplateElement> places = Repeat(result.elements.front(), options);
+    if (places.size() <= kMaxTemplateElements) {
+        result.type = kPaperTemplate;
+        result.paperWidth = static_cast<int32_t>(std::lround(options.paper.width));
+        result.paperHeight = static_cast<int32_t>(std::lround(options.paper.height));
+        result.elements = std::move(places);
+    }
     return result;
 }
 

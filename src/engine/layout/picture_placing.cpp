@@ -12,7 +12,8 @@ std::vector<DoubleRect> CoveredPlaces(const PageLayout& layout, const PlacingRul
         if (frame.page != layout.currentPage) continue;
         places.push_back(BoundsOfTurned(frame.pageRectMm, frame.angle));
         if (frame.isTextFrame || frame.outerText.IsEmpty() || !rules.measure) continue;
-        places.push_back(PlaceText(frame, FrameText::kOuter, rules.paper, rules.measure).rect);
+        places.push_back(
+            BoundsOfText(frame, PlaceText(frame, FrameText::kOuter, rules.paper, rules.measure)));
     }
     return places;
 }

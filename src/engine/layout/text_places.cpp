@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/rects.h"
+
 namespace qm {
 namespace {
 
@@ -21,7 +23,7 @@ FrameTextBlock& TextBlockOf(LayoutFrame& frame, FrameText which) {
 TextPlace PlaceText(const LayoutFrame& frame, FrameText which, const LayoutPaper& paper,
                     const MeasureText& measure) {
     const FrameTextBlock& block = TextBlockOf(frame, which);
-    const DoubleRect& rect = frame.pageRectMm;
+    const DoubleRect rect = UprightRect(frame);
     if (frame.isTextFrame) {
         const DoubleRect inside{rect.x + kInset, rect.y + kInset,
                                 std::max(0.0, rect.width - 2 * kInset),
@@ -58,6 +60,13 @@ TextPlace PlaceText(const LayoutFrame& frame, FrameText which, const LayoutPaper
     }
     if (isBeside) place.y = rect.y + (rect.height - size.height) / 2;
     return {place, size.height};
+}
+
+DoubleRect BoundsOfText(const LayoutFrame& frame, const TextPlace& place) {
+    const double angle = UprightAngle(frame);
+    const DoublePoint middle =
+        TurnAbout(GetRectCenter(place.rect), GetRectCenter(frame.pageRectMm), angle);
+    return BoundsOfTurned(CenterOn(place.rect, {middle.x, middle.y, 0, 0}), angle);
 }
 
 }  // namespace qm

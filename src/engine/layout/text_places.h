@@ -21,12 +21,15 @@ const FrameTextBlock& TextBlockOf(const LayoutFrame& frame, FrameText which);
 FrameTextBlock& TextBlockOf(LayoutFrame& frame, FrameText which);
 
 struct TextPlace {
-    // Before it is turned with its frame, about the middle of the frame. Lines break at its width.
+    // Before it is turned by the frame's `UprightAngle`, about the middle of the frame. Lines break
+    // at its width.
     DoubleRect rect;
     double neededHeight = 0;  // in text frames it may be more than there is
 };
 // Also for an empty text, so that one can be begun there.
 TextPlace PlaceText(const LayoutFrame& frame, FrameText which, const LayoutPaper& paper,
                     const MeasureText& measure);
+// What the text covers of the page once it is turned.
+DoubleRect BoundsOfText(const LayoutFrame& frame, const TextPlace& place);
 
 }  // namespace qm

@@ -8,7 +8,6 @@ namespace qm {
 namespace {
 
 constexpr int32_t kVersion = 2;
-constexpr size_t kMaximumElements = 128;
 constexpr size_t kFontStyleSize = 1024;  // longer ones are left out
 
 constexpr std::string_view kRootName = "Template";
@@ -107,7 +106,7 @@ std::optional<PageTemplate> readTemplateDocument(const PrefDocument& document) {
         if (node.Name() == kVersionName) version = node.Number<int32_t>().value_or(0);
         ReadPrefElement(kNameKeys, node, page, counts);
         ReadPrefElement(kPaperKeys, node, page, counts);
-        if (node.Name() != kElementName || page.elements.size() >= kMaximumElements) continue;
+        if (node.Name() != kElementName || page.elements.size() >= kMaxTemplateElements) continue;
         if (auto element = ReadElement(node)) page.elements.push_back(std::move(*element));
     }
     page.type = static_cast<int16_t>(page.type);

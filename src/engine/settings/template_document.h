@@ -45,7 +45,8 @@ struct PageTemplate {
 };
 
 void writeTemplateDocument(PrefDocument& document, const PageTemplate& page);
-// Nothing when the document is no valid template. At most 128 elements are taken.
+constexpr size_t kMaxTemplateElements = 128;
+// Nothing when the document is no valid template. More elements than that are left out.
 std::optional<PageTemplate> readTemplateDocument(const PrefDocument& document);
 
 }  // namespace qm

@@ -5,6 +5,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/numeric_helpers.h"
+#include "engine/base/scoped_value.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/layout/frame_drags.h"
 #include "platform/resources.h"
@@ -116,7 +117,7 @@ void LayoutGeneralPage::AttachNumbers() {
             .value =
                 [this, unit, length] {
                     const LayoutFrame* const frame = m_open.OnlySelected();
-                    return frame ? FromMm(frame->pageRectMm.*length, unit()) : 0;
+                    return frame ? FromMm(UprightRect(*frame).*length, unit()) : 0;
                 },
             .setValue =
                 [this, unit, edit](double typed) {
@@ -139,6 +140,7 @@ void LayoutGeneralPage::AttachNumbers() {
                     .restart = [this] { m_open.layout = m_typingStart; },
                     .changed =
                         [this](bool) {
+                            const ScopedValue typing(m_isTyping, true);
                             m_open.StoreSoon();
                             m_open.changed();
                         }});
@@ -160,8 +162,8 @@ void LayoutGeneralPage::ShowLayout() {
 void LayoutGeneralPage::ShowSelected() {
     const LayoutFrame* const frame = m_open.OnlySelected();
     const uint32_t number = frame ? frame->layerNumber : 0;
+    if (!m_isTyping) m_sizes.EndTyping();  // else going on would bring back an old layout
     if (std::exchange(m_shownFrame, number) != number) {
-        m_sizes.EndTyping();
         m_typed = 0;
         m_pictures->ShowSelectionOfPage();
     }
@@ -173,7 +175,7 @@ void LayoutGeneralPage::ShowSelected() {
         SetItemTextIfChanged(m_window, item, isThere ? std::to_string(value) : "");
         --m_writing;
     };
-    const ShownPixels pixels = frame ? GetShownPixels(*frame) : ShownPixels();
+    const ShownPixels pixels = frame ? GetUprightPixels(*frame) : ShownPixels();
     show(kWidthPixels, resolution > 0, static_cast<int>(std::lround(pixels.width)));
     show(kHeightPixels, resolution > 0, static_cast<int>(std::lround(pixels.height)));
     show(kResolution, resolution > 0, resolution);
@@ -209,13 +211,14 @@ void LayoutGeneralPage::DrawPicture() {
 void LayoutGeneralPage::SetSide(bool isWidth, double mm) {
     const LayoutFrame* const frame = m_open.OnlySelected();
     if (!frame) return;
-    DoubleRect rect = frame->pageRectMm;
+    DoubleRect rect = UprightRect(*frame);
     const double aspect = rect.width / rect.height;
     (isWidth ? rect.width : rect.height) = mm;
     if (frame->IsPicture() && !frame->croppingMode) {
         isWidth ? rect.height = mm / aspect : rect.width = mm * aspect;
     }
-    SetRectWithPartner(m_open.layout, frame->layerNumber, rect);
+    SetRectWithPartner(m_open.layout, frame->layerNumber,
+                       frame->uprightTurns % 2 != 0 ? SwapSides(rect) : rect);
 }
 
 int LayoutGeneralPage::ScaleOf(const LayoutFrame& frame, int resolution) const {

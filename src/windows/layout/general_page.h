@@ -57,6 +57,7 @@ class LayoutGeneralPage : public DialogPanelBase {
     NumberFields m_defaults;   // sizes of new pictures
     NumberFields m_sizes;      // of the selected frame
     PageLayout m_typingStart;  // as it was when a size began to be typed
+    bool m_isTyping = false;   // a size changes the layout
     uint32_t m_shownFrame = 0;
     int m_writing = 0;  // setting a text notifies like typing it
     int m_typed = 0;    // the field that waits until the person has typed it

@@ -278,6 +278,7 @@ void ImageList::ShowSelectionOfPage() {
     for (const uint32_t frame : selected) {
         m_tree->SelectByPath(m_open.layout.FindFrame(frame)->picturePath);
     }
+    TellSelection();
 }
 
 void ImageList::TellSelection() {

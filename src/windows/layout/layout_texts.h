@@ -22,6 +22,7 @@ enum LayoutText {
     kTemplateNameText = 61925,
     kTemplateNotSavedText = 61926,
     kTemplateNotDeletedText = 61927,
+    kBadNameText = 62603,
 
     // Menu of the page view
     kSelectAllText = 3104,
@@ -70,6 +71,7 @@ enum LayoutText {
     kNotSavedText = 61957,
     kNotExportedText = 61958,
     kNoLayoutText = 61959,
+    kCopyingFilesText = 7004,
 
     // Tabs of the panel
     kGeneralTabText = 61945,

@@ -81,7 +81,10 @@ void OpenLayout::GoBackTo(const Past& past) {
     changed();
 }
 
-void OpenLayout::StoreSoon() { m_storeAt = Now() + kStoreDelay; }
+// Further changes don't put it off, so that work without a pause is stored, too.
+void OpenLayout::StoreSoon() {
+    if (m_storeAt == 0) m_storeAt = Now() + kStoreDelay;
+}
 
 void OpenLayout::StoreIfDue() {
     if (m_storeAt != 0 && Now() >= m_storeAt) StoreNow();
@@ -215,16 +218,30 @@ PlacingRules OpenLayout::MakePlacingRules() {
 bool OpenLayout::AddPictures(const std::vector<std::string>& paths, bool mayTurn) {
     const std::vector<PlacedPicture> found = ReadPictures(paths);
     if (found.empty()) return false;
-    Edit([&] {
-        UnselectAll(layout);
-        PicturePlacer placer(layout, MakePlacingRules());
-        for (const PlacedPicture& picture : found) {
-            const uint32_t frame = placer.PlacePicture(picture, {.mayTurn = mayTurn});
-            if (frame == 0) break;
-            if (found.size() == 1) layout.FindFrame(frame)->isSelected = true;
-        }
-    });
+    Edit([&] { PlacePictures(found, mayTurn); });
     return true;
+}
+
+void OpenLayout::AddPicturesToPage(const std::vector<std::string>& paths, int page) {
+    const std::vector<PlacedPicture> found = ReadPictures(paths);
+    if (found.empty()) return;
+    Edit([&] {
+        const int shown = std::exchange(layout.currentPage, page);
+        const int pages = layout.pageCount;
+        PlacePictures(found, false);
+        // New pages stand behind this one.
+        layout.currentPage = shown + (shown > page ? layout.pageCount - pages : 0);
+    });
+}
+
+void OpenLayout::PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn) {
+    UnselectAll(layout);
+    PicturePlacer placer(layout, MakePlacingRules());
+    for (const PlacedPicture& picture : pictures) {
+        const uint32_t frame = placer.PlacePicture(picture, {.mayTurn = mayTurn});
+        if (frame == 0) break;
+        if (pictures.size() == 1) layout.FindFrame(frame)->isSelected = true;
+    }
 }
 
 // --- Templates ------------------------------------------------------------------------------

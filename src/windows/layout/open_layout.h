@@ -112,6 +112,8 @@ class OpenLayout {
     void FollowFiles();
     // False when there was nothing that can be placed.
     bool AddPictures(const std::vector<std::string>& paths, bool mayTurn = false);
+    // The page that is shown stays the same.
+    void AddPicturesToPage(const std::vector<std::string>& paths, int page);
 
     // --- Templates --------------------------------------------------------------------------
 
@@ -119,6 +121,8 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
+    void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
+
     LayoutHistory m_history;
     PageLayout m_fitted;          // to the paper that was chosen last
     std::string m_otherDocument;  // of the layout to which undo leads

@@ -4,11 +4,11 @@
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/file_names.h"
+#include "engine/image/progress.h"
 #include "engine/layout/layout_document.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/progress_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/page_window.h"
@@ -84,8 +84,10 @@ void PageWindow::ShowPageMenu(POINT screenPoint) {
     menu.Add(kImageTextText, only && !only->IsSlot(),
              [&] { EditText(FrameText::kOuter, TextReceivers::kEditedFrame); });
     menu.Add(kManyImageTextsText, !FramesOnPage(layout, page, FrameKind::kPictures).empty(), [&] {
-        const int choice = std::clamp(m_open.prefs.imageTextChoice, 2, 4);
-        EditText(FrameText::kOuter, static_cast<TextReceivers>(choice));
+        auto receivers = static_cast<TextReceivers>(std::clamp(m_open.prefs.imageTextChoice, 2, 4));
+        if (receivers == TextReceivers::kSelected && m_open.Selected(FrameKind::kPictures).empty())
+            receivers = TextReceivers::kThisPage;
+        EditText(FrameText::kOuter, receivers);
     });
     menu.AddLine();
     const auto addSwitch = [&](bool& isOn, int hide, int show) {
@@ -132,13 +134,11 @@ void PageWindow::ShowTextMenu() {
     menu.Add(kEditCopyrightText, hasFrames,
              [this] { EditText(FrameText::kInner, TextReceivers::kEditedFrame); });
     menu.AddLine();
-    menu.Add(kNewTextBoxText, true, [this] {
-        m_view->SetTextBoxMode(!m_view->IsTextBoxMode());
-        UpdateToolIcons();
-    });
+    menu.Add(kNewTextBoxText, true, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
     RECT button{};
     GetItemWindowRect(m_window, kTextItem, &button);
     menu.Run(m_window, {button.right, button.top});
+    UpdateToolIcons();  // the click has pressed the button, whatever was chosen
 }
 
 // --- Documents ------------------------------------------------------------------------------
@@ -168,6 +168,11 @@ std::string PageWindow::ChooseDocument(int title, bool saves) {
 }
 
 void PageWindow::SaveDocument(std::string path) {
+    // An exported document stays one, with its pictures beside it.
+    if (!path.empty() && IsExportedLayout(path)) {
+        if (ExportTo(path)) m_open.SetSavedDocument(path);
+        return;
+    }
     if (path.empty()) path = ChooseDocument(kSaveTitleText, true);
     if (path.empty()) return;
     if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
@@ -179,8 +184,19 @@ void PageWindow::SaveDocument(std::string path) {
 
 void PageWindow::ExportDocument() {
     const std::string path = ChooseDocument(kSaveTitleText, true);
-    if (path.empty()) return;
-    const LayoutExport result = ExportLayout(m_open.layout, path);
+    if (!path.empty()) ExportTo(path);
+}
+
+bool PageWindow::ExportTo(const std::string& path) {
+    LayoutExport result;
+    {
+        const ProgressScope scope(kCopyingFilesText, 0, true,
+                                  static_cast<uintptr_t>(m_window.Param()));
+        result = ExportLayout(m_open.layout, path, [](int64_t done, int64_t total) {
+            return !StepProgress(done, total);
+        });
+    }
+    if (result.wasCancelled) return false;
     if (result.document != PrefResult::Done) {
         ShowAlert(kErrorText, kNotSavedText);
     } else if (!result.missing.empty()) {
@@ -188,6 +204,7 @@ void PageWindow::ExportDocument() {
         for (const std::string& picture : result.missing) text += "\n" + picture;
         ShowAlertWithText(kWarningText, text);
     }
+    return result.document == PrefResult::Done;
 }
 
 void PageWindow::LoadDocument() {

@@ -167,7 +167,7 @@ void PageView::DrawContent(HDC dc) {
         }
         LayoutFrame shown = frame;
         if (frame.layerNumber == m_editedFrame) {
-            shown.angle = 0;
+            shown.angle = 90 * shown.uprightTurns;
             TextBlockOf(shown, m_editedText).text = {};
         } else if (frame.isTextFrame && frame.isTemplateFrame && frame.outerText.IsEmpty() &&
                    m_open.layout.textBoxesShown) {

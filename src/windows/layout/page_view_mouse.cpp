@@ -55,10 +55,11 @@ std::string ShownPath(const std::string& path) {
 
 std::string GetFrameInfoText(const LayoutFrame& frame, LayoutUnit unit) {
     if (frame.isTextFrame) return LoadString(kFreeTextText);
-    const ShownPixels pixels = GetShownPixels(frame);
+    const ShownPixels pixels = GetUprightPixels(frame);
+    const DoubleRect rect = UprightRect(frame);
     const auto whole = [](double number) { return std::to_string(std::lround(number)); };
-    return ShownPath(frame.picturePath) + "\n" + FormatLength(frame.pageRectMm.width, unit) +
-           " x " + FormatLength(frame.pageRectMm.height, unit) + " " +
+    return ShownPath(frame.picturePath) + "\n" + FormatLength(rect.width, unit) + " x " +
+           FormatLength(rect.height, unit) + " " +
            LoadString(unit == LayoutUnit::kInch ? kInchText : kCmText) + "\n" +
            whole(pixels.width) + " x " + whole(pixels.height) + " Pix\n" +
            std::to_string(GetPrintResolution(frame)) + " dpi";
@@ -95,7 +96,7 @@ uint32_t PageView::CaptionAt(DoublePoint point) const {
             frame->outerText.IsEmpty())
             continue;
         const TextPlace place = PlaceText(*frame, FrameText::kOuter, m_open.paper, MeasureTextMm);
-        if (IsPointInRect(TurnAbout(point, GetRectCenter(frame->pageRectMm), -frame->angle),
+        if (IsPointInRect(TurnAbout(point, GetRectCenter(frame->pageRectMm), -UprightAngle(*frame)),
                           place.rect))
             return frame->layerNumber;
     }
@@ -269,6 +270,7 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
     m_isDragging = true;
     uint32_t slot = 0;
     int otherPage = 0;
+    DoublePoint moved;  // as far as the mouse
     const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         const DoublePoint mouse = ToPage(now);
         m_open.layout = before;
@@ -276,12 +278,13 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
         slot = 0;
         std::optional<DoubleRect> place;
         if (otherPage == 0) {
-            const DoubleRect moved{bounds.x + mouse.x - start.x, bounds.y + mouse.y - start.y,
-                                   bounds.width, bounds.height};
-            const Snapped snapped = SnapRect(moved, mouse, number);
+            moved = {mouse.x - start.x, mouse.y - start.y};
+            const DoubleRect target{bounds.x + moved.x, bounds.y + moved.y, bounds.width,
+                                    bounds.height};
+            const Snapped snapped = SnapRect(target, mouse, number);
             slot = snapped.slot;
             if (slot != 0) place = m_open.layout.FindFrame(slot)->pageRectMm;
-            const DoublePoint corner = slot != 0 ? DoublePoint{moved.x, moved.y} : snapped.corner;
+            const DoublePoint corner = slot != 0 ? DoublePoint{target.x, target.y} : snapped.corner;
             for (const uint32_t other : selected) {
                 // What is linked comes along once, also when both are selected.
                 const uint32_t partner = before.FindFrame(other)->linkedLayer;
@@ -302,28 +305,42 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
     if (!end) return m_open.GoBackTo(past);
     if (slot != 0 || otherPage != 0) {
         m_open.layout = before;
-        DropFrames(selected, slot, otherPage);
+        if (otherPage != 0) {
+            DropOnPage(selected, otherPage);
+        } else {
+            DropOnSlot(selected, slot, moved);
+        }
     }
     m_open.StoreSoon();
     m_open.changed();
 }
 
-void PageView::DropFrames(const std::vector<uint32_t>& frames, uint32_t slot, int page) {
+void PageView::DropOnPage(const std::vector<uint32_t>& frames, int page) {
+    PageLayout& layout = m_open.layout;
+    for (const uint32_t number : frames) {
+        const LayoutFrame& frame = *layout.FindFrame(number);
+        if (!IsKeyDown(VK_CONTROL)) {
+            MoveFrameToPage(layout, number, page);
+            continue;
+        }
+        // A place brings its picture along.
+        const bool comesAlong = !frame.IsSlot() && frame.linkedLayer != 0 &&
+                                std::ranges::find(frames, frame.linkedLayer) != frames.end();
+        if (!comesAlong) DuplicateFrameToPage(layout, number, page);
+    }
+}
+
+void PageView::DropOnSlot(const std::vector<uint32_t>& frames, uint32_t slot, DoublePoint moved) {
     PageLayout& layout = m_open.layout;
     for (const uint32_t number : frames) {
         const LayoutFrame* const frame = layout.FindFrame(number);
-        if (!frame) continue;  // it had to make room
-        if (page != 0 && IsKeyDown(VK_CONTROL)) {
-            // A place brings its picture along.
-            const bool comesAlong = !frame->IsSlot() && frame->linkedLayer != 0 &&
-                                    std::ranges::find(frames, frame->linkedLayer) != frames.end();
-            if (!comesAlong) DuplicateFrameToPage(layout, number, page);
-        } else if (page != 0) {
-            MoveFrameToPage(layout, number, page);
-        } else if (frame->IsPicture()) {
-            if (slot == 0) slot = FirstFreeSlot(layout, layout.currentPage, m_open.paper.height);
-            MoveIntoSlot(layout, number, slot, m_open.prefs.slotFitting);
-            slot = 0;  // the others take free ones
+        if (!frame) continue;                 // it had to make room
+        if (frame->IsPicture() && slot == 0)  // the others take free ones
+            slot = FirstFreeSlot(layout, layout.currentPage, m_open.paper.height);
+        if (frame->IsPicture() && slot != 0) {
+            MoveIntoSlot(layout, number, std::exchange(slot, 0), m_open.prefs.slotFitting);
+        } else {
+            OffsetWithPartner(layout, number, moved.x, moved.y);
         }
     }
 }

@@ -220,15 +220,17 @@ void PageWindow::ShowLayout() {
     m_strip->Redraw();
     ShowView();
     UpdateToolIcons();
+    ShowPosition(m_mouse);
 }
 
 void PageWindow::ShowPosition(std::optional<DoublePoint> mouse) {
+    m_mouse = mouse;
     m_across->SetMarker(mouse ? std::optional(mouse->x) : std::nullopt);
     m_down->SetMarker(mouse ? std::optional(mouse->y) : std::nullopt);
     const LayoutUnit unit = m_open.prefs.unit;
     std::string text;
     if (const LayoutFrame* const frame = m_open.OnlySelected(); frame && mouse) {
-        const DoubleRect& rect = frame->pageRectMm;
+        const DoubleRect rect = UprightRect(*frame);
         text = "x/y: " + FormatLength(rect.x, unit) + "/" + FormatLength(rect.y, unit) +
                " h/v: " + FormatLength(rect.width, unit) + "/" + FormatLength(rect.height, unit);
     } else if (mouse) {
@@ -585,14 +587,7 @@ unsigned PageWindow::TakeDrop(const Drop& drop) {
     if (page == 0) {
         m_view->DropPictures(paths, m_view->ToPage(drop.point));
     } else {
-        // The page that is shown stays the same.
-        const int shown = std::exchange(m_open.layout.currentPage, page);
-        const int pages = m_open.layout.pageCount;
-        m_open.AddPictures(paths);
-        // New pages stand behind the one of the tab.
-        const int added = shown > page ? m_open.layout.pageCount - pages : 0;
-        m_open.layout.currentPage = shown + added;
-        m_open.changed();
+        m_open.AddPicturesToPage(paths, page);
     }
     return effect;
 }

@@ -71,6 +71,7 @@ class PageWindow : public DialogPanelBase {
     std::string ChooseDocument(int title, bool saves);
     void SaveDocument(std::string path);  // empty: asks
     void ExportDocument();
+    bool ExportTo(const std::string& path);  // false when there is no new document
     void LoadDocument();
 
     // --- Drops ---
@@ -85,6 +86,7 @@ class PageWindow : public DialogPanelBase {
     std::unique_ptr<Ruler> m_down;
     std::unique_ptr<PageStrip> m_strip;
     std::unique_ptr<TextEditor> m_text;
+    std::optional<DoublePoint> m_mouse;  // on the page
     int m_fullPagePercent = 0;
     bool m_wasShiftDown = false;
 };

@@ -5,6 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/scoped_value.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
@@ -44,6 +45,11 @@ LayoutTemplatesPage::~LayoutTemplatesPage() {
 bool LayoutTemplatesPage::OnInitDialog() {
     m_pane = std::make_unique<FolderTreePane>(m_window, kTree);
     ShowTemplates();
+    AttachNumbers();
+    return true;
+}
+
+void LayoutTemplatesPage::AttachNumbers() {
     const auto count = [](int edit, int& value) {
         return NumberField{.edit = edit,
                            .smallest = kFewest,
@@ -51,23 +57,40 @@ bool LayoutTemplatesPage::OnInitDialog() {
                            .value = [&value] { return value; },
                            .setValue = [&value](double typed) { value = static_cast<int>(typed); }};
     };
-    m_numbers.Attach(
+    m_counts.Attach(m_window, {count(kColumns, m_columns), count(kRows, m_rows)}, {});
+    m_border.Attach(
         m_window,
-        {count(kColumns, m_columns),
-         count(kRows, m_rows),
-         {.edit = kBorder,
+        {{.edit = kBorder,
           .smallest = 0,
           .largest = 100,
           .decimals = 2,
           .value = [this] { return FromMm(m_open.prefs.minimumBorder.cx, m_open.prefs.unit); },
           .setValue =
               [this](double typed) {
-                  const int mm = static_cast<int>(ToMm(typed, m_open.prefs.unit) + 0.5);
-                  m_open.prefs.minimumBorder = {mm, mm};
-                  ApplyAgain();
+                  SetBorder(static_cast<int>(ToMm(typed, m_open.prefs.unit) + 0.5));
               }}},
-        {});
-    return true;
+        {.beforeChange =
+             [this] {
+                 if (!m_chosen.empty()) m_open.TakeUndoPoint();
+                 m_typingStart = m_open.layout;
+                 m_borderAtStart = m_open.prefs.minimumBorder;
+             },
+         .restart =
+             [this] {
+                 m_open.layout = m_typingStart;
+                 m_open.prefs.minimumBorder = m_borderAtStart;
+             },
+         .changed =
+             [this](bool) {
+                 const ScopedValue typing(m_isTyping, true);
+                 m_open.StoreSoon();
+                 m_open.changed();
+             }});
+}
+
+void LayoutTemplatesPage::SetBorder(int mm) {
+    m_open.prefs.minimumBorder = {mm, mm};
+    if (!m_chosen.empty()) m_open.ApplyTemplate(m_open.layout.currentPage, m_chosen);
 }
 
 void LayoutTemplatesPage::ShowTemplates() {
@@ -86,7 +109,9 @@ void LayoutTemplatesPage::ShowLayout() {
     SetItemCheck(m_window, kFitToPaper, prefs.fitsTemplateToPaper);
     SetItemTextIfChanged(m_window, kBorderUnit,
                          LoadString(prefs.unit == LayoutUnit::kInch ? kInchText : kCmText));
-    m_numbers.Show();
+    if (!m_isTyping) m_border.EndTyping();  // else going on would bring back an old layout
+    m_counts.Show();
+    m_border.Show();
     const TemplateEntry* const entry = m_open.templates.FindByFile(m_chosen);
     EnableItem(m_window, kFitToPaper, entry && entry->page.type == kPaperTemplate);
     EnableItem(m_window, kDelete, entry && IsUserTemplate(m_chosen));
@@ -132,6 +157,10 @@ void LayoutTemplatesPage::CreateFromPage() {
     const std::optional<std::string> name = PromptForName(m_window, LoadString(kTemplateNameText));
     if (!name) return;
     const std::string fileName = UserTemplateFile(*name);
+    if (fileName.empty()) {
+        ShowAlert(kErrorText, kBadNameText);
+        return;
+    }
     if (m_open.templates.HasFile(fileName) &&
         RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
                        FillText(LoadString(kReplaceTemplateText), {*name}), "",
@@ -162,14 +191,15 @@ void LayoutTemplatesPage::DeleteChosen() {
 }
 
 void LayoutTemplatesPage::Generate() {
-    m_numbers.Correct();
+    m_counts.Correct();
+    m_border.Correct();
     std::optional<PageTemplate> made =
         MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
     if (!made) {
         // As many as any paper has room for.
         MessageBeep();
         m_columns = m_rows = kFewest;
-        m_numbers.Show();
+        m_counts.Show();
         made = MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
     }
     const std::string fileName = GeneratedTemplateFile();
@@ -181,7 +211,9 @@ void LayoutTemplatesPage::Generate() {
 }
 
 bool LayoutTemplatesPage::OnCommand(int control, int notification) {
-    if (m_numbers.HandleCommand(control, notification)) return true;
+    if (m_counts.HandleCommand(control, notification) ||
+        m_border.HandleCommand(control, notification))
+        return true;
     LayoutPrefs& prefs = m_open.prefs;
     const bool isOn = IsItemChecked(m_window, control);
     switch (control) {
@@ -218,6 +250,10 @@ bool LayoutTemplatesPage::OnCommand(int control, int notification) {
     }
     ApplyAgain();
     return true;
+}
+
+bool LayoutTemplatesPage::OnTimer(uintptr_t id) {
+    return m_counts.HandleTimer(id) != 0 || m_border.HandleTimer(id) != 0;
 }
 
 bool LayoutTemplatesPage::OnScroll(int control, int code) {

@@ -24,12 +24,14 @@ class LayoutTemplatesPage : public DialogPanelBase {
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
     bool OnScroll(int control, int code) override;
-    bool OnTimer(uintptr_t id) override { return m_numbers.HandleTimer(id) != 0; }
+    bool OnTimer(uintptr_t id) override;
 
     void ShowTemplates();
     // Lists the templates anew and chooses this one.
     void SelectTemplate(const std::string& fileName);
     void ApplyAgain();
+    void AttachNumbers();
+    void SetBorder(int mm);
     void ApplyToAllPages();
     void CreateFromPage();
     void DeleteChosen();
@@ -38,9 +40,13 @@ class LayoutTemplatesPage : public DialogPanelBase {
     OpenLayout& m_open;
     std::unique_ptr<FolderTreePane> m_pane;
     std::unique_ptr<FolderTreeView> m_tree;
-    NumberFields m_numbers;
+    NumberFields m_counts;  // what "Generate" makes
+    NumberFields m_border;
+    PageLayout m_typingStart;  // as it was when a border began to be typed
+    SIZE m_borderAtStart;
+    bool m_isTyping = false;  // a border changes the layout
     std::string m_chosen;
-    int m_columns = 2;  // what "Generate" makes
+    int m_columns = 2;
     int m_rows = 2;
 };
 

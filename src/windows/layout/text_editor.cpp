@@ -32,7 +32,7 @@ TextPlace TextEditor::PlaceOfText() const {
     // A text at the side of a picture would have no width before anything is typed.
     TextPlace place = PlaceText(frame, m_which, m_open.paper, MeasureTextMm);
     if (!frame.isTextFrame) {
-        place.rect.width = std::max(place.rect.width, std::min(frame.pageRectMm.width, 30.0));
+        place.rect.width = std::max(place.rect.width, std::min(UprightRect(frame).width, 30.0));
         place.rect.height = std::max(place.rect.height, kLeastHeight);
     }
     return place;
@@ -46,17 +46,21 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
     m_frame = number;
     m_which = which;
     m_receivers = receivers;
-    m_original = block.text;
+    // Each picture gets its own values again.
+    m_original = receivers == TextReceivers::kEditedFrame
+                     ? block.text
+                     : RestorePlaceholders(block.text, block.plainText, frame->picturePath);
     m_edit = CreateWindow({.type = WindowType::RichEdit,
                            .parent = m_window,
                            .id = kItem,
                            .style = WS_CHILD | WS_TABSTOP});
     m_shownZoom = PixelsPerPoint();
-    SetRichText(m_edit, block.text, m_shownZoom, PlaceOfText().rect.width / kMmPerPoint);
+    SetRichText(m_edit, m_original, m_shownZoom, PlaceOfText().rect.width / kMmPerPoint);
     m_bar = std::make_unique<TextFormatBar>(
         m_window, TextFormatBar::Choices{m_edit, frame->isTextFrame, block.position, receivers},
         [this] { MoveToText(); });
     m_view.SetEditedText(number, which);
+    ShowPlace();
     MoveToText();
     ShowWindow(m_edit, SW_SHOW);
     RECT strip{};
@@ -74,13 +78,16 @@ void TextEditor::ShowPageTabs(bool isShown) {
     }
 }
 
+void TextEditor::ShowPlace() { m_view.ShowPart(m_view.GetScale().ToPixels(PlaceOfText().rect)); }
+
 void TextEditor::MoveToText() {
     const TextPlace place = PlaceOfText();
     RECT rect = m_view.GetScale().ToPixels(place.rect);
     MapWindowPoints(m_view.Item(), m_window, &rect);
     ClipRect(rect, m_view.GetInnerRect());
-    if (IsRectEmpty(rect)) {
-        MoveWindow(m_edit, -1, -1, 1, 1);  // scrolled away
+    m_isScrolledAway = IsRectEmpty(rect);
+    if (m_isScrolledAway) {
+        MoveWindow(m_edit, -1, -1, 1, 1);
         return;
     }
     MoveWindow(m_edit, rect.left, rect.top, GetRectWidth(rect), GetRectHeight(rect));
@@ -108,6 +115,8 @@ void TextEditor::OnNotify(int code) {
 }
 
 void TextEditor::KeepCaretVisible() {
+    if (m_isScrolledAway) ShowPlace();
+    if (m_isScrolledAway) return;  // it stands outside of the paper
     RECT caret = GetRichCaret(m_edit);
     MapWindowPoints(m_edit, m_view.Item(), &caret);
     m_view.ShowPart(caret);
@@ -128,8 +137,8 @@ void TextEditor::End() {
     const bool isForMany = choices.receivers != TextReceivers::kEditedFrame;
     const bool isOther = edited && (text != m_original ||
                                     choices.position != TextBlockOf(*edited, m_which).position);
-    if (isForMany) m_open.prefs.imageTextChoice = static_cast<int>(choices.receivers);
     const bool isChosen = choices.receivers != m_receivers;
+    if (isChosen) m_open.prefs.imageTextChoice = static_cast<int>(choices.receivers);
     if (choices.receivers == TextReceivers::kNobody || (!isChosen && !isOther)) {
         return m_open.changed();
     }
@@ -140,9 +149,8 @@ void TextEditor::End() {
                 (choices.receivers == TextReceivers::kThisPage &&
                  frame.page == m_open.layout.currentPage) ||
                 (choices.receivers == TextReceivers::kSelected && frame.isSelected);
-            const bool isMeant =
-                isForMany ? isReceiver && frame.IsPicture() : frame.layerNumber == number;
-            if (!isMeant) continue;
+            const bool isMeant = isForMany && isReceiver && frame.IsPicture();
+            if (!isMeant && frame.layerNumber != number) continue;
             TextBlockOf(frame, m_which).position = choices.position;
             TakeText(frame, text);
         }

@@ -29,6 +29,7 @@ class TextEditor {
     // With the text as it is being edited.
     TextPlace PlaceOfText() const;
     void ShowPageTabs(bool isShown);
+    void ShowPlace();  // scrolls to the text
     void MoveToText();
     void KeepCaretVisible();
     void TakeText(LayoutFrame& frame, const RichText& text) const;
@@ -43,6 +44,7 @@ class TextEditor {
     TextReceivers m_receivers = TextReceivers::kEditedFrame;  // at the beginning
     RichText m_original;
     double m_shownZoom = 0;
+    bool m_isScrolledAway = false;  // the control is hidden
 };
 
 }  // namespace qm

@@ -1,7 +1,9 @@
 #include "windows/layout/text_format_bar.h"
 
+#include <algorithm>
 #include <vector>
 
+#include "engine/base/rects.h"
 #include "engine/layout/frame_texts.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
@@ -60,13 +62,41 @@ bool TextFormatBar::OnInitDialog() {
 void TextFormatBar::PlaceAt(POINT corner) {
     constexpr int kMargin = 8;  // units
     OpenAsPage();
-    FitWindowToChildren(m_window, UnitsToPixels(m_window, kMargin));
-    RECT all;
+    const int margin = UnitsToPixels(m_window, kMargin);
+    RECT room, all;
+    if (!GetClientRect(m_owner, &room)) return;
+    WrapControls(room.right - margin);
+    FitWindowToChildren(m_window, margin);
     if (!GetClientRect(m_window, &all)) return;
-    MoveItemToRect(m_window, 0, {corner.x, corner.y, corner.x + all.right, corner.y + all.bottom});
+    const int left = std::clamp(room.right - all.right, 0, static_cast<int>(corner.x));
+    MoveItemToRect(m_window, 0, {left, corner.y, left + all.right, corner.y + all.bottom});
     FillItemRect(m_window, 0, nullptr, GetSysColor(COLOR_BTNFACE));  // over the page's ruler
     ShowWindow(m_window, SW_SHOW);
     BringWindowToTop(m_window);
+}
+
+void TextFormatBar::WrapControls(int width) {
+    constexpr int kGap = 4;  // units
+    constexpr int kButtons[] = {kFont, kColor,    kField,    kBold,    kItalic, kUnderline,
+                                kLeft, kLeft + 1, kLeft + 2, kJustify, kBelow,  kAbove};
+    RECT first, rect;
+    if (!GetItemRect(m_window, kFont, &first)) return;
+    int back = 0, down = 0;
+    for (const int item : kButtons) {
+        if (!GetItemRect(m_window, item, &rect)) continue;
+        if (rect.right - back > width) {
+            back = rect.left - first.left;
+            down += GetRectHeight(first) + UnitsToPixels(m_window, kGap);
+        }
+        MoveItemToRect(m_window, item,
+                       {rect.left - back, rect.top + down, rect.right - back, rect.bottom + down});
+    }
+    for (const int item : {kReceiversLabel, kReceivers}) {
+        if (!GetItemRect(m_window, item, &rect)) continue;
+        MoveItemToRect(
+            m_window, item,
+            {rect.left, rect.top + down, std::min<int>(rect.right, width), rect.bottom + down});
+    }
 }
 
 void TextFormatBar::UpdateFormatButtons() {

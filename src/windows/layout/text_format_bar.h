@@ -30,7 +30,8 @@ class TextFormatBar : public DialogPanelBase {
     TextFormatBar(HWND owner, const Choices& choices, std::function<void()> changed)
         : DialogPanelBase(owner, 572, false), m_choices(choices), m_changed(std::move(changed)) {}
 
-    // Opens it inside its owner, with its top left corner there.
+    // Opens it inside its owner, with its top left corner there, or further left where it needs the
+    // room.
     void PlaceAt(POINT corner);
     const Choices& GetChoices() const { return m_choices; }
     // After the selection has changed.
@@ -39,6 +40,7 @@ class TextFormatBar : public DialogPanelBase {
  private:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
+    void WrapControls(int width);  // what has no room there goes on in further rows
     void ChooseFont();
     void ChooseColor();
     void InsertField();

@@ -13,9 +13,11 @@ constexpr COLORREF kMissingPictureColor = RGB(221, 221, 221);
 // Everything of a frame is turned about its middle.
 class TurnedWithFrame {
  public:
-    TurnedWithFrame(PageCanvas& canvas, const LayoutFrame& frame) : m_canvas(canvas) {
+    TurnedWithFrame(PageCanvas& canvas, const LayoutFrame& frame)
+        : TurnedWithFrame(canvas, frame, frame.angle) {}
+    TurnedWithFrame(PageCanvas& canvas, const LayoutFrame& frame, double angle) : m_canvas(canvas) {
         const DoublePoint centre = GetRectCenter(frame.pageRectMm);
-        canvas.TurnAbout(frame.angle, {centre.x, centre.y});
+        canvas.TurnAbout(angle, {centre.x, centre.y});
     }
     ~TurnedWithFrame() { m_canvas.TurnAbout(0, {}); }
     TurnedWithFrame(const TurnedWithFrame&) = delete;
@@ -46,7 +48,7 @@ void DrawFrameBorders(PageCanvas& canvas, const LayoutFrame& frame) {
 }
 
 void DrawFrameTexts(PageCanvas& canvas, const LayoutFrame& frame, const LayoutPaper& paper) {
-    const TurnedWithFrame turned(canvas, frame);
+    const TurnedWithFrame turned(canvas, frame, UprightAngle(frame));
     for (const FrameText which : {FrameText::kOuter, FrameText::kInner}) {
         const FrameTextBlock& block = TextBlockOf(frame, which);
         if (block.IsEmpty() || (frame.isTextFrame && which == FrameText::kInner)) continue;

@@ -195,11 +195,22 @@ TEST(TextPlaces, CaptionsStandBesideTheirPictureAndInnerTextsInside) {
     };
     LayoutFrame frame;
     frame.pageRectMm = {50, 100, 40, 60};
+    // An upright photograph, as most cameras store it.
+    LayoutFrame stored =
+        MakePictureFrame({"a.jpg", {600, 400}, 300, {false, false, true}}, {.longSide = 6});
+    Offset(stored, 40, 110);
     for (const Case& c : cases) {
-        frame.outerText.position = frame.innerText.position = c.position;
-        ExpectRect(PlaceText(frame, FrameText::kOuter, {}, measure).rect, c.outer, "outer");
-        ExpectRect(PlaceText(frame, FrameText::kInner, {}, measure).rect, c.inner, "inner");
+        for (LayoutFrame* const tried : {&frame, &stored}) {
+            tried->outerText.position = tried->innerText.position = c.position;
+            ExpectRect(PlaceText(*tried, FrameText::kOuter, {}, measure).rect, c.outer, "outer");
+            ExpectRect(PlaceText(*tried, FrameText::kInner, {}, measure).rect, c.inner, "inner");
+        }
     }
+    EXPECT_EQ(UprightAngle(stored), 0);
+    Turn(stored, 1, false, false);
+    EXPECT_EQ(UprightAngle(stored), 90) << "a person has turned it";
+    const TextPlace turned = PlaceText(stored, FrameText::kOuter, {}, measure);
+    ExpectRect(BoundsOfText(stored, turned), {65, 150.5, 10, 45}, "turned");
     frame.isTextFrame = true;
     frame.pageRectMm.height = 15;
     const TextPlace place = PlaceText(frame, FrameText::kOuter, {}, measure);

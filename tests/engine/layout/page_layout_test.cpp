@@ -36,14 +36,15 @@ TEST(PageLayout, NewPicturesGetTheSizeThatWasChosen) {
         SizeDefaults defaults;
         DoubleRect frame, picture;
     };
-    const SizeDefaults exact{SizeMode::kExactSize, 15.7, 10.2, 300};
+    const SizeDefaults exact{SizeMode::kExactSize, 15.24, 10.16, 300};  // 6 x 4 inch
     const Case cases[] = {
         {{3000, 2000}, {}, {0, 0, 150, 100}, {0, 0, 150, 100}},
         {{2000, 3000}, {}, {0, 0, 100, 150}, {0, 0, 100, 150}},
         {{3000, 2000}, {SizeMode::kShortSide, 15, 10, 300}, {0, 0, 150, 100}, {0, 0, 150, 100}},
-        {{3000, 2000}, exact, {0, 0, 150, 100}, {0, 0, 150, 100}},
-        {{2000, 3000}, exact, {0, 0, 100, 150}, {0, 0, 100, 150}},
-        {{500, 500}, exact, {0, 0, 150, 100}, {0, -25, 150, 150}},
+        {{3000, 2000}, exact, {0, 0, 152.4, 101.6}, {0, 0, 152.4, 101.6}},
+        {{2000, 3000}, exact, {0, 0, 101.6, 152.4}, {0, 0, 101.6, 152.4}},
+        {{500, 500}, exact, {0, 0, 152.4, 101.6}, {0, -25.4, 152.4, 152.4}},
+        {{900, 600}, {SizeMode::kExactSize, 0.9, 0.6, 300}, {0, 0, 9, 6}, {0, 0, 9, 6}},
         {{600, 300}, {SizeMode::kOriginalSize, 1, 1, 1}, {0, 0, 50.8, 25.4}, {0, 0, 50.8, 25.4}},
         {{600, 300}, {SizeMode::kResolution, 1, 1, 600}, {0, 0, 25.4, 12.7}, {0, 0, 25.4, 12.7}},
     };
@@ -184,6 +185,23 @@ TEST(PageLayout, CroppedPicturesKeepTheirPart) {
     // What lies at the left edge lies at the right one in a mirror.
     Turn(frame, 0, true, false);
     ExpectRect(frame.pictureRectMm, {-30, 0, 150, 100});
+    // A frame that gets another shape cuts it, and never stretches it.
+    frame.croppingMode = true;
+    SetFrameRect(frame, {0, 0, 180, 60});
+    ExpectRect(frame.pictureRectMm, {0, -30, 180, 120});
+}
+
+TEST(PageLayout, PicturesThatLeaveThePaperComeBackWithTheirPlaces) {
+    PageLayout layout;
+    const uint32_t slot = AppendFrame(layout, Slot({20, 150, 60, 100}));
+    const uint32_t picture = AppendFrame(layout, Picture({20, 210, 60, 40}));
+    LinkFrames(layout, picture, slot);
+    EXPECT_TRUE(FramesOutside(layout, {5, 5, 200, 200}).empty()) << "its place can be seen";
+    const DoubleRect smaller{5, 5, 200, 140};
+    for (const uint32_t frame : FramesOutside(layout, smaller))
+        MoveFrameInside(layout, frame, smaller);
+    ExpectRect(layout.FindFrame(slot)->pageRectMm, {20, 45, 60, 100});
+    ExpectRect(layout.FindFrame(picture)->pageRectMm, {20, 105, 60, 40});
 }
 
 TEST(PageLayout, MirrorsWhatIsSeen) {

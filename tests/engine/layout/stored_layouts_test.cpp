@@ -51,6 +51,13 @@ TEST(StoredLayouts, ReopenAsTheyWereLeft) {
     ExpectSameLayout(*loaded, layout);
     EXPECT_EQ(loaded->frames[0].pageRectMm, layout.frames[0].pageRectMm);
 
+    // Another version of the program left it open.
+    const auto view = *ViewResource(store, kLayoutType, 130);
+    std::vector record(view.begin(), view.end());
+    record[0] ^= 1;
+    AddResource(store, kLayoutType, 130, record, "");
+    EXPECT_TRUE(LoadStoredLayout(store) == loaded);
+
     LayoutPrefs prefs;
     EXPECT_EQ(LoadLayoutPrefs(store, false).unit, LayoutUnit::kInch);
     prefs.size = {SizeMode::kExactSize, 18, 13, 240};
@@ -177,6 +184,25 @@ TEST(LayoutDocument, AnExportTakesItsPicturesAlong) {
     EXPECT_EQ(loaded->frames[0].picturePath, moved + "PictureExport_00000000.tiff");
     EXPECT_EQ(loaded->frames[2].picturePath, loaded->frames[0].picturePath);
     EXPECT_EQ(read(loaded->frames[1].picturePath), "B");
+
+    // Who cancels has changed nothing.
+    write(folder.File("new.tiff"), "New");
+    PageLayout longer = *loaded;
+    AppendFrame(longer, MakePictureFrame({folder.File("new.tiff"), {3, 2}, 300, {}}, {}));
+    const auto files = [&] {
+        return std::distance(std::filesystem::directory_iterator(moved), {});
+    };
+    const auto before = files();
+    const std::string old = read(moved + "wall.xml");
+    int64_t size = 0;
+    const auto cancel = [&](int64_t, int64_t total) {
+        size = total;
+        return false;
+    };
+    EXPECT_TRUE(ExportLayout(longer, moved + "wall.xml", cancel).wasCancelled);
+    EXPECT_EQ(size, 3) << "the others are there already";
+    EXPECT_EQ(files(), before);
+    EXPECT_EQ(read(moved + "wall.xml"), old);
 
     // Exported again into its own folder in another order, no picture takes the place of another.
     write(moved + "PictureExport_00000000.jpeg", "C");

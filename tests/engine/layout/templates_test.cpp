@@ -37,6 +37,10 @@ TEST(Templates, FillThePageTheyArePutOn) {
         EXPECT_EQ(ArrangeTemplate(*grid, options).size(), static_cast<size_t>(columns * rows));
     }
     EXPECT_FALSE(MakeGridTemplate(99, 2, options));
+    // What was generated once isn't counted anew.
+    const auto four = MakeGridTemplate(2, 2, options);
+    options.minimumBorder = {12, 12};
+    EXPECT_EQ(ArrangeTemplate(*four, options).size(), 4u);
 }
 
 TEST(Templates, TakeAndGiveTheTextThatIsSeen) {
@@ -149,6 +153,23 @@ TEST(FrameTexts, FieldsBecomeTheValuesOfThePicture) {
               (Runs{{"by X-1", {}}, {" >", bold}}));
     EXPECT_EQ(expand({{"<%filePath>", {}}}, ""), (Runs{{"", {}}}));
     EXPECT_EQ(expand({{"<%currDate>", {}}}, "")[0].text.size(), 10u);
+}
+
+TEST(FrameTexts, FieldsComeBackWhenATextIsEditedAgain) {
+    const std::string path = "/a/house.tif";
+    for (const std::string typed :
+         {"<%fileName>", "At <%fileName>, <%filePath>", "<%gpsLat><%fileName>\n<%model>", "<%foo>",
+          "house.tif <%fileName>", "Plain", ""}) {
+        const RichText fields = MakeRichText(typed);
+        const RichText shown = ExpandPlaceholders(fields, path);
+        EXPECT_EQ(PlainText(RestorePlaceholders(shown, typed, path)), typed);
+    }
+    const auto restore = [&](const char* shown, const char* typed) {
+        return PlainText(RestorePlaceholders(MakeRichText(shown), typed, path));
+    };
+    EXPECT_EQ(restore("On 24.12.2020: house.tif", "On <%currDate>: <%fileName>"),
+              "On <%currDate>: <%fileName>");
+    EXPECT_EQ(restore("Something else", "At <%fileName>"), "Something else");
 }
 
 TEST(FrameTexts, LongTextsAreCutAtACharacter) {

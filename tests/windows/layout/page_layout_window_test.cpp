@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
 #include <fstream>
 
 #include "engine/layout/frame_drags.h"
@@ -15,9 +17,12 @@
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/command_ids.h"
+#include "windows/kit/dialog_items.h"
+#include "windows/kit/window_places.h"
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
 #include "windows/layout/page_window_items.h"
+#include "windows/layout/templates_page.h"
 
 namespace qm {
 namespace {
@@ -82,9 +87,12 @@ class PageWindowTest : public testing::Test {
     void Drag(DoublePoint from, DoublePoint to, std::vector<int> keys = {}) {
         Drag(Item(kPageItem), At(from.x, from.y), OnScreen(to.x, to.y), std::move(keys));
     }
-    void DoubleClick(double x, double y) {
-        test::Script({{OnScreen(x, y)}});  // the button is up at the next look
-        test::DoubleClick(Item(kPageItem), At(x, y));
+    void DoubleClick(double x, double y) { DoubleClick(At(x, y)); }
+    void DoubleClick(POINT point) {
+        POINT onScreen = point;
+        ClientToScreen(Item(kPageItem), &onScreen);
+        test::Script({{onScreen}});  // the button is up at the next look
+        test::DoubleClick(Item(kPageItem), point);
         test::Script({});
         test::Pump();
     }
@@ -208,6 +216,16 @@ TEST_F(PageWindowTest, APictureFallsIntoThePlaceOfATemplateAndOntoAnotherPage) {
     EXPECT_EQ(Frame(frame).page, 2);
     EXPECT_EQ(Frame(place).page, 1);
     EXPECT_EQ(Frame(place).linkedLayer, 0u);
+
+    // From the file manager, too; the page that is shown stays the same, also after undo.
+    POINT tab = secondTab;
+    ScreenToClient(m_window->Window(), &tab);
+    test::DropOn(m_window->Window(), tab, {FilesTransfer({m_picture})});
+    EXPECT_EQ(FramesOnPage(m_open->layout, 2).size(), 2u);
+    EXPECT_EQ(m_open->layout.currentPage, 1);
+    m_open->Undo();
+    EXPECT_EQ(FramesOnPage(m_open->layout, 2).size(), 1u);
+    EXPECT_EQ(m_open->layout.currentPage, 1);
 }
 
 TEST_F(PageWindowTest, TakesPicturesFromTheListAndFromTheFileManager) {
@@ -274,6 +292,178 @@ TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
     m_window->EndTextEditing();
     EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif");
     EXPECT_EQ(PlainText(m_open->layout.frames[1].outerText.text), "boat.tif");
+}
+
+// Nothing is selected, and nobody has chosen whom the text is for.
+TEST_F(PageWindowTest, ATextForManyReachesThoseThatAreThere) {
+    const std::string other = m_temp.File("house.tif");
+    test::WriteTiff(other, {300, 200, 3, 8});
+    Add({20, 30, 60, 40});
+    m_open->layout.frames[0].picturePath = other;
+    Add({20, 130, 60, 40});
+    constexpr int kManyTexts = 16;  // entries without lines
+    const auto begin = [&] {
+        test::AnswerMenu(kManyTexts);
+        test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+        test::Pump();
+        return Item(TextEditor::kItem);
+    };
+    test::Type(begin(), "<%fileName>");
+    m_window->EndTextEditing();
+    const HWND edit = begin();
+    SendMessage(edit, EM_SETSEL, 99, 99);
+    test::Type(edit, ", 2026");
+    m_window->EndTextEditing();
+    EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif, 2026");
+    EXPECT_EQ(PlainText(m_open->layout.frames[1].outerText.text), "boat.tif, 2026");
+}
+
+TEST_F(PageWindowTest, WhatIsTypedOnAZoomedPageCanBeSeen) {
+    Add({20, 30, 170, 240});
+    test::AnswerMenu(6);  // 200 %
+    test::Click(Item(kZoomItem));
+    DoubleClick({100, 100});
+    const HWND edit = Item(TextEditor::kItem);
+    ASSERT_TRUE(edit);
+    const auto isInView = [&] {
+        RECT page, text;
+        GetWindowRect(Item(kPageItem), &page);
+        GetWindowRect(edit, &text);
+        return text.right - text.left > 20 && text.left >= page.left && text.top >= page.top &&
+               text.right <= page.right && text.bottom <= page.bottom;
+    };
+    EXPECT_TRUE(isInView());
+    test::Wheel(Item(kPageItem), {5, 5}, 100);
+    EXPECT_FALSE(isInView());
+    test::Type(edit, "Words");
+    EXPECT_TRUE(isInView());
+}
+
+// Whatever the language, all of its buttons lie inside a window of any size.
+TEST_F(PageWindowTest, TheFormatBarFitsIntoTheWindow) {
+    Add({20, 30, 60, 40}, true);
+    for (const int width : {1200, 520, 300}) {
+        ResizeItem(m_window->Window(), 0, width, 650);
+        test::Pump();
+        DoubleClick(50, 50);
+        ASSERT_TRUE(Item(TextEditor::kItem));
+        RECT client;
+        GetClientRect(m_window->Window(), &client);
+        int buttons = 0;
+        for (const HWND child : ChildWindows(m_window->Window())) {
+            if (GetDialogId(child) != 572) continue;
+            for (const HWND button : ChildWindows(child)) {
+                RECT rect;
+                if (!IsWindowVisible(button) || !GetWindowRect(button, &rect)) continue;
+                MapWindowPoints(HWND(), m_window->Window(), &rect);
+                EXPECT_GE(rect.left, 0) << GetDlgCtrlID(button) << " at " << width;
+                EXPECT_LE(rect.right, client.right) << GetDlgCtrlID(button) << " at " << width;
+                ++buttons;
+            }
+        }
+        EXPECT_GE(buttons, 12);
+        m_window->EndTextEditing();
+    }
+}
+
+TEST_F(PageWindowTest, WorkWithoutAPauseIsStored) {
+    const uint32_t frame = Add({20, 30, 60, 40});
+    const auto start = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - start < std::chrono::milliseconds(3200)) {
+        m_open->Edit([&] { Offset(*m_open->layout.FindFrame(frame), 0.1, 0); });
+        m_open->StoreIfDue();
+        test::Pump(100);
+    }
+    const auto stored = LoadStoredLayout(gPreferenceFile);
+    ASSERT_TRUE(stored && stored->frames.size() == 1);
+    EXPECT_GT(stored->frames[0].pageRectMm.x, 20);
+}
+
+TEST_F(PageWindowTest, TheTextToolIsOnOnlyWhenItWasChosen) {
+    const auto isPressed = [&] {
+        return (SendMessage(Item(kTextItem), BM_GETSTATE) & BST_PUSHED) != 0;
+    };
+    test::Click(Item(kTextItem));  // the menu is closed without a choice
+    EXPECT_FALSE(isPressed());
+    test::AnswerMenu(3);
+    test::Click(Item(kTextItem));
+    EXPECT_TRUE(isPressed());
+}
+
+TEST_F(PageWindowTest, SeveralFramesFallWhereTheMouseLetsThemGo) {
+    LayoutFrame slot;
+    slot.isTemplateFrame = true;
+    slot.pageRectMm = slot.pictureRectMm = {100, 150, 60, 40};
+    const uint32_t place = AppendFrame(m_open->layout, slot);
+    const uint32_t first = Add({20, 30, 30, 20}, true), second = Add({20, 60, 30, 20}, true);
+    Drag({35, 40}, {130, 170});
+    EXPECT_EQ(Frame(first).linkedLayer, place);
+    EXPECT_NEAR(Frame(second).pageRectMm.x, 115, 2 / Scale());
+    EXPECT_NEAR(Frame(second).pageRectMm.y, 190, 2 / Scale());
+}
+
+TEST_F(PageWindowTest, AnExportedDocumentIsSavedWithItsPictures) {
+    Add({20, 30, 60, 40});
+    const std::string folder = m_temp.File("export/");
+    std::filesystem::create_directory(folder);
+    ASSERT_EQ(ExportLayout(m_open->layout, folder + "wall.xml").document, PrefResult::Done);
+    constexpr int kSave = 1, kLoad = 4;
+    test::AnswerMenu(kLoad);
+    test::AnswerFile({folder + "wall.xml"});
+    test::Click(Item(kDocumentsItem));
+    Add({20, 130, 60, 40});
+    test::AnswerMenu(kSave);
+    test::Click(Item(kDocumentsItem));
+    std::filesystem::rename(folder, m_temp.File("moved"));
+    std::filesystem::remove(m_picture);
+    const auto moved = LoadLayoutDocument(m_temp.File("moved/wall.xml"));
+    ASSERT_TRUE(moved && moved->frames.size() == 2);
+    for (const LayoutFrame& frame : moved->frames)
+        EXPECT_TRUE(std::filesystem::exists(frame.picturePath)) << frame.picturePath;
+}
+
+// The numbers of the templates page.
+TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
+    constexpr int kColumns = 1411, kRows = 1412, kGenerate = 1413, kBorder = 1415;
+    gGeneralSettings.generalMeasureUnits = 1;  // centimetres
+    LayoutTemplatesPage page(m_window->Window(), *m_open);
+    ASSERT_TRUE(page.OpenAsPage());
+    ShowWindow(page.Window(), SW_SHOW);
+    m_open->changed = [&] {
+        m_window->ShowLayout();
+        page.ShowLayout();
+    };
+    const auto type = [&](int item, const char* text) {
+        const HWND edit = GetDlgItem(page.Window(), item);
+        SetFocus(edit);
+        SendMessage(edit, EM_SETSEL, 0, intptr_t{-1});
+        test::Type(edit, text);
+    };
+    const auto slots = [&] { return FramesOnPage(m_open->layout, 1, FrameKind::kSlots).size(); };
+    type(kColumns, "99");
+    type(kRows, "99");
+    test::Click(GetDlgItem(page.Window(), kGenerate));
+    EXPECT_EQ(slots(), 4u) << "no paper has that much room";
+    EXPECT_EQ(GetItemText(page.Window(), kColumns), "2");
+    EXPECT_EQ(GetItemText(page.Window(), kRows), "2");
+    for (int i = 0; i < 4; ++i) m_open->AddPictures({m_picture});
+    type(kBorder, "1.2");
+    EXPECT_EQ(slots(), 4u);
+    EXPECT_TRUE(FramesOnPage(m_open->layout, 1, FrameKind::kFreeSlots).empty());
+
+    // One size of pictures is counted anew.
+    const PageTemplate size{"Size", 0, kPictureTemplate,
+                            0,      0, {{0, 0, 90, 130, 0, kPictureElement, {}, {}}}};
+    m_open->prefs.minimumBorder = {5, 5};
+    ASSERT_TRUE(m_open->templates.WriteTemplate(size, UserTemplateFile("Size")));
+    page.OnTemplateChosen(UserTemplateFile("Size"));
+    const PageLayout filled = m_open->layout;
+    EXPECT_EQ(slots(), 4u);
+    type(kBorder, "4.25");
+    EXPECT_LT(slots(), 4u);
+    m_open->Undo();
+    EXPECT_EQ(m_open->layout, filled);
+    m_open->changed = [this] { m_window->ShowLayout(); };
 }
 
 TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {

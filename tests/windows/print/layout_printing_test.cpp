@@ -179,6 +179,50 @@ TEST_F(LayoutPrinting, ColorsReachThePaperAsTheFileMeansThem) {
     }
 }
 
+// A printer that was set to grey says nothing about the next document.
+TEST_F(LayoutPrinting, DocumentsAreInColour) {
+    const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"));
+    PageLayout layout;
+    LayoutFrame frame = MakePictureFrame({path, {300, 200}, 300, {}}, {});
+    SetFrameRect(frame, {20, 20, 60, 40});
+    AppendFrame(layout, frame);
+    Printer printer;
+    std::vector<uint8_t> settings = printer.SaveSettings();
+    constexpr size_t kColorMode = 12;  // from the end: 1 for colour, then duplex and no options
+    ASSERT_GE(settings.size(), kColorMode);
+    uint8_t& mode = settings[settings.size() - kColorMode + 3];
+    ASSERT_EQ(std::exchange(mode, 0), 1);
+    ASSERT_TRUE(printer.LoadSettings(settings));
+    const std::string document = m_home.Folder().File("layout.pdf");
+    test::AnswerFile({document});
+    ASSERT_TRUE(PrintLayoutAsPdf(nullptr, layout, {}, printer));
+    const auto pages = test::RenderPdf(document);
+    ASSERT_EQ(pages.size(), 1u);
+    EXPECT_TRUE(IsNear(pages[0].At(300, 300), kRed)) << std::hex << pages[0].At(300, 300);
+}
+
+// Cameras store them lying, with a tag.
+TEST_F(LayoutPrinting, UprightPhotographsHaveUprightCaptions) {
+    const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"));
+    PageLayout layout;
+    LayoutFrame frame =
+        MakePictureFrame({path, {300, 200}, 300, {false, false, true}}, {.longSide = 6});
+    Offset(frame, 40, 40);
+    frame.outerText.text = MakeRichText("A caption below the photograph", {.pointSize = 8});
+    AppendFrame(layout, frame);
+    const auto pages = test::RenderPdf(Print(layout));
+    ASSERT_EQ(pages.size(), 1u);
+    const auto [left, top, right, bottom] = test::FindPixels(pages[0], [](uint32_t color) {
+        return (color >> 16) < 60 && (color >> 8 & 255) < 60 && (color & 255) < 60;
+    });
+    // The photograph covers 50 to 90 mm by 30 to 90 mm.
+    EXPECT_GE(left, 499);
+    EXPECT_LE(right, 901);
+    EXPECT_GE(top, 900);
+    EXPECT_LE(bottom, 1000);
+    EXPECT_GT(right - left, 3 * (bottom - top)) << "it lies on its side";
+}
+
 TEST_F(LayoutPrinting, GreyPicturesAndLineArtPrint) {
     test::TestPicture grey(300, 200, 1, 8);
     for (size_t i = 0; i < grey.samples.size(); ++i) grey.samples[i] = i % 300 < 150 ? 90 : 180;
