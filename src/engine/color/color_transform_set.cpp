@@ -11,6 +11,7 @@
 #include "engine/base/text_cut.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/proof_profile.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
 
@@ -84,6 +85,7 @@ int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet
         {transforms.outputToWorking, output, working},
         {transforms.workingToLab, working, GetLabProfile()},
         {transforms.labToWorking, GetLabProfile(), working},
+        {transforms.workingToSrgb, working, GetStandardProfile(StandardSpace::kSrgb)},
     };
     std::atomic<bool> isComplete = true;
     ParallelRows(std::size(conversions), [&](int64_t first, int64_t last) {

@@ -23,6 +23,8 @@ struct ColorTransformSet {
     std::shared_ptr<const IcmTransform> outputToWorking;
     std::shared_ptr<const IcmTransform> workingToLab;
     std::shared_ptr<const IcmTransform> labToWorking;
+    // For rules about colours that must not depend on the working space.
+    std::shared_ptr<const IcmTransform> workingToSrgb;
 
     // Of the kind of original: film or paper.
     const std::shared_ptr<const IcmTransform>& InputTransform(bool transparent) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/rects.h"
+#include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
 #include "engine/image/image_error.h"
@@ -27,7 +28,9 @@ bool Paint(const ImageJob& job, const Rows<Sample>& rows) {
 }
 
 RedEyeFilter MakeRedEyeFilter(const ImageJob& job) {
-    return {RedEyeSettings::FromFrame(job.frame), {job.redEyes, 0}};
+    return {RedEyeSettings::FromFrame(job.frame),
+            {job.redEyes, 0},
+            job.transforms ? job.transforms->workingToSrgb : nullptr};
 }
 
 }  // namespace

@@ -5,26 +5,12 @@
 #include <vector>
 
 #include "engine/base/parallel.h"
+#include "engine/color/icm_transform.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/image/row_views.h"
 #include "platform/base/region.h"
 
 namespace qm {
-namespace {
-
-// 1 for each pixel of a row that counts as red.
-template <class Sample>
-void DetectRed(const Rows<const Sample>& in, int32_t row, const RedEyeSettings& settings,
-               std::vector<uint8_t>& found) {
-    constexpr double kFullScale = Sample(-1);
-    for (int32_t x = 0; x < in.width; ++x) {
-        const double red = in.At(x, row, 0);
-        const double green = in.At(x, row, 1);
-        found[x] =
-            red / kFullScale > settings.redLevel && (red + 1) / (green + 1) >= settings.redRatio;
-    }
-}
-
-}  // namespace
 
 RedEyeSettings RedEyeSettings::FromFrame(const FrameSettings& frame) {
     RedEyeSettings settings;
@@ -33,8 +19,9 @@ RedEyeSettings RedEyeSettings::FromFrame(const FrameSettings& frame) {
     return settings;
 }
 
-RedEyeFilter::RedEyeFilter(const RedEyeSettings& settings, LayerMask mask)
-    : m_settings(settings), m_mask(std::move(mask)) {}
+RedEyeFilter::RedEyeFilter(const RedEyeSettings& settings, LayerMask mask,
+                           std::shared_ptr<const IcmTransform> toSrgb)
+    : m_settings(settings), m_mask(std::move(mask)), m_toSrgb(std::move(toSrgb)) {}
 
 RECT RedEyeFilter::AffectedRect(const RECT& bounds) const {
     if (!m_mask.region) return bounds;
@@ -43,6 +30,28 @@ RECT RedEyeFilter::AffectedRect(const RECT& bounds) const {
     return {std::max(box.left - radius, bounds.left), std::max(box.top - radius, bounds.top),
             std::min(box.right + radius, bounds.right),
             std::min(box.bottom + radius, bounds.bottom)};
+}
+
+template <class Sample>
+std::vector<uint8_t> RedEyeFilter::FindRed(const Rows<const Sample>& in) const {
+    constexpr double kFullScale = Sample(-1);
+    std::vector<uint8_t> found(size_t{1} * in.width * in.count);
+    ParallelRows(in.count, [&](int64_t first, int64_t last) {
+        std::vector<Sample> converted(size_t{3} * in.width);
+        const Rows<Sample> srgb = PlanarRows(converted.data(), in.width, 1, 3);
+        for (auto y = static_cast<int32_t>(first); y < last; ++y) {
+            Rows<const Sample> row = CutRows(in, {0, y, in.width, y + 1});
+            if (m_toSrgb && m_toSrgb->TranslateIcmBits<Sample, Sample>(row, srgb)) row = srgb;
+            uint8_t* const marks = &found[size_t{1} * in.width * y];
+            for (int32_t x = 0; x < in.width; ++x) {
+                const double red = row.At(x, 0, 0);
+                const double green = row.At(x, 0, 1);
+                marks[x] = red / kFullScale > m_settings.redLevel &&
+                           (red + 1) / (green + 1) >= m_settings.redRatio;
+            }
+        }
+    });
+    return found;
 }
 
 template <class Sample>
@@ -59,9 +68,9 @@ void RedEyeFilter::Apply(const Rows<const Sample>& in, int32_t firstRow, const R
         share += 1.0 / (side * side);
     }
 
+    const std::vector<uint8_t> found = FindRed(in);
     ParallelRows(out.count, [&](int64_t first, int64_t last) {
         std::vector<uint8_t> coverage(width);
-        std::vector<uint8_t> found(width);
         std::vector<int> columns(width);  // red pixels above each other
         for (int32_t y = int32_t(first); y < last; ++y) {
             const int32_t row = firstRow + y;
@@ -73,8 +82,9 @@ void RedEyeFilter::Apply(const Rows<const Sample>& in, int32_t firstRow, const R
             if (!m_mask.FillCoverage({place.x, place.y + y}, coverage)) continue;
             std::fill(columns.begin(), columns.end(), 0);
             for (int k = -radius; k <= radius; ++k) {
-                DetectRed(in, std::clamp(row + k, 0, in.count - 1), m_settings, found);
-                for (int32_t x = 0; x < width; ++x) columns[x] += found[x];
+                const uint8_t* const marks =
+                    &found[size_t{1} * width * std::clamp(row + k, 0, in.count - 1)];
+                for (int32_t x = 0; x < width; ++x) columns[x] += marks[x];
             }
             for (int32_t x = 0; x < width; ++x) {
                 int count = 0;

@@ -4,6 +4,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <vector>
 
 #include "engine/image/rows.h"
 #include "engine/selective/layer_mask.h"
@@ -11,8 +13,10 @@
 
 namespace qm {
 
+class IcmTransform;
 struct FrameSettings;
 
+// Levels and ratio are those of sRGB samples.
 struct RedEyeSettings {
     double redLevel = 0.31;  // share of the full scale that red must exceed
     double redRatio = 2.0;   // red must be so many times green
@@ -25,8 +29,10 @@ struct RedEyeSettings {
 
 class RedEyeFilter {
  public:
-    // Without a region in the mask the whole picture is corrected.
-    RedEyeFilter(const RedEyeSettings& settings, LayerMask mask);
+    // Without a region in the mask the whole picture is corrected. `toSrgb` leads there from the
+    // colours of the rows; without it they are taken for sRGB.
+    RedEyeFilter(const RedEyeSettings& settings, LayerMask mask,
+                 std::shared_ptr<const IcmTransform> toSrgb = nullptr);
 
     int ContextRows() const { return m_settings.radius; }
     // The part of `bounds` that can change; all of it without a region.
@@ -40,8 +46,13 @@ class RedEyeFilter {
                PixelPlace place) const;
 
  private:
+    // 1 for each pixel that counts as red, row by row.
+    template <class Sample>
+    std::vector<uint8_t> FindRed(const Rows<const Sample>& in) const;
+
     RedEyeSettings m_settings;
     LayerMask m_mask;
+    std::shared_ptr<const IcmTransform> m_toSrgb;
 };
 
 }  // namespace qm

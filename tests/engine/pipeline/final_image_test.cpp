@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <filesystem>
 #include <set>
@@ -504,6 +505,44 @@ TEST_F(FinalImageTest, SaysWhyAnImageCantBeMade) {
     }
     EXPECT_EQ(texts.size(), 7u);
     EXPECT_FALSE(texts.contains(""));
+}
+
+// Whatever working space the person has chosen, an eye looks equally red.
+TEST_F(FinalImageTest, FindsRedEyesByTheColoursThatOneSees) {
+    const std::string working = m_folder.File("working.icc");
+    ASSERT_TRUE(
+        SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
+    const auto transforms = std::make_shared<ColorTransformSet>();
+    ASSERT_EQ(BuildColorTransforms({.working = working}, *transforms), kColorOk);
+    const auto toWorking = CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb),
+                                              ColorProfile(working), kPerceptual);
+    ASSERT_TRUE(toWorking);
+    const struct {
+        std::array<int, 3> srgb;
+        bool isRed;
+    } cases[] = {{{99, 31, 53}, true}, {{84, 38, 40}, true},  {{76, 20, 20}, false},
+                 {{99, 46, 53}, true}, {{99, 52, 53}, false}, {{200, 160, 140}, false}};
+    for (const int bits : {8, 16}) {
+        const int unit = bits == 16 ? 257 : 1;
+        for (const auto& c : cases) {
+            TestPicture picture(6, 6, 3, bits);
+            for (size_t i = 0; i < picture.samples.size(); ++i)
+                picture.samples[i] = static_cast<uint16_t>(c.srgb[i % 3] * 257);
+            const Rows<uint16_t> pixels{picture.samples.data(), 6, 6, 3, 18, 3, 1};
+            ASSERT_TRUE((toWorking->TranslateIcmBits<uint16_t, uint16_t>(pixels, pixels)));
+            for (uint16_t& sample : picture.samples)
+                sample = static_cast<uint16_t>((sample + 128) / 257 * unit);
+            ImageJob job = Job(picture);
+            job.transforms = transforms;
+            job.frame.redEyeDetection = 25;
+            job.frame.redEyeDarkness = 30;
+            job.frameArea = {0, 0, 6, 6};
+            job.redEyes = std::make_shared<const Region>(job.frameArea);
+            const int red = Produce(job, 6)[0];
+            EXPECT_EQ(red < picture.samples[0] / 2, c.isRed)
+                << bits << " bits: " << c.srgb[0] << " " << c.srgb[1] << " becomes " << red;
+        }
+    }
 }
 
 // Saved files are read again through their small picture, with the profile of the large one.
