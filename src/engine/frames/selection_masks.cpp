@@ -95,23 +95,6 @@ std::optional<int32_t> FindMaskIdByName(FourCharCode type, std::string_view name
     return FindResourceByName(GetMaskStore(type), type, name);
 }
 
-bool HasAllMasks(const FrameSettings& frame) {
-    const auto isThere = [](const auto& part) {
-        const std::string name = LoadText(part.maskName);
-        return name.empty() || FindMaskIdByName(kMaskType, name).has_value();
-    };
-    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput != 0;
-    const bool hasLayers = frame.imageKind == kColorImageKind && !isUnprocessed;
-    const int layers =
-        hasLayers ? std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers) : 0;
-    const int sets =
-        frame.dustMode != 0 ? std::clamp<int>(frame.dustSetCount, 0, kMaximumDustSets) : 0;
-    return std::ranges::all_of(
-               std::span(frame.colorLayers).first(layers),
-               [&](const auto& layer) { return layer.enabled == 0 || isThere(layer); }) &&
-           std::ranges::all_of(std::span(frame.dustSets).first(sets), isThere);
-}
-
 bool DeleteNamedMask(FourCharCode type, std::string_view name) {
     const auto id = FindMaskIdByName(type, name);
     return !id || RemoveResource(GetMaskStore(type), type, *id);

@@ -41,8 +41,6 @@ std::optional<SelectionMask> ReadMask(FourCharCode type, std::string_view name);
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
                      const SelectionMask& mask);
 std::optional<int32_t> FindMaskIdByName(FourCharCode type, std::string_view name);
-// False when a correction of the frame would be left out, because its mask isn't there.
-bool HasAllMasks(const FrameSettings& frame);
 // True also when the name is empty or unknown: then there is nothing to delete.
 bool DeleteNamedMask(FourCharCode type, std::string_view name);
 // Selects the rest of the image instead.

@@ -1,11 +1,16 @@
 #include "engine/session/frame_output.h"
 
+#include <algorithm>
+#include <span>
+
+#include "engine/base/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"
+#include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/multiscan.h"
 #include "engine/pipeline/pixel_corrections.h"
 #include "engine/preview/film_base.h"
@@ -20,6 +25,22 @@ namespace qm {
 namespace {
 
 constexpr int kMaskMissing = 60106;  // text
+
+// Of the corrections that will be carried out: without its mask one would be left out.
+bool HasAllMasks(const ImageJob& job) {
+    const auto isThere = [](const auto& part) {
+        const std::string name = LoadText(part.maskName);
+        return name.empty() || FindMaskIdByName(kMaskType, name).has_value();
+    };
+    const FrameSettings& frame = job.frame;
+    const bool hasLayers = job.IsColor() && !IsUnprocessed(job);
+    const int layers =
+        hasLayers ? std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers) : 0;
+    return std::ranges::all_of(
+               std::span(frame.colorLayers).first(static_cast<size_t>(layers)),
+               [&](const auto& layer) { return layer.enabled == 0 || isThere(layer); }) &&
+           std::ranges::all_of(MakeDustPlan(job).sets, isThere);
+}
 
 RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     const FrameSettings& frame = job.frame;
@@ -55,7 +76,7 @@ std::string FrameOutput::Start() {
     // Nothing that is read from a file can be scanned again.
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
         return LoadString(kImageFileError);
-    if (!HasAllMasks(m_job.frame)) return LoadString(kMaskMissing);
+    if (!HasAllMasks(m_job)) return LoadString(kMaskMissing);
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);

@@ -12,6 +12,7 @@
 #include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/frames/frame_list.h"
+#include "engine/session/frame_output.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "support/alert_list.h"
@@ -82,6 +83,30 @@ TEST_F(SaveFramesTest, WritesNoFrameWithoutItsMasks) {
     EXPECT_NE(m_alerts.texts[0].find("a mask that it needs is missing"), std::string::npos);
     CurrentFrame().colorLayers[0].enabled = 0;
     EXPECT_TRUE(SaveImage().IsComplete());
+}
+
+TEST_F(SaveFramesTest, NeedsNoMasksOfDustLevelsThatDontRun) {
+    const TestPicture picture(60, 40, 3, 16);
+    test::WriteTiff(File("picture.tif"), picture);
+    ASSERT_TRUE(SourceOpenImage(File("picture.tif"), false));
+    const struct {
+        uint8_t mode;
+        bool isUnprocessed;
+        bool needsMask;
+    } cases[] = {{0, false, false}, {1, false, true},  {1, true, false}, {2, false, false},
+                 {3, false, false}, {4, false, false}, {5, false, true}, {6, false, false}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << int(c.mode) << (c.isUnprocessed ? " unprocessed" : ""));
+        gFrameList.assign(1, WholeFrame(picture));
+        FrameSettings& frame = CurrentFrame();
+        frame.dustMode = c.mode;
+        frame.hdrOutput = c.isUnprocessed;
+        frame.dustSetCount = 1;
+        frame.dustSets[0].inUse = frame.dustSets[0].generalRemoval = 1;
+        StoreText(frame.dustSets[0].maskName, "Sky");
+        FrameOutput output(frame);
+        EXPECT_EQ(output.Start().empty(), !c.needsMask);
+    }
 }
 
 TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
@@ -371,7 +396,8 @@ TEST_F(SaveFramesTest, FindsTheTagsOfRawPicturesBesideThem) {
         std::filesystem::copy_file(pictures / name, File(name));
     ASSERT_TRUE(SourceOpenImage(File("S40_0119.CRW"), false));
     const std::string path = File("out/camera.jpg");
-    ASSERT_EQ(WriteFrame(WholeFrame(TestPicture(60, 30, 3, 8)), OutputType::Jpeg, path).problem, "");
+    ASSERT_EQ(WriteFrame(WholeFrame(TestPicture(60, 30, 3, 8)), OutputType::Jpeg, path).problem,
+              "");
     TiffDirectory written;
     LoadFileTags(written, path);
     EXPECT_TRUE(written.HasTag(kTagMake));
