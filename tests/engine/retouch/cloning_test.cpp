@@ -77,6 +77,26 @@ TEST(Cloning, TrimsPatchesAtTheFrame) {
     EXPECT_FALSE(PaintStamp<uint16_t>({&piece, 1}, frame, {{0, 15}, {30, 15}}, mask));
 }
 
+// At 300 pixels an inch every fourth unit lies on half a pixel.
+TEST(Cloning, LiesOnTheSamePixelsInPreviewAndFile) {
+    constexpr int kResolution = 300;
+    constexpr int32_t kWidth = 1800, kHeight = 1200;
+    const DoubleRect all{0, 0, double(kWidth) / kResolution, double(kHeight) / kResolution};
+    for (int32_t left = 0; left < 700; left += 7) {
+        const DoubleRect frame{double(left) / kResolution, 0.37, 331.0 / kResolution, 1};
+        const ClonePlace inFile = PlaceCloning(frame, frame, {331, kResolution});
+        const ClonePlace shown = PlaceCloning(frame, all, {kWidth, kHeight});
+        ASSERT_EQ(shown.frame.left, left);
+        for (int32_t unit = 0; unit < 1300; ++unit) {
+            const POINT corner{shown.frame.left, shown.frame.top};
+            const POINT expected = inFile.ToPixel({unit, unit});
+            const POINT place = shown.ToPixel({unit, unit});
+            ASSERT_EQ(place.x - corner.x, expected.x) << left << ": " << unit;
+            ASSERT_EQ(place.y - corner.y, expected.y) << left << ": " << unit;
+        }
+    }
+}
+
 TEST(BrushMask, HasItsShapes) {
     for (uint8_t shape = 1; shape <= kCloneShapes; ++shape) {
         for (const SIZE size : {SIZE{1, 1}, {2, 3}, {3, 1}, {20, 12}, {13, 21}}) {

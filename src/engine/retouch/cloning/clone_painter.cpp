@@ -30,10 +30,13 @@ RECT PatchAt(POINT corner, int32_t width, int32_t height) {
 
 int64_t AreaOf(const RECT& rect) { return int64_t{GetRectWidth(rect)} * GetRectHeight(rect); }
 
-// Damaged records hold any numbers, and none.
+// Damaged records hold any numbers, and none. Every fourth unit lies on half a pixel at 300 pixels
+// an inch: such places go up wherever the frame lies, also when the last bits of a sum miss the
+// half, so that previews and files have them on the same pixel.
 int32_t RoundInside(double value, double smallest, double largest) {
+    constexpr double kHalf = 0.5 + 1e-6;
     if (!(value > smallest)) value = smallest;
-    return static_cast<int32_t>(std::lround(std::min(value, largest)));
+    return static_cast<int32_t>(std::floor(std::min(value, largest) + kHalf));
 }
 
 // Far outside every picture, and still far from the end of the numbers.
@@ -138,14 +141,14 @@ CloneBrush ClonePlace::ToUnits(const CloneBrush& brush) const {
 ClonePlace PlaceCloning(const DoubleRect& frame, const DoubleRect& shown, SIZE size) {
     const double perInchX = shown.width > 0 ? size.cx / shown.width : 1;
     const double perInchY = shown.height > 0 ? size.cy / shown.height : 1;
-    ClonePlace place{{(frame.x - shown.x) * perInchX, (frame.y - shown.y) * perInchY},
-                     perInchX / kCloneUnitsPerInch,
-                     perInchY / kCloneUnitsPerInch,
-                     {}};
-    place.frame = {ToPlace(place.corner.x), ToPlace(place.corner.y),
-                   ToPlace(place.corner.x + frame.width * perInchX),
-                   ToPlace(place.corner.y + frame.height * perInchY)};
-    return place;
+    // In its file the frame begins with a whole pixel.
+    const POINT corner{ToPlace((frame.x - shown.x) * perInchX),
+                       ToPlace((frame.y - shown.y) * perInchY)};
+    return {{double(corner.x), double(corner.y)},
+            perInchX / kCloneUnitsPerInch,
+            perInchY / kCloneUnitsPerInch,
+            {corner.x, corner.y, ToPlace(corner.x + frame.width * perInchX),
+             ToPlace(corner.y + frame.height * perInchY)}};
 }
 
 // --- Painting ---------------------------------------------------------------------------------
