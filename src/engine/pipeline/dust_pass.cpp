@@ -91,6 +91,7 @@ class DustRun {
             error != kNoImageError) {
             return error;
         }
+        SetProgressMessage(kRemovingDustText);
         progress.BeginStage(1);
         m_picture = DescribeInfraredPicture(m_job);
         const OffsetSearch search{

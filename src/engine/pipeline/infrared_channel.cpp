@@ -4,12 +4,14 @@
 
 #include "engine/formats/infrared_reader.h"
 #include "engine/frames/image_job.h"
+#include "engine/image/progress.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/gamma_tables.h"
 
 namespace qm {
 namespace {
 
+constexpr int kReadingText = 16052;
 constexpr int64_t kReaderBufferBytes = 100'000;
 constexpr int32_t kRowsTogether = 100;
 constexpr int32_t kLevels = 65536;
@@ -51,6 +53,7 @@ std::string InfraredChannel::Read(int32_t count, RowBlock& rows) {
 
 int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
                       std::optional<SpooledRows>& plane) {
+    SetProgressMessage(kReadingText);
     const bool isDeep = job.frame.bitsPerChannel == 16;
     InfraredChannel channel(job);
     if (const int error = channel.Start(); error != kNoImageError) return error;

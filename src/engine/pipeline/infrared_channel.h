@@ -34,7 +34,7 @@ class InfraredChannel : public FinishedRows {
 };
 
 // For the removal of dust: with the gamma that the preferences have for it, and as many bits as the
-// image. Answers an ImageError.
+// image. Leaves its own message in the progress. Answers an ImageError.
 int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
                       std::optional<SpooledRows>& plane);
 

@@ -278,8 +278,19 @@ PackedDib DustPreview::Draw(const RECT& part, std::span<const DustSettings> sets
 
 PackedDib DustPreview::DrawInfrared(const RECT& part) const {
     if (!m_infrared) return {};
-    return MakeDib(m_infrared->Tile<uint8_t>(part.left, part.top, part.right - part.left,
-                                             part.bottom - part.top));
+    const Rows<const uint8_t> infrared = m_infrared->All<uint8_t>();
+    PackedDib dib = CreateDib(part.bottom - part.top, part.right - part.left, 24, true);
+    if (!dib) return dib;
+    const Rows<uint8_t> pixels = GetDibRows(dib);
+    for (int32_t y = 0; y < pixels.count; ++y) {
+        const int32_t row = std::clamp(part.top + y - m_offset.y, 0, infrared.count - 1);
+        for (int32_t x = 0; x < pixels.width; ++x) {
+            const int32_t column = std::clamp(part.left + x - m_offset.x, 0, infrared.width - 1);
+            for (int32_t plane = 0; plane < 3; ++plane)
+                pixels.At(x, y, plane) = infrared.At(column, row);
+        }
+    }
+    return dib;
 }
 
 PackedDib DustPreview::DrawSmall(SIZE size) const {

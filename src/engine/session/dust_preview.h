@@ -40,6 +40,7 @@ class DustPreview {
     // out. Masks are read as they are now. The bitmap has 24 bits and the top row first; empty
     // without memory.
     PackedDib Draw(const RECT& part, std::span<const DustSettings> sets, DustView view);
+    // As it lies below the visible picture.
     PackedDib DrawInfrared(const RECT& part) const;
     // The whole picture, uncorrected, at another size.
     PackedDib DrawSmall(SIZE size) const;

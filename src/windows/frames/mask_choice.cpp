@@ -75,6 +75,7 @@ void MaskChoice::Show() {
         if (ComboGetItemText(m_dialog, m_list, entry) == name) selected = entry;
     }
     const bool hasMask = selected != 1;
+    const bool hasPlace = !m_owner.places || !m_owner.places().empty();
     if (!hasMask && !name.empty()) {
         ComboAddString(m_dialog, m_list, name);
         selected = count + 1;
@@ -82,9 +83,11 @@ void MaskChoice::Show() {
     }
     for (int entry = 1; entry <= fixed; ++entry) {
         const int text = m_entries[static_cast<size_t>(entry) - 1];
-        const bool isGreyed = text == kDelete                    ? count == fixed
-                              : text == kInvert || text == kMove ? !hasMask
-                                                                 : false;
+        const bool isGreyed = text == kDelete    ? count == fixed
+                              : text == kNewMask ? !hasPlace
+                              : text == kMove    ? !hasMask || !hasPlace
+                              : text == kInvert  ? !hasMask
+                                                 : false;
         if (text != 0) ComboSetItemData(m_dialog, m_list, entry, isGreyed ? kComboGreyedBit : 0);
     }
     ComboSelect(m_dialog, m_list, selected);

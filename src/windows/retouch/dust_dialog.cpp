@@ -26,6 +26,7 @@
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
+#include "windows/kit/window_places.h"
 #include "windows/retouch/dust_pictures.h"
 
 namespace qm {
@@ -184,7 +185,8 @@ class DustDialog : public ToolDialog {
             return;
         }
         (control == kGeneral ? level.generalRemoval : level.scratchRemoval) = isOn;
-        const bool isAnyOn = level.generalRemoval || level.scratchRemoval;
+        const bool isAnyOn = level.generalRemoval || (IsExpert() && level.scratchRemoval);
+        if (!isAnyOn) level.scratchRemoval = 0;
         level.infraredRemoval = !isAnyOn && UsesInfrared();
         if (isAnyOn || level.infraredRemoval) return;
         const bool takesScratches = control == kGeneral && IsExpert();
@@ -335,6 +337,7 @@ class DustDialog : public ToolDialog {
         EnableItem(m_window, kSmallPart, m_pictures.HasPicture());
         EnableItem(m_window, kSuggest,
                    m_pictures.HasPicture() && (level.generalRemoval || level.infraredRemoval));
+        EnableItem(m_window, kMaskTool, m_pictures.HasPicture());
         m_masks.Show();
         m_presets.ShowCurrent();
         ShowLegend();
@@ -537,13 +540,14 @@ class DustDialog : public ToolDialog {
             level.infraredDetection = std::clamp(strength.detection, 1, 20);
             level.infraredDefectSize = static_cast<uint16_t>(strength.defectSize);
         } else {
-            m_pictures.Source().SuggestValues(m_pictures.SourcePart(), level);
+            m_pictures.Source().SuggestValues(m_pictures.MiddlePart(), level);
         }
         Changed();
     }
 
     void UpdateToolPreview(bool) override {
         if (!m_pictures.HasPicture()) return;
+        if (m_showsInfrared) return m_pictures.ShowInfrared();
         // Images that are delivered as they were scanned are only cleaned by infrared.
         const bool isUnprocessed = Frame().bitsPerChannel == 16 && Frame().hdrOutput;
         std::vector<DustSettings> levels;
@@ -569,10 +573,14 @@ class DustDialog : public ToolDialog {
         }
     }
 
-    bool WantsInfrared() const {
-        return UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL);
+    bool DrawsOnMask() const { return Current().maskName[0] != 0 && !m_showsInfrared; }
+
+    // With Shift and Ctrl the mouse looks at the infrared channel.
+    void FollowInfraredKeys() {
+        const bool wants = UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL) &&
+                           IsPointInItem(PreviewItem(), 0, GetCursorPos());
+        if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview(false);
     }
-    bool DrawsOnMask() const { return Current().maskName[0] != 0 && !WantsInfrared(); }
 
     // A level's mask is drawn on. Without one, the picture is shown without corrections while the
     // button is down.
@@ -583,12 +591,9 @@ class DustDialog : public ToolDialog {
             return true;
         }
         if (m_pictures.UsesSmallPart()) return DragSmallPart(mouse);
+        if (m_showsInfrared) return mouse.kind != PreviewMouse::Move;
         if (mouse.kind == PreviewMouse::Press && View() != DustView::kUncorrected) {
-            if (WantsInfrared()) {
-                m_pictures.ShowInfrared();
-            } else {
-                m_pictures.ShowUncorrected();
-            }
+            m_pictures.ShowUncorrected();
             return true;
         }
         if (mouse.kind == PreviewMouse::Release) UpdateToolPreview(false);
@@ -623,6 +628,7 @@ class DustDialog : public ToolDialog {
         if (id != kCursorTimer) return false;
         if (!std::exchange(m_hasRoom, true)) LeaveRoomForTool(m_window);
         if (m_pictures.IsOutdated()) UpdateToolPreview(false);
+        FollowInfraredKeys();
         m_pictures.FollowCursor();
         m_pictures.SetMaskLook(MaskLookByKeys());
         UpdatePreviewCursor();
@@ -647,6 +653,7 @@ class DustDialog : public ToolDialog {
     static constexpr int kMargin = 10;                // template units
 
     bool m_usesInfrared = false;
+    bool m_showsInfrared = false;
     bool m_hasRoom = false;  // its place is known when it is shown
     DustPictures m_pictures;
     MaskChoice m_masks;

@@ -56,13 +56,11 @@ std::string DustPictures::Read(const FrameSettings& frame) {
     m_small = {};
     m_hover = {};
     if (m_preview.HasPicture()) {
-        const SIZE size = ShownSize();
-        const SIZE part = PartSize();
-        m_corner = {(size.cx - part.cx) / 2, (size.cy - part.cy) / 2};
+        m_corner = MiddleCorner();
         SIZE small{GetRectWidth(SmallRect()), GetRectHeight(SmallRect())};
         if (OrientationSwapsAxes()) std::swap(small.cx, small.cy);
         m_small = m_preview.DrawSmall(small);
-        m_smallPart.Reset(part);
+        m_smallPart.Reset(PartSize());
     }
     if (m_isShown && !m_preview.HasPicture()) GiveBackPreview();
     return problem;
@@ -87,11 +85,21 @@ RECT DustPictures::ToSource(RECT shown) const {
     return shown;
 }
 
-RECT DustPictures::SourcePart() const {
+// In the pixels of the picture as it lies in its file.
+RECT DustPictures::PartAt(POINT corner) const {
     const SIZE part = PartSize();
-    const POINT corner = LimitPart(m_corner);
     return ToSource({corner.x, corner.y, corner.x + part.cx, corner.y + part.cy});
 }
+
+RECT DustPictures::SourcePart() const { return PartAt(LimitPart(m_corner)); }
+
+POINT DustPictures::MiddleCorner() const {
+    const SIZE size = ShownSize();
+    const SIZE part = PartSize();
+    return {(size.cx - part.cx) / 2, (size.cy - part.cy) / 2};
+}
+
+RECT DustPictures::MiddlePart() const { return PartAt(MiddleCorner()); }
 
 // Of the whole picture in the dialog.
 RECT DustPictures::SmallRect() const {

@@ -44,8 +44,9 @@ class DustPictures {
     // Until the next `Show`.
     void ShowUncorrected();
     void ShowInfrared();
-    // The part that is shown, in the pixels of the picture as it lies in its file.
-    RECT SourcePart() const;
+    // What stands for the whole picture where values are proposed, so that they don't depend on the
+    // part that is looked at. In the pixels of the picture as it lies in its file.
+    RECT MiddlePart() const;
 
     // The mouse was pressed on the small picture: moves the part until it is let go. False when it
     // stays where it was.
@@ -60,6 +61,9 @@ class DustPictures {
  private:
     SIZE ShownSize() const;
     RECT ToSource(RECT shown) const;
+    RECT PartAt(POINT corner) const;
+    RECT SourcePart() const;
+    POINT MiddleCorner() const;
     RECT SmallRect() const;
     POINT PlaceInPicture(POINT onNavigator) const;
     POINT LimitPart(POINT corner) const;

@@ -96,6 +96,36 @@ TEST_F(DustPreviewTest, ShowsWhatTheFileWillHold) {
     EXPECT_LT(GetDibRows(plain).width, size.cx);
 }
 
+// Scanners take the channel with a line of their own.
+TEST_F(DustPreviewTest, ShowsTheInfraredChannelBelowThePicture) {
+    constexpr int32_t kWidth = 500, kHeight = 380, kShift = 4;
+    TestPicture picture(kWidth, kHeight, 3, 8);
+    std::mt19937 random(5);
+    std::vector<POINT> specks;
+    picture.infrared.assign(size_t{kWidth} * kHeight, 47000);
+    for (int32_t y = 0; y < kHeight; ++y) {
+        for (int32_t x = 0; x < kWidth; ++x) {
+            const bool isSpeck = random() % 300 == 0 && y >= kShift;
+            for (int c = 0; c < 3; ++c) picture.At(x, y, c) = isSpeck ? 20 : 150;
+            if (!isSpeck) continue;
+            specks.push_back({x, y});
+            picture.infrared[size_t{1} * (y - kShift) * kWidth + x] = 900;
+        }
+    }
+    test::WriteTiff(File("shifted.tif"), picture, 2400);
+    ASSERT_TRUE(SourceOpenImage(File("shifted.tif"), false));
+    DustPreview preview;
+    ASSERT_EQ(preview.Read(WholeFrame(picture, 2400)), "");
+    const PackedDib shown = preview.DrawInfrared({100, 50, 300, 200});
+    int count = 0;
+    for (const POINT& speck : specks) {
+        if (speck.x < 100 || speck.x >= 300 || speck.y < 50 || speck.y >= 200) continue;
+        EXPECT_LT(GetDibRows(shown).At(speck.x - 100, speck.y - 50), 100);
+        ++count;
+    }
+    EXPECT_GT(count, 50);
+}
+
 TEST_F(DustPreviewTest, ProposesValues) {
     DustPreview preview;
     ASSERT_EQ(preview.Read(m_frame), "");

@@ -3,27 +3,34 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/base/text_cut.h"
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/draw_dib.h"
 
 namespace qm {
 namespace {
 
-constexpr int kReadPicture = 1206, kSuggest = 1325, kExpert = 1324, kMasks = 1603;
+constexpr int kReadPicture = 1206, kSuggest = 1325, kExpert = 1324, kMasks = 1603, kMaskTool = 1333;
 constexpr int kUncorrected = 1330, kCorrected = 1331, kMarked = 1332;
 constexpr int kNewLevel = 1625, kDeleteLevel = 1622, kMoveLeft = 1624, kResetLevel = 1630;
 constexpr int kGeneral = 1614, kScratches = 1615, kInfrared = 1638;
 constexpr int kDetection = 1595, kDefectSize = 1594, kLength = 1609;
 constexpr POINT kSpeck{150, 100};
 
-// Grey, with a dark speck.
+// Grey, with a dark speck, and rough in its last corner.
 test::TestPicture MakePicture() {
     test::TestPicture picture(300, 200, 3, 8);
     std::ranges::fill(picture.samples, uint16_t{160});
+    for (int32_t y = 120; y < 200; ++y) {
+        for (int32_t x = 200; x < 300; ++x) {
+            for (int c = 0; c < 3; ++c) picture.At(x, y, c) = x / 4 % 2 == 0 ? 130 : 190;
+        }
+    }
     for (int32_t y = kSpeck.y - 1; y <= kSpeck.y + 1; ++y) {
         for (int32_t x = kSpeck.x - 1; x <= kSpeck.x + 1; ++x) {
             for (int c = 0; c < 3; ++c) picture.At(x, y, c) = 20;
@@ -58,9 +65,11 @@ class DustDialogTest : public testing::Test {
 
 TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
     Run([&](HWND dialog) {
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSuggest)));
+        for (const int control : {kSuggest, kMaskTool})
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, control)));
         test::Click(GetDlgItem(dialog, kReadPicture));
-        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kSuggest)));
+        for (const int control : {kSuggest, kMaskTool})
+            EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, control)));
         TypeValue(dialog, kDefectSize, "6");
         TypeValue(dialog, kDetection, "50");
         test::Click(GetDlgItem(dialog, kCorrected));
@@ -74,6 +83,29 @@ TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
     });
     // The preview is back.
     EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
+}
+
+TEST_F(DustDialogTest, ProposesTheSameValuesWhereverOneLooks) {
+    constexpr int kNavigator = 1047;
+    MoveWindow(PreviewItem(), 10, 10, 100, 80);
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::Click(GetDlgItem(dialog, kSuggest));
+        const DustSettings proposed = Level(0);
+        EXPECT_NEAR(ShownLevel({98, 78}), 160, 2);
+        const HWND small = GetDlgItem(dialog, kNavigator);
+        RECT area;
+        GetClientRect(small, &area);
+        const RECT picture = FitPictureInRect({300, 200}, area);
+        const POINT corner{picture.right - 3, picture.bottom - 3};
+        POINT cursor = corner;
+        ClientToScreen(small, &cursor);
+        test::Script({{cursor, {VK_LBUTTON}}, {cursor}});
+        test::Press(small, corner);
+        EXPECT_GT(std::abs(ShownLevel({98, 78}) - 160), 20) << "the rough corner";
+        test::Click(GetDlgItem(dialog, kSuggest));
+        EXPECT_EQ(Level(0), proposed);
+    });
 }
 
 TEST_F(DustDialogTest, SaysWhatItsMarksMeanOnDarkDesktopsToo) {
@@ -156,6 +188,10 @@ TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
         EXPECT_EQ(Level(0).scratchLength, 5);
         test::Click(GetDlgItem(dialog, kScratches));
         EXPECT_TRUE(Level(0).generalRemoval);
+        test::Click(GetDlgItem(dialog, kScratches));  // both
+        test::Click(GetDlgItem(dialog, kExpert));
+        test::Click(GetDlgItem(dialog, kGeneral));
+        EXPECT_TRUE(Level(0).generalRemoval) << "hidden scratches aren't removed";
         EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfrared)));
     });
 }
