@@ -14,7 +14,7 @@ constexpr int32_t kPathId = 129, kPhotographId = 130, kFormerPathId = 131;
 
 struct Photograph {
     int64_t size = 0;
-    int64_t modified = 0;
+    uint64_t sample = 0;
     std::array<char, 48> taken{};  // ends with NUL
 };
 static_assert(sizeof(Photograph) == 64);
@@ -34,7 +34,7 @@ bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
     if (LoadPictureIdentity(store) == picture) return true;
     StoreBatch batch(store);
-    Photograph photograph{picture.size, picture.modified};
+    Photograph photograph{picture.size, picture.sample};
     StoreText(photograph.taken, picture.taken);
     RemoveResourceRange(store, kPictureType, kFormerPathId, 0);
     int32_t id = kFormerPathId;
@@ -58,7 +58,7 @@ PictureIdentity LoadPictureIdentity(const ResourceFile& store) {
     Photograph photograph;
     if (ReadResourceRecord(store, kPictureType, kPhotographId, photograph)) {
         picture.size = photograph.size;
-        picture.modified = photograph.modified;
+        picture.sample = photograph.sample;
         picture.taken = LoadText(photograph.taken);
     }
     for (int32_t id = kFormerPathId; ViewResource(store, kPictureType, id); ++id) {

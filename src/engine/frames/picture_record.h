@@ -10,11 +10,10 @@
 namespace qm {
 
 struct PictureIdentity {
-    std::string path;   // where it was opened last, without links to folders
-    std::string taken;  // when, as its camera noted it; empty when the file doesn't say
-    // Of the file, as `FileStatus` has them.
-    int64_t size = 0;
-    int64_t modified = 0;
+    std::string path;     // where it was opened last, without links to folders
+    std::string taken;    // when, as its camera noted it; empty when the file doesn't say
+    int64_t size = 0;     // bytes
+    uint64_t sample = 0;  // of its pixels, which other programs leave alone when they edit tags
     std::vector<std::string> formerPaths;
 
     bool operator==(const PictureIdentity&) const = default;

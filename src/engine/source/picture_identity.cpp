@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "engine/base/file_names.h"
 #include "engine/base/folder_links.h"
@@ -30,9 +31,30 @@ std::string ReadTimeTaken(const std::string& path) {
     return fraction.empty() ? time : time + "." + fraction;
 }
 
+// Pieces from the middle of the file, since tags stand at its beginning or end. Pictures of one
+// camera may have the same length, and those of a series the same time.
+uint64_t SampleContent(const std::string& path, int64_t size) {
+    constexpr int kPieces = 8;
+    constexpr uint64_t kStart = 0xcbf29ce484222325, kFactor = 0x100000001b3;  // FNV-1a
+    const FileHandle file = OpenFile(path, FileAccess::Read);
+    const int64_t distance = size / (2 * kPieces);
+    std::vector<uint8_t> piece(static_cast<size_t>(std::min<int64_t>(distance, 4096)));
+    uint64_t sample = kStart;
+    for (int i = 0; i < kPieces; ++i) {
+        if (!ReadFileBytesAt(file, piece.data(), piece.size(), size / 4 + i * distance)) return 0;
+        for (const uint8_t byte : piece) sample = (sample ^ byte) * kFactor;
+    }
+    return sample;
+}
+
 // One program may note the second, another one fractions of it, too. An unknown time may be any.
 bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
+}
+
+// Whoever corrects the clock of a camera changes the time of its pictures.
+bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b) {
+    return MayBeOneTime(a.taken, b.taken) || HaveSameContent(a, b);
 }
 
 // A disk may appear at two places. A second name in the same folder is a picture of its own.
@@ -41,39 +63,49 @@ bool IsSamePlace(const std::string& a, const std::string& b) {
                       (AreSameFile(a, b) || FollowFolderLinks(a) == b));
 }
 
-bool IsUnchanged(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    return recorded.size == picture.size && recorded.modified == picture.modified;
+// For a picture that isn't where it was. `path` has the same content.
+Likeness CompareMoved(const PictureIdentity& recorded, const std::string& path) {
+    const std::string name = ExtractPathFileName(recorded.path);
+    if (name == ExtractPathFileName(path)) return Likeness::kMovedWithName;
+    // A folder with a picture and its copy may have moved.
+    PictureIdentity beside = recorded;
+    beside.path = SplitPath(path).folder + name;
+    return !name.empty() && IsAtItsPlace(beside) ? Likeness::kNone : Likeness::kMoved;
 }
 
 }  // namespace
 
 PictureIdentity IdentifyPicture(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status) return {FollowFolderLinks(path)};
-    return {FollowFolderLinks(path), ReadTimeTaken(path), status->size, status->modified, {}};
+    if (!status || status->isFolder) return {FollowFolderLinks(path)};
+    return {FollowFolderLinks(path),
+            ReadTimeTaken(path),
+            status->size,
+            SampleContent(path, status->size),
+            {}};
+}
+
+bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
+    return a.size == b.size && a.sample == b.sample && a.sample != 0;
 }
 
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    if (!MayBeOneTime(recorded.taken, picture.taken)) return Likeness::kNone;
-    const bool isSameTime = recorded.taken == picture.taken;
+    if (!MayBeOnePicture(recorded, picture)) return Likeness::kNone;
+    const bool hasSameContent = HaveSameContent(recorded, picture);
+    const bool isSure =
+        hasSameContent || (!picture.taken.empty() && recorded.taken == picture.taken);
     if (IsSamePlace(recorded.path, picture.path))
-        return isSameTime ? Likeness::kPlaceAndTime : Likeness::kPlace;
-    if (!isSameTime || picture.size == 0) return Likeness::kNone;
-    // Elsewhere a picture without a time is the same one only as long as nobody has changed it.
-    const bool hasTime = !picture.taken.empty();
+        return isSure ? Likeness::kPlace : Likeness::kPlaceOnly;
     const auto isHere = [&](const std::string& path) { return IsSamePlace(path, picture.path); };
-    if ((hasTime || IsUnchanged(recorded, picture)) &&
-        std::ranges::any_of(recorded.formerPaths, isHere))
-        return Likeness::kFormerPlace;
-    // Images that were made of a picture have its time, too, but another length.
-    const bool isSameFile =
-        hasTime ? recorded.size == picture.size : IsUnchanged(recorded, picture);
-    return isSameFile && !IsAtItsPlace(recorded) ? Likeness::kMoved : Likeness::kNone;
+    if (isSure && std::ranges::any_of(recorded.formerPaths, isHere)) return Likeness::kFormerPlace;
+    // Images that were made of a picture have its time, too, but another content.
+    return hasSameContent && !IsAtItsPlace(recorded) ? CompareMoved(recorded, picture.path)
+                                                     : Likeness::kNone;
 }
 
 bool IsAtItsPlace(const PictureIdentity& recorded) {
     return GetFileStatus(recorded.path) &&
-           MayBeOneTime(recorded.taken, IdentifyPicture(recorded.path).taken);
+           MayBeOnePicture(recorded, IdentifyPicture(recorded.path));
 }
 
 }  // namespace qm

@@ -15,13 +15,16 @@ PictureIdentity IdentifyPicture(const std::string& path);
 // What speaks for it that a recorded picture is the one at hand, the strongest reason last.
 enum class Likeness {
     kNone,
-    kNameOnly,     // nothing was recorded
-    kMoved,        // it isn't where it was, and this is the same file
-    kFormerPlace,  // it was here once
-    kPlace,
-    kPlaceAndTime
+    kNameOnly,       // nothing was recorded
+    kPlaceOnly,      // the file there was changed, replaced or is away
+    kMoved,          // it isn't where it was, and this is the same file
+    kMovedWithName,  // the same, in another folder
+    kFormerPlace,    // it was here once
+    kPlace
 };
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
+// Whether both are the same photograph or scan to the last pixel.
+bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b);
 // Whether the file is there, and no other picture in its place.
 bool IsAtItsPlace(const PictureIdentity& recorded);
 

@@ -53,7 +53,8 @@ std::vector<KnownStore> ReadStores() {
         const std::optional<std::string> name = NameOfStoreFile(file);
         if (!name) continue;
         Known& known = read[folder + file];
-        if (known.file.inode != status.inode || known.file.modified != status.modified) {
+        if (known.file.inode != status.inode || known.file.modified != status.modified ||
+            known.file.size != status.size) {
             ResourceFile store;
             const bool isRead = store.OpenReadOnly(folder + file);
             known = {isRead ? status : FileStatus(), LoadPictureIdentity(store)};
@@ -82,10 +83,28 @@ bool IsNamedAfter(const std::string& name, const std::string& file) {
     return name == NumberName(file, 1) || name == NumberName(file, std::max(number, 1));
 }
 
-Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& picture) {
-    if (!store.IsNameless()) return ComparePictures(store.picture, picture);
-    const bool hasName = IsNamedAfter(store.name, ExtractPathFileName(picture.path));
-    return hasName ? Likeness::kNameOnly : Likeness::kNone;
+// Scans have no time that would tell them apart, but the store of the other one knows its content.
+bool HasLostPlaceToOther(const PictureIdentity& recorded, const std::vector<KnownStore>& stores) {
+    const PictureIdentity there = IdentifyPicture(recorded.path);
+    return !HaveSameContent(recorded, there) &&
+           std::ranges::any_of(stores, [&](const KnownStore& store) {
+               return HaveSameContent(store.picture, there);
+           });
+}
+
+Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& picture,
+                          const std::vector<KnownStore>& stores) {
+    if (store.IsNameless()) {
+        const bool hasName = IsNamedAfter(store.name, ExtractPathFileName(picture.path));
+        return hasName ? Likeness::kNameOnly : Likeness::kNone;
+    }
+    const Likeness likeness = ComparePictures(store.picture, picture);
+    if (likeness != Likeness::kNone || !HaveSameContent(store.picture, picture) ||
+        !HasLostPlaceToOther(store.picture, stores))
+        return likeness;
+    PictureIdentity homeless = store.picture;
+    homeless.path.clear();
+    return ComparePictures(homeless, picture);
 }
 
 // Works on the store, also when it is the one of the session. False when another run has it.
@@ -121,18 +140,19 @@ std::vector<std::string> ListPictureStores() {
 }
 
 std::string FindStoreName(const PictureIdentity& picture) {
-    std::string name;
-    Likeness most = Likeness::kNone;
-    bool isOnlyOne = true;
-    for (const KnownStore& store : ReadStores()) {
-        const Likeness likeness = CompareWithStore(store, picture);
-        if (likeness < most || likeness == Likeness::kNone) continue;
-        isOnlyOne = likeness > most;
-        if (isOnlyOne) name = store.name;
-        most = likeness;
+    const std::vector<KnownStore> stores = ReadStores();
+    std::map<Likeness, std::vector<std::string>> found;
+    for (const KnownStore& store : stores) {
+        const Likeness likeness = CompareWithStore(store, picture, stores);
+        if (likeness != Likeness::kNone) found[likeness].push_back(store.name);
     }
-    // Nobody knows which of several it was.
-    return most == Likeness::kMoved && !isOnlyOne ? std::string() : name;
+    // Nobody knows which of several copies has moved.
+    std::erase_if(found, [](const auto& reason) {
+        const auto& [likeness, names] = reason;
+        return names.size() > 1 &&
+               (likeness == Likeness::kMoved || likeness == Likeness::kMovedWithName);
+    });
+    return found.empty() ? std::string() : found.rbegin()->second.front();
 }
 
 std::string FindPictureStore(const std::string& path) {
@@ -155,8 +175,12 @@ std::string CreatePictureStore(const std::string& path, std::span<const std::str
         const std::string name = NumberName(file, number);
         if (std::ranges::find(taken, name) != taken.end()) continue;
         ResourceFile store;
-        // Where it can't be made, the session works with a copy, and the person is told.
-        if (!store.Open(GetStorePath(name)) || ClaimPictureStore(store, path)) return name;
+        const bool isOpen = store.Open(GetStorePath(name));
+        if (isOpen && ClaimPictureStore(store, path)) return name;
+        // Where it can't be made, the session works with a copy, and the person is told. One that
+        // is there belongs to a namesake, which another run has open.
+        const std::optional<FileStatus> status = GetFileStatus(GetStorePath(name));
+        if (!isOpen && (!status || status->size == 0)) return name;
     }
 }
 
@@ -180,7 +204,7 @@ std::string RenamePictureStore(const std::string& name, const std::string& path)
 bool ClaimPictureStore(ResourceFile& store, const std::string& path) {
     const PictureIdentity picture = IdentifyPicture(path);
     const KnownStore before{{}, LoadPictureIdentity(store)};
-    if (!before.IsNameless() && ComparePictures(before.picture, picture) == Likeness::kNone)
+    if (!before.IsNameless() && CompareWithStore(before, picture, ReadStores()) == Likeness::kNone)
         return false;
     RememberNewPlace(store, picture);
     return true;
@@ -258,13 +282,16 @@ void DeletePictureStore(const std::string& file) {
 }
 
 void DeleteStoresWithoutPictures(const std::vector<std::string>& stores) {
-    const auto exists = [](const std::string& path) { return GetFileStatus(path).has_value(); };
+    // A disk that isn't there now may leave the empty folder behind in which it appears.
+    const auto mayExist = [](const std::string& path) {
+        return GetFileStatus(path) || ListFolder(RemovePathFileName(path)).empty();
+    };
     for (const std::string& file : stores) {
         ResourceFile store;
         if (!store.OpenReadOnly(file)) continue;
         const PictureIdentity picture = LoadPictureIdentity(store);
         // The same photograph may lie elsewhere, too.
-        if (!exists(picture.path) && std::ranges::none_of(picture.formerPaths, exists))
+        if (!GetFileStatus(picture.path) && std::ranges::none_of(picture.formerPaths, mayExist))
             DeletePictureStore(file);
     }
 }

@@ -3,16 +3,19 @@
 // QM_WORK_SEED repeats them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
 #include <random>
 
+#include "engine/base/atomic_file.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
+#include "platform/base/files.h"
 #include "support/alert_list.h"
 #include "support/full_disk.h"
 #include "support/photographer.h"
@@ -36,6 +39,15 @@ void OpenOthers(Photographer& person, int count) {
 void Link(Photographer& person, const std::string& folder) {
     fs::remove(person.File("link"));
     fs::create_directory_symlink(person.File(folder), person.File("link"));
+}
+
+// As programs do that correct the clock of a camera afterwards.
+void ChangeTimeTaken(const std::string& file, const std::string& from, const std::string& to) {
+    std::vector<uint8_t> bytes = *ReadWholeFile(file);
+    const auto found = std::ranges::search(bytes, from);
+    ASSERT_FALSE(found.empty());
+    std::ranges::copy(to, found.begin());
+    ASSERT_TRUE(SaveFileAtomically(file, bytes));
 }
 
 TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
@@ -135,6 +147,46 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              Link(person, "disk");
          },
          "link/a.tif"},
+        {"the clock of its camera is corrected", kMorning,
+         [](auto& person) { ChangeTimeTaken(person.File("card/a.tif"), kMorning, kNoon); },
+         "card/a.tif"},
+        {"a copy is opened and deleted while its disk is away", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card"), person.File("copy"));
+             person.MoveElsewhere("card", "drawer");
+             ASSERT_TRUE(person.Open("copy/a.tif"));
+             person.Delete("copy/a.tif");
+             person.MoveElsewhere("drawer", "card");
+         },
+         "card/a.tif"},
+        {"another run has a namesake open", "",
+         [](auto& person) {
+             person.TakePicture("disk/a.tif");
+             OpenOthers(person, 8);
+             person.Restart();
+             ResourceFile other;
+             ASSERT_TRUE(other.Open(FindPictureStore(person.File("card/a.tif"))));
+             ASSERT_TRUE(person.Open("disk/a.tif"));
+             person.MakeFrame();
+         },
+         "disk/a.tif"},
+        {"a scan has the name of another one now", "",
+         [](auto& person) {
+             person.TakePicture("card/b.tif");
+             ASSERT_TRUE(person.Open("card/b.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("card/a.tif", "card/c.tif");
+             person.MoveElsewhere("card/b.tif", "card/a.tif");
+         },
+         "card/a.tif"},
+        {"the next one of a series is opened in their renamed folder", kMorning,
+         [](auto& person) {
+             person.TakePicture("card/b.tif", kMorning);
+             person.MoveElsewhere("card", "disk");
+             ASSERT_TRUE(person.Open("disk/b.tif"));
+             EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
+         },
+         "disk/a.tif"},
     };
     for (const auto& way : kWays) {
         SCOPED_TRACE(way.name);
@@ -147,6 +199,7 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
         way.change(person);
         person.Restart();
         EXPECT_TRUE(person.FindsWork(way.now));
+        for (const std::string& path : person.Pictures()) EXPECT_TRUE(person.FindsWork(path));
         EXPECT_TRUE(alerts.texts.empty()) << alerts.texts.front();
     }
 }
@@ -184,8 +237,9 @@ class Days {
     // One that can be reached; empty when there is none.
     std::string ChoosePicture();
     // A free one. Cards begin their numbers anew, so many photographs have one name. Scans have no
-    // time, by which they could be told apart: no new one takes the place of an old one.
-    std::string ChoosePath(bool isScan);
+    // time, by which they could be told apart: no new one takes the place of an old one, only those
+    // that are renamed do.
+    std::string ChoosePath(bool isScan, bool isNew);
     bool IsAway(const std::string& path) const { return path.starts_with("drawer/"); }
 
     std::mt19937 m_random;
@@ -202,16 +256,17 @@ std::string Days::ChoosePicture() {
     return pictures.empty() ? "" : pictures[Choose(pictures.size())];
 }
 
-std::string Days::ChoosePath(bool isScan) {
-    const std::string name =
-        isScan ? "scan" + std::to_string(++m_names) : std::to_string(Choose(4));
+std::string Days::ChoosePath(bool isScan, bool isNew) {
+    const std::string name = isScan && isNew
+                                 ? "scan" + std::to_string(++m_names)
+                                 : (isScan ? "old scan" : "") + std::to_string(Choose(4));
     const std::string path = m_folders[Choose(isScan ? 2 : 3)] + "/" + name + ".tif";
     return fs::exists(m_person.File(path)) ? "" : path;
 }
 
 void Days::TakePicture() {
     const bool isScan = Choose(3) == 0;
-    const std::string path = ChoosePath(isScan);
+    const std::string path = ChoosePath(isScan, true);
     if (path.empty()) return;
     const std::string taken = "2026:12:27 " + std::to_string(100'000 + ++m_taken);
     m_person.TakePicture(path, isScan ? "" : taken);
@@ -244,13 +299,13 @@ void Days::Restart() { m_person.Restart(); }
 
 void Days::RenamePicture() {
     const std::string from = ChoosePicture();
-    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
     if (!from.empty() && !to.empty()) m_person.MoveOnLightTable(from, to);
 }
 
 void Days::RenamePictureElsewhere() {
     const std::string from = ChoosePicture();
-    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
     if (!from.empty() && !to.empty()) m_person.MoveElsewhere(from, to);
 }
 
