@@ -10,6 +10,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
@@ -33,9 +34,10 @@ std::optional<FrameDrag> gDrag;
 
 const PreviewGeometry& Preview() { return gFrameSource.preview; }
 
+// Frames that keep the pixels of the picture have one scale.
 FrameSizeLocks CurrentLocks() {
     return {gGeneralSettings.outputWidthLock != 0, gGeneralSettings.internalProplock != 0,
-            gGeneralSettings.internalLock != 0};
+            gGeneralSettings.internalLock != 0 || CurrentFrame().lockPixelDimension != 0};
 }
 
 // While the mouse is still down: the picture follows when it is released.
@@ -212,8 +214,12 @@ void ResizeFrameWithMouse(POINT pressed) {
     if (handle == kNoHandle) return;
     const FrameSettings start = CurrentFrame();
     const ScaleRange scales = AllowedFrameScales(start);
+    const FrameNumberContext numbers = CurrentFrameNumbers();
     const auto end = FollowDrag(PreviewItem(), pressed, [&](POINT point) {
-        ShowDraggedFrame(ResizeFrame(start, Preview(), handle, point, CurrentLocks(), scales));
+        FrameSettings frame = ResizeFrame(start, Preview(), handle, point, CurrentLocks(), scales);
+        if (frame.lockPixelDimension && frame.scaleX != start.scaleX)
+            ScaleWithPixels(frame, frame.scaleX, numbers);
+        ShowDraggedFrame(frame);
     });
     if (!end) ShowDraggedFrame(start);
     if (CurrentFrame() != start) ShowMovedFrame();

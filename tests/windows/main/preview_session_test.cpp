@@ -8,6 +8,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
@@ -122,6 +123,10 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
     SwapFrameSnapshot();
     Drag({{300, 300}, {303, 350}});
     EXPECT_EQ(Frames().size(), 2) << "too small";
+    Drag({{300, 300}, {350, 350}, {301, 301}});
+    SwapFrameSnapshot();
+    EXPECT_EQ(Frames(), std::vector<RECT>{first}) << "back at the start, so nothing to undo";
+    SwapFrameSnapshot();
 
     Drag({{340, 80}, {342, 82}, {330, 95}});
     EXPECT_EQ(Frames()[0], (RECT{290, 65, 370, 145})) << "moved";
@@ -169,6 +174,29 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
     DeleteCurrentFrame();
     DeleteCurrentFrame();
     EXPECT_EQ(Frames(), (std::vector<RECT>{{270, 80, 390, 190}})) << "the last frame stays";
+}
+
+// Also when the frame is opened again, which sets the scales anew.
+TEST_P(PreviewSession, ResizedFramesKeepALockedOutputSizeAndThePixels) {
+    gCurrentImage.info.info.xResolution = gCurrentImage.info.info.yResolution = 300;
+    gCurrentImage.resolutionSteps = {50, 300, 2400};
+    gGeneralSettings.outputWidthLock = gGeneralSettings.internalProplock = 1;
+    for (const bool equalScales : {true, false}) {
+        gGeneralSettings.internalLock = equalScales;
+        FrameSettings& frame = CurrentFrame();
+        PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {100, 100, 250, 200}, true));
+        frame.lockPixelDimension = 1;
+        frame.inputResolution = 300;
+        frame.scaleX = frame.scaleY = 100;
+        const DoubleRect old = frame.unrotatedRect;
+        Drag({{250, 200}, {175, 150}});
+        EXPECT_EQ(Frames()[0], (RECT{100, 100, 175, 150}));
+        KeepSourcePixels(frame, gFrameSource);
+        EXPECT_NEAR(frame.unrotatedRect.width * frame.scaleX / 100, old.width, 0.01);
+        EXPECT_NEAR(frame.unrotatedRect.height * frame.scaleY / 100, old.height, 0.01);
+        EXPECT_EQ(frame.inputResolution, 150);
+    }
+    gCurrentImage = {};
 }
 
 TEST_P(PreviewSession, FramesTurnWithTheMouse) {
