@@ -40,11 +40,21 @@ FrameList FramesForSet() {
     return frames;
 }
 
+// As a set becomes on the picture at hand.
+FrameList AsUsedHere(FrameList frames) {
+    for (FrameSettings& frame : frames) {
+        ForgetRetouching(frame);
+        RepairStoredFrame(frame, gFrameSource);
+    }
+    ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    ClearDuplicateOutputNames(frames);
+    return frames;
+}
+
 std::optional<FrameList> ReadSet(const std::string& name) {
     const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
-    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
-    if (frames) std::ranges::for_each(*frames, ForgetRetouching);
-    return frames;
+    const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    return frames ? std::optional(AsUsedHere(*frames)) : std::nullopt;
 }
 
 void RefillFrameSets(HWND page) {
@@ -83,9 +93,6 @@ void ImportSets(HWND page) {
 void ApplyFrameSet(const std::string& name) {
     auto frames = ReadSet(name);
     if (!frames) return;
-    for (FrameSettings& frame : *frames) RepairStoredFrame(frame, gFrameSource);
-    ValidateFrameList(*frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
-    ClearDuplicateOutputNames(*frames);
     if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
     SaveFrameSnapshot();
     gFrameList = std::move(*frames);
@@ -124,7 +131,7 @@ void HandleFrameSetChoice(HWND page) {
 }
 
 void MatchFrameSet(HWND page) {
-    const FrameList current = FramesForSet();
+    const FrameList current = AsUsedHere(FramesForSet());
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
         if (ReadSet(name) == current) {
             ComboSelectByText(page, kFrameSetCombo, name);

@@ -110,6 +110,22 @@ TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
     EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
 }
 
+TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
+    for (FrameSettings& frame : gFrameList) {
+        frame.lockPixelDimension = 1;
+        frame.inputResolution = 300;
+    }
+    gFrameSource.xResolution = 300;
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    for (const int resolution : {150, 300, 600}) {
+        gFrameSource.xResolution = resolution;
+        Choose(1);
+        MatchFrameSet(page);
+        EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1) << resolution;
+    }
+}
+
 TEST_F(FrameSetChoice, DoesntImportItsOwnSets) {
     ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "Mine", gFrameList));
     FillFrameSetCombo(page);
