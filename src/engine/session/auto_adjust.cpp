@@ -230,6 +230,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
         frame.sixColorTable = {};
         frame.selectiveKind = kSixColors;
         frame.twelveColorTable = {};
+        frame.maskName = {};
         for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
             if (gToneChannelMask >> channel & 1) frame.toneBlocks[channel] = gMasterToneRecord;
         }

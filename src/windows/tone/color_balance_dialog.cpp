@@ -190,11 +190,17 @@ class ColorBalanceDialog : public ToneTool {
         for (size_t color = 0; color < amounts.size(); ++color) SetAmount(color, amounts[color]);
     }
 
+    // Ranges that join those at hand get their balance.
     void SelectRanges(uint8_t ranges) {
+        const bool joins = (gReach.ranges & ranges) != 0;
         gReach.ranges = ranges;
-        ShareColorBalance(CurrentFrame(), ranges);
-        ReadAmounts();
-        FrameChanged();
+        if (joins) {
+            SetAmounts(m_amounts);
+        } else {
+            ShareColorBalance(CurrentFrame(), ranges);
+            ReadAmounts();
+            FrameChanged();
+        }
         Changed();
     }
     // The frame knows its balance at any moment, as Undo and the automatic saving need it.

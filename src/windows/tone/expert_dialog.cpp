@@ -290,10 +290,10 @@ class MidKepDialog : public ExpertTool {
         const FrameSettings& frame = CurrentFrame();
         for (int point = kPoints - 1; point > 0; --point) {
             const auto i = static_cast<size_t>(point);
-            const bool isUsed = frame.measuringPoints[i] != DoublePoint{} &&
-                                std::ranges::any_of(frame.toneBlocks, [i](const Block& block) {
-                                    return block.greyBalance[i] != GreyBalancePair{};
-                                });
+            const bool isUsed =
+                HasPlace(i) && std::ranges::any_of(frame.toneBlocks, [i](const Block& block) {
+                    return block.greyBalance[i] != GreyBalancePair{};
+                });
             if (isUsed) continue;
             HideRow(layout, kFirstLabel + 2 * point + 1, kDestinations[point]);
             HideRow(layout, kFirstLabel + 2 * point, kSources[point]);
@@ -309,6 +309,10 @@ class MidKepDialog : public ExpertTool {
         return static_cast<int>(ShowsRgbChannels() ? value : (100 - value) * 2.55);
     }
     static NumberRange Limits() { return {0, ShowsRgbChannels() ? 255.0 : 100.0}; }
+    // Frames keep no values for points without a place on the picture.
+    static bool HasPlace(size_t point) {
+        return CurrentFrame().measuringPoints[point] != DoublePoint{};
+    }
     static int ShownInk(int level) { return ShowsRgbChannels() ? level : LevelToInk(level); }
 
     static NumberField SourceField(int edit, size_t column, size_t point) {
@@ -320,7 +324,8 @@ class MidKepDialog : public ExpertTool {
                         BlockOf(column).greyBalance[point].source =
                             static_cast<int16_t>(LevelOfTyped(value));
                     },
-                .limits = Limits};
+                .limits = Limits,
+                .hasNumber = [=] { return HasPlace(point); }};
     }
     // Stored is the level that the gradation turns into the one that is shown.
     static NumberField DestinationField(int edit, size_t column, size_t point) {
@@ -340,7 +345,8 @@ class MidKepDialog : public ExpertTool {
                         BlockOf(column).greyBalance[point].destination = static_cast<int16_t>(
                             std::lround(InverseLookup(table, LevelOfTyped(value))));
                     },
-                .limits = Limits};
+                .limits = Limits,
+                .hasNumber = [=] { return HasPlace(point); }};
     }
 
     void ShowValues() override { ShowHeaders(); }

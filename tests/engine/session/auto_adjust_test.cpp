@@ -228,7 +228,9 @@ TEST_F(AutoAdjustTest, GoesBack) {
     gToneChannelMask = 1 << kRedTone;
     CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
     ChooseSharpenMode(CurrentFrame(), SharpenMode::Descreen);
+    StoreText(CurrentFrame().maskName, "Mask.1");
     ResetFrameCorrections(false, false);
+    EXPECT_EQ(LoadText(CurrentFrame().maskName), "") << "an outline of nothing";
     EXPECT_TRUE(DescreensScan(CurrentFrame()));  // the filter stays, and with it what it does
     EXPECT_EQ(CurrentFrame().pictureSaturation, 0);
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);

@@ -272,6 +272,60 @@ TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
     EXPECT_EQ(CurrentFrame().toneBlocks, tones);
 }
 
+TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
+    constexpr int kRedSlider = 1169, kQuarterTones = 1077, kHalfTones = 1078,
+                  kThreeQuarterTones = 1079, kAllRanges = 1087;
+    constexpr size_t kQuarterPoint = 4, kHalfPoint = 3, kThreeQuarterPoint = 2;
+    const auto outputs = [](size_t point) {
+        return CurrentFrame().toneBlocks[kRedTone].outputs[point];
+    };
+    for (const bool addsAll : {true, false}) {
+        SCOPED_TRACE(addsAll);
+        In(RunGlobalColorDialog, [&](HWND dialog) {
+            Press(dialog, kHalfTones);
+            SetTrackbarPos(dialog, kRedSlider, 80);
+            for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK})
+                SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
+                            GetDlgItem(dialog, kRedSlider).Param());
+            ASSERT_EQ(outputs(kHalfPoint), 158);
+            ASSERT_EQ(outputs(kQuarterPoint), 192);
+            if (!addsAll) test::KeysDown({VK_SHIFT});
+            Press(dialog, addsAll ? kAllRanges : kQuarterTones);
+            test::KeysDown({});
+            EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
+            EXPECT_EQ(outputs(kHalfPoint), 158);
+            EXPECT_EQ(outputs(kQuarterPoint), 222);
+            EXPECT_EQ(outputs(kThreeQuarterPoint), addsAll ? 94 : 64);
+
+            // A range by itself shows its own balance.
+            Press(dialog, kThreeQuarterTones);
+            EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), addsAll ? 80 : 50);
+            Press(dialog, IDCANCEL);
+        });
+    }
+}
+
+// Values without a place on the picture don't outlast the session.
+TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
+    constexpr int kRedSource = 1102, kRedDestination = 1106;
+    const auto type = [&](HWND dialog) {
+        for (const auto& [field, text] : {std::pair(kRedSource, "200"), {kRedDestination, "120"}})
+            if (IsWindowEnabled(GetDlgItem(dialog, field))) Enter(dialog, field, text);
+        Press(dialog, IDOK);
+    };
+    const auto expectKept = [] {
+        const FrameSettings before = CurrentFrame();
+        RepairFrameValues(CurrentFrame());
+        EXPECT_EQ(CurrentFrame(), before);
+    };
+    In(RunMidKepDialog, type);
+    expectKept();
+    CurrentFrame().measuringPoints[0] = {0.5, 0.5};
+    In(RunMidKepDialog, type);
+    expectKept();
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].greyBalance[0], (GreyBalancePair{200, 120}));
+}
+
 TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
     gGeneralSettings.generalColourModelRGB = 0;
     CurrentFrame().toneBlocks[kGreenTone].shadowPoint = 37;
