@@ -29,7 +29,8 @@ void SetResolutions(FrameSettings& frame, const GeneralSettings& settings,
         frame.inputResolution = ToInt16(source.xResolution);
         frame.outputResolution = ToInt16(frame.inputResolution / frame.qFactor + 0.5);
     }
-    frame.screenFrequency = frame.outputResolution;
+    frame.screenFrequency = 0;  // nobody has said what was printed
+    frame.screenFrequencyNorm = 0;
     frame.scaleX = 100;
     if (source.xResolution > 0 && frame.inputResolution > 0)
         frame.scaleX = static_cast<float>(source.xResolution * 100.0 / frame.inputResolution);

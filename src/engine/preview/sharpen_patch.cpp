@@ -128,14 +128,13 @@ bool SharpenPatch::IsReadFor(const FrameSettings& frame) const {
 
 PackedDib SharpenPatch::Render(const FrameSettings& frame, bool filters) const {
     if (!m_picture) return {};
-    if (filters && DescreensScan(frame)) return RenderDescreened(frame);
-    return RenderPreviewPicture(m_picture, filters ? frame : WithoutFilter(frame));
+    FrameSettings settings = filters ? frame : WithoutFilter(frame);
+    const bool descreens = PrepareDescreenScan(settings, GetScanLimits(gCurrentImage)) != 0;
+    return descreens ? RenderDescreened(settings) : RenderPreviewPicture(m_picture, settings);
 }
 
-PackedDib SharpenPatch::RenderDescreened(const FrameSettings& settings) const {
+PackedDib SharpenPatch::RenderDescreened(const FrameSettings& frame) const {
     if (m_scanResolution == 0) return {};
-    FrameSettings frame = settings;
-    PrepareDescreenScan(frame, GetScanLimits(gCurrentImage));
     PreviewFrame preview(m_scan, frame);
     preview.Descreen(DescreenSettings::FromFrame(frame, m_scanResolution), m_scanImage);
     RowBlock pixels;

@@ -8,22 +8,29 @@ namespace qm {
 namespace {
 
 constexpr int32_t kLongestSide = 32000;  // pixels that a scan may be long or wide
+constexpr int32_t kCoarsestScan = 150;   // pixels per inch
 
-int RoundUpToStep(double wanted, int resolution) {
-    if (wanted >= 600 && wanted < 800) return 800;
-    if (wanted >= 800 && wanted < 1200) return 1200;
-    if (wanted > 1200 && wanted <= 1600) return 1600;
-    return resolution;
+int32_t FindScanResolution(FrameSettings frame, const ScanLimits& limits) {
+    ComputeDescreenResolution(frame, limits);
+    return frame.inputResolution;
+}
+
+// Earlier versions stored the resolution of new frames as their ruling, and didn't tell it from one
+// that was chosen. Few prints are finer than this.
+bool HasChosenRuling(const FrameSettings& frame, const ScanLimits& limits) {
+    constexpr int32_t kFinestUsual = 200;  // lines per inch
+    if (frame.screenFrequencyNorm > 0) return true;
+    const int32_t ruling = frame.screenFrequency;
+    const bool isResolution = limits.sourceResolutionX > 0 && ruling >= limits.sourceResolutionX;
+    return ruling > 0 && ruling <= kFinestUsual && !isResolution;
 }
 
 }  // namespace
 
-void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, bool useSteps) {
+void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits) {
     const double wanted = double(frame.scaleX) / 100 * frame.inputResolution + 0.5;
     int resolution = int(wanted);
-    if (resolution > 600) {
-        if (useSteps) resolution = RoundUpToStep(wanted, resolution);
-    } else {
+    if (resolution <= 600) {
         resolution = 600;
         if (frame.retainEdges && wanted <= 450.5) {
             const auto step = std::ranges::find_if(limits.resolutionSteps,
@@ -42,6 +49,10 @@ void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, b
     frame.qFactor = 1;
 }
 
+bool CanShowScreen(const ScanLimits& limits) {
+    return limits.sourceResolutionX == 0 || limits.sourceResolutionX >= kCoarsestScan;
+}
+
 bool DescreensScan(const FrameSettings& frame) {
     const SharpenMode mode = GetSharpenMode(frame);
     if (frame.bitsPerChannel < 8 || (frame.bitsPerChannel == 16 && frame.hdrOutput)) return false;
@@ -50,13 +61,18 @@ bool DescreensScan(const FrameSettings& frame) {
 
 int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits) {
     if (!DescreensScan(frame)) return 0;
+    const SharpenMode mode = GetSharpenMode(frame);
+    if (!CanShowScreen(limits)) {
+        ChooseSharpenMode(
+            frame, mode == SharpenMode::UsmDescreen ? SharpenMode::Usm : SharpenMode::NoFilter);
+        return 0;
+    }
     // The switches may be left over from an earlier filter.
-    ChooseSharpenMode(frame, GetSharpenMode(frame));
+    ChooseSharpenMode(frame, mode);
     FrameSettings scan = frame;
-    ComputeDescreenResolution(scan, limits, false);
+    ComputeDescreenResolution(scan, limits);
     frame.descreenWindow = scan.descreenWindow;
-    frame.screenFrequency =
-        static_cast<int16_t>(FindPrintRuling(frame.screenFrequency, scan.inputResolution, limits));
+    frame.screenFrequency = static_cast<int16_t>(FindPrintRuling(frame, limits));
     return scan.inputResolution;
 }
 
@@ -116,12 +132,22 @@ int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits) {
     return int32_t(std::max(std::min<int64_t>(ruling, highest), lowest));
 }
 
-int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits) {
-    // New frames hold the resolution of their picture.
-    const bool isUnset = limits.sourceResolutionX > 0 && ruling >= limits.sourceResolutionX;
-    const bool isPrint = !isUnset && ruling > 0 && ruling <= scanResolution / 2 &&
-                         ruling == ClampScreenFrequency(ruling, limits);
-    return isPrint ? ruling : ClampScreenFrequency(kMagazineRuling, limits);
+void SetPrintRuling(FrameSettings& frame, int32_t ruling, const ScanLimits& limits) {
+    constexpr double kFilterFactor = 1.25;
+    constexpr float kHighestNorm = 0.8F;
+    frame.screenFrequency = static_cast<int16_t>(ClampScreenFrequency(ruling, limits));
+    const double norm =
+        double{1} * frame.screenFrequency / FindScanResolution(frame, limits) / kFilterFactor;
+    frame.screenFrequencyNorm = norm < 1 ? norm : kHighestNorm;
+}
+
+int32_t FindPrintRuling(const FrameSettings& frame, const ScanLimits& limits) {
+    int32_t ruling = kMagazineRuling;
+    if (HasChosenRuling(frame, limits)) {
+        // Finer dots than two pixels can't be seen.
+        ruling = std::min<int32_t>(frame.screenFrequency, FindScanResolution(frame, limits) / 2);
+    }
+    return CanShowScreen(limits) ? ClampScreenFrequency(ruling, limits) : ruling;
 }
 
 }  // namespace qm

@@ -25,16 +25,19 @@ struct ScanLimits {
     uint32_t ratioDenominator = 0;
 };
 
-// Sets input resolution, descreen window and scale of a frame for a descreen scan. With `useSteps`
-// (the dialog) resolutions up to 1600 are rounded up to 800, 1200 or 1600.
-void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits, bool useSteps);
+// Sets input resolution, descreen window and scale of a frame for a descreen scan.
+void ComputeDescreenResolution(FrameSettings& frame, const ScanLimits& limits);
+
+// No scan of a print is as coarse as photographs claim to be that state 72 pixels per inch. They
+// would be enlarged many times, to find nothing.
+bool CanShowScreen(const ScanLimits& limits);
 
 // Whether the original is to be scanned for descreening. The mode alone doesn't say so: with a
 // ruling that a person chose, the frame's switch decides.
 bool DescreensScan(const FrameSettings& frame);
 // Makes the filter's values in a job's copy of a frame fit its scan, and answers the scan's
-// resolution in pixels per inch; 0, and nothing changed, when the frame isn't descreened. Size and
-// resolution of the image stay as the person set them.
+// resolution in pixels per inch; 0 when the frame isn't descreened, and only sharpened where that
+// is asked for. Size and resolution of the image stay as the person set them.
 int32_t PrepareDescreenScan(FrameSettings& frame, const ScanLimits& limits);
 
 // A row of a table for automatic sharpening; rows ascend in resolution.
@@ -53,8 +56,9 @@ void AdaptAutoSharpening(FrameSettings& frame);
 
 // A screen ruling (lines per inch) that the source can resolve.
 int32_t ClampScreenFrequency(int32_t ruling, const ScanLimits& limits);
-// The same for the ruling of a frame that was never set: new frames hold their resolution there,
-// which no print has. They get that of magazines.
-int32_t FindPrintRuling(int32_t ruling, int32_t scanResolution, const ScanLimits& limits);
+// Stores the ruling that a person chose for a print.
+void SetPrintRuling(FrameSettings& frame, int32_t ruling, const ScanLimits& limits);
+// The same ruling on the picture at hand, or that of magazines where nobody has chosen one.
+int32_t FindPrintRuling(const FrameSettings& frame, const ScanLimits& limits);
 
 }  // namespace qm

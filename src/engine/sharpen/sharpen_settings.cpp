@@ -90,6 +90,7 @@ void ResetSharpenSettings(FrameSettings& frame, const FrameSettings& defaults) {
     frame.descreenSensitivity = frame.descreenAdaptation = 50;
     frame.retainEdges = frame.retainText = 0;
     frame.screenFrequency = kMagazineRuling;
+    frame.screenFrequencyNorm = 0;
 }
 
 void CopySharpenSettings(const FrameSettings& from, FrameSettings& to) {

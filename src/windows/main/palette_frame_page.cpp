@@ -28,6 +28,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/motif_presets.h"
 #include "platform/menu.h"
@@ -252,7 +253,12 @@ void FramePage::TakeFilter(SharpenMode mode) {
     AdaptAutoSharpening(frame);
     FrameHasNewLook();
     // Choosing the same entry again leads back to its values.
-    if (HasSharpenDialog(mode)) RunSharpenDialog(m_window);
+    if (HasSharpenDialog(mode)) {
+        RunSharpenDialog(m_window);
+    } else if (IsDescreenMode(mode) && !CanShowScreen(GetScanLimits(gCurrentImage))) {
+        constexpr int kError = 100, kNoScreen = 60554;
+        ShowAlert(kError, kNoScreen);
+    }
 }
 
 void FramePage::ChooseMotif() {

@@ -141,6 +141,7 @@ enum Text {
     kNamePresetText,
     kNoScreenFoundText,
     kPresetNameText,
+    kNoScreenText = 60554,
 };
 
 constexpr FourCharCode kDialogSizeType = MakeFourCharCode("DMSU");
@@ -176,8 +177,8 @@ class SharpenDialog : public ToolDialog {
         m_pickText = GetItemText(m_window, kPickPatch);
         m_isNegative = gGeneralSettings.internalNegative != 0;
         if (IsDescreening()) {
-            frame.screenFrequency = static_cast<int16_t>(
-                FindPrintRuling(frame.screenFrequency, ScanResolution(), m_limits));
+            frame.screenFrequency = static_cast<int16_t>(FindPrintRuling(frame, m_limits));
+            if (!CanShowScreen(m_limits)) SetItemString(m_window, kScreenGroup, kNoScreenText);
         }
         if (m_isNegative) {
             SetItemString(m_window, kLimitTitle, kSharpenDownToText);
@@ -352,7 +353,11 @@ class SharpenDialog : public ToolDialog {
             SetItemString(m_window, kBeforeTitle, before);
             SetItemString(m_window, kAfterTitle, after);
         };
-        switch (GetSharpenMode(CurrentFrame())) {
+        const SharpenMode mode = GetSharpenMode(CurrentFrame());
+        if (IsDescreenMode(mode) && !CanShowScreen(m_limits))
+            return show(kNotDescreenedText,
+                        mode == UsmDescreen ? kSharpenedText : kNotDescreenedText);
+        switch (mode) {
             case Descreen:
                 return show(kNotDescreenedText, kDescreenedText);
             case UsmDescreen:
@@ -369,12 +374,6 @@ class SharpenDialog : public ToolDialog {
 
     double RulingUnit() const {
         return gGeneralSettings.generalMeasureUnitsA ? kUnitsPerInch[1] : 1.0;
-    }
-
-    int32_t ScanResolution() const {
-        FrameSettings frame = CurrentFrame();
-        ComputeDescreenResolution(frame, m_limits, false);
-        return frame.inputResolution;
     }
 
     void NameFields() {
@@ -449,10 +448,7 @@ class SharpenDialog : public ToolDialog {
                    slider(kSensitivity, &FrameSettings::descreenSensitivity)});
     }
 
-    void SetRuling(int ruling) {
-        CurrentFrame().screenFrequency =
-            static_cast<int16_t>(ClampScreenFrequency(ruling, m_limits));
-    }
+    void SetRuling(int ruling) { SetPrintRuling(CurrentFrame(), ruling, m_limits); }
 
     void FillLists() {
         AddStringResourcesToCombo(m_window, kScreenList, kFirstScreen, kLastScreen);
@@ -545,7 +541,10 @@ class SharpenDialog : public ToolDialog {
             case kIntenseMoire:
                 return Change([&] { frame.descreenSmallWindow = !frame.descreenSmallWindow; });
             case kRetainEdges:
-                return Change([&] { frame.retainEdges = !frame.retainEdges; });
+                return Change([&] {
+                    frame.retainEdges = !frame.retainEdges;
+                    if (!frame.retainEdges) frame.retainText = 0;
+                });
             case kRetainText:
                 return Change([&] { frame.retainText = !frame.retainText; });
             case kSoftShadows:

@@ -206,6 +206,40 @@ TEST_F(HostDeliveryTest, StraightensFramesWithTwoScales) {
     }
 }
 
+// Whatever resolution new frames were given, and on whatever picture they were made.
+TEST_F(HostDeliveryTest, RemovesTheUsualScreenWhereNobodyHasChosenAnother) {
+    const TestPicture print = test::PrintTint(600, 500, 3, 8, {133}, 0.4);
+    const auto deviationOf = [](const DeliveredPicture& picture) {
+        double sum = 0, squares = 0;
+        int count = 0;
+        for (int32_t y = 50; y < picture.format.height - 50; ++y) {
+            for (int32_t x = 50; x < picture.format.width - 50; ++x, ++count) {
+                const double value = picture.At(x, y);
+                sum += value;
+                squares += value * value;
+            }
+        }
+        return std::sqrt(std::max(squares / count - sum * sum / count / count, 0.0));
+    };
+    FrameSource source;
+    source.preview.imageWidth = 1;
+    source.preview.imageHeight = 5 / 6.0;
+    for (const int firstResolution : {300, 600}) {
+        for (const double qFactor : {1.0, 2.0, 2.5}) {
+            SCOPED_TRACE(testing::Message() << firstResolution << ", Q-factor " << qFactor);
+            GeneralSettings settings;
+            settings.generalQFactor = qFactor;
+            source.xResolution = firstResolution;
+            FrameSettings frame;
+            InitFrameSettings(frame, FrameDefaults::kNeutral, settings, source);
+            ChooseSharpenMode(frame, SharpenMode::Descreen);
+            const DeliveryOrder order = MakeOrder(print, frame);
+            WriteTiff(File("picture.tif"), print, 600);
+            EXPECT_LT(deviationOf(Deliver(order)), 4);
+        }
+    }
+}
+
 TEST_F(HostDeliveryTest, DescreensPrintsWithoutChangingTheirSize) {
     // One quarter is lighter, so that it shows how the image is turned.
     const TestPicture print = test::PrintPage(660, 540, 3, 8, {133}, [](int32_t x, int32_t y, int) {

@@ -153,15 +153,12 @@ TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
     const struct {
         float scale;
         int resolution;
-        bool useSteps, smallWindow, retainEdges;
+        bool smallWindow, retainEdges;
         int expected, window;
-    } cases[] = {
-        {100, 300, false, true, false, 600, 17},   {100, 300, false, false, false, 600, 25},
-        {250, 400, true, true, false, 1200, 21},   {250, 400, false, true, false, 1000, 21},
-        {250, 400, false, false, false, 1000, 33}, {100, 400, false, true, true, 480, 17},
-        {100, 400, false, true, false, 600, 17},   {100, 500, false, true, true, 600, 17},
-        {100, 700, true, true, false, 800, 21},    {100, 1500, true, true, false, 1600, 21},
-        {100, 2000, true, true, false, 2000, 21}};
+    } cases[] = {{100, 300, true, false, 600, 17},  {100, 300, false, false, 600, 25},
+                 {250, 400, true, false, 1000, 21}, {250, 400, false, false, 1000, 33},
+                 {100, 400, true, true, 480, 17},   {100, 400, true, false, 600, 17},
+                 {100, 500, true, true, 600, 17},   {100, 2000, true, false, 2000, 21}};
     const ScanLimits limits{.resolutionSteps = {300, 480, 600}};
     for (const auto& c : cases) {
         FrameSettings frame;
@@ -173,11 +170,9 @@ TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
         frame.sharpenMode = uint8_t(SharpenMode::Descreen);
         frame.descreenAfterScan = 1;
         FrameSettings delivery = frame;
-        if (!c.useSteps) {
-            EXPECT_EQ(PrepareDescreenScan(delivery, limits), c.expected);
-            EXPECT_EQ(delivery.inputResolution, c.resolution);
-        }
-        ComputeDescreenResolution(frame, limits, c.useSteps);
+        EXPECT_EQ(PrepareDescreenScan(delivery, limits), c.expected);
+        EXPECT_EQ(delivery.inputResolution, c.resolution);
+        ComputeDescreenResolution(frame, limits);
         EXPECT_EQ(frame.inputResolution, c.expected) << &c - cases;
         EXPECT_EQ(frame.outputResolution, c.expected);
         EXPECT_EQ(frame.descreenWindow, c.window) << &c - cases;
@@ -186,15 +181,34 @@ TEST(ComputeDescreenResolution, FitsResolutionAndWindow) {
 }
 
 TEST(FindPrintRuling, KeepsWhatAPersonChose) {
-    const ScanLimits limits{.resolutionSteps = {50, 100, 200, 300, 400, 800, 1500},
-                            .largestScale = 200,
-                            .extentWidth = 8,
-                            .extentHeight = 11,
-                            .sourceResolutionX = 300};
-    for (const int ruling : {60, 85, 133, 150, 175}) {
-        EXPECT_EQ(FindPrintRuling(ruling, 600, limits), ruling);
+    ScanLimits limits{.resolutionSteps = {50, 100, 200, 300, 400, 800, 1500},
+                      .largestScale = 200,
+                      .extentWidth = 8,
+                      .extentHeight = 11,
+                      .sourceResolutionX = 300};
+    for (const int resolution : {150, 300, 600}) {
+        limits.sourceResolutionX = resolution;
+        FrameSettings frame;
+        frame.inputResolution = 300;
+        frame.scaleX = frame.scaleY = 100;
+        EXPECT_EQ(FindPrintRuling(frame, limits), 133);
+        for (const int ruling : {60, 85, 133, 150, 240}) {
+            SetPrintRuling(frame, ruling, limits);
+            EXPECT_EQ(FindPrintRuling(frame, limits), std::min(ruling, resolution)) << resolution;
+        }
     }
-    EXPECT_EQ(FindPrintRuling(300, 600, limits), 133);  // of a new frame
+}
+
+TEST(FindPrintRuling, TellsTheRulingsOfEarlierVersionsFromResolutions) {
+    const ScanLimits limits{.sourceResolutionX = 600};
+    FrameSettings frame;
+    frame.inputResolution = 600;
+    frame.scaleX = frame.scaleY = 100;
+    for (const auto& [stored, ruling] :
+         {std::pair(85, 85), {175, 175}, {200, 200}, {240, 133}, {300, 133}, {600, 133}}) {
+        frame.screenFrequency = static_cast<int16_t>(stored);
+        EXPECT_EQ(FindPrintRuling(frame, limits), ruling) << stored;
+    }
 }
 
 TEST(SetDescreenParamsFromScreen, TakesValuesBetweenTheRowsOfTheTable) {

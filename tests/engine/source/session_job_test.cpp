@@ -194,9 +194,20 @@ TEST_F(SessionJobTest, ReadsPrintsWithAllTheirPixelsForDescreening) {
         EXPECT_EQ(job.outputWidth, size ? size->cx : 600);
         EXPECT_EQ(MakeScanJob(job).outputWidth, scanWidth);
     }
-    // New frames hold the resolution of their picture, which no print has as its ruling.
-    EXPECT_EQ(frame.screenFrequency, 600);
     EXPECT_EQ(MakeImageJob(frame, ImagePurpose::Output).frame.screenFrequency, 133);
+}
+
+TEST_F(SessionJobTest, LeavesPicturesThatAreTooCoarseForAScreen) {
+    Open(600, 300, 72, 72);
+    FrameSettings frame = WholeFrame();
+    for (const auto& [chosen, used] : {std::pair(SharpenMode::Descreen, SharpenMode::NoFilter),
+                                       {SharpenMode::UsmDescreen, SharpenMode::Usm},
+                                       {SharpenMode::AutoDescreen, SharpenMode::NoFilter}}) {
+        ChooseSharpenMode(frame, chosen);
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        EXPECT_EQ(job.descreenResolution, 0);
+        EXPECT_EQ(GetSharpenMode(job.frame), used);
+    }
 }
 
 TEST_F(SessionJobTest, CarriesTheMasksOfTheFrame) {

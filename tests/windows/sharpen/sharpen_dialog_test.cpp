@@ -90,8 +90,12 @@ TEST(SharpenDialog, EachFieldSetsItsOwnValue) {
     for (const auto& [mode, item, typed, offset, stored] : cases) {
         OpenDialog(preview, mode, [&](HWND dialog) {
             Unfold(dialog, item);
-            const FrameSettings before = CurrentFrame();
+            FrameSettings before = CurrentFrame();
             TypeNumber(dialog, item, typed);
+            if (mode == SharpenMode::Descreen) {
+                EXPECT_GT(CurrentFrame().screenFrequencyNorm, 0) << "it was chosen";
+                before.screenFrequencyNorm = CurrentFrame().screenFrequencyNorm;
+            }
             EXPECT_EQ(ChangedBytes(before, CurrentFrame()), std::vector<size_t>{offset}) << item;
             EXPECT_EQ(reinterpret_cast<const uint8_t*>(&CurrentFrame())[offset], stored) << item;
         });
