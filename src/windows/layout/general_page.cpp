@@ -156,6 +156,7 @@ void LayoutGeneralPage::ShowLayout() {
         SetItemTextIfChanged(m_window, item, LoadString(unit));
     }
     m_defaults.Show();
+    ShowIntent();
     ShowSelected();
 }
 

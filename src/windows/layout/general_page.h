@@ -24,6 +24,8 @@ class LayoutGeneralPage : public DialogPanelBase {
     void ShowPrinter();
     void FollowPrinter();  // after another printer or paper was chosen
     void SetUpPage();      // asks for paper and margins
+    // When the printer profile has no effect; once for each window.
+    void WarnPrinterProfile();
     ImageList& Pictures() { return *m_pictures; }
     void StepScale(int step);
 
@@ -37,7 +39,7 @@ class LayoutGeneralPage : public DialogPanelBase {
     // --- Printer (general_page_printer.cpp) ---
     bool HandlePrinterCommand(int control, int notification);
     void ShowProfiles();
-    void WarnPrinterProfile();
+    void ShowIntent();
     void ChangePrinter(const std::function<bool()>& change);
 
     void AttachNumbers();

@@ -49,6 +49,9 @@ void LayoutGeneralPage::ShowProfiles() {
     ComboSelect(m_window, kIntent, m_open.prefs.intent + 1);
 }
 
+// While the pages are proofed, the proof has an intent of its own.
+void LayoutGeneralPage::ShowIntent() { EnableItem(m_window, kIntent, !m_open.IsProofed()); }
+
 // Without a working space the pictures aren't converted, so the profile would do nothing.
 void LayoutGeneralPage::WarnPrinterProfile() {
     if (m_open.prefs.printerProfile.empty() ||

@@ -71,6 +71,8 @@ std::vector<std::string> LayoutPanel::SelectedPictures() const {
     return m_general->Pictures().SelectedPictures();
 }
 
+void LayoutPanel::WarnPrinterProfile() { m_general->WarnPrinterProfile(); }
+
 bool LayoutPanel::SelectAllPictures() { return m_general->Pictures().SelectAll(); }
 
 void LayoutPanel::StepScale(int step) { m_general->StepScale(step); }

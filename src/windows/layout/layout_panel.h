@@ -30,6 +30,7 @@ class LayoutPanel : public DialogPanelBase {
     void ShowLayout();
     std::vector<std::string> SelectedPictures() const;
     bool SelectAllPictures();
+    void WarnPrinterProfile();  // when the chosen one has no effect
     // Ctrl with "+" or "-" on the page, in percent.
     void StepScale(int step);
 

@@ -98,6 +98,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     open.changed();
     SetActiveWindow(page.Window());
     open.FitToNewPaper();  // the printer may be another one than the last time
+    panel.WarnPrinterProfile();
 
     {
         const ChangedPictures changedPictures(open);

@@ -284,10 +284,8 @@ void PageWindow::UpdateToolIcons() {
     enable(kBordersItem, frame != nullptr);
     enable(kToTopItem, frame && !frame->IsSlot() && onPage.back() != frame->layerNumber);
     enable(kToBottomItem, frame && !frame->IsSlot() && onPage.front() != frame->layerNumber);
-    const HBITMAP crop = LoadBitmap(7155);
-    ShowSwitch(m_window, kCropItem, isPicture && frame->croppingMode, crop, crop);
-    const HBITMAP text = LoadBitmap(7197);
-    ShowSwitch(m_window, kTextItem, m_view->IsTextBoxMode(), text, text);
+    SetItemCheck(m_window, kCropItem, isPicture && frame->croppingMode);
+    SetItemCheck(m_window, kTextItem, m_view->IsTextBoxMode());
     enable(kDeletePageItem,
            layout.pageCount > 1 || !FramesOnPage(layout, layout.currentPage).empty());
 }

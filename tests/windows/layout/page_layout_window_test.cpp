@@ -380,9 +380,7 @@ TEST_F(PageWindowTest, WorkWithoutAPauseIsStored) {
 }
 
 TEST_F(PageWindowTest, TheTextToolIsOnOnlyWhenItWasChosen) {
-    const auto isPressed = [&] {
-        return (SendMessage(Item(kTextItem), BM_GETSTATE) & BST_PUSHED) != 0;
-    };
+    const auto isPressed = [&] { return IsItemChecked(m_window->Window(), kTextItem); };
     test::Click(Item(kTextItem));  // the menu is closed without a choice
     EXPECT_FALSE(isPressed());
     test::AnswerMenu(3);
