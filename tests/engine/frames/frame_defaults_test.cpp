@@ -89,7 +89,7 @@ TEST(FrameDefaults, StandWhereStoredFramesHaveThem) {
              {1576, f32, 0.5},
              {1580, f32, 100},
              {1612, i32, 1},
-             {1824, i16, 200},
+             {1824, i16, 0},
              {1938, u8, 7},
              {1939, u8, 100},
              {2076, i16, 1},

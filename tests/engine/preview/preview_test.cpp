@@ -437,12 +437,12 @@ TEST_F(PreviewTest, JudgesDescreeningOnAPatchOfTheOutput) {
 }
 
 TEST_F(PreviewTest, ShowsLessOfAPatchWhoseScanWouldBeHuge) {
-    Open(TestPicture(800, 700, 3, 8), {100, 100}, 30);
+    Open(TestPicture(3000, 2600, 1, 8), {100, 100}, 150);
     FrameSettings& frame = CurrentFrame();
     ChooseSharpenMode(frame, SharpenMode::Descreen);
-    frame.scaleX = frame.scaleY = 20;
+    frame.scaleX = frame.scaleY = 4;
     SharpenPatch patch;
-    ASSERT_EQ(patch.Read({13, 11}, {100, 80}, frame), kNoImageError);
+    ASSERT_EQ(patch.Read({10, 8}, {100, 80}, frame), kNoImageError);
     EXPECT_LT(patch.Area().width * 600, 4200);
     EXPECT_LT(patch.Area().height * 600, 4200);
 }

@@ -206,6 +206,38 @@ TEST(SharpenDialog, KeepsTheRulingWhereNoScreenIsFound) {
     });
 }
 
+TEST(SharpenDialog, KnowsWhatWasPrinted) {
+    constexpr int kPrints = 1205, kMagazine = 3, kArtPrint = 4;
+    for (const int resolution : {150, 300, 600}) {
+        SCOPED_TRACE(resolution);
+        const test::PreviewWindow preview(MakeMap(), resolution);
+        gGeneralSettings.generalQFactor = 2;
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
+            EXPECT_EQ(ComboGetSelection(dialog, kPrints), kMagazine) << "nobody has chosen yet";
+            ComboSelect(dialog, kPrints, kArtPrint);
+            SendMessage(dialog, WM_COMMAND, MAKELONG(kPrints, CBN_SELCHANGE));
+        });
+        OpenDialog(preview, SharpenMode::Descreen,
+                   [&](HWND dialog) { EXPECT_EQ(ComboGetSelection(dialog, kPrints), kArtPrint); });
+    }
+}
+
+TEST(SharpenDialog, SaysWhereAPictureIsTooCoarseForAScreen) {
+    constexpr int kAfterTitle = 1536, kScreenGroup = 1500;
+    const test::PreviewWindow preview(MakeMap(), 72);
+    OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, kScreenGroup),
+                  "Descreening has no effect below 150 pixels per inch");
+        EXPECT_EQ(GetItemText(dialog, kAfterTitle), "not Descreened");
+        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::Click(PreviewItem(), {300, 250});
+        const POINT middle{100, 100};
+        EXPECT_EQ(test::PixelOf(GetDlgItem(dialog, kAfter), middle),
+                  test::PixelOf(GetDlgItem(dialog, kBefore), middle));
+    });
+}
+
 TEST(SharpenDialog, AppliesPresetsToTheFrame) {
     const test::PreviewWindow preview(MakeMap());
     FrameSettings strong = CurrentFrame();
