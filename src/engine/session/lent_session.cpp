@@ -173,6 +173,7 @@ int LentSession::Open(const std::string& path) {
         LoadImageOrientation();
     }
     UpdateFrameSource();
+    FitStoredFrames(gSessionFile, DescribeFramedPicture());  // cloned areas lie in inches, too
     PutFrameOnPicture();
     return kReadDone;
 }

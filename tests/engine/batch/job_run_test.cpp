@@ -227,7 +227,7 @@ TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
     };
     for (const bool isKodachrome : {false, true}) {
         choose(isKodachrome);
-        const JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
         choose(!isKodachrome);
         const GeneralSettings before = settings;
         PutEntryIntoSession(entry);
@@ -338,6 +338,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     Write("first.tif", 2000, 1500, 60);
     FrameSettings& frame = job.entries[0].Frame();
     frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = {0, 0, 2000 / 300.0, 5};
+    job.entries[0].settings.preferences.picture = {};  // placed on the new one
     plan = PlanJob(job, {0, 2}, true);
     for (const PlannedFile& file : plan) std::filesystem::remove(file.path);
     test::Canceller canceller(2);

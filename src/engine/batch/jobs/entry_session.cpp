@@ -133,6 +133,26 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
     return isSound ? std::optional(settings) : std::nullopt;
 }
 
+void NoteFramedPicture(JobEntry& entry) {
+    entry.settings.preferences.picture =
+        std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
+}
+
+// Brings the entry's frame to the current image; false when nobody knows where it belongs there.
+bool FitEntry(JobEntry& entry) {
+    if (!entry.HasFile()) return true;  // made for whatever is open
+    const auto before = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
+    const FramedPicture picture = DescribeFramedPicture();
+    if (before != FramedPicture{}) {
+        if (before.width != picture.width || before.height != picture.height) return false;
+        FrameList frames{entry.Frame()};
+        FitFrames(frames, before, picture);
+        entry.Frame() = frames.front();
+    }
+    NoteFramedPicture(entry);
+    return true;
+}
+
 }  // namespace
 
 JobColorSettings CaptureColorSettings() {
@@ -170,6 +190,7 @@ void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
         CaptureAssignedProfile(settings.colors);
     }
     settings.preferences = CapturePreferences(isOpen, frame);
+    if (entry.HasFile() && isOpen) NoteFramedPicture(entry);
     const OrientationChoice& orientation = GetPreviewOrientation();
     settings.mirrorH = orientation.mirrorH;
     settings.mirrorV = orientation.mirrorV;
@@ -188,7 +209,8 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
     return entry;
 }
 
-void PutEntryIntoSession(const JobEntry& entry) {
+bool PutEntryIntoSession(JobEntry& entry) {
+    const bool isSamePicture = FitEntry(entry);
     const JobEntrySettings& settings = entry.settings;
     const JobFrameExtras& extras = settings.extras;
     GeneralSettings& general = gGeneralSettings;
@@ -232,6 +254,7 @@ void PutEntryIntoSession(const JobEntry& entry) {
     if (preferences.isStored || !GetFilmBasePairs(CurrentFrame()).isChosen) {
         UseFilmBasePairs({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
     }
+    return isSamePicture;
 }
 
 GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSettings now) {

@@ -15,7 +15,12 @@ JobColorSettings CaptureColorSettings();
 
 // Gives the session the entry's settings; its frame becomes the only one. The picture is opened
 // before. Only for a lent session (`session/lent_session.h`).
-void PutEntryIntoSession(const JobEntry& entry);
+//
+// Another program may have changed the file since the frame was made. With other inches the frame,
+// also that of the entry, keeps its pixels. False for a picture of another size: then the frame
+// lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
+bool PutEntryIntoSession(JobEntry& entry);
+constexpr int kFrameOfOtherPicture = 62931;  // text
 
 // The preferences `now`, with those of `before` that entries have of their own. A person who edits
 // an entry may change others meanwhile, such as units.

@@ -114,7 +114,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
             entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
                                  IsFileInCache(entry->path));
         if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
-        PutEntryIntoSession(*entry);
+        if (!PutEntryIntoSession(*entry)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
         if (!entry->thumbnail) continue;
         if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)

@@ -61,7 +61,9 @@ struct JobPreferences {
     uint8_t renderingIntent = 0;
     std::array<char, 260> greyProfile{};
     std::array<uint8_t, 244> greyMixture{};  // the used parts of a `GreyConversionSettings`
-    std::array<uint8_t, 174> reserved516{};
+    // Which picture the frame was made for: a `FramedPicture`. Zeros: nobody has noted it.
+    std::array<uint8_t, 16> picture{};
+    std::array<uint8_t, 158> reserved532{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);

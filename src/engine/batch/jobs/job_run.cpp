@@ -94,7 +94,7 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
-std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file,
+std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file,
                             int index, int count, LentSession& loan, bool& isStopped) {
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return "its source has no numbered images";
@@ -102,7 +102,7 @@ std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const Planned
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const int error = loan.Open(path); error != kReadDone)
         return GetImageErrorText(path, error);
-    PutEntryIntoSession(entry);
+    if (!PutEntryIntoSession(entry)) return GetImageErrorText(path, kFrameOfOtherPicture);
     const JobFrameExtras& extras = entry.settings.extras;
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return "a frame of the open picture isn't adjusted by a job";
@@ -115,7 +115,7 @@ std::string TryToWriteEntry(const Job& job, const JobEntry& entry, const Planned
 }
 
 // A picture that is too large for the memory must not end the run, nor leave it without an end.
-std::string WriteEntry(const Job& job, const JobEntry& entry, const PlannedFile& file, int index,
+std::string WriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file, int index,
                        int count, LentSession& loan, bool& isStopped) {
     try {
         return TryToWriteEntry(job, entry, file, index, count, loan, isStopped);

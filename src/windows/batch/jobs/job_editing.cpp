@@ -65,11 +65,11 @@ void StartAutomaticWork(const JobEntry& entry) {
     if (adjusts) gGeneralSettings.autoWithADF = 0;
 }
 
-// The session must be lent already.
-int LoadEntry(const JobEntry& entry, LentSession& loan) {
+// The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
+int LoadEntry(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const int result = loan.Open(path); result != kReadDone) return result;
-    PutEntryIntoSession(entry);
+    isSamePicture = PutEntryIntoSession(entry);
     gGeneralSettings.saveFileBatch = 0;
     ForgetFrameSnapshots();
     return kReadDone;
@@ -104,13 +104,14 @@ void WriteBackEditedEntry() {
 }
 
 bool EditJobEntry(size_t index) {
-    const JobEntry& entry = gJob->entries[index];
+    JobEntry& entry = gJob->entries[index];
     const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
     if (isNumbered) return false;
     if (gEditing) AskToWriteBack();
     auto loan =
         gEditing ? std::move(gEditing->loan) : std::make_unique<LentSession>(LentSession::kShown);
-    if (const int result = LoadEntry(entry, *loan); result != kReadDone) {
+    bool isSamePicture = true;
+    if (const int result = LoadEntry(entry, *loan, isSamePicture); result != kReadDone) {
         if (gEditing) gEditing->loan = std::move(loan);  // the other entry is still there
         ShowImageError(entry.path, result);
         return false;
@@ -121,6 +122,7 @@ bool EditJobEntry(size_t index) {
     gEditing->start = GetEditedState();
     StartAutomaticWork(entry);
     RefreshJobWindow();
+    if (!isSamePicture) ShowImageError(entry.path, kFrameOfOtherPicture);
     return true;
 }
 
