@@ -45,4 +45,11 @@ int CompareNames(std::string_view a, std::string_view b) {
     return order != 0 ? order : first.compare(second);
 }
 
+std::wstring MakeNameKey(std::string_view name) {
+    const std::wstring folded = Fold(name);
+    std::wstring key(wcsxfrm_l(nullptr, folded.c_str(), 0, PersonsLocale()), L'\0');
+    wcsxfrm_l(key.data(), folded.c_str(), key.size() + 1, PersonsLocale());
+    return key + L'\0' + folded;
+}
+
 }  // namespace qm

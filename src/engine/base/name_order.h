@@ -2,11 +2,14 @@
 // same, and letters follow each other as in the language of the desktop.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace qm {
 
 // Below 0 when `a` stands before `b`, 0 when they differ in case at most.
 int CompareNames(std::string_view a, std::string_view b);
+// For thousands of names: the keys compare as the names do, and much faster.
+std::wstring MakeNameKey(std::string_view name);
 
 }  // namespace qm

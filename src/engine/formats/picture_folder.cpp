@@ -12,21 +12,27 @@
 namespace qm {
 namespace {
 
-bool ComesFirst(const ListedFile& a, const ListedFile& b, FileOrder order) {
+// What a file is sorted by: the smallest comes first.
+struct SortKey {
+    int64_t number = 0;
+    std::wstring extension, name;
+    auto operator<=>(const SortKey&) const = default;
+};
+
+SortKey MakeSortKey(const ListedFile& file, FileOrder order) {
     switch (order) {
         case FileOrder::kSize:
-            return a.size > b.size;
+            return {-file.size, {}, {}};
         case FileOrder::kTime:
-            return a.modified > b.modified;
+            return {-file.modified, {}, {}};
         case FileOrder::kExtension: {
-            const PathPieces first = SplitPath(a.name), second = SplitPath(b.name);
-            const int extension = CompareNames(first.extension, second.extension);
-            return extension != 0 ? extension < 0 : CompareNames(first.name, second.name) < 0;
+            const PathPieces pieces = SplitPath(file.name);
+            return {0, MakeNameKey(pieces.extension), MakeNameKey(pieces.name)};
         }
         case FileOrder::kName:
             break;
     }
-    return CompareNames(a.name, b.name) < 0;
+    return {0, {}, MakeNameKey(file.name)};
 }
 
 }  // namespace
@@ -64,9 +70,15 @@ std::string GetListedFilePath(const std::string& folder, const ListedFile& file)
 }
 
 void SortFileList(std::vector<ListedFile>& files, FileOrder order) {
-    std::ranges::stable_sort(files, [order](const ListedFile& a, const ListedFile& b) {
-        return ComesFirst(a, b, order);
-    });
+    std::vector<std::pair<SortKey, size_t>> places;
+    places.reserve(files.size());
+    for (const ListedFile& file : files)
+        places.emplace_back(MakeSortKey(file, order), places.size());
+    std::ranges::sort(places);
+    std::vector<ListedFile> sorted;
+    sorted.reserve(files.size());
+    for (const auto& [key, place] : places) sorted.push_back(std::move(files[place]));
+    files = std::move(sorted);
 }
 
 }  // namespace qm

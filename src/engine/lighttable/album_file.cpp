@@ -31,7 +31,7 @@ constexpr size_t kTextSize = 256;
 constexpr size_t kPictureRectAt = 0, kCellRectAt = 16, kHasImageAt = 32, kPathAt = 33;
 constexpr size_t kDisplayNameAt = 289, kMarkAt = 548, kCommentAt = 552, kSelectedAt = 808;
 constexpr size_t kSwapAxesAt = 809, kMirrorXAt = 810, kMirrorYAt = 811, kWaitsAt = 812;
-constexpr size_t kProcessedAt = 816;
+constexpr size_t kTurnStateAt = 813, kProcessedAt = 816;
 
 void WriteRect(std::span<uint8_t> entry, size_t at, const RECT& rect) {
     for (const int32_t side : {rect.left, rect.top, rect.right, rect.bottom}) {
@@ -59,6 +59,24 @@ void WriteText(std::span<uint8_t> entry, size_t at, const std::string& text) {
 
 std::string ReadText(std::span<const uint8_t> entry, size_t at) {
     return LoadText({reinterpret_cast<const char*>(entry.data()) + at, kTextSize});
+}
+
+void WriteTurn(std::span<uint8_t> entry, const std::optional<WaitingTurn>& turn) {
+    if (!turn) return;
+    entry[kSwapAxesAt] = turn->orientation.swapAxes;
+    entry[kMirrorXAt] = turn->orientation.mirrorX;
+    entry[kMirrorYAt] = turn->orientation.mirrorY;
+    entry[kTurnStateAt] = turn->state;
+}
+
+std::optional<WaitingTurn> ReadTurn(std::span<const uint8_t> entry) {
+    const Orientation orientation{entry[kMirrorXAt] != 0, entry[kMirrorYAt] != 0,
+                                  entry[kSwapAxesAt] != 0};
+    const uint8_t state = entry[kTurnStateAt];  // 0 in files of earlier versions
+    if (state == WaitingTurn::kWaits || state == WaitingTurn::kHasArrived)
+        return WaitingTurn{orientation, static_cast<WaitingTurn::State>(state)};
+    if (orientation.IsIdentity()) return {};
+    return WaitingTurn{orientation, WaitingTurn::kNoted};
 }
 
 bool LiesIn(const std::string& path, const std::string& folder) {
@@ -208,9 +226,7 @@ std::vector<uint8_t> EncodeAlbumEntries(std::span<const AlbumEntry> entries,
         WriteField(out, kMarkAt, entry.mark);
         WriteText(out, kCommentAt, entry.comment);
         out[kSelectedAt] = entry.isSelected;
-        out[kSwapAxesAt] = entry.turn.swapAxes;
-        out[kMirrorXAt] = entry.turn.mirrorX;
-        out[kMirrorYAt] = entry.turn.mirrorY;
+        WriteTurn(out, entry.turn);
         out[kWaitsAt] = entry.waitsForCopy;
         WriteField(out, kProcessedAt, int32_t{entry.isProcessed});
     }
@@ -238,7 +254,7 @@ std::vector<AlbumEntry> DecodeAlbumEntries(std::span<const uint8_t> bytes,
         entry.mark = std::clamp(ReadField<int32_t>(in, kMarkAt).value_or(0), 0, kMarkedByPerson);
         entry.comment = ReadText(in, kCommentAt);
         entry.isSelected = in[kSelectedAt] != 0;
-        entry.turn = {in[kMirrorXAt] != 0, in[kMirrorYAt] != 0, in[kSwapAxesAt] != 0};
+        entry.turn = ReadTurn(in);
         entry.waitsForCopy = in[kWaitsAt] != 0;
         entry.isProcessed = ReadField<int32_t>(in, kProcessedAt).value_or(0) == 1;
         entries.push_back(std::move(entry));
@@ -283,7 +299,7 @@ AlbumEntry MakeAlbumEntry(const PictureItem& item, int scale) {
     entry.mark = item.statusMark;
     entry.isSelected = item.IsSelected();
     entry.isProcessed = item.statusA == 1;
-    entry.turn = item.GetOrientation();
+    entry.turn = item.GetWaitingTurn();
     return entry;
 }
 
@@ -295,7 +311,7 @@ PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
     item.comment = entry.comment;
     item.statusMark = entry.mark;
     item.statusA = entry.isProcessed;
-    item.SetOrientation(entry.turn);
+    item.SetWaitingTurn(entry.turn);
     item.SetSelectable(true);
     item.SetSelected(entry.isSelected);
 

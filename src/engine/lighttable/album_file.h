@@ -30,7 +30,7 @@ struct AlbumEntry {
     int32_t mark = 0;  // kMarkedByPerson, or one of two older marks
     bool isSelected = false;
     bool isProcessed = false;  // made by this program
-    Orientation turn;          // to be done with the file yet
+    std::optional<WaitingTurn> turn = {};
 
     bool operator==(const AlbumEntry&) const = default;
 };

@@ -201,11 +201,6 @@ int FolderRows::ParentOf(int row) const {
     return row;
 }
 
-bool FolderRows::ContainsName(std::string_view name) const {
-    return std::ranges::any_of(
-        m_rows, [&](const FolderNode& node) { return CompareNames(node.name, name) == 0; });
-}
-
 int FolderRows::FindNextOfKind(int row, FolderNodeKind a, FolderNodeKind b, bool forward) const {
     for (; IsRow(row); row += forward ? 1 : -1) {
         if ((*this)[row].kind == a || (*this)[row].kind == b) return row;

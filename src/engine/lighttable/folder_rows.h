@@ -78,8 +78,6 @@ class FolderRows {
 
     int FindPath(std::string_view path) const;  // the row's own path, not a link's target
     int ParentOf(int row) const;
-    // Without regard to case.
-    bool ContainsName(std::string_view name) const;
     // The nearest row of the kinds from `row` on.
     int FindNextOfKind(int row, FolderNodeKind a, FolderNodeKind b, bool forward) const;
 

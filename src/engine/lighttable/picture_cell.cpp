@@ -1,8 +1,6 @@
 #include "engine/lighttable/picture_cell.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 #include "engine/base/rects.h"
 
@@ -67,14 +65,6 @@ RECT SquareCellAround(const RECT& rect, const CellLayout& layout) {
     const POINT center = GetRectCenter(rect);
     const int left = center.x - side / 2, top = center.y - side / 2;
     return CellFromPicture({left, top, left + side, top + side}, layout);
-}
-
-DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees) {
-    const double angle = degrees * std::numbers::pi / 180;
-    const double across = std::abs(std::cos(angle)), along = std::abs(std::sin(angle));
-    const double width = rect.width * across + rect.height * along;
-    const double height = rect.width * along + rect.height * across;
-    return {rect.x + (rect.width - width) / 2, rect.y + (rect.height - height) / 2, width, height};
 }
 
 }  // namespace qm

@@ -3,7 +3,6 @@
 // place and draw their pictures with it. Rectangles are device pixels.
 #pragma once
 
-#include "engine/base/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {
@@ -28,8 +27,5 @@ RECT NameLineRect(const RECT& cell, const CellLayout& layout);
 RECT CommentLineRect(const RECT& cell, const CellLayout& layout);
 // The cell of the smallest square that holds the rectangle.
 RECT SquareCellAround(const RECT& rect, const CellLayout& layout);
-
-// The upright rectangle around one that is turned clockwise about its middle.
-DoubleRect GetRotatedBounds(const DoubleRect& rect, double degrees);
 
 }  // namespace qm

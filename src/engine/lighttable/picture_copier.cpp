@@ -6,6 +6,7 @@
 #include <deque>
 #include <mutex>
 #include <thread>
+#include <unordered_set>
 
 #include "engine/base/file_names.h"
 #include "engine/base/guarded_work.h"
@@ -105,11 +106,11 @@ PictureCopier::~PictureCopier() { Stop(); }
 void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
     {
         const std::scoped_lock held(m_state->lock);
+        std::unordered_set<std::string> known{m_state->current};
+        for (const PictureToCopy& picture : m_state->waiting) known.insert(picture.source);
         for (PictureToCopy& picture : pictures) {
-            const auto& waiting = m_state->waiting;
-            const auto known = std::ranges::find(waiting, picture.source, &PictureToCopy::source);
-            if (known != waiting.end() || picture.source == m_state->current) continue;
-            m_state->waiting.push_back(std::move(picture));
+            if (known.insert(picture.source).second)
+                m_state->waiting.push_back(std::move(picture));
         }
     }
     m_state->changed.notify_all();

@@ -6,6 +6,8 @@
 #include "engine/base/rects.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/image_reader.h"
+#include "engine/formats/orientation_tag.h"
+#include "engine/image/orientation_choice.h"
 
 namespace qm {
 
@@ -50,36 +52,54 @@ void PictureItem::SetSelectable(bool isSelectable) {
     SetMarked(m_isMarked);
 }
 
-void PictureItem::SetOrientation(Orientation orientation) {
-    // The choice turns first and mirrors then, so after a turn the mirrors change places.
-    const bool swap = orientation.swapAxes;
-    m_orientation = {swap ? orientation.mirrorY : orientation.mirrorX,
-                     swap ? orientation.mirrorX : orientation.mirrorY, swap ? 1 : 0};
+void PictureItem::SetUpright(Orientation upright) {
+    m_upright = upright;
+    if (!m_turn || m_turn->state != WaitingTurn::kNoted) return;
+    m_turn->state = WaitingTurn::kWaits;
+    if (m_turn->orientation == upright) m_turn.reset();
+}
+
+void PictureItem::ReadUpright() {
+    if (m_upright) return;
+    SetUpright(ReduceOrientation(ReadOrientationTag(path).value_or(OrientationChoice{})));
+}
+
+std::optional<Orientation> PictureItem::GetTurn() const {
+    return m_turn && m_turn->orientation != m_upright ? std::optional(m_turn->orientation)
+                                                      : std::nullopt;
+}
+
+std::optional<Orientation> PictureItem::TakeTurn() {
+    if (!m_turn) return {};
+    ReadUpright();
+    if (!m_turn || m_turn->state == WaitingTurn::kHasArrived) return {};
+    m_turn->state = WaitingTurn::kHasArrived;
+    return m_turn->orientation;
 }
 
 void PictureItem::ChangeOrientation(int quarterTurns, bool flipH, bool flipV) {
+    OrientationChoice choice = ChooseOrientation(GetOrientation());
     // A picture that is mirrored once has to be turned the other way before its mirror.
-    const bool isMirrored = m_orientation.mirrorH != m_orientation.mirrorV;
-    m_orientation.rotation =
-        (m_orientation.rotation + (isMirrored ? -quarterTurns : quarterTurns)) & 3;
-    m_orientation.mirrorH ^= flipH;
-    m_orientation.mirrorV ^= flipV;
+    const bool isMirrored = choice.mirrorH != choice.mirrorV;
+    choice.rotation = (choice.rotation + (isMirrored ? -quarterTurns : quarterTurns)) & 3;
+    choice.mirrorH ^= flipH;
+    choice.mirrorV ^= flipV;
+    m_turn = WaitingTurn{ReduceOrientation(choice)};
 }
 
 void PictureItem::BakeOrientation() {
-    if (!m_thumbnail) return;
-    PackedDib turned = OrientDib(*m_thumbnail, GetDibRect(*m_thumbnail), GetOrientation());
-    if (!turned) return;
-    m_thumbnail = std::make_shared<PackedDib>(std::move(turned));
-    m_orientation = {};
+    if (m_thumbnail) {
+        PackedDib turned = OrientDib(*m_thumbnail, GetDibRect(*m_thumbnail), GetOrientation());
+        m_thumbnail = turned ? std::make_shared<PackedDib>(std::move(turned)) : nullptr;
+    }
+    m_upright = Orientation();
+    m_turn.reset();
 }
 
 bool PictureItem::TakeThumbnail(const LoadedThumbnail& loaded, ThumbnailPass pass,
                                 const TakeOptions& options) {
     if (!m_isPending) return false;
-    if (options.takesFileOrientation && GetOrientation().IsIdentity()) {
-        SetOrientation(loaded.upright);
-    }
+    if (loaded.hasImage) SetUpright(loaded.upright);
     SetThumbnail(loaded.picture, loaded.hasImage);
     if (m_thumbnail && options.fitsPictureRect) {
         RECT rect = GetDibRect(*m_thumbnail);
@@ -97,40 +117,6 @@ bool PictureItem::TakeThumbnail(const LoadedThumbnail& loaded, ThumbnailPass pas
 void PictureItem::SetThumbnail(std::shared_ptr<const PackedDib> thumbnail, bool hasImage) {
     m_thumbnail = std::move(thumbnail);
     m_hasImage = hasImage;
-}
-
-PackedDib PictureItem::CopyThumbnail(bool applyScale) const {
-    if (!m_thumbnail) return {};
-    const RECT source = GetDibRect(*m_thumbnail);
-    RECT target = source;
-    if (applyScale && scale > 0) {
-        target.right = std::max(static_cast<int>(float(source.right) / scale), 1);
-        target.bottom = std::max(static_cast<int>(float(source.bottom) / scale), 1);
-    }
-    PackedDib copy = CreateDib(target.bottom, target.right, 24, true);
-    if (copy) StretchBitmap(*m_thumbnail, source, copy, target, false);
-    return copy;
-}
-
-void PictureItem::Offset(int dx, int dy) {
-    for (RECT* rect : {&pictureRect, &cellRect}) {
-        *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
-    }
-}
-
-PictureItem PictureItem::Duplicate(const CellLayout& layout) const {
-    PictureItem copy;
-    copy.path = path;
-    copy.pictureRect = pictureRect;
-    copy.cellRect = SquareCellAround(pictureRect, layout);
-    copy.scale = scale;
-    copy.m_thumbnail = m_thumbnail;
-    copy.m_hasImage = m_hasImage;
-    copy.m_isSelectable = m_isSelectable;
-    copy.m_isSelected = m_isSelected;
-    copy.m_isPending = m_isPending;
-    copy.m_orientation = m_orientation;
-    return copy;
 }
 
 }  // namespace qm

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/color/color_profile.h"
@@ -23,8 +24,8 @@ struct LoadedThumbnail {
     std::shared_ptr<const PackedDib> picture;  // as it lies in the file; null when there is none
     Orientation upright;                       // how it stands as its camera noted it
     bool hasImage = false;                     // made from the file, not a placeholder
-    bool hasFailed = false;  // there is no picture to be had
-    bool isFinal = false;  // a further pass would give the same
+    bool hasFailed = false;                    // there is no picture to be had
+    bool isFinal = false;                      // a further pass would give the same
 };
 // The first pass gives every picture something to show; the second may take longer.
 enum class ThumbnailPass { kQuick = 1, kFull = 2 };
@@ -46,6 +47,19 @@ ColorProfile LoadPictureProfile(const std::string& path, const std::string& assi
 
 // --- The picture ----------------------------------------------------------------------------
 
+// How a person has turned a picture on the light table, where its file wasn't turned. The cell
+// stands so, and the picture does too when it is opened next.
+struct WaitingTurn {
+    Orientation orientation;  // of the pixels as they lie in the file
+    enum State : uint8_t {
+        kNoted,  // by an earlier version, which also noted how the file stands
+        kWaits,
+        kHasArrived,  // in the main window, which may have turned the picture further since
+    } state = kWaits;
+
+    bool operator==(const WaitingTurn&) const = default;
+};
+
 class PictureItem {
  public:
     std::string path;
@@ -57,8 +71,6 @@ class PictureItem {
     // Device pixels, from the start of the view's content.
     RECT pictureRect;
     RECT cellRect;
-    float scale = 1;
-    double rotationAngle = 0;  // degrees; only on pages
 
     int32_t statusMark = 0;  // 0: none, 3: marked by the person
     int32_t statusA = 0;     // 1: made by this program
@@ -89,20 +101,30 @@ class PictureItem {
         return {path, usesDisplayPath ? displayPath : "", side, pass};
     }
 
-    // How the thumbnail is drawn. Changes that the file doesn't have yet stand here.
-    void SetOrientation(Orientation orientation);
-    void SetOrientation(const OrientationChoice& choice) { m_orientation = choice; }
-    Orientation GetOrientation() const { return ReduceOrientation(m_orientation); }
-    const OrientationChoice& GetOrientationChoice() const { return m_orientation; }
+    // How the thumbnail is drawn: as the person has turned it, else as the file says.
+    Orientation GetOrientation() const {
+        return m_turn ? m_turn->orientation : m_upright.value_or(Orientation());
+    }
+    // What the file says of its pixels. That comes with the thumbnail; `ReadUpright` looks into the
+    // file when nobody knows it yet.
+    const std::optional<Orientation>& GetUpright() const { return m_upright; }
+    void SetUpright(Orientation upright);
+    void ReadUpright();
+    // What the file doesn't have yet; nothing when the picture stands as its file says.
+    std::optional<Orientation> GetTurn() const;
+    const std::optional<WaitingTurn>& GetWaitingTurn() const { return m_turn; }
+    void SetWaitingTurn(const std::optional<WaitingTurn>& turn) { m_turn = turn; }
+    // For the main window: how to stand, unless it has been told so before. A picture that was
+    // turned back to how its file stands is told, too.
+    std::optional<Orientation> TakeTurn();
     // Turns the shown picture by quarters clockwise, then mirrors it.
     void ChangeOrientation(int quarterTurns, bool flipH, bool flipV);
-    // Turns the thumbnail's own pixels, so that it is drawn as it lies.
+    // After its file was turned: the thumbnail's pixels lie as they were drawn.
     void BakeOrientation();
 
     struct TakeOptions {
-        bool makesSelectable = false;      // also when only a placeholder came
-        bool takesFileOrientation = true;  // unless the picture has one already
-        bool fitsPictureRect = false;      // the rectangle becomes as large as the thumbnail
+        bool makesSelectable = false;  // also when only a placeholder came
+        bool fitsPictureRect = false;  // the rectangle becomes as large as the thumbnail
     };
     // Answers whether there is a thumbnail now. A picture that has its image stays pending until
     // the caller has made the last pass.
@@ -112,16 +134,11 @@ class PictureItem {
     void DeleteThumbnail() { m_thumbnail = nullptr; }
     const std::shared_ptr<const PackedDib>& GetThumbnail() const { return m_thumbnail; }
     bool HasImage() const { return m_hasImage; }
-    // A copy with 24 bits, with `applyScale` divided by the picture's scale. Empty without one.
-    PackedDib CopyThumbnail(bool applyScale) const;
-
-    void Offset(int dx, int dy);
-    // The same picture for another view, in a square cell of that view.
-    PictureItem Duplicate(const CellLayout& layout) const;
 
  private:
     std::shared_ptr<const PackedDib> m_thumbnail;
-    OrientationChoice m_orientation;
+    std::optional<Orientation> m_upright;
+    std::optional<WaitingTurn> m_turn;
     bool m_hasImage = false;
     bool m_isPending = true;
     bool m_hasLoadError = false;

@@ -9,7 +9,7 @@ namespace qm {
 namespace {
 
 constexpr FourCharCode kMark = MakeFourCharCode("QMpl");
-constexpr uint32_t kVersion = 1;
+constexpr uint32_t kVersion = 2;
 constexpr size_t kLongestPath = 64 << 10;
 
 // Tells lists of this process from those of others, whose numbers of pictures mean nothing here.
@@ -25,9 +25,10 @@ ListedPicture ReadPicture(FieldReader& reader, bool isOwn) {
     ListedPicture picture;
     picture.offset.x = reader.Read<int32_t>();
     picture.offset.y = reader.Read<int32_t>();
-    picture.orientation.mirrorH = reader.Read<uint8_t>() != 0;
-    picture.orientation.mirrorV = reader.Read<uint8_t>() != 0;
-    picture.orientation.rotation = reader.Read<uint8_t>() & 3;
+    const bool isTurned = reader.Read<uint8_t>() != 0;
+    const bool mirrorX = reader.Read<uint8_t>() != 0, mirrorY = reader.Read<uint8_t>() != 0;
+    const bool swapAxes = reader.Read<uint8_t>() != 0;
+    if (isTurned) picture.turn = {mirrorX, mirrorY, swapAxes};
     const auto item = reader.Read<uint64_t>();
     if (isOwn) picture.item = item;
     const std::span<const uint8_t> path = reader.ReadBytes(reader.Read<uint32_t>());
@@ -46,9 +47,10 @@ std::vector<uint8_t> WritePictureList(std::span<const ListedPicture> pictures) {
     for (const ListedPicture& picture : pictures) {
         AppendField(bytes, picture.offset.x);
         AppendField(bytes, picture.offset.y);
-        AppendField(bytes, static_cast<uint8_t>(picture.orientation.mirrorH));
-        AppendField(bytes, static_cast<uint8_t>(picture.orientation.mirrorV));
-        AppendField(bytes, static_cast<uint8_t>(picture.orientation.rotation));
+        const Orientation turn = picture.turn.value_or(Orientation());
+        for (const bool part :
+             {picture.turn.has_value(), turn.mirrorX, turn.mirrorY, turn.swapAxes})
+            AppendField(bytes, static_cast<uint8_t>(part));
         AppendField(bytes, picture.item);
         AppendField(bytes, static_cast<uint32_t>(picture.path.size()));
         AppendBytes(bytes, std::span(reinterpret_cast<const uint8_t*>(picture.path.data()),

@@ -21,8 +21,8 @@ struct ListedPicture {
     std::string path;  // absolute, of any length
     // Where the cursor holds it, from its top left corner, in device pixels.
     POINT offset = {};
-    // How the light table shows the picture; files of a folder stand as they lie.
-    OrientationChoice orientation = {};
+    // As a person has turned it on the light table; nothing when it stands as its file says.
+    std::optional<Orientation> turn = {};
     // The sender's own number of the picture in its view. 0: none, or from another process.
     uint64_t item = 0;
 };

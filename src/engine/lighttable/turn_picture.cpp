@@ -1,9 +1,13 @@
 #include "engine/lighttable/turn_picture.h"
 
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/lighttable/thumbnail_cache.h"
+#include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
+#include "engine/source/source_list.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -16,6 +20,15 @@ bool TurnPictureFile(const std::string& path, Orientation shown) {
     if (ReduceOrientation(noted) == shown) return false;
     if (!RotateJpegLossless(path, JpegTransformOf(shown))) return false;
     RemoveCachedThumbnail(path);
+    return true;
+}
+
+bool TurnUnusedPicture(const std::string& path, Orientation shown) {
+    const bool isInUse =
+        AreSameFile(path, gCurrentImage.path) || HoldsPictureWork(path) || IsPictureInJobs(path);
+    if (isInUse || !TurnPictureFile(path, shown)) return false;
+    // What was noted when it was opened, without any work on it, doesn't fit any more.
+    if (const int16_t listed = FindSourceListEntry(path); listed > 0) RemoveRecentImage(listed);
     return true;
 }
 

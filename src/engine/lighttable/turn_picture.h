@@ -13,4 +13,8 @@ namespace qm {
 // stays with the picture on the light table. Links aren't turned.
 bool TurnPictureFile(const std::string& path, Orientation shown);
 
+// The same for pictures that are used elsewhere, too. It also leaves a file alone when somebody
+// counts on the pixels as they lie: it is open, a person has worked on it, or a job needs it.
+bool TurnUnusedPicture(const std::string& path, Orientation shown);
+
 }  // namespace qm

@@ -15,10 +15,13 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/tone_points.h"
 #include "engine/session/frame_drags.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
 
 namespace qm {
 namespace {
@@ -160,6 +163,26 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
     CopyMembers(from, to, &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers,
                 &F::dustSetCount, &F::dustSetCurrent, &F::dustSets);
     CopyCloning(from, to);
+}
+
+void TurnFramesWithPreview(const OrientationChoice& before) {
+    const auto follow = [&](FrameSettings& frame) {
+        if (GetFrameOrientationChoice(frame) == before || &frame == &CurrentFrame())
+            SetFrameOrientation(frame, GetPreviewOrientation());
+    };
+    std::ranges::for_each(gFrameList, follow);
+    ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
+}
+
+void FitFrameSnapshot(const FramedPicture& before) {
+    const FramedPicture picture = DescribeFramedPicture();
+    if (picture == before) return;
+    ChangeFrameSnapshot([&](FrameSettings& frame) {
+        FrameList frames{frame};
+        FitFrames(frames, before, picture);
+        ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile);
+        frame = frames.front();
+    });
 }
 
 void SelectTonesOfCurrentFrame() {

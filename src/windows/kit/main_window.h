@@ -38,13 +38,9 @@ enum class SwitchResult {
     kKept,      // the person has chosen no other one
     kSwitched,  // its preview is being read, or was found
 };
-// Adds the file to the pictures used last and switches to it. It then stands like the person has
-// turned it before, or with an orientation as that says.
-SwitchResult OpenPicture(const std::string& path, Orientation orientation = {});
-
-// After the file of the current picture was turned: begins with it anew, since its frames lie
-// elsewhere now.
-void ReopenTurnedPicture();
+// Adds the file to the pictures used last and switches to it. It then stands as the person has
+// turned it last, here or on the light table.
+SwitchResult OpenPicture(const std::string& path);
 
 // What the mouse on the preview is for.
 enum class PreviewTool {

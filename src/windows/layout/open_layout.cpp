@@ -175,8 +175,7 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
     for (const std::string& path : paths) {
         std::optional<PlacedPicture> picture = ReadPlacedPicture(path);
         if (!picture) continue;
-        const Orientation turn = m_findTurn ? m_findTurn(path) : Orientation();
-        if (!turn.IsIdentity()) picture->upright = turn;
+        if (m_findTurn) picture->upright = m_findTurn(path).value_or(picture->upright);
         pictures.push_back(std::move(*picture));
     }
     return pictures;

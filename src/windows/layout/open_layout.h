@@ -26,7 +26,7 @@ struct LayoutOffer {
     std::vector<PictureSource> sources = {};
     std::string folder = {};  // whose pictures are listed until a person chooses another one
     // How that window shows a picture; unturned ones lie as their file says.
-    std::function<Orientation(const std::string& path)> findTurn = {};
+    std::function<std::optional<Orientation>(const std::string& path)> findTurn = {};
 };
 
 class OpenLayout {
@@ -127,7 +127,7 @@ class OpenLayout {
     PageLayout m_fitted;          // to the paper that was chosen last
     std::string m_otherDocument;  // of the layout to which undo leads
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
-    std::function<Orientation(const std::string& path)> m_findTurn;
+    std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
 };
 
 // Nothing for a file that is no picture.

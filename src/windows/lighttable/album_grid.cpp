@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "engine/base/file_names.h"
@@ -46,9 +47,7 @@ void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEnt
         if (const auto found = old.find(entry.path); found != old.end()) {
             picture.SetThumbnail(found->second->GetThumbnail(), found->second->HasImage());
             picture.SetPending(found->second->IsPending());
-            if (picture.GetOrientation().IsIdentity()) {
-                picture.SetOrientation(found->second->GetOrientationChoice());
-            }
+            if (const auto& upright = found->second->GetUpright()) picture.SetUpright(*upright);
         }
         pictures.push_back(std::move(picture));
     }
@@ -91,10 +90,22 @@ POINT AlbumGrid::FreeCorner(const PictureItem& picture, std::optional<POINT> cor
     return MoveApart(others, {std::max(corner->x - dx, gap), std::max(corner->y - dy, gap)}, gap);
 }
 
-void AlbumGrid::AddPicture(PictureItem picture, const std::optional<POINT>& corner) {
-    PlacePicture(picture, {});
-    PlacePicture(picture, FreeCorner(picture, corner, Cells(false)));
-    MutablePictures().push_back(std::move(picture));
+void AlbumGrid::AddPictures(const std::vector<PictureItem>& pictures, std::optional<POINT> corner) {
+    std::vector<RECT> others = Cells(false);
+    std::unordered_set<std::string> known;
+    for (const PictureItem& picture : Pictures()) known.insert(picture.path);
+    std::vector<PictureItem>& all = MutablePictures();
+    for (const PictureItem& added : pictures) {
+        if (!known.insert(added.path).second) continue;  // dropped before
+        PictureItem& picture = all.emplace_back(added);
+        PlacePicture(picture, {});
+        const POINT place = FreeCorner(picture, corner, others);
+        PlacePicture(picture, place);
+        // Free places only move on: what ends above one is in nobody's way any more.
+        if (!corner) std::erase_if(others, [&](const RECT& cell) { return cell.bottom < place.y; });
+        others.push_back(picture.cellRect);
+        corner.reset();
+    }
     PicturesChanged();
 }
 

@@ -28,8 +28,9 @@ class AlbumGrid : public PictureView {
     void ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries);
     std::vector<AlbumEntry> GetEntries() const;
 
-    // `corner` of the picture in the content; without one it comes to a free place.
-    void AddPicture(PictureItem picture, const std::optional<POINT>& corner);
+    // The first one comes to `corner` in the content, if that is given, the others to free places.
+    // Those that are there already stay where they are.
+    void AddPictures(const std::vector<PictureItem>& pictures, std::optional<POINT> corner);
     void MovePicture(int n, POINT corner);
     void SortAndArrange(FileOrder order);
     void SnapPictures();

@@ -51,6 +51,13 @@ std::string FilesQuestion(const std::vector<std::string>& pictures) {
     return LoadString(kDeleteFiles) + "\n\n" + std::to_string(pictures.size());
 }
 
+// The next one, else the one before; empty when it is the only one.
+std::string FindNeighbour(const std::vector<std::string>& names, const std::string& name) {
+    const auto found = std::ranges::find(names, name);
+    if (found == names.end() || names.size() < 2) return "";
+    return found + 1 != names.end() ? *(found + 1) : *(found - 1);
+}
+
 // What goes together with a picture, found while it is there.
 struct Belongings {
     std::optional<std::string> companion;
@@ -90,6 +97,16 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
     return chosen;
 }
 
+bool AskToDeleteFolder(HWND owner, const std::string& folder) {
+    constexpr int kDeleteFolder = 7049;
+    size_t files = 0;
+    WalkFolder(folder + "/", 0, [&](const std::string&, const FolderEntry& entry) {
+        files += !entry.status.isFolder;
+        return Walk::Continue;
+    });
+    return Ask(owner, LoadString(kDeleteFolder) + "\n\n" + DescribeFiles(files, folder));
+}
+
 bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::optional<std::string> folder = GetAlbumFolder(name);
     if (!folder || !GetFileStatus(*folder)) return false;
@@ -97,12 +114,13 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::string question =
         LoadString(kDeleteAlbum) + "\n\n" +
         DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
+    const std::string neighbour = FindNeighbour(ListAlbums(), name);
     if (!Ask(owner, question)) return false;
     const std::vector<std::string> stores = FindStoresOf({path});
     if (!MoveFilesToTrash(owner, {path}).empty()) return false;
     DeleteStoresWithoutPictures(stores);
     if (CurrentAlbumName() == name) {
-        SetCurrentAlbumName("");
+        SetCurrentAlbumName(neighbour);
         EnsureCurrentAlbum();
     }
     return true;

@@ -13,6 +13,9 @@ namespace qm {
 // entries of albums are the caller's. The person has been told what couldn't be deleted.
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures);
 
+// Names the folder and how many files go with it, also those that aren't pictures.
+bool AskToDeleteFolder(HWND owner, const std::string& folder);
+
 // With everything in its folder. Another album becomes the current one when it was that. Stop what
 // works in its folder before.
 bool DeleteAlbum(HWND owner, const std::string& name);

@@ -30,10 +30,6 @@ void ToggleLightTable() {
     }
 }
 
-void SettleTurnedPicture() {
-    if (gLightTable) gLightTable->SettleTurned();
-}
-
 void DestroyLightTable() { gLightTable = nullptr; }
 
 }  // namespace qm

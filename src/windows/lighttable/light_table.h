@@ -14,8 +14,6 @@ void ShowLightTable();
 bool CloseLightTable();
 // What its button in the main window does.
 void ToggleLightTable();
-// After another picture was opened from outside.
-void SettleTurnedPicture();
 // At the end of the main window: stores how it was left, and ends all its work.
 void DestroyLightTable();
 

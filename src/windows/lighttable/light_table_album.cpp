@@ -128,12 +128,7 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
     if (isShown) {
         m_overview->DeselectAll();
         m_grid->DeselectAll();
-        bool isFirst = true;
-        for (const PictureItem& picture : pictures) {
-            if (m_grid->FindPath(picture.path) >= 0) continue;  // dropped before
-            m_grid->AddPicture(picture, isFirst ? corner : std::nullopt);
-            isFirst = false;
-        }
+        m_grid->AddPictures(pictures, corner);
         SaveAlbum();
     } else if (std::optional<Album> other = Album::Open(album)) {
         for (const PictureItem& picture : pictures) {
@@ -152,9 +147,7 @@ void LightTableWindow::StartCopying(const std::string& album,
     std::vector<PictureToCopy> waiting;
     for (const PictureItem& picture : pictures) {
         if (!picture.isLoadBlocked) continue;
-        waiting.push_back({picture.path, picture.GetOrientation().IsIdentity()
-                                             ? std::optional<Orientation>()
-                                             : picture.GetOrientation()});
+        waiting.push_back({picture.path, picture.GetTurn()});
     }
     if (waiting.empty()) return;
     std::unique_ptr<PictureCopier>& copier = m_copiers[album];
@@ -177,32 +170,29 @@ void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
         m_copiedElsewhere.push_back(copied);
         return;
     }
+    const auto findWaiting = [&] {
+        const int n = m_grid->FindPath(copied.source);
+        return n >= 0 && (*m_grid)[n].isLoadBlocked ? n : -1;
+    };
     // The album may have found the file before this report came.
-    const bool isWaiting = std::ranges::any_of(m_grid->Pictures(), [&](const PictureItem& picture) {
-        return picture.isLoadBlocked && picture.path == copied.source;
-    });
-    if (isWaiting) {
+    if (findWaiting() >= 0 && m_grid->FindPath(copied.target) >= 0) {
         m_grid->RemovePictures([&](const PictureItem& picture) {
             return !picture.isLoadBlocked && picture.path == copied.target;
         });
     }
-    for (int n = 0; n < m_grid->Count(); ++n) {
-        if (!(*m_grid)[n].isLoadBlocked || (*m_grid)[n].path != copied.source) continue;
+    if (const int n = findWaiting(); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) {
             picture.path = copied.target;
             picture.isLoadBlocked = false;
             picture.DeleteThumbnail();
             picture.SetPending(true);
             picture.SetSelected(true);
-            if (copied.isTurned) picture.SetOrientation(Orientation());
+            if (copied.isTurned) picture.BakeOrientation();
         });
-        break;
+        m_grid->Redraw();  // its title counts what is there
     }
     AlbumEdited();
     AskForThumbnails();
-    if (SplitPath(copied.target).folder == m_overview->GetFolder() + "/") {
-        m_overview->LoadFolder(false);
-    }
 }
 
 // Albums that aren't shown are written once for many pictures.

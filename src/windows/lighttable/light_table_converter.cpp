@@ -50,11 +50,10 @@ void LightTableWindow::TakeConverterStatus(const ConverterStatus& status) {
     if (!m_album || m_album->Name() != status.album) return;
     const bool isWaiting = m_conversion != Conversion::kRunning;
     if (status.count == 0) m_conversion = Conversion::kCounting;
-    const std::string text =
-        isWaiting || status.count == 0
-            ? FillText(LoadString(kCacheUsed), {std::to_string(UsedCache())})
-            : FillText(LoadString(kConverted),
-                       {std::to_string(status.done), std::to_string(status.count)});
+    const std::string text = isWaiting || status.count == 0
+                                 ? FillText(LoadString(kCacheUsed), {std::to_string(UsedCache())})
+                                 : FillText(LoadString(kConverted), {std::to_string(status.done),
+                                                                     std::to_string(status.count)});
     m_grid->SetStatus({text, status.count == 0 ? 0 : isWaiting ? kStartPicture : kStopPicture});
 }
 
@@ -79,11 +78,11 @@ void LightTableWindow::ImageChanged() {
 }
 
 void LightTableWindow::TakeConverted(const std::string& path) {
-    for (PictureView* const view :
-         {static_cast<PictureView*>(m_overview.get()), static_cast<PictureView*>(m_grid.get())}) {
+    for (PictureView* const view : Views()) {
         const int n = view->FindPath(path);
         if (n < 0 || (*view)[n].statusB == 1) continue;
         view->Change(n, [](PictureItem& picture) { picture.statusB = 1; });
+        if (view == m_grid.get()) ShowCacheUse();
     }
 }
 

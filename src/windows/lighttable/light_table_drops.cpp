@@ -11,6 +11,7 @@
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"
 #include "windows/kit/window_places.h"
+#include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 
@@ -230,7 +231,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
         if (n >= 0) picture = (*m_overview)[n];
         picture.path = ResolveShellLink(listed.path).value_or(listed.path);
         picture.comment = GetImageCaption(listed.path);
-        picture.SetOrientation(listed.orientation);
+        if (listed.turn) picture.SetWaitingTurn(WaitingTurn{*listed.turn});
         picture.SetSelectable(true);
         picture.SetSelected(true);
         added.push_back(std::move(picture));
@@ -256,8 +257,7 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
     } else if (source == DragSource::kAlbums) {
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
-        constexpr int kWarning = 500, kDeleteFolder = 7049;
-        if (paths.size() != 1 || ShowAlert(kWarning, kDeleteFolder, true) != kAlertYes) return;
+        if (paths.size() != 1 || !AskToDeleteFolder(m_window, paths.front())) return;
         const std::optional<std::string> next = m_folders->RemoveFolder(paths.front());
         if (next && !next->empty()) m_folders->SetCurrentFolderPath(*next, true);
     } else {

@@ -6,15 +6,12 @@
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
-#include "engine/source/picture_stores.h"
-#include "engine/source/preview_files.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"
@@ -34,13 +31,6 @@ void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
     if (copy.result != CacheResult::Found) return;
     const std::optional<std::string> name = MakeCacheFileName(newPath);
     if (name) RenameWithoutReplacing(copy.path, SplitPath(copy.path).folder + *name);
-}
-
-// The frames and previews that are kept for a picture don't fit it any more.
-void ForgetStoredWork(const std::string& path) {
-    const int16_t listed = FindSourceListEntry(path);
-    if (const std::string store = FindPictureStore(path); !store.empty()) DeletePictureStore(store);
-    if (listed > 0) RemoveRecentImage(listed);
 }
 
 }  // namespace
@@ -196,41 +186,46 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         // Files may come and go meanwhile.
         const int n = view.FindPath(path);
         if (n < 0) continue;
-        bool isFileTurned = false;
-        view.Change(n, [&](PictureItem& picture) {
-            // What isn't read yet doesn't know how its file stands.
-            if (!picture.HasImage() && picture.GetOrientation().IsIdentity()) {
-                const std::optional<OrientationChoice> noted = ReadOrientationTag(picture.path);
-                if (noted) picture.SetOrientation(*noted);
-            }
-            picture.ChangeOrientation(quarterTurns, flipH, flipV);
-            if (!isJpeg(picture)) return;
-            ++done;
-            // Where pixels would be lost the turn waits until the picture is opened.
-            if (!TurnPictureFile(picture.path, picture.GetOrientation())) return;
-            isFileTurned = true;
-            picture.BakeOrientation();
-            picture.SetOrientation(Orientation());
-        });
+        PictureItem turned = view[n];
+        turned.ReadUpright();
+        turned.ChangeOrientation(quarterTurns, flipH, flipV);
+        const bool isFile = isJpeg(turned);
+        done += isFile;
+        // Where the file must stay as it is, the turn waits until the picture is opened.
+        const bool isFileTurned = isFile && TurnUnusedPicture(path, turned.GetOrientation());
+        ShowTurned(turned, isFileTurned);
         if (!isFileTurned) continue;
         m_magnifier->Forget(path);
         m_preview->Forget(path);
-        if (path == gCurrentImage.path) {
-            m_turnedCurrent = path;
-            DeleteAllPreviewFiles(true, true);  // they would pass, since the file keeps its time
-        } else {
-            ForgetStoredWork(path);
-        }
     }
-    if (!isOverview) AlbumEdited();
     ShowSelectedLarge();
 }
 
-void LightTableWindow::SettleTurned() {
-    const std::string turned = std::exchange(m_turnedCurrent, {});
-    if (turned.empty()) return;
-    if (turned == gCurrentImage.path) return ReopenTurnedPicture();
-    ForgetStoredWork(turned);
+// The overview and the album may both have it.
+void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) {
+    for (PictureView* const view : Views()) {
+        const int n = view->FindPath(turned.path);
+        if (n < 0 || (*view)[n].isLoadBlocked != turned.isLoadBlocked) continue;
+        view->Change(n, [&](PictureItem& picture) {
+            picture.SetUpright(turned.GetUpright().value_or(Orientation()));
+            picture.SetWaitingTurn(turned.GetWaitingTurn());
+            if (isFileTurned) picture.BakeOrientation();
+        });
+        if (view == m_grid.get()) AlbumEdited();
+    }
+}
+
+std::optional<Orientation> LightTableWindow::TakeTurn(const std::string& path) {
+    std::optional<Orientation> taken = m_overview->TakeLeftTurn(path);
+    for (PictureView* const view : Views()) {
+        const int n = view->FindPath(path);
+        if (n < 0) continue;
+        std::optional<Orientation> turn;
+        view->Change(n, [&](PictureItem& picture) { turn = picture.TakeTurn(); });
+        if (!taken) taken = turn;
+        if (turn && view == m_grid.get()) SaveAlbum();
+    }
+    return taken;
 }
 
 // --- Export ---------------------------------------------------------------------------------

@@ -29,12 +29,10 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
 void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
     m_importProgress = progress;
     const std::string& path = progress.newPath;
-    if (!m_album || SplitPath(path).folder != m_album->Folder() || m_grid->FindPath(path) >= 0) {
-        return;
-    }
+    if (!m_album || SplitPath(path).folder != m_album->Folder()) return;
     PictureItem picture;
     picture.path = path;
-    m_grid->AddPicture(std::move(picture), {});
+    m_grid->AddPictures({picture}, {});
 }
 
 void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {

@@ -248,9 +248,7 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
     const auto isMarked = [](const PictureItem& picture) {
         return picture.statusMark == kMarkedByPerson;
     };
-    const auto isTurned = [](const PictureItem& picture) {
-        return !picture.GetOrientation().IsIdentity();
-    };
+    const auto isTurned = [](const PictureItem& picture) { return picture.GetTurn().has_value(); };
     const bool hasPictures = m_grid->Count() > 0;
     const bool hasSelection = m_grid->FirstSelected() >= 0;
     PopupMenu menu;

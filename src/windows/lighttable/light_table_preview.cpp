@@ -14,6 +14,12 @@ namespace {
 constexpr int kOwnBackground = 4;
 constexpr COLORREF kBackgrounds[] = {RGB(255, 255, 255), RGB(0, 0, 0), RGB(127, 127, 127)};
 
+// Its thumbnail may still be on the way.
+FullScreenPicture MakeFullScreenPicture(PictureItem picture) {
+    picture.ReadUpright();
+    return {picture.path, picture.GetOrientation()};
+}
+
 }  // namespace
 
 COLORREF LightTableWindow::PreviewColor() const {
@@ -46,10 +52,9 @@ void LightTableWindow::ChoosePreviewMode() {
     int command = kModes;
     for (const int text : kModeTexts) {
         const auto mode = static_cast<LightTableViewMode>(command - kModes + 1);
-        const bool isThere =
-            mode == LightTableViewMode::kNormal ||
-            (mode == LightTableViewMode::kPreviewInOverview ? m_places.hasUpper
-                                                            : m_places.hasLower);
+        const bool isThere = mode == LightTableViewMode::kNormal ||
+                             (mode == LightTableViewMode::kPreviewInOverview ? m_places.hasUpper
+                                                                             : m_places.hasLower);
         menu.Add(command++, text, {.isEnabled = isThere, .isChecked = mode == m_viewMode});
     }
     command = kFullScreen;
@@ -91,13 +96,16 @@ void LightTableWindow::FillScreen(FullScreenSize size) {
         .background = PreviewColor(),
         .custom = m_ownBackground,
         .step = [&](const std::string& path, bool forward) -> std::optional<FullScreenPicture> {
-            const int count = view.Count(), from = view.FindPath(path);
-            if (from < 0 || count < 2) return {};
-            const int next = (from + (forward ? 1 : count - 1)) % count;
-            return FullScreenPicture{view[next].path, view[next].GetOrientation()};
+            const std::vector<size_t> order = view.ReadingOrder();
+            const size_t count = order.size();
+            const auto from =
+                std::ranges::find(order, path, [&](size_t n) { return view.Pictures()[n].path; });
+            if (from == order.end() || count < 2) return {};
+            const size_t place = static_cast<size_t>(from - order.begin());
+            return MakeFullScreenPicture(
+                view.Pictures()[order[(place + (forward ? 1 : count - 1)) % count]]);
         }};
-    const std::string last =
-        ShowFullScreen(m_window, {view[first].path, view[first].GetOrientation()}, options);
+    const std::string last = ShowFullScreen(m_window, MakeFullScreenPicture(view[first]), options);
     const int n = view.FindPath(last);
     RefreshCacheSigns();
     if (n < 0) return;

@@ -38,9 +38,13 @@ void TellStillCopying() {
     ShowAlert(kWarning, kStillCopying);
 }
 
-// Files that can't be turned without loss have another text.
-int FindHelpVariant(int control, const PictureView& overview) {
-    constexpr int kOnlyJpeg = 20000;
+// Files that can't be turned without loss have another text. Pictures of the album have none, since
+// it would cover their names while people look for what they have just dropped.
+int FindHelpVariant(int control, const PictureView& overview, const PictureView& album) {
+    constexpr int kOnlyJpeg = 20000, kNone = 0;
+    POINT mouse = GetCursorPos();
+    ScreenToClient(album.GetParentWindow(), &mouse);
+    if (control == kAlbum && album.PictureAt(mouse) >= 0) return kNone;
     const bool turns = control == kRotateTool || control == kFlipTool;
     return turns && overview.FirstSelected() >= 0 && !overview.AreSelectedJpeg() ? kOnlyJpeg
                                                                                  : control;
@@ -95,12 +99,7 @@ void LightTableWindow::BackToMain() {
     if (IsHostLightTableLauncher()) {
         OnCommand(kQuitProgramCommand, BN_CLICKED);
     } else if (HideTable()) {
-        const std::string turned = std::exchange(m_turnedCurrent, {});
-        if (!turned.empty() && turned == gCurrentImage.path) {
-            ReopenTurnedPicture();
-        } else {
-            PostMessage(GetMainWindow(), WM_COMMAND, kReadPreviewCommand);
-        }
+        PostMessage(GetMainWindow(), WM_COMMAND, kReadPreviewCommand);
     }
 }
 
@@ -118,7 +117,7 @@ bool LightTableWindow::OnInitDialog() {
     AcceptDrops();
     if (IsHostLightTableLauncher()) DestroyWindow(GetDlgItem(m_window, kBackToMainTool));
     SetHelpVariant(kLightTableDialog,
-                   [this](int control) { return FindHelpVariant(control, *m_overview); });
+                   [this](int control) { return FindHelpVariant(control, *m_overview, *m_grid); });
     return false;
 }
 
@@ -154,6 +153,7 @@ void LightTableWindow::PlaceWindow() {
         m_overview->SelectNames(selected);
         m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
         m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
+        m_grid->SetScrollPos(false, UnitsToPixels(m_window, last->gridScrollH));
     }
     ShowSelectedLarge();
     if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
@@ -357,7 +357,6 @@ void LightTableWindow::SettingsChanged() {
 void LightTableWindow::ReloadAlbums() {
     SaveAlbum();
     m_album = std::nullopt;
-    SetCurrentAlbumName("");
     const std::string name = EnsureCurrentAlbum();
     m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
     m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), false);
@@ -629,8 +628,10 @@ void LightTableWindow::ShowPictureViews() {
 // --- Thumbnails -----------------------------------------------------------------------------
 
 void LightTableWindow::ShowFolder(const std::string& folder) {
-    m_folderCache.emplace(folder == "/" ? folder : folder + "/");
+    m_folderCache.reset();
     m_overview->SetFolder(folder);
+    // Others get no file of ours by being looked at.
+    if (m_overview->Count() > 0) m_folderCache.emplace(folder == "/" ? folder : folder + "/");
 }
 
 void LightTableWindow::AskForThumbnails() {
@@ -697,13 +698,8 @@ void LightTableWindow::OpenSearch() {
 void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
     if (picture.isLoadBlocked || IsHostLightTableLauncher()) return;
     const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
-    if (path == gCurrentImage.path) return BackToMain();
-    if (!HideTable()) return;
-    if (OpenPicture(path, picture.GetOrientation()) == SwitchResult::kFailed) {
-        ShowTable();
-    } else {
-        SettleTurned();
-    }
+    if (AreSameFile(path, gCurrentImage.path)) return BackToMain();
+    if (HideTable() && OpenPicture(path) == SwitchResult::kFailed) ShowTable();
 }
 
 }  // namespace qm

@@ -2,6 +2,7 @@
 // current album, what is done with files, and what is dropped.
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
@@ -43,9 +44,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool HideTable();
     // The same, and shows the current picture there.
     void BackToMain();
-    // After another picture was opened: what was stored for the open one, on leaving it, doesn't fit
-    // its file any more if that was turned here.
-    void SettleTurned();
+    // For a picture that is opened: the turn that it was given here since it was opened last.
+    std::optional<Orientation> TakeTurn(const std::string& path);
     // Views that show the folders of these files show them too.
     void PicturesSaved(const std::vector<std::string>& paths) override;
     const OverviewPane& Overview() const { return *m_overview; }
@@ -81,6 +81,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool MoveSelection(Direction direction);
     // The view whose pictures tools work on: the overview while something is selected there.
     PictureView& ActiveView() const;
+    std::array<PictureView*, 2> Views() const { return {m_overview.get(), m_grid.get()}; }
 
     // What a worker reports with it comes to the member, on the window's thread.
     template <class... Values>
@@ -157,6 +158,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void RenamePicture(const std::string& path, const std::string& name);
     void MoveAndRenameSelected(const PictureView& view);
     void TurnSelected(int quarterTurns, bool flipH, bool flipV);
+    void ShowTurned(const PictureItem& turned, bool isFileTurned);
     void ExportCurrentAlbum();
 
     // --- Memory cards (light_table_import.cpp) ---
@@ -229,7 +231,6 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int m_missing = 0;                   // thumbnails, at most since there was none missing
     DragSource m_dragSource = DragSource::kOutside;
     int m_ticksAtEdge = 0;
-    std::string m_turnedCurrent;  // its file was turned
     CardWatch m_cards;
     int m_ticksToLook = 0;    // for new cards and files
     int m_ticksToDrives = 0;  // until the folders are listed anew

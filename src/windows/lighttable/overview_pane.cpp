@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "engine/base/system_folders.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
-#include "engine/formats/file_cache.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -33,7 +33,32 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     return picture;
 }
 
+// Albums write theirs into their files.
+void OverviewPane::KeepTurns() {
+    for (size_t n = 0; n < m_files.size(); ++n) {
+        const PictureItem& picture = Pictures()[n];
+        if (const auto& turn = picture.GetWaitingTurn())
+            m_leftTurns[picture.path] = {m_files[n].modified, *turn};
+    }
+}
+
+std::optional<WaitingTurn> OverviewPane::FindLeftTurn(const std::string& path) const {
+    const auto found = m_leftTurns.find(path);
+    if (found == m_leftTurns.end()) return {};
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    const bool isSameFile = status && status->modified == found->second.modified;
+    return isSameFile ? std::optional(found->second.turn) : std::nullopt;
+}
+
+std::optional<Orientation> OverviewPane::TakeLeftTurn(const std::string& path) {
+    const std::optional<WaitingTurn> turn = FindLeftTurn(path);
+    if (!turn || turn->state == WaitingTurn::kHasArrived) return {};
+    m_leftTurns[path].turn.state = WaitingTurn::kHasArrived;
+    return turn->orientation;
+}
+
 void OverviewPane::LoadFolder(bool reset) {
+    KeepTurns();
     m_changeTime = GetChangeTime();
     std::vector<ListedFile> files =
         m_folder.empty() ? std::vector<ListedFile>()
@@ -47,6 +72,8 @@ void OverviewPane::LoadFolder(bool reset) {
     pictures.reserve(files.size());
     for (const ListedFile& file : files) {
         PictureItem picture = MakePicture(file);
+        picture.SetWaitingTurn(FindLeftTurn(picture.path));
+        m_leftTurns.erase(picture.path);
         if (const auto found = old.find(picture.path); found != old.end()) {
             PictureItem& before = MutablePictures()[found->second];
             const ListedFile& known = m_files[found->second];

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/formats/picture_folder.h"
@@ -24,6 +25,10 @@ class OverviewPane : public PictureView {
     // Does so when files have come or gone since.
     void FollowFolder();
 
+    // Of a picture in a folder that was shown before.
+    std::optional<WaitingTurn> FindLeftTurn(const std::string& path) const;
+    std::optional<Orientation> TakeLeftTurn(const std::string& path);
+
     // Among the pictures of the folder.
     void SelectNames(const std::vector<std::string>& fileNames);
 
@@ -34,12 +39,18 @@ class OverviewPane : public PictureView {
 
  private:
     PictureItem MakePicture(const ListedFile& file) const;
+    void KeepTurns();
     std::optional<int64_t> GetChangeTime() const;
 
     std::string m_folder;
     std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
+    struct LeftTurn {
+        int64_t modified = 0;  // the file, which may be another picture by now
+        WaitingTurn turn;
+    };
+    std::unordered_map<std::string, LeftTurn> m_leftTurns;  // by path
 };
 
 }  // namespace qm

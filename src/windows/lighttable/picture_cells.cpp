@@ -88,9 +88,8 @@ void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, 
     if (!layout.hasTypeStrip) DrawStatusBadges(dc, item, layout, place);
     const COLORREF textColor = GetSysColor(isMarked ? COLOR_WINDOWTEXT : COLOR_BTNTEXT);
     if (layout.hasNameLine) {
-        const bool waitsForTurn = !item.GetOrientation().IsIdentity();
         DrawLabel(dc, LabelOf(item, layout), NameLineRect(place, layout),
-                  waitsForTurn || item.hasDuplicateName ? kUnsavedTurn : textColor);
+                  item.GetTurn() || item.hasDuplicateName ? kUnsavedTurn : textColor);
     }
     if (layout.hasCommentLine) {
         const std::string comment = FirstLine(item.comment);

@@ -15,7 +15,7 @@ std::vector<ListedPicture> ListPictures(const PictureView& view, bool onlySelect
     for (const size_t n : view.ReadingOrder()) {
         const PictureItem& picture = view.Pictures()[n];
         if (picture.isLoadBlocked || (onlySelected && !picture.IsSelected())) continue;
-        pictures.push_back({.path = picture.path, .orientation = picture.GetOrientationChoice()});
+        pictures.push_back({.path = picture.path, .turn = picture.GetTurn()});
     }
     return pictures;
 }
@@ -53,7 +53,25 @@ PictureItem FindPictureForPath(const std::string& path) {
     }
     PictureItem picture;
     picture.path = path;
+    if (table) picture.SetWaitingTurn(table->Overview().FindLeftTurn(path));
     return picture;
+}
+
+std::optional<Orientation> TakeWaitingTurn(const std::string& path) {
+    LightTableWindow* const table = GetLightTableWindow();
+    const std::optional<Orientation> shown = table ? table->TakeTurn(path) : std::nullopt;
+    const bool isKnown = table && table->Grid().FindPath(path) >= 0;
+    const auto name = GetAlbumNameOfFolder(RemovePathFileName(path));
+    if (shown || isKnown || !name) return shown;
+    // An album that isn't shown keeps its turns in its file.
+    std::optional<Album> album = Album::Open(*name);
+    AlbumEntry* const entry = album ? album->Find(path) : nullptr;
+    if (!entry) return {};
+    PictureItem picture = MakePictureItem(*entry, {});
+    const std::optional<Orientation> turn = picture.TakeTurn();
+    entry->turn = picture.GetWaitingTurn();
+    if (turn) album->Save();
+    return turn;
 }
 
 std::string GetNavigatorRootFolder() {

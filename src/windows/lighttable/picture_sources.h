@@ -2,6 +2,7 @@
 // and the jobs. Without a light table there are none.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,6 +21,10 @@ std::vector<LightTableSource> GetPictureSources();
 // How the light table shows the file: its turn, comment and thumbnail, from the overview or its
 // album. A file that nobody knows gives a picture that still waits for its thumbnail.
 PictureItem FindPictureForPath(const std::string& path);
+
+// For a picture that is opened: the turn that it was given on the light table since it was opened
+// last. Nothing when there was none.
+std::optional<Orientation> TakeWaitingTurn(const std::string& path);
 
 // The folder whose content the navigator shows; empty without one.
 std::string GetNavigatorRootFolder();

@@ -53,8 +53,18 @@ void PictureView::Change(int n, const std::function<void(PictureItem&)>& change)
     PictureItem& picture = m_pictures[static_cast<size_t>(n)];
     const std::string path = picture.path;
     change(picture);
-    if (picture.path != path) m_places.clear();
+    if (picture.path != path) FollowPath(n, path);
     RedrawPicture(n);
+}
+
+// Thousands change one after the other while they are copied.
+void PictureView::FollowPath(int n, const std::string& before) {
+    if (m_places.empty()) return;
+    const auto [first, last] = m_places.equal_range(before);
+    const auto old =
+        std::find_if(first, last, [&](const auto& place) { return place.second == n; });
+    if (old != last) m_places.erase(old);
+    m_places.emplace((*this)[n].path, n);
 }
 
 void PictureView::RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved) {
@@ -317,7 +327,7 @@ bool PictureView::DragSelected(int held) {
         list.push_back(
             {.path = picture.path,
              .offset = {start.x - picture.pictureRect.left, start.y - picture.pictureRect.top},
-             .orientation = picture.GetOrientationChoice(),
+             .turn = picture.GetTurn(),
              .item = uint64_t{n} + 1});
     }
     if (list.empty()) return true;

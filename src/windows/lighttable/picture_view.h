@@ -43,6 +43,7 @@ class PictureView : public PaneControl {
     const PictureItem& operator[](int n) const { return m_pictures[static_cast<size_t>(n)]; }
     int Count() const { return static_cast<int>(m_pictures.size()); }
     int FindPath(const std::string& path) const;  // -1: none
+    int PictureAt(POINT inParent) const;          // the one on top; -1: none
     // Changes one, and shows it so.
     void Change(int n, const std::function<void(PictureItem&)>& change);
     void RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved);
@@ -89,7 +90,6 @@ class PictureView : public PaneControl {
 
     POINT ToContent(POINT inParent) const;
     RECT FromContent(const RECT& inContent) const;  // to the item's coordinates
-    int PictureAt(POINT inParent) const;            // the one on top; -1: none
 
     bool OnLButtonDown(POINT point, bool isDoubleClick) override;
     // Pictures stand in rows, one after the other: there is a next one, and Shift selects all
@@ -115,6 +115,7 @@ class PictureView : public PaneControl {
     void EndHover();
     RECT ViewInContent() const;  // what is seen of the content
     void DropFarThumbnails();
+    void FollowPath(int n, const std::string& before);
 
     CellLayout m_layout;
     PictureViewCallbacks m_callbacks;

@@ -13,6 +13,7 @@
 #include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
+#include "windows/lighttable/picture_sources.h"
 
 namespace qm {
 namespace {
@@ -167,8 +168,8 @@ void SearchDialog::ShowFound() {
     for (auto name = names.rbegin(); name != names.rend(); ++name, indent += "  ") {
         SendDlgItemMessage(m_window, kLocation, LB_ADDSTRING, 0, (indent + *name).c_str());
     }
-    PictureItem picture;
-    picture.path = path;
+    PictureItem picture = FindPictureForPath(path);
+    picture.ReadUpright();
     m_picture->ShowPicture(&picture, {});
 }
 
@@ -200,8 +201,9 @@ bool SearchDialog::DragFound(POINT point) {
     for (auto n = FindNextSelectedListItem(m_window, kFound, 0); n;
          n = FindNextSelectedListItem(m_window, kFound, *n + 1)) {
         const int offset = -static_cast<int>(pictures.size()) * UnitsToPixels(m_window, kFanned);
+        const std::string& path = m_found[static_cast<size_t>(*n)].path;
         pictures.push_back(
-            {.path = m_found[static_cast<size_t>(*n)].path, .offset = {offset, offset}});
+            {.path = path, .offset = {offset, offset}, .turn = FindPictureForPath(path).GetTurn()});
     }
     m_drag(pictures, LoadBitmap(61902));
     return true;

@@ -14,7 +14,6 @@
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
 #include "engine/host/host_session.h"
@@ -22,6 +21,7 @@
 #include "engine/preview/preview.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_drags.h"
+#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/preview_parameters.h"
@@ -75,16 +75,7 @@ namespace {
 constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505,
               kPictureChanged = 60366;  // texts
 
-// The preview stood as `before`. Frames that stood like it go on doing so, the current one in any
-// case; others have been turned by themselves.
-void TakeOverOrientation(const OrientationChoice& before) {
-    const auto follow = [&](FrameSettings& frame) {
-        if (GetFrameOrientationChoice(frame) == before || &frame == &CurrentFrame()) {
-            SetFrameOrientation(frame, GetPreviewOrientation());
-        }
-    };
-    std::ranges::for_each(gFrameList, follow);
-    ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
+void ShowTurnedPreview() {
     UpdateFrameSource();
     DeleteDustScratchTempFiles();
     TheSessionView().OrientationChanged();
@@ -141,6 +132,7 @@ void OpenImage() {
 }
 
 void ReadNewImage() {
+    if (!IsEditingJobEntry() && TakeOverWaitingTurn()) ShowTurnedPreview();
     const bool isNew = gCurrentImage.needsPreview || !HasPreview();
     if (isNew) ReadPreview(gCurrentImage.needsPreview);
     if (!HasPreview()) LeaveUnreadablePicture();
@@ -228,7 +220,8 @@ void RotatePreview() {
     const bool isMirrored = before.mirrorH != before.mirrorV;
     const int turns = IsKeyDown(VK_SHIFT) != isMirrored ? 3 : 1;
     for (int i = 0; i < turns; ++i) AdvancePreviewRotation();
-    TakeOverOrientation(before);
+    TurnFramesWithPreview(before);
+    ShowTurnedPreview();
 }
 
 void MirrorPreviewByClick() {
@@ -242,7 +235,8 @@ void MirrorPreviewByClick() {
     if (choice.mirrorH && choice.mirrorV) {
         SetPreviewOrientation({false, false, (choice.rotation + 2) % 4});
     }
-    TakeOverOrientation(before);
+    TurnFramesWithPreview(before);
+    ShowTurnedPreview();
 }
 
 void UseExtremePointsIcon() {

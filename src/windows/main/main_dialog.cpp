@@ -19,6 +19,7 @@
 #include "engine/proof/soft_proof.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/lent_session.h"
@@ -606,11 +607,13 @@ void ReadPreview(bool fromFile) {
     UpdateWindow(window);
     const PreviewWatch watch{IsReadingStopped};
     const bool isFirst = !HasPreview();
+    const FramedPicture before = DescribeFramedPicture();
     if (fromFile) {
         RebuildPreview(watch);
     } else {
         ShowPreview(watch);
     }
+    FitFrameSnapshot(before);
     gCurrentImage.needsPreview = false;
     if (isFirst && HasPreview()) PrepareNewPicture();
     SetItemText(window, kHelpLineItem, "");

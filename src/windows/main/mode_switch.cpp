@@ -12,10 +12,12 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
+#include "engine/image/orientation_choice.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
@@ -32,6 +34,7 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/main_window.h"
+#include "windows/lighttable/picture_sources.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/flow_guide.h"
 #include "windows/main/main_dialog.h"
@@ -44,23 +47,10 @@
 namespace qm {
 namespace {
 
-OrientationChoice MakeChoice(const ModeSwitch::Turn& turn) {
-    // Under one mirror a turn goes the other way, and two mirrors are kept as a half turn.
-    const bool isMirrored = turn.mirrorX != turn.mirrorY;
-    const int quarterTurns = turn.swapAxes ? (isMirrored ? 3 : 1) : 0;
-    if (turn.mirrorX && turn.mirrorY) return {false, false, quarterTurns + 2};
-    return {turn.mirrorX, turn.mirrorY, quarterTurns};
-}
-
 void DeleteSettingsOf(const std::string& deviceName) {
     const auto folder = CreatePrefsFolder();
     std::error_code error;
     if (folder) std::filesystem::remove(*folder + GetDevicePrefFileName(deviceName), error);
-}
-
-void ChooseOrientation(const ModeSwitch& request) {
-    LoadImageOrientation();
-    if (request.turn) SetPreviewOrientation(MakeChoice(*request.turn));
 }
 
 void ShowNewPicture() {
@@ -116,7 +106,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
     SetSaveToAlbum(request.isFromAlbum);
 
-    ChooseOrientation(request);
+    LoadImageOrientation();
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
     FrameList stored;
     const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
@@ -127,10 +117,11 @@ SwitchResult Switch(const ModeSwitch& request) {
     UpdateFrameSource();
     InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
     ForgetMissingRetouching(gFrameList);
-    if ((keepsSettings && !hasFrames) || request.turn) {
+    if (keepsSettings && !hasFrames) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
         ForgetFrameSnapshots();
     }
+    TakeOverWaitingTurn();
     TheSessionView().ImageChanged();
     ShowNewPicture();
     if (HasPreview() || !hadPreview) return SwitchResult::kSwitched;
@@ -149,15 +140,19 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     return result;
 }
 
-SwitchResult OpenPicture(const std::string& path, Orientation orientation) {
-    ModeSwitch request{.path = path, .isFromAlbum = IsPathInAlbums(path)};
-    if (!orientation.IsIdentity()) {
-        request.turn = {orientation.swapAxes, orientation.mirrorX, orientation.mirrorY};
-    }
-    return SwitchMode(request);
+SwitchResult OpenPicture(const std::string& path) {
+    return SwitchMode({.path = path, .isFromAlbum = IsPathInAlbums(path)});
 }
 
-void ReopenTurnedPicture() { SwitchMode({.path = gCurrentImage.path, .forgetsSettings = true}); }
+bool TakeOverWaitingTurn() {
+    const std::optional<Orientation> turn = TakeWaitingTurn(gCurrentImage.path);
+    if (!turn || *turn == CurrentOrientation()) return false;
+    const OrientationChoice before = GetPreviewOrientation();
+    SetPreviewOrientation(ChooseOrientation(*turn));
+    UpdateFrameSource();
+    TurnFramesWithPreview(before);
+    return true;
+}
 
 void LeaveUnreadablePicture() {
     const std::string unreadable = gCurrentImage.path;

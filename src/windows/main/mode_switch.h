@@ -14,16 +14,13 @@ struct ModeSwitch {
     SourceListEntry entry = {};    // also with the special numbers of source/source_session.h
     std::string path = {};         // in its place: a picture file that needn't be listed
     bool forgetsSettings = false;  // begins as if the picture had never been opened
-    // As the picture is to stand, for callers that know it: turned a quarter, after the mirrors.
-    struct Turn {
-        bool swapAxes = false;
-        bool mirrorX = false;
-        bool mirrorY = false;
-    };
-    std::optional<Turn> turn = {};
-    bool isFromAlbum = false;  // the light table opens again when its frames are saved
+    bool isFromAlbum = false;      // the light table opens again when its frames are saved
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
+
+// Turns the current picture as the person has turned it on the light table since it was opened;
+// true when it did. Windows aren't told.
+bool TakeOverWaitingTurn();
 
 // After the preview of the current picture couldn't be read and the person was told: brings back
 // the picture that was open before. One that was never shown also leaves the list.

@@ -35,7 +35,6 @@ void ShowPicture(const WaitingRequest& waiting) {
         if (wasLightTable) ShowLightTable();
         return;
     }
-    SettleTurnedPicture();
     const HWND main = GetMainWindow();
     if (IsIconic(main)) ShowWindow(main, SW_RESTORE);
     SetForegroundWindow(main);

@@ -21,7 +21,7 @@ ContactPicture MakeContactPicture(const ListedPicture& listed) {
         const LoadedThumbnail loaded =
             LoadThumbnailOfFile(listed.path, kSide, ThumbnailPass::kFull);
         picture.thumbnail = loaded.picture;
-        picture.orientation = loaded.upright;
+        picture.orientation = shown.GetTurn().value_or(loaded.upright);
     }
     return picture;
 }
@@ -44,7 +44,7 @@ void PrintSheet(const std::vector<ListedPicture>& listed) {
 
 void LayOutPages() {
     LayoutOffer offer{.folder = GetNavigatorRootFolder(), .findTurn = [](const std::string& path) {
-                          return FindPictureForPath(path).GetOrientation();
+                          return FindPictureForPath(path).GetTurn();
                       }};
     for (const LightTableSource& source : GetPictureSources()) {
         PictureSource& added = offer.sources.emplace_back(PictureSource{source.name, {}});

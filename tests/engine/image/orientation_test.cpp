@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/four_char_code.h"
+#include "engine/image/orientation_choice.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/preview_orientation.h"
 #include "support/temp_folder.h"
@@ -46,6 +47,22 @@ TEST(Orientation, BringsEachPixelWhereTheChoiceBringsItAndBack) {
                 EXPECT_EQ(back, source);
             }
         }
+    }
+}
+
+TEST(Orientation, SaysATurnAsAPersonWouldChooseIt) {
+    const struct {
+        Orientation orientation;
+        OrientationChoice choice;
+    } cases[] = {{{}, {}},
+                 {{true, false, false}, {true, false, 0}},
+                 {{true, true, false}, {false, false, 2}},
+                 {{false, false, true}, {false, false, 1}},
+                 {{true, false, true}, {true, false, 3}},
+                 {{true, true, true}, {false, false, 3}}};
+    for (const auto& [orientation, choice] : cases) {
+        EXPECT_EQ(ChooseOrientation(orientation), choice);
+        EXPECT_EQ(ReduceOrientation(choice), orientation);
     }
 }
 

@@ -20,7 +20,7 @@ AlbumEntry MakeEntry(const std::string& path) {
     entry.mark = kMarkedByPerson;
     entry.isSelected = true;
     entry.isProcessed = true;
-    entry.turn = {true, false, true};
+    entry.turn = WaitingTurn{{true, false, true}, WaitingTurn::kHasArrived};
     return entry;
 }
 
@@ -31,7 +31,7 @@ class AlbumFile : public AlbumFolders {
 };
 
 TEST_F(AlbumFile, RecordsHaveTheirFieldsInPlace) {
-    const std::vector<uint8_t> record = EncodeAlbumEntries({{MakeEntry("/a/b.jpg")}}, "/a/");
+    std::vector<uint8_t> record = EncodeAlbumEntries({{MakeEntry("/a/b.jpg")}}, "/a/");
     ASSERT_EQ(record.size(), 820);
     EXPECT_EQ(ReadField<int32_t>(record, 0), 20);    // the picture
     EXPECT_EQ(ReadField<int32_t>(record, 28), 160);  // bottom of the cell
@@ -41,8 +41,19 @@ TEST_F(AlbumFile, RecordsHaveTheirFieldsInPlace) {
     EXPECT_EQ(ReadField<int32_t>(record, 548), 3);
     EXPECT_STREQ(reinterpret_cast<const char*>(&record[552]), "A comment");
     EXPECT_EQ((std::vector<uint8_t>(record.begin() + 808, record.end())),
-              (std::vector<uint8_t>{1, 1, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0}));
+              (std::vector<uint8_t>{1, 1, 1, 0, 0, 2, 0, 0, 1, 0, 0, 0}));
     EXPECT_EQ(DecodeAlbumEntries(record, "/a/"), std::vector{MakeEntry("/a/b.jpg")});
+
+    // Turned back to how the pixels lie; earlier versions wrote all zeros for no turn.
+    AlbumEntry back = MakeEntry("/a/b.jpg");
+    back.turn = WaitingTurn{};
+    record = EncodeAlbumEntries({{back}}, "/a/");
+    EXPECT_EQ(DecodeAlbumEntries(record, "/a/").front().turn, WaitingTurn{});
+    record[813] = 0;
+    EXPECT_FALSE(DecodeAlbumEntries(record, "/a/").front().turn);
+    record[809] = 1;
+    EXPECT_EQ(DecodeAlbumEntries(record, "/a/").front().turn,
+              (WaitingTurn{{false, false, true}, WaitingTurn::kNoted}));
 }
 
 TEST_F(AlbumFile, KeepsLongPathsAndCutsCommentsBetweenCharacters) {

@@ -58,7 +58,7 @@ TEST(PictureItem, TurnsAndMirrorsWhatIsShown) {
         for (const Step& step : steps) {
             PictureItem item;
             item.SetThumbnail(MakeLetter(), true);
-            item.SetOrientation(before);
+            item.SetUpright(before);
             ASSERT_EQ(item.GetOrientation(), before);
             PackedDib expected = Turn(*MakeLetter(), before);
             for (const Orientation part : step.parts) expected = Turn(expected, part);
@@ -96,6 +96,7 @@ TEST(PictureItem, WaitsForItsThumbnailUntilThereIsNoneToExpect) {
         EXPECT_EQ(item.IsSelectable(), c.isSelectable) << c.name;
         EXPECT_EQ(item.HasLoadError(), c.loaded.hasFailed) << c.name;
         EXPECT_EQ(item.GetOrientation(), c.loaded.upright) << c.name;
+        EXPECT_FALSE(item.GetTurn()) << c.name;
         item.SetSelected(true);
         EXPECT_EQ(item.IsSelected(), c.isSelectable) << c.name;
     }
@@ -104,6 +105,21 @@ TEST(PictureItem, WaitsForItsThumbnailUntilThereIsNoneToExpect) {
     item.ChangeOrientation(0, true, false);
     item.TakeThumbnail(cases[0].loaded, ThumbnailPass::kFull, {});
     EXPECT_EQ(item.GetOrientation(), (Orientation{true, false, false}));
+    // As the pixels lie: that is a turn, too, when the file asks for another one.
+    item = {};
+    item.SetWaitingTurn(WaitingTurn{});
+    item.TakeThumbnail(cases[0].loaded, ThumbnailPass::kFull, {});
+    EXPECT_EQ(item.GetTurn(), Orientation());
+    EXPECT_EQ(item.TakeTurn(), Orientation());
+    EXPECT_FALSE(item.TakeTurn());
+    item.ChangeOrientation(1, false, false);
+    EXPECT_FALSE(item.GetTurn());
+    EXPECT_EQ(item.TakeTurn(), turned);
+    // Earlier versions noted how the file stands, which nobody has asked for.
+    item = {};
+    item.SetWaitingTurn(WaitingTurn{turned, WaitingTurn::kNoted});
+    item.TakeThumbnail(cases[0].loaded, ThumbnailPass::kFull, {});
+    EXPECT_FALSE(item.TakeTurn());
 }
 
 TEST(PictureItem, HasTheProfileOfItsFileOrOfTheView) {
@@ -135,7 +151,7 @@ TEST(PictureCell, HasRoomForPictureStripAndLines) {
 TEST(PictureList, ArrivesWholeOrNotAtAll) {
     const std::vector<ListedPicture> sent{{.path = "/" + std::string(1000, 'x'),
                                            .offset = {-10, 20},
-                                           .orientation = {true, false, 3},
+                                           .turn = Orientation(),
                                            .item = 77},
                                           {.path = "/\xE6\x97\xA5/a&b.jpg"}};
     const std::vector<uint8_t> bytes = WritePictureList(sent);
@@ -143,9 +159,10 @@ TEST(PictureList, ArrivesWholeOrNotAtAll) {
     ASSERT_TRUE(arrived && arrived->size() == 2);
     EXPECT_EQ((*arrived)[0].path, sent[0].path);
     EXPECT_EQ((*arrived)[0].offset, sent[0].offset);
-    EXPECT_EQ((*arrived)[0].orientation, sent[0].orientation);
+    EXPECT_EQ((*arrived)[0].turn, sent[0].turn);
     EXPECT_EQ((*arrived)[0].item, 77);
     EXPECT_EQ((*arrived)[1].path, sent[1].path);
+    EXPECT_FALSE((*arrived)[1].turn);
 
     for (size_t length = 0; length < bytes.size(); ++length) {
         EXPECT_FALSE(ReadPictureList(std::span(bytes).first(length))) << length;

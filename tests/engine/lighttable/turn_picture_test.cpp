@@ -56,7 +56,7 @@ TEST_F(TurnPicture, MakesTheFileStandAsItWasShown) {
             Write(path, jpeg.substr(0, 2) + MakeExif(tag) + jpeg.substr(2));
             PictureItem item;
             const FileThumbnail before = GetThumbnailForFile(path, {kSide, kSide});
-            item.SetOrientation(before.upright);
+            item.SetUpright(before.upright);
             item.ChangeOrientation(step.turns, step.flipH, step.flipV);
             const std::vector<int> shown = LookAt(before.picture, item.GetOrientation());
 

@@ -116,15 +116,16 @@ TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
 }
 
 TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
-    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    for (const char* const name : {"Ann", "Trip", "Work"})
+        ASSERT_EQ(CreateAlbum(name), AlbumNameResult::kDone);
     const std::string picture = Write(Albums() + "Trip/a.jpg");
-    EXPECT_EQ(EnsureCurrentAlbum(), "Trip");
+    SetCurrentAlbumName("Trip");
     fs::create_directory(File("trash"));
     test::UseTrash(File("trash"));
     test::AnswerAlert(IDYES);
     EXPECT_TRUE(DeleteAlbum(nullptr, "Trip"));
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
-    EXPECT_FALSE(CurrentAlbumName().empty());
+    EXPECT_EQ(CurrentAlbumName(), "Work");
     for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
 }
 

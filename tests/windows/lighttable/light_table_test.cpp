@@ -10,6 +10,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/layout_records.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
@@ -69,6 +70,15 @@ class LightTableTest : public testing::Test {
         gCurrentImage = {};
         gPreferenceFile.Close();
     }
+    void ReopenAt(const std::string& folder) {
+        DestroyLightTable();
+        LightTableLayout layout = *ReadLastLayout();
+        layout.overviewFolder = folder;
+        ASSERT_TRUE(WriteLastLayout(layout));
+        ShowLightTable();
+        m_window = FindLightTable();
+        ASSERT_EQ(GetLightTableWindow()->Overview().GetFolder(), folder);
+    }
     std::string Folder() const { return m_home.Folder().File("pictures"); }
     // Thumbnails come from other threads, and in the cache they lose a little of their colours.
     static bool ComesToShow(HWND item, POINT point, COLORREF color) {
@@ -117,10 +127,28 @@ TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     raw.resize(raw.size() - 64 * 48);
     ASSERT_TRUE(SaveFileAtomically(Folder() + "/3.dng", raw));
     const OverviewPane& overview = GetLightTableWindow()->Overview();
-    const auto isDone = [&] { return overview.Count() == 4 && overview.MissingThumbnails().empty(); };
+    const auto isDone = [&] {
+        return overview.Count() == 4 && overview.MissingThumbnails().empty();
+    };
     for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
     EXPECT_TRUE(isDone());
     EXPECT_FALSE(overview[3].GetThumbnail());
+}
+
+TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
+    const auto namesIn = [](const std::string& folder) {
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(folder))
+            names.push_back(entry.path().filename());
+        return names;
+    };
+    EXPECT_GT(namesIn(Folder()).size(), 4u) << "thumbnails are kept beside pictures";
+    const std::string letters = m_home.Folder().File("letters");
+    fs::create_directories(letters);
+    ASSERT_TRUE(SaveFileAtomically(letters + "/letter.txt", "Dear"));
+    ReopenAt(letters);
+    test::Pump(50);
+    EXPECT_EQ(namesIn(letters), std::vector<std::string>{"letter.txt"});
 }
 
 TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
@@ -129,8 +157,7 @@ TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
     white.samples.assign(white.samples.size(), 255);
     test::WriteTiff(Folder() + "/1.tif", white);
     TheSessionView().PicturesSaved({Folder() + "/1.tif"});
-    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
-              std::vector{Folder() + "/1.tif"});
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(), std::vector{Folder() + "/1.tif"});
     EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(1), RGB(255, 255, 255)));
 }
 
@@ -138,9 +165,10 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     test::Move(Item(kOverview), Cell(1));
     RECT client;
     GetClientRect(Item(kMagnifier), &client);
-    EXPECT_TRUE(ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2},
-                            RGB(0, 255, 0)));
-    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i) test::Pump(20);
+    EXPECT_TRUE(
+        ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2}, RGB(0, 255, 0)));
+    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i)
+        test::Pump(20);
     EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
 
@@ -165,7 +193,8 @@ class AlbumTest : public LightTableTest {
     void DropOnGrid(const std::vector<std::string>& files, size_t expected) const {
         EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(files)}),
                   DROPEFFECT_COPY);
-        WaitFor([&] { return AlbumFiles().size() == expected && StoredEntries(false) == expected; });
+        WaitFor(
+            [&] { return AlbumFiles().size() == expected && StoredEntries(false) == expected; });
     }
     static void WaitFor(const std::function<bool()>& isDone) {
         for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
@@ -173,8 +202,8 @@ class AlbumTest : public LightTableTest {
     }
     size_t StoredEntries(bool waiting) const {
         const std::optional<Album> album = Album::Open(CurrentAlbumName());
-        return static_cast<size_t>(std::ranges::count(album->entries, waiting,
-                                                      &AlbumEntry::waitsForCopy));
+        return static_cast<size_t>(
+            std::ranges::count(album->entries, waiting, &AlbumEntry::waitsForCopy));
     }
     std::string Stored(const std::string& name) const {
         std::optional<Album> album = Album::Open(CurrentAlbumName());
@@ -197,6 +226,23 @@ TEST_F(AlbumTest, TakesCopiesOfDroppedPicturesAndKeepsThem) {
     EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
 }
 
+TEST_F(AlbumTest, FillsTheScreenWithOnePictureAfterTheOther) {
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"}, 3);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const auto at = [&](size_t place) { return grid.Pictures()[grid.ReadingOrder()[place]]; };
+    const int scale = GetWindowScale(m_window), dropped = grid.FindPath(AlbumFolder() + "0.tif");
+    const RECT first = grid[dropped].pictureRect, second = at(1).pictureRect;
+    const std::string third = at(2).path;
+    // What is clicked lies above the others afterwards.
+    Click(kAlbum, {300 * scale + second.left - first.left, 100 * scale + second.top - first.top});
+    test::WhenModal([](HWND view) {
+        test::Key(view, VK_RIGHT);
+        test::Key(view, VK_ESCAPE);
+    });
+    test::Key(Item(kAlbum), 'F', MK_CONTROL | MK_SHIFT);
+    EXPECT_EQ(grid.SelectedPaths(), std::vector{third});
+}
+
 TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
     const std::string before = AlbumFolder();
     CloseLightTable();
@@ -209,8 +255,8 @@ TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
 
 TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     DropOnGrid({Folder() + "/1.tif"}, 1);
-    ASSERT_TRUE(ComesToShow(Item(kAlbum), {300 * GetWindowScale(m_window),
-                                           100 * GetWindowScale(m_window)},
+    ASSERT_TRUE(ComesToShow(Item(kAlbum),
+                            {300 * GetWindowScale(m_window), 100 * GetWindowScale(m_window)},
                             RGB(0, 255, 0)));
     const auto at = [&](int y) {
         return POINT{300 * GetWindowScale(m_window), y * GetWindowScale(m_window)};
@@ -346,8 +392,7 @@ TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
     });
     test::Key(Item(kOverview), 'F', MK_CONTROL | MK_SHIFT);
     // The picture that was seen last is the selected one.
-    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
-              std::vector{Folder() + "/1.tif"});
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(), std::vector{Folder() + "/1.tif"});
     EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 255, 0)));
 }
 

@@ -330,7 +330,7 @@ TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
         album->SyncWithFolder();
         AlbumEntry* const turned = album->Find(album->Folder() + "b.jpg");
         ASSERT_TRUE(turned);
-        turned->turn = ReduceOrientation({.rotation = 1});
+        turned->turn = WaitingTurn{ReduceOrientation({.rotation = 1})};
         ASSERT_TRUE(album->Save());
         test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {album->Folder()}}, *gJob));

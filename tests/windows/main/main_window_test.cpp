@@ -576,23 +576,6 @@ TEST_F(MainWindowTest, ShowsAChangedPictureBeforeItIsProcessed) {
     });
 }
 
-TEST_F(MainWindowTest, StandsAsTheCallerOfASwitchKnowsIt) {
-    using Turn = ModeSwitch::Turn;
-    const struct {
-        Turn turn;
-        OrientationChoice choice;
-    } cases[] = {{{true, false, false}, {false, false, 1}},
-                 {{true, true, false}, {true, false, 3}},
-                 {{false, true, true}, {false, false, 2}},
-                 {{true, true, true}, {false, false, 3}}};
-    RunSession([&](HWND) {
-        for (const auto& [turn, choice] : cases) {
-            SwitchMode({.entry = *gSourceList.Current(), .turn = turn});
-            EXPECT_EQ(GetPreviewOrientation(), choice);
-        }
-    });
-}
-
 TEST(PreviewArea, WindowFollowsThePicture) {
     const PreviewSurround surround{40, 10, 10, 30, {200, 100}};
     const RECT screen{0, 0, 2000, 1000};

@@ -94,8 +94,8 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
-std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file,
-                            int index, int count, LentSession& loan, bool& isStopped) {
+std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file, int index,
+                            int count, LentSession& loan, bool& isStopped) {
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return "its source has no numbered images";
     if (file.type == OutputType::Jpeg2000) return "this type can't be written";

@@ -22,6 +22,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/image/orientation_choice.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/picture_item.h"
 #include "engine/lighttable/picture_list.h"
@@ -107,7 +108,7 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
 }
 
 // Files that can't be read are passed over.
-void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
+void AddFile(Job& job, const std::string& path, std::optional<Orientation> turn,
              const ProcessingOptions& options) {
     CurrentImage image;
     if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
@@ -116,7 +117,7 @@ void AddFile(Job& job, const std::string& path, const OrientationChoice* shown,
     }
     JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);
     entry.path = image.path;
-    const OrientationChoice orientation = shown ? *shown : image.upright;
+    const OrientationChoice orientation = turn ? ChooseOrientation(*turn) : image.upright;
     SetFrameOrientation(entry.Frame(), orientation);
     entry.settings.mirrorH = orientation.mirrorH;
     entry.settings.mirrorV = orientation.mirrorV;
@@ -134,9 +135,7 @@ void AddFolder(Job& job, const std::string& folder, const ProcessingOptions& opt
         if (!IsPicture(path, entry)) continue;
         const AlbumEntry* const known = album ? album->Find(path + entry.name) : nullptr;
         const PictureItem shown = known ? MakePictureItem(*known, {}) : PictureItem();
-        const bool isTurned = !shown.GetOrientation().IsIdentity();
-        AddFile(job, path + entry.name, isTurned ? &shown.GetOrientationChoice() : nullptr,
-                options);
+        AddFile(job, path + entry.name, shown.GetTurn(), options);
     }
 }
 
@@ -219,9 +218,7 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
         AddFolder(job, pictures.front().path, *options);
     } else {
         for (const ListedPicture& picture : pictures) {
-            const bool isTurned = picture.orientation != OrientationChoice();
-            if (!IsFolder(picture.path))
-                AddFile(job, picture.path, isTurned ? &picture.orientation : nullptr, *options);
+            if (!IsFolder(picture.path)) AddFile(job, picture.path, picture.turn, *options);
         }
     }
     WantJobThumbnails(job);

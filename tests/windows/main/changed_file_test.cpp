@@ -1,0 +1,169 @@
+// A frame belongs to the pixels that it was made for. Whatever the person or another program does
+// with the picture's file, it gives the same pixels by every way, or is refused with a text.
+#include <algorithm>
+#include <chrono>
+#include <functional>
+
+#include "engine/base/atomic_file.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/job_run.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/save_frames.h"
+#include "engine/formats/jpeg_transform.h"
+#include "engine/frames/frame_orientation.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/source/current_image.h"
+#include "main_session.h"
+#include "support/alert_list.h"
+#include "support/plain_picture.h"
+#include "windows/lighttable/light_table.h"
+#include "windows/lighttable/light_table_items.h"
+#include "windows/lighttable/light_table_window.h"
+#include "windows/main/commands.h"
+
+namespace qm {
+namespace {
+
+constexpr DoubleRect kPlace{0.5, 0.25, 1, 0.75}, kElsewhere{2, 1, 1, 1};  // inches
+
+class ChangedFileTest : public MainWindowTest {
+ protected:
+    std::string File(const std::string& name) const { return m_home.Folder().File(name); }
+    static std::vector<uint8_t> PixelsOf(const std::string& path) {
+        const test::PlainPicture picture = test::ReadPlainPicture(path);
+        std::vector<uint8_t> pixels = picture.planes[0];
+        pixels.push_back(static_cast<uint8_t>(picture.width));
+        return pixels;
+    }
+    std::vector<uint8_t> Deliver(FrameSettings frame) const {
+        SetFrameOrientation(frame, {});
+        EXPECT_EQ(WriteFrame(frame, OutputType::Tiff, File("out.tif")).problem, "");
+        return PixelsOf(File("out.tif"));
+    }
+    void SaveJobOf(const FrameSettings& frame) const {
+        Job job = MakeNewJob();
+        job.output = {File("job"), OutputType::Tiff, {}};
+        JobEntry entry = MakeEntry(frame, JobEntryKind::kFile);
+        SetFrameOrientation(entry.Frame(), {});
+        AddEntry(job, std::move(entry));
+        ASSERT_TRUE(SaveJob(job, "Job"));
+    }
+    // Nothing when the entry was refused.
+    static std::optional<std::vector<uint8_t>> RunSavedJob() {
+        auto job = OpenJob("Job", {});
+        const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job));
+        EXPECT_TRUE(RunJob(*job, plan));
+        if (job->entries.front().Status() == JobStatus::kFailed) return {};
+        return PixelsOf(plan.front().path);
+    }
+};
+
+// In the overview, where it is the only picture.
+void TurnOnLightTable(int tool, int times = 1) {
+    ShowLightTable();
+    const LightTableWindow* const table = GetLightTableWindow();
+    for (int i = 0; i < 500 && !table->Overview().MissingThumbnails().empty(); ++i) test::Pump(20);
+    ASSERT_EQ(table->Overview().Count(), 1);
+    test::Key(GetDlgItem(table->Window(), kOverview), 'A', MK_CONTROL);
+    for (int i = 0; i < times; ++i) test::Click(GetDlgItem(table->Window(), tool));
+    ToggleLightTable();
+    test::Pump();
+}
+
+// Programs that write into a file leave a new time.
+void ChangeFile(const std::string& path, const std::function<void(std::vector<uint8_t>&)>& change) {
+    std::vector<uint8_t> bytes = *ReadWholeFile(path);
+    change(bytes);
+    ASSERT_TRUE(SaveFileAtomically(path, bytes));
+    std::filesystem::last_write_time(
+        path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+}
+
+void HalveResolution(std::vector<uint8_t>& jpeg) {
+    constexpr size_t kDensityX = 14, kDensityY = 16;
+    for (const size_t at : {kDensityX, kDensityY}) jpeg[at] = 0, jpeg[at + 1] = 150;
+}
+
+TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
+    struct Change {
+        const char* name;
+        std::function<void(const std::string& path)> make;
+        bool isNoticed = false;  // "Process" shows the preview first
+        bool isOtherPicture = false;
+    };
+    const Change changes[] = {
+        {"nothing", [](const std::string&) {}},
+        {"turned", [](const std::string&) { TurnOnLightTable(kRotateTool); }},
+        {"mirrored", [](const std::string&) { TurnOnLightTable(kFlipTool); }},
+        {"other inches", [](const std::string& path) { ChangeFile(path, HalveResolution); }, true},
+        {"turned by another program",
+         [](const std::string& path) {
+             ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+             ChangeFile(path, [](auto&) {});
+         },
+         true, true},
+    };
+    std::filesystem::create_directory(File("card"));
+    RunSession([&](HWND) {
+        gGeneralSettings.saveFileToFile = 1;
+        for (const Change& change : changes) {
+            SCOPED_TRACE(change.name);
+            const std::string path = CopySample("card/" + std::string(change.name) + ".jpg");
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
+            CurrentFrame().rotationBaseRect = kPlace;
+            const std::vector<uint8_t> before = Deliver(CurrentFrame());
+            SaveJobOf(CurrentFrame());
+            SaveFrameSnapshot();
+            CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kElsewhere;
+
+            change.make(path);
+            EXPECT_EQ(IsCurrentImageChanged(), change.isNoticed);
+            if (change.isNoticed) {
+                test::AlertList alerts;
+                RunCommand(kProcessCommand);
+                ASSERT_EQ(alerts.texts.size(), 1u);
+                EXPECT_TRUE(alerts.texts[0].starts_with("The file of this picture has changed."));
+            }
+            const auto ofJob = RunSavedJob();
+            EXPECT_EQ(ofJob.has_value(), !change.isOtherPicture);
+            RunCommand(kUndoCommand);
+            const DoubleRect& frame = CurrentFrame().frameRect;
+            EXPECT_LE(frame.x + frame.width, gCurrentImage.width + 1e-6);
+            EXPECT_LE(frame.y + frame.height, gCurrentImage.height + 1e-6);
+            if (!change.isOtherPicture) {
+                EXPECT_TRUE(ofJob == before);
+                EXPECT_TRUE(Deliver(CurrentFrame()) == before);
+            }
+            std::filesystem::remove(path);
+        }
+    });
+}
+
+// The last turn counts, wherever it was made, and only once.
+TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
+    std::filesystem::create_directory(File("card"));
+    const std::string path = CopySample("card/a.jpg"), other = CopySample("other.jpg");
+    const auto file = ReadWholeFile(path);
+    RunSession([&](HWND) {
+        const auto turnsOf = [](const std::string& picture) {
+            EXPECT_EQ(OpenPicture(picture), SwitchResult::kSwitched);
+            EXPECT_EQ(GetFrameOrientationChoice(CurrentFrame()), GetPreviewOrientation());
+            return GetPreviewOrientation().rotation;
+        };
+        EXPECT_EQ(turnsOf(path), 0);
+        TurnOnLightTable(kRotateTool, 3);
+        EXPECT_EQ(GetPreviewOrientation().rotation, 3);
+        RunCommand(kRotateCommand);
+        RunCommand(kRotateCommand);
+        EXPECT_EQ(turnsOf(other), 0);
+        EXPECT_EQ(turnsOf(path), 1) << "turned in the main window";
+        EXPECT_EQ(turnsOf(other), 0);
+        TurnOnLightTable(kRotateTool, 1);
+        EXPECT_EQ(turnsOf(path), 0) << "turned back to how the file stands";
+        EXPECT_TRUE(ReadWholeFile(path) == file);
+    });
+}
+
+}  // namespace
+}  // namespace qm
