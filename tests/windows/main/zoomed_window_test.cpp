@@ -1,8 +1,12 @@
 // How the main window follows the zoom of its preview.
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_drags.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
+#include "platform/base/files.h"
+#include "support/tiff_fixture.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/preview_zoom.h"
@@ -39,6 +43,48 @@ TEST_F(MainWindowTest, TakesTheProportionsOfAZoomedFrame) {
         EXPECT_EQ(PreviewSizeNow(), whole);
         ZoomToCurrentFrame();
         EXPECT_NEAR(PreviewSizeNow().cy, smaller.cy, 2);
+    });
+}
+
+TEST_F(MainWindowTest, ZoomsIntoWhatAnotherProgramHasSaved) {
+    const std::string path = m_home.Folder().File("a.tif");
+    const auto save = [&](int32_t width, int32_t height) {
+        test::TestPicture picture(width, height, 3, 8);
+        picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        for (int32_t x = 0; x < width; ++x) {
+            for (int32_t y = 0; y < height; ++y)
+                picture.At(x, y, 0) = static_cast<uint16_t>(x * 255 / width);
+        }
+        static int64_t second = 0;
+        test::WriteTiff(path, picture);
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + ++second * 1'000'000'000);
+    };
+    const auto shown = [] {
+        const uint8_t* const bits = GetDibBits(PreviewDisplay());
+        return std::vector(
+            bits, bits + GetDibHeight(PreviewDisplay()) * GetDibRowBytes(PreviewDisplay()));
+    };
+    save(900, 600);
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        FrameSettings& frame = CurrentFrame();
+        PlaceFrame(frame, {1, 0, 0.5, 2});
+        ZoomToCurrentFrame();
+        const SIZE size = PreviewSizeNow();
+        const auto part = shown();
+        EXPECT_GT(size.cy, 3 * size.cx);
+        LeaveZoomIfZoomed();
+
+        save(900, 600);
+        ZoomToCurrentFrame();
+        EXPECT_EQ(PreviewSizeNow(), size);
+        EXPECT_TRUE(shown() == part);
+        LeaveZoomIfZoomed();
+
+        save(600, 900);
+        ZoomToCurrentFrame();
+        EXPECT_FALSE(IsPreviewZoomed()) << "the part was the old picture's";
+        EXPECT_NEAR(double(PreviewSizeNow().cy) / PreviewSizeNow().cx, 1.5, 0.02);
     });
 }
 
