@@ -73,8 +73,9 @@ void ShowOutputSize() {
     const double factor = scale / 100 * (gShown.unit == 1 ? 2.54 : 1);
     double width = gShown.width * factor, height = gShown.height * factor;
     if (gShown.rotation % 2 != 0) std::swap(width, height);
+    const int decimals = std::min(width, height) < 1 ? 2 : 1;
     SetDlgItemText(gWindow, kOutputSize,
-                   FormatDecimal(width, 1) + " × " + FormatDecimal(height, 1));
+                   FormatDecimal(width, decimals) + " × " + FormatDecimal(height, decimals));
 }
 
 void Show(const CompanionInitBlock& block) {

@@ -18,7 +18,8 @@
 namespace qm {
 namespace {
 
-constexpr int kModeList = 1543, kFilterList = 1032, kResolutionList = 1043, kScaleSlider = 1036;
+constexpr int kModeList = 1543, kFilterList = 1032, kResolutionList = 1043, kScaleSlider = 1036,
+              kOutputSize = 1040;
 
 double ScaleOf(FrameNumber side) {
     return GetFrameNumber(CurrentFrame(), side, CurrentFrameNumbers());
@@ -85,6 +86,11 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::AutoSharpen));
         test::Key(GetDlgItem(GetBasicWindow(), kScaleSlider), 'Z', MK_CONTROL);
         EXPECT_EQ(CurrentFrame().sharpenMode, static_cast<uint8_t>(SharpenMode::NoFilter));
+
+        // A quarter of 4 x 2.67 inches, the smallest, while the slider is dragged.
+        SendDlgItemMessage(GetBasicWindow(), kScaleSlider, TBM_SETPOS, 1, intptr_t{1});
+        SendMessage(GetBasicWindow(), WM_HSCROLL, TB_THUMBTRACK);
+        EXPECT_EQ(GetWindowText(GetDlgItem(GetBasicWindow(), kOutputSize)), "1.00 × 0.67");
 
         ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
         EXPECT_TRUE(IsWindowVisible(GetBasicWindow()));
