@@ -58,6 +58,9 @@ void AdjustFrameToChange() {
 }
 
 int PipetteCursorUnderMouse() {
+    // With Alt the button resets, and these images have no levels to choose.
+    const FrameSettings& frame = CurrentFrame();
+    if (IsKeyDown(VK_MENU) || frame.bitsPerChannel == 1 || frame.hdrOutput) return 0;
     RECT button;
     const POINT mouse = GetCursorPos();
     const HWND palette = GetControlPalette();

@@ -16,7 +16,7 @@ void CorrectSelectively();
 // the neutral one it shows what that has set; with Alt it takes back the set points.
 void TogglePipettes();
 // Which of them: by the place of the mouse on the button, from the top left to the bottom right.
-// 0: the mouse is elsewhere.
+// 0: the mouse is elsewhere, or there is nothing to choose.
 int PipetteCursorUnderMouse();
 
 // The tools for the tones of the current frame.
