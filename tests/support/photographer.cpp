@@ -42,10 +42,7 @@ FrameSettings WithoutName(FrameSettings frame) {
 
 }  // namespace
 
-Photographer::Photographer() {
-    BorrowFilmStores({});  // an earlier test may have delivered with those of another person
-    Start();
-}
+Photographer::Photographer() { Start(); }
 
 Photographer::~Photographer() {
     test::EndSession();

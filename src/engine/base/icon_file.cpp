@@ -65,7 +65,7 @@ bool WriteIconFile(const IconGroup& icons, const std::string& path) {
     AppendField(file, static_cast<uint16_t>(icons.size()));
     size_t offset = kHeaderSize + kEntrySize * icons.size();
     for (const IconImage& image : icons) {
-        const int depth = image.planes * image.bitCount;
+        const int64_t depth = int64_t{image.planes} * image.bitCount;
         AppendField(file, static_cast<uint8_t>(image.width));  // 256 is written as 0
         AppendField(file, static_cast<uint8_t>(image.height));
         AppendField(file, static_cast<uint8_t>(depth < 8 ? 1 << depth : 0));

@@ -77,6 +77,7 @@ double ParseTypedDecimal(std::string_view typed) {
         if (rest.front() == '-') sign = -1;
         rest.remove_prefix(1);
     }
+    if (rest.find_first_of("0123456789.-") != 0) return 0;
     const size_t point = std::min(rest.find('.'), rest.size());
     double value = static_cast<double>(LeadingInteger(rest.substr(0, point)));
     if (point < rest.size()) {

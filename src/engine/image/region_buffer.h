@@ -1,6 +1,6 @@
 // `RegionBuffer16` holds a rectangular piece of an image in 16 bits together with its place, in
-// pixels of the image and in the units of frame rectangles. Made for measuring the patches of a
-// calibration chart and for finding film frames; nothing calls it yet.
+// pixels of the image and in the units of frame rectangles. The patches of calibration charts are
+// measured in it.
 #pragma once
 
 #include <cstdint>
