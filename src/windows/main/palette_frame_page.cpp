@@ -256,8 +256,8 @@ void FramePage::TakeFilter(SharpenMode mode) {
     if (HasSharpenDialog(mode)) {
         RunSharpenDialog(m_window);
     } else if (IsDescreenMode(mode) && !CanShowScreen(GetScanLimits(gCurrentImage))) {
-        constexpr int kError = 100, kNoScreen = 60554;
-        ShowAlert(kError, kNoScreen);
+        constexpr int kNoScreen = 60554;
+        RunCustomAlert(0, AlertIcon::Information, LoadString(kNoScreen), {}, AlertButtons::Ok);
     }
 }
 

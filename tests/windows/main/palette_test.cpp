@@ -306,6 +306,17 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
     EXPECT_EQ(frame, before);
 }
 
+// The other descreening filters open their dialog, which says it.
+TEST_F(PaletteTest, SaysWhereAutomaticDescreeningHasNoEffect) {
+    constexpr int kAutomaticDescreening = 13;
+    for (const int resolution : {300, 72}) {
+        gCurrentImage.info.info.xResolution = resolution;
+        Choose(kFilter, kAutomaticDescreening);
+        EXPECT_EQ(GetSharpenMode(CurrentFrame()), SharpenMode::AutoDescreen);
+        EXPECT_EQ(m_alerts.texts.size(), resolution == 72 ? 1 : 0);
+    }
+}
+
 TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
     const auto picture = [] {
         TheSessionView().FrameChanged();
