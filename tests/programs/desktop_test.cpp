@@ -57,6 +57,18 @@ class DesktopTest : public testing::Test {
         EXPECT_NEAR(picture.At(y, x, 2), color.blue, tolerance);
     }
 
+    // The light table, whose only picture hangs on the mouse.
+    std::unique_ptr<test::Process> DragOnLightTable(const Desktop& desktop) const {
+        std::filesystem::create_directory(File("Pictures"));  // is shown first
+        WritePicture(File("Pictures/picture.tif"));
+        auto program = desktop.Start({"--light-table"});
+        const POINT from = GetRectCenter(desktop.WaitForColor(kPatch));
+        desktop.MoveMouse(from);
+        desktop.HoldMouse(true);
+        desktop.MoveMouse({from.x + 20, from.y + 20});
+        return program;
+    }
+
     test::DataHome m_home;
 };
 
@@ -104,6 +116,13 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
 }
 
 // As when the person logs out.
+void ExpectEndsAtOnce(test::Process& program) {
+    const auto start = std::chrono::steady_clock::now();
+    program.Signal(SIGTERM);
+    EXPECT_EQ(program.Wait(), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+}
+
 TEST_F(DesktopTest, EndsAtOnceWhileAFileIsBeingChosen) {
     WritePicture(File("picture.tif"));
     const Desktop desktop(File("screen"));
@@ -114,21 +133,31 @@ TEST_F(DesktopTest, EndsAtOnceWhileAFileIsBeingChosen) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"ctrl+o"});
     desktop.Activate("^Open image");
-    const auto start = std::chrono::steady_clock::now();
-    program->Signal(SIGTERM);
-    EXPECT_EQ(program->Wait(), 0);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    ExpectEndsAtOnce(*program);
+}
+
+TEST_F(DesktopTest, EndsAtOnceWhileAPictureIsBeingDragged) {
+    const Desktop desktop(File("screen"));
+    const auto program = DragOnLightTable(desktop);
+    const POINT away{1150, 750};
+    desktop.MoveMouse(away);
+    desktop.WaitForColor(kPatch, {away.x, away.y, away.x + 400, away.y + 200});
+    ExpectEndsAtOnce(*program);
+}
+
+TEST_F(DesktopTest, EndsAtOnceWhileAHotFolderIsBeingChosen) {
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({"--hot-folder"});
+    desktop.Activate("Tintcourier");
+    desktop.Press({"Tab", "space"});                // "New"
+    desktop.Press({"Tab", "Tab", "Tab", "space"});  // beside the first folder
+    desktop.Activate("^Input folder");
+    ExpectEndsAtOnce(*program);
 }
 
 TEST_F(DesktopTest, DragsAPictureIntoAnAlbumOfTheLightTable) {
-    std::filesystem::create_directory(File("Pictures"));  // is shown first
-    WritePicture(File("Pictures/picture.tif"));
     const Desktop desktop(File("screen"));
-    const auto program = desktop.Start({"--light-table"});
-    const POINT from = GetRectCenter(desktop.WaitForColor(kPatch));
-    desktop.MoveMouse(from);
-    desktop.HoldMouse(true);
-    desktop.MoveMouse({from.x + 20, from.y + 20});
+    const auto program = DragOnLightTable(desktop);
     // The picture follows the mouse: each step waits until the one before has been answered.
     const POINT album{1150, 750};  // in the lower half of the window
     for (const int32_t x : {album.x, album.x + 100}) {

@@ -492,6 +492,7 @@ void PostQuitMessage(int code) {
         while (QWidget* const menu = QApplication::activePopupWidget()) {
             if (!menu->close()) break;
         }
+        QDrag::cancel();
     });
 }
 

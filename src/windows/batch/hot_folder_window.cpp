@@ -433,6 +433,7 @@ bool HotFolderWindow::PollCancel() {
                    ? Take::Dispatch
                    : Take::Keep;
     });
+    if (IsQuitting()) Stop();
     return m_isStopped;
 }
 
@@ -544,7 +545,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         m_dialog = m_library.open(*handover, TakeRequest);
         if (!m_dialog) return false;
         SetTimer(m_window, kDialogTimer, kServerInterval);
-        RunMessageLoop(m_done);
+        if (!RunMessageLoop(m_done)) End();
         m_library.signal({.code = kHotFolderClose});
         return true;
     }

@@ -130,13 +130,16 @@ void DialogPanelBase::HoldMouse(bool isHeld) {
 // While the hand moves a slider or a mark, a key would close the dialog or change something else.
 bool DialogPanelBase::DropInDrag(const MSG& message) {
     if (message.message >= WM_MOUSEMOVE && message.message <= WM_MBUTTONDBLCLK) {
+        const bool wasHeld = m_isMouseHeld;
         HoldMouse(message.keys & MK_LBUTTON);
+        if (m_isMouseHeld != wasHeld) HoldControl(m_isMouseHeld ? message.hwnd : HWND());
         return m_hasGivenUp && message.message == WM_MOUSEMOVE;
     }
     const bool isPress = IsKey(message) && message.message != WM_KEYUP;
     if (!isPress || !m_isMouseHeld || !IsKeyDown(VK_LBUTTON)) return false;
     if (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE &&
         !std::exchange(m_hasGivenUp, true)) {
+        LetGoOfControl();
         GiveUpDrag();
     }
     return true;

@@ -3,7 +3,20 @@
 #include <chrono>
 #include <utility>
 
+#include "platform/controls.h"
+
 namespace qm {
+namespace {
+
+struct HeldControl {
+    HWND control;
+    int position = 0;  // of a slider, when it was pressed
+};
+HeldControl gHeld;  // there is one mouse
+
+bool IsSlider(HWND control) { return GetWindowType(control) == WindowType::TrackBar; }
+
+}  // namespace
 
 bool IsKey(const MSG& message) {
     return message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
@@ -34,6 +47,30 @@ bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step) {
         step();
     }
     return !TakeKeysOfDrag() && !givesUp;
+}
+
+void HoldControl(HWND control) {
+    gHeld = {control, IsSlider(control) ? static_cast<int>(SendMessage(control, TBM_GETPOS)) : 0};
+}
+
+// The release may have gone to another window, such as the list of a combo box.
+bool IsControlHeld() { return gHeld.control && IsKeyDown(VK_LBUTTON); }
+
+void LetGoOfControl() {
+    const HWND control = gHeld.control;
+    if (!IsWindowEnabled(control) || GetTopWindow(control) == control) return;
+    if (IsSlider(control)) {
+        SendMessage(control, TBM_SETPOS, true, gHeld.position);
+        const bool isVertical = GetWindowLongPtr(control, GWL_STYLE) & TBS_VERT;
+        for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK}) {
+            SendMessage(GetParent(control), isVertical ? WM_VSCROLL : WM_HSCROLL,
+                        static_cast<uintptr_t>(MAKELONG(code, gHeld.position)), control.Param());
+        }
+    }
+    const HWND focus = GetFocus();
+    EnableWindow(control, false);
+    EnableWindow(control, true);
+    if (GetFocus() != focus) SetFocus(focus);
 }
 
 bool DoubleClicks::IsSecond(int button) {

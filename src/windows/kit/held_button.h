@@ -18,6 +18,12 @@ bool IsKey(const MSG& message);
 // given up with Escape: then the caller takes the steps back.
 bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step);
 
+// The control of a dialog on which the left button was pressed, until it is up. Null: none.
+void HoldControl(HWND control);
+bool IsControlHeld();
+// As if the hand had gone back to where it began. Bars and arrows would move on by themselves.
+void LetGoOfControl();
+
 // For buttons that answer the first click at once and do more at the second.
 class DoubleClicks {
  public:

@@ -14,6 +14,13 @@ namespace {
 constexpr uintptr_t kCorrectionTimer = 5024;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
+// Of the slider that moves. Who goes back to its first position gets the very value from there.
+struct SlideStart {
+    int position = 0;
+    double value = 0;
+};
+SlideStart gSlideStart;
+
 double UnitOf(const NumberField& field) { return std::pow(10, field.decimals); }
 
 int PositionOf(const NumberField& field, double value) {
@@ -172,13 +179,18 @@ bool NumberFields::HandleCommand(int control, int notification) {
 bool NumberFields::HandleScroll(int control, int code) {
     for (const NumberField& field : m_fields) {
         if (field.slider != control || control == 0) continue;
-        if (!m_isSliding && m_events.beforeChange) m_events.beforeChange();
+        if (!m_isSliding) {
+            if (m_events.beforeChange) m_events.beforeChange();
+            gSlideStart = {PositionOf(field, field.value()), field.value()};
+        }
         m_typing = 0;
         m_isSliding = code != TB_ENDTRACK;
         const int position = GetTrackbarPos(m_dialog, field.slider);
         // A value between two positions stays while its slider isn't moved.
         if (position != PositionOf(field, field.value())) {
-            field.setValue(LimitValue(field, ValueAt(field, position)));
+            field.setValue(position == gSlideStart.position
+                               ? gSlideStart.value
+                               : LimitValue(field, ValueAt(field, position)));
         }
         if (m_toCorrect == field.edit) m_toCorrect = 0;
         ShowField(field);

@@ -11,6 +11,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -195,7 +196,8 @@ void ToolDialog::TakeUndoPoint() {
 }
 
 void ToolDialog::BeginChange() {
-    if (!m_isOneStep) SaveFrameSnapshot(PresentState());
+    // What the mouse does with a control until it is released is one step, begun by its press.
+    if (!m_isOneStep && !IsControlHeld()) SaveFrameSnapshot(PresentState());
 }
 
 void ToolDialog::TakeBackChange() { BringBackState(RestoreFrameSnapshot()); }

@@ -77,7 +77,6 @@ class ModuleView : public SessionView {
         return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
     }
     bool EndProgram() override {
-        if (!GetMainWindow()) return CloseMainWindow();
         PostQuitMessage(0);
         return true;
     }

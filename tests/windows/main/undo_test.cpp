@@ -1,18 +1,23 @@
 // The rules of Undo, Cancel and Escape, in the real main window.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/selective/selective_color_layers.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/frames/mask_tools.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
@@ -20,6 +25,7 @@
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -61,6 +67,25 @@ class UndoTest : public MainWindowTest {
         test::Press(window, from);
         test::Script({{end}});
         test::Release(window, to);
+        test::Pump();
+        test::Script({});
+    }
+    // Slides from one place to another, 0 to 1, and gives up on the way.
+    static void SlideAndGiveUp(HWND slider, double from, double to,
+                               const std::function<void()>& on) {
+        RECT area;
+        GetClientRect(slider, &area);
+        const auto at = [&area](double part) {
+            return POINT{static_cast<int32_t>(area.right * part), area.bottom / 2};
+        };
+        test::Press(slider, at(from));
+        test::Move(slider, at(to));
+        on();
+        test::Key(slider, VK_ESCAPE);
+        // A bar that is held goes on moving after a while.
+        test::Pump(700);
+        test::Move(slider, at(from));
+        test::Release(slider, at(from));
         test::Pump();
     }
     static void ClickPreview(double x, double y) { Drag(PreviewItem(), At(x, y), At(x, y)); }
@@ -160,19 +185,12 @@ TEST_F(UndoTest, EscapeGivesUpADragAndNothingElse) {
 
         In(kGradationCommand, [](HWND dialog) {
             Enter(dialog, 1036, "20");
-            const HWND slider = GetDlgItem(dialog, 1200);
-            RECT area;
-            GetClientRect(slider, &area);
-            const POINT middle{area.right * 6 / 10, area.bottom / 2};
-            test::KeysDown({VK_LBUTTON});
-            test::Press(slider, middle);
-            test::Move(slider, {area.right - 3, middle.y});
-            EXPECT_GT(Contrast(), 20);
-            test::Key(slider, VK_ESCAPE);
-            EXPECT_EQ(Contrast(), 20);
-            test::Move(slider, {area.right - 9, middle.y});
-            test::KeysDown({});
-            test::Release(slider, middle);
+            // The handle, and the bar beside it.
+            for (const double from : {0.68, 0.95}) {
+                SlideAndGiveUp(GetDlgItem(dialog, 1200), from, 0.98,
+                               [] { EXPECT_GT(Contrast(), 20); });
+                EXPECT_EQ(Contrast(), 20) << from;
+            }
             ASSERT_TRUE(IsWindow(dialog));
             EXPECT_EQ(Contrast(), 20);
             Press(dialog, IDOK);
@@ -181,13 +199,32 @@ TEST_F(UndoTest, EscapeGivesUpADragAndNothingElse) {
     });
 }
 
+TEST_F(UndoTest, EscapeGivesUpASliderOfThePictureSettings) {
+    RunSession([](HWND) {
+        Sharpen(77);
+        CurrentFrame().pictureExposure = 13;
+        TheSessionView().FrameListChanged();
+        const FrameSettings before = CurrentFrame();
+        constexpr int kExposureSlider = 1320;
+        const std::vector<HWND> controls = ChildWindows(PictureSettingsWindow());
+        const auto slider = std::ranges::find(controls, kExposureSlider, GetDlgCtrlID);
+        ASSERT_NE(slider, controls.end());
+        SlideAndGiveUp(*slider, 0.95, 0.98, [&] { EXPECT_NE(CurrentFrame(), before); });
+        EXPECT_EQ(CurrentFrame(), before);
+    });
+}
+
 // What the person gives up while drawing must neither change the mask nor close the dialog.
 TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
     RunSession([](HWND) {
         const SelectionMask sky{Region(RECT{0, 0, 10, 10}), {0, 0, 100, 100}};
         ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", sky));
+        SelectiveColorLayerList layers(CurrentFrame());
         StoreText(CurrentFrame().maskName, "Sky");
+        layers.SaveLayers();
+        gGeneralSettings.internalMaskMode = static_cast<uint8_t>(MaskTool::kBrush);
         In(kSelectiveColorsCommand, [&](HWND dialog) {
+            SetWindowPos(dialog, nullptr, 5000, 0, 0, 0, SWP_NOSIZE);  // off the preview
             for (const int key : {VK_ESCAPE, VK_RETURN}) {
                 Drag(PreviewItem(), At(0.3, 0.3), At(0.6, 0.7), {.posted = key, .held = VK_SHIFT});
                 ASSERT_TRUE(IsWindowVisible(dialog));

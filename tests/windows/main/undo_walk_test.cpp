@@ -28,12 +28,15 @@ int ReadNumber(const char* variable, int usual) {
     return text ? std::atoi(text) : usual;
 }
 
-// Of all frames, whichever is selected. Marks on buttons and open tabs are no work.
+// Of all frames, whichever is selected. Marks on buttons, open tabs and what a tool has measured at
+// its opening are no work.
 std::vector<FrameSettings> Work() {
     std::vector<FrameSettings> frames(gFrameList.begin(), gFrameList.end());
     for (FrameSettings& frame : frames) {
         frame.selectiveColorChanged = frame.curvesChanged = frame.rangesChanged = 0;
         frame.globalColorChanged = 0;
+        frame.globalColorBase = {};
+        frame.globalColorChannels = 0;
         frame.dustSetCurrent = 0;
     }
     std::ranges::sort(frames, [](const FrameSettings& a, const FrameSettings& b) {
