@@ -1,6 +1,8 @@
 #include "engine/source/picture_identity.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -31,17 +33,30 @@ std::string ReadTimeTaken(const std::string& path) {
     return fraction.empty() ? time : time + "." + fraction;
 }
 
-// Pieces from the middle of the file, since tags stand at its beginning or end. Pictures of one
-// camera may have the same length, and those of a series the same time.
-uint64_t SampleContent(const std::string& path, int64_t size) {
+// Of pieces of the file, since pictures of one camera may have the same length, and those of a
+// series the same time. Tags stand outside of its middle. Other programs that write into a JPEG
+// file move what follows, so there the pieces are counted from the end.
+uint64_t SampleContent(const std::string& path, uint64_t size) {
     constexpr int kPieces = 8;
+    constexpr uint64_t kLongestPiece = 4096, kJpegDistance = 4 * kLongestPiece;
     constexpr uint64_t kStart = 0xcbf29ce484222325, kFactor = 0x100000001b3;  // FNV-1a
     const FileHandle file = OpenFile(path, FileAccess::Read);
-    const int64_t distance = size / (2 * kPieces);
-    std::vector<uint8_t> piece(static_cast<size_t>(std::min<int64_t>(distance, 4096)));
-    uint64_t sample = kStart;
-    for (int i = 0; i < kPieces; ++i) {
-        if (!ReadFileBytesAt(file, piece.data(), piece.size(), size / 4 + i * distance)) return 0;
+    std::array<uint8_t, 2> mark{};
+    const bool isJpeg =
+        ReadFileBytesAt(file, mark.data(), mark.size(), 0) && mark[0] == 0xff && mark[1] == 0xd8;
+    uint64_t distance = size / (2 * kPieces);
+    uint64_t offset = size / 4;
+    uint64_t sample = kStart ^ size;
+    if (isJpeg) {
+        // The same one for a file that has become a little longer.
+        distance = std::min(std::bit_floor(distance), kJpegDistance);
+        offset = size - kPieces * distance;
+        sample = kStart;
+    }
+    std::vector<uint8_t> piece(std::min(distance, kLongestPiece));
+    for (int i = 0; i < kPieces; ++i, offset += distance) {
+        if (!ReadFileBytesAt(file, piece.data(), piece.size(), static_cast<int64_t>(offset)))
+            return 0;
         for (const uint8_t byte : piece) sample = (sample ^ byte) * kFactor;
     }
     return sample;
@@ -81,12 +96,12 @@ PictureIdentity IdentifyPicture(const std::string& path) {
     return {FollowFolderLinks(path),
             ReadTimeTaken(path),
             status->size,
-            SampleContent(path, status->size),
+            SampleContent(path, static_cast<uint64_t>(status->size)),
             {}};
 }
 
 bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
-    return a.size == b.size && a.sample == b.sample && a.sample != 0;
+    return a.sample == b.sample && a.sample != 0;
 }
 
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {
