@@ -5,6 +5,7 @@
 
 #include "engine/base/file_names.h"
 #include "engine/settings/pref_document.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -56,7 +57,9 @@ std::string HelpCatalog::GetPath(HelpKind kind, std::string_view key) const {
     if (!link || kind == HelpKind::kNothing) return {};
     const std::filesystem::path path = std::filesystem::path(link->path).lexically_normal();
     if (path.is_absolute() || path == "." || path.empty() || *path.begin() == "..") return {};
-    return m_folder + (kind == HelpKind::kDocument ? "/docs/" : "/movies/") + path.string();
+    const std::string folder = m_folder + (kind == HelpKind::kDocument ? "/docs/" : "/movies/");
+    const std::string translated = folder + CurrentLanguage() + "/" + path.string();
+    return GetFileStatus(translated) ? translated : folder + path.string();
 }
 
 const HelpCatalog& GetHelpLinkCatalog() {

@@ -1,6 +1,6 @@
 // The guides and tutorial movies that are installed, by the keys that help buttons have. Below
 // resources/help/ lie the files, in docs/ and movies/, and in each folder a catalogue that names
-// them: Docs.xml and Movies.xml.
+// them: Docs.xml and Movies.xml. Translations lie in folders that are called like their language.
 #pragma once
 
 #include <map>
@@ -23,7 +23,8 @@ class HelpCatalog {
 
     // Null for a key that stands in no catalogue.
     const HelpLink* FindHelpLink(std::string_view key) const;
-    // Where the file should be. Empty for unknown keys, and for paths that lead out of the folder.
+    // Where the file should be, in the session's language if it exists. Empty for unknown keys, and
+    // for paths that lead out of the folder.
     std::string GetPath(HelpKind kind, std::string_view key) const;
 
  private:

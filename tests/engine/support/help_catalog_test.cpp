@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <set>
+#include <string>
 
 #include "engine/base/atomic_file.h"
 #include "platform/base/files.h"
@@ -51,9 +53,16 @@ TEST_F(HelpCatalogTest, NeverLeadsOutOfItsFolders) {
     EXPECT_EQ(catalog.GetPath(HelpKind::kDocument, "Folder"), "") << "not the folder itself";
 }
 
-TEST(HelpFiles, AllOfTheCatalogueAreThere) {
+TEST(HelpFiles, AreThereInEachLanguage) {
     const HelpCatalog catalog(ResourceFolder() + "/help");
-    EXPECT_TRUE(GetFileStatus(catalog.GetPath(HelpKind::kDocument, "GuideGuide")));
+    std::set<std::string> guides;
+    for (const char* language : {"en", "ja", "pl", "zh_CN", "zh_TW"}) {
+        SetLanguage(language);
+        guides.insert(catalog.GetPath(HelpKind::kDocument, "GuideGuide"));
+    }
+    SetLanguage("en");
+    EXPECT_EQ(guides.size(), 5u);
+    for (const std::string& guide : guides) EXPECT_TRUE(GetFileStatus(guide)) << guide;
 }
 
 }  // namespace
