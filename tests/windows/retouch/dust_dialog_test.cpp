@@ -41,7 +41,7 @@ test::TestPicture MakePicture() {
 
 class DustDialogTest : public testing::Test {
  protected:
-    DustDialogTest() : preview(MakePicture()) {
+    explicit DustDialogTest(const test::TestPicture& picture = MakePicture()) : preview(picture) {
         SetMainAccelerators(nullptr);
         CurrentFrame().dustMode = 1;
     }
@@ -245,6 +245,47 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     });
     EXPECT_EQ(CurrentFrame(), before);
     EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+}
+
+// A scan whose infrared channel is dark at the speck only.
+test::TestPicture MakeScan() {
+    test::TestPicture scan = MakePicture();
+    scan.infrared.assign(size_t{1} * scan.width * scan.height, 60000);
+    for (int32_t y = kSpeck.y - 1; y <= kSpeck.y + 1; ++y) {
+        for (int32_t x = kSpeck.x - 1; x <= kSpeck.x + 1; ++x) {
+            scan.infrared[size_t{1} * y * scan.width + x] = 900;
+        }
+    }
+    return scan;
+}
+
+class ScanDustDialogTest : public DustDialogTest {
+ protected:
+    ScanDustDialogTest() : DustDialogTest(MakeScan()) { CurrentFrame().dustMode = 5; }
+};
+
+TEST_F(ScanDustDialogTest, ShowsTheInfraredChannelWhileShiftAndCtrlAreDown) {
+    constexpr int kTimer = 5025;
+    Run([&](HWND dialog) {
+        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::Click(GetDlgItem(dialog, kUncorrected));
+        const auto hold = [&](const std::vector<int>& keys, POINT place) {
+            ClientToScreen(PreviewItem(), &place);
+            test::MoveCursor(place);
+            test::KeysDown(keys);
+            SendMessage(dialog, WM_TIMER, kTimer);
+        };
+        hold({VK_SHIFT, VK_CONTROL}, {20, 20});
+        EXPECT_GT(ShownLevel({20, 20}), 200);
+        EXPECT_LT(ShownLevel(kSpeck), 100);
+        test::Click(GetDlgItem(dialog, kUncorrected));
+        EXPECT_GT(ShownLevel({20, 20}), 200) << "until the keys are up";
+        hold({}, {20, 20});
+        EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
+        hold({VK_SHIFT, VK_CONTROL}, {-50, 20});
+        EXPECT_NEAR(ShownLevel({20, 20}), 160, 2) << "the mouse is elsewhere";
+        hold({}, {20, 20});
+    });
 }
 
 }  // namespace
