@@ -29,7 +29,7 @@ RECT AtOrigin(const RECT& rect) { return {0, 0, GetRectWidth(rect), GetRectHeigh
 
 std::optional<int32_t> NumberNewMask(FourCharCode type) {
     ResourceFile& store = GetMaskStore(type);
-    if (type != kMaskType) return FindFreeResourceId(store, type, 1, INT32_MAX);
+    if (type != kMaskType) return FindFreeResourceId(store, type, kLowestRedEyeId, INT32_MAX);
     const int32_t id = ProposeNumber(store, type, 1);
     return RememberNumber(store, type, id) ? std::optional(id) : std::nullopt;
 }

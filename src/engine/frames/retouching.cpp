@@ -40,8 +40,8 @@ std::shared_ptr<const Region> LoadRedEyes(const FrameSettings& frame, SIZE image
 
 std::string CopyRedEyes(const std::string& name) {
     const auto mask = ReadMask(kRedEyeType, name);
-    const auto id =
-        FindFreeResourceId(gSessionFile, kRedEyeType, 1, std::numeric_limits<int32_t>::max());
+    const auto id = FindFreeResourceId(gSessionFile, kRedEyeType, kLowestRedEyeId,
+                                       std::numeric_limits<int32_t>::max());
     if (!mask || !id) return name;
     const std::string copy = NameRedEyes(*id);
     return WriteMaskRecord(kRedEyeType, *id, copy, *mask) ? copy : name;

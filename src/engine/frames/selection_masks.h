@@ -46,7 +46,8 @@ bool DeleteNamedMask(FourCharCode type, std::string_view name);
 // Selects the rest of the image instead.
 bool InvertNamedMask(FourCharCode type, std::string_view name);
 
-// Marks around red eyes are called by their id.
+// Marks around red eyes are called by their id, which counts from here.
+constexpr int32_t kLowestRedEyeId = 128;
 std::string NameRedEyes(int32_t id);
 
 struct NewMask {

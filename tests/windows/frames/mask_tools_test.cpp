@@ -74,7 +74,7 @@ class MaskToolsTest : public testing::TestWithParam<int> {
 
 TEST_P(MaskToolsTest, DrawsAddsTakesAwayAndMoves) {
     const auto name = Draw(MaskTool::kRectangle, {{100, 100}, {150, 120}, {200, 180}}, true, "");
-    ASSERT_EQ(name, "Red_Eye.1");
+    ASSERT_EQ(name, "Red_Eye.128");
     Region expected(RECT{100, 100, 200, 180});
     EXPECT_EQ(Mask(*name), expected);
 
