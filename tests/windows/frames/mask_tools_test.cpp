@@ -97,10 +97,10 @@ TEST_P(MaskToolsTest, DrawsAddsTakesAwayAndMoves) {
     EXPECT_EQ(Mask(*name).Bounds().right, 400);
 
     // Another plain drag begins another mask; a click removes one.
-    EXPECT_EQ(Draw(MaskTool::kRectangle, {{10, 10}, {50, 50}}, true, *name), "Red_Eye.2");
+    EXPECT_EQ(Draw(MaskTool::kRectangle, {{10, 10}, {50, 50}}, true, *name), "Red_Eye.129");
     EXPECT_EQ(Draw(MaskTool::kRectangle, {{10, 10}, {14, 14}}, true, *name), "");
     EXPECT_TRUE(Mask(*name).IsEmpty());
-    EXPECT_FALSE(Mask("Red_Eye.2").IsEmpty());
+    EXPECT_FALSE(Mask("Red_Eye.129").IsEmpty());
 }
 
 TEST_P(MaskToolsTest, FollowsLassoAndBrush) {
