@@ -143,6 +143,7 @@ bool StoreSession() {
 bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRecord& record) {
     auto delivery = std::make_unique<HostDelivery>(frame, number, total);
     if (const std::string problem = delivery->Start(record); !problem.empty()) {
+        delivery.reset();  // its progress is over
         if (!IsProgressAborted()) ReportFailure(LoadString(kStartFailed) + "\n" + problem);
         return false;
     }
@@ -188,6 +189,7 @@ bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     // and nobody would notice.
     if (!isStored || !SetBatchMarker(gPreferenceFile) || !StoreNextBatchFrame(2)) {
         ForgetFrameBatch();
+        gSession.delivery.reset();  // its progress is over
         ReportFailure(LoadString(kSessionNotSaved));
         return false;
     }
@@ -224,8 +226,12 @@ bool RunSession(AcquireRecord& record) {
 bool DeliverBands(AcquireRecord& record) {
     while (true) {
         const std::string problem = gSession.delivery->Continue(record);
-        if (!problem.empty()) ReportFailure(problem);
-        if (!problem.empty() || IsProgressAborted()) return false;
+        if (!problem.empty()) {
+            gSession.delivery.reset();  // its progress is over
+            ReportFailure(problem);
+            return false;
+        }
+        if (IsProgressAborted()) return false;
         if (!record.data || !record.advanceState) return true;
         if (record.advanceState(&record) != 0) return false;
     }

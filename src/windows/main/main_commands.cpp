@@ -17,6 +17,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
 #include "engine/host/host_session.h"
+#include "engine/image/progress.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/preview/preview.h"
 #include "engine/retouch/dust/dust_sets.h"
@@ -73,7 +74,7 @@ namespace qm {
 namespace {
 
 constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505,
-              kPictureChanged = 60366;  // texts
+              kPictureChanged = 60366, kProcessingText = 16028;  // texts
 
 void ShowTurnedPreview() {
     UpdateFrameSource();
@@ -326,7 +327,9 @@ void ShowFrameOnFullScreen() {
     const std::string path = *folder + "/full-screen.tif";
     {
         const BusyTime busy(MainBusy::kOutput);
+        std::optional<ProgressScope> progress(std::in_place, kProcessingText);
         const WriteResult written = WriteFrame(CurrentFrame(), OutputType::Tiff, path);
+        progress.reset();
         if (written.outcome == WriteResult::kFailed)
             ShowAlertWithText(kErrorCaption, written.problem);
         if (written.outcome != WriteResult::kWritten) return;

@@ -18,6 +18,7 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"
+#include "engine/image/progress.h"
 #include "engine/preview/preview.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/session/frame_snapshots.h"
@@ -416,6 +417,19 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         EXPECT_EQ(SwitchMode({*damaged}), SwitchResult::kFailed);
         EXPECT_EQ(gCurrentImage.path, first);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+    });
+}
+
+TEST_F(MainWindowTest, ShowsAFrameOnTheFullScreenAfterOtherWorkWasStopped) {
+    RunSession([](HWND) {
+        SetProgressAborted(true);
+        bool isShown = false;
+        test::WhenModal([&](HWND view) {
+            isShown = true;
+            test::Key(view, VK_ESCAPE);
+        });
+        EXPECT_TRUE(RunCommand(kFullScreenCommand));
+        EXPECT_TRUE(isShown);
     });
 }
 
