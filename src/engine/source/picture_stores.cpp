@@ -220,22 +220,31 @@ void MovePictureStore(const std::string& from, const std::string& to) {
 }
 
 void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
+    // Links are followed once, since there may be thousands of stores and of files.
+    std::vector<RenamedFile> moves;
+    for (const auto& [from, to] : renamed)
+        moves.push_back({FollowFolderLinks(from), FollowFolderLinks(to)});
+    const auto follow = [&](const std::string& path) {
+        const auto move = std::ranges::find_if(
+            moves, [&](const RenamedFile& file) { return IsPathInside(path, file.from); });
+        return move == moves.end() ? path : move->to + path.substr(move->from.size());
+    };
     const auto isTakenOver = [&](const std::string& path) {
-        return std::ranges::any_of(renamed, [&](const RenamedFile& file) {
-            return IsPathInside(path, FollowFolderLinks(file.to));
-        });
+        return std::ranges::any_of(
+            moves, [&](const RenamedFile& file) { return IsPathInside(path, file.to); });
     };
     for (const KnownStore& store : ReadStores()) {
         PictureIdentity picture = store.picture;
-        picture.path = FollowFolderLinks(PathAfterRenaming(picture.path, renamed));
+        const std::string before = FollowFolderLinks(picture.path);
+        picture.path = follow(before);
         // Another memory card may have had its picture there.
-        const bool hasMoved = picture.path != store.picture.path && IsAtItsPlace(picture);
+        const bool hasMoved = picture.path != before && IsAtItsPlace(picture);
         if (hasMoved) {
-            for (std::string& path : picture.formerPaths) path = PathAfterRenaming(path, renamed);
-        } else if (isTakenOver(store.picture.path)) {
+            for (std::string& path : picture.formerPaths) path = follow(path);
+        } else if (isTakenOver(before)) {
             // Renaming replaces no file, so this picture had gone before.
             picture.path.clear();
-            picture.formerPaths.push_back(store.picture.path);
+            picture.formerPaths.push_back(before);
         } else {
             continue;
         }
@@ -264,12 +273,13 @@ void DeleteUntouchedStore(const std::string& name) {
 }
 
 std::vector<std::string> FindStoresOf(const std::vector<std::string>& paths) {
+    std::vector<std::string> chosen;
+    for (const std::string& path : paths) chosen.push_back(FollowFolderLinks(path));
     std::vector<std::string> stores;
     for (const KnownStore& store : ReadStores()) {
         const std::string place = FollowFolderLinks(store.picture.path);
-        const bool isChosen = std::ranges::any_of(paths, [&](const std::string& path) {
-            return IsPathInside(place, FollowFolderLinks(path));
-        });
+        const bool isChosen = std::ranges::any_of(
+            chosen, [&](const std::string& path) { return IsPathInside(place, path); });
         if (isChosen && IsAtItsPlace(store.picture)) stores.push_back(GetStorePath(store.name));
     }
     return stores;
