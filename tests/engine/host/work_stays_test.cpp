@@ -179,6 +179,30 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("card/b.tif", "card/a.tif");
          },
          "card/a.tif"},
+        {"its copy lies beside it, and is opened first in their renamed folder", "",
+         [](auto& person) {
+             fs::copy(person.File("card/a.tif"), person.File("card/copy.tif"));
+             person.MoveElsewhere("card", "disk");
+             ASSERT_TRUE(person.Open("disk/copy.tif"));
+             EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
+         },
+         "disk/a.tif"},
+        {"its copy has frames of its own, and their folder is renamed", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card/a.tif"), person.File("card/copy.tif"));
+             ASSERT_TRUE(person.Open("card/copy.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("card", "disk");
+         },
+         "disk/a.tif"},
+        {"it goes to the trash of another program and comes back", kMorning,
+         [](auto& person) {
+             person.MoveElsewhere("card/a.tif", "trash/a 2.tif");
+             person.Restart();
+             OpenOthers(person, 8);
+             person.MoveElsewhere("trash/a 2.tif", "card/a.tif");
+         },
+         "card/a.tif"},
         {"the next one of a series is opened in their renamed folder", kMorning,
          [](auto& person) {
              person.TakePicture("card/b.tif", kMorning);
