@@ -67,11 +67,6 @@ bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
 }
 
-// Whoever corrects the clock of a camera changes the time of its pictures.
-bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b) {
-    return MayBeOneTime(a.taken, b.taken) || HaveSameContent(a, b);
-}
-
 // A disk may appear at two places. A second name in the same folder is a picture of its own.
 bool IsSamePlace(const std::string& a, const std::string& b) {
     return a == b || (ExtractPathFileName(a) == ExtractPathFileName(b) &&
@@ -102,6 +97,11 @@ PictureIdentity IdentifyPicture(const std::string& path) {
 
 bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
     return a.sample == b.sample && a.sample != 0;
+}
+
+// Whoever corrects the clock of a camera changes the time of its pictures.
+bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b) {
+    return MayBeOneTime(a.taken, b.taken) || HaveSameContent(a, b);
 }
 
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {

@@ -25,6 +25,8 @@ enum class Likeness {
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
 // Whether both are the same photograph or scan to the last pixel.
 bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b);
+// False when they were taken at different times. Many pictures don't say when.
+bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b);
 // Whether the file is there, and no other picture in its place.
 bool IsAtItsPlace(const PictureIdentity& recorded);
 

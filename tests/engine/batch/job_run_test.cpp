@@ -18,6 +18,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
+#include "engine/formats/tiff_directory.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -37,6 +38,7 @@
 #include "support/data_home.h"
 #include "support/raw_fixture.h"
 #include "support/session_end.h"
+#include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 #include "support/undated_file.h"
 
@@ -432,6 +434,32 @@ TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     ASSERT_TRUE(found);
     EXPECT_TRUE(RunJob(*found, PlanJob(*found, ChooseAllEntries(*found))));
     EXPECT_EQ(found->entries[0].Status(), JobStatus::kDone);
+}
+
+TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
+    const auto photograph = [&](const std::string& taken) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagText(36867, taken);
+        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
+    };
+    photograph("2026:12:27 08:00:01");
+    Open("card.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(SaveJob(job, "Card"));
+    const auto run = [&] {
+        auto saved = OpenJob("Card", {});
+        EXPECT_TRUE(saved);
+        RunJob(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
+        return saved->entries[0].Status();
+    };
+    Open("first.tif");
+    photograph("2026:12:27 12:00:02");
+    EXPECT_EQ(run(), JobStatus::kFailed);
+    photograph("2026:12:27 08:00:01");
+    EXPECT_EQ(run(), JobStatus::kDone);
 }
 
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {

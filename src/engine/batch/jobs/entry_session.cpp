@@ -25,6 +25,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/preview_orientation.h"
 
 namespace qm {
@@ -134,8 +135,19 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
 }
 
 void NoteFramedPicture(JobEntry& entry) {
-    entry.settings.preferences.picture =
-        std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
+    JobPreferences& preferences = entry.settings.preferences;
+    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
+    const PictureIdentity photograph = IdentifyPicture(gCurrentImage.path);
+    preferences.pixelSample = std::bit_cast<std::array<uint8_t, 8>>(photograph.sample);
+    StoreText(preferences.timeTaken, photograph.taken);
+}
+
+// Older jobs know no time, like scans.
+bool MayBePhotographOf(const JobPreferences& preferences) {
+    PictureIdentity photograph;
+    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
+    photograph.taken = LoadText(preferences.timeTaken);
+    return MayBeOnePicture(photograph, IdentifyPicture(gCurrentImage.path));
 }
 
 // Brings the entry's frame to the current image; false when nobody knows where it belongs there.
@@ -144,7 +156,9 @@ bool FitEntry(JobEntry& entry) {
     const auto before = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
-        if (before.width != picture.width || before.height != picture.height) return false;
+        if (before.width != picture.width || before.height != picture.height ||
+            !MayBePhotographOf(entry.settings.preferences))
+            return false;
         FrameList frames{entry.Frame()};
         FitFrames(frames, before, picture);
         entry.Frame() = frames.front();

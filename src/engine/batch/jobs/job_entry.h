@@ -63,7 +63,11 @@ struct JobPreferences {
     std::array<uint8_t, 244> greyMixture{};  // the used parts of a `GreyConversionSettings`
     // Which picture the frame was made for: a `FramedPicture`. Zeros: nobody has noted it.
     std::array<uint8_t, 16> picture{};
-    std::array<uint8_t, 158> reserved532{};
+    // The photograph, of which a memory card may have another one at the same place: a sample of
+    // its pixels, and when it was taken.
+    std::array<uint8_t, 8> pixelSample{};
+    std::array<char, 32> timeTaken{};
+    std::array<uint8_t, 118> reserved572{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
