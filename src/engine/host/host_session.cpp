@@ -219,7 +219,11 @@ bool RunSession(AcquireRecord& record) {
         !isHotFolder && !gSession.isGivenUp && SaveSession();  // also after Cancel
     const bool isStarted = delivers && PrepareAcquisition(record, isStored);
     gFrameList.clear();
-    return isStarted;
+    if (isStarted || !delivers || !IsProgressAborted() || !gGeneralSettings.generalReopenQM)
+        return isStarted;
+    // The person has stopped the image before the host got any of it, and goes on with this
+    // picture.
+    return RunSession(record);
 }
 
 // Answers whether the host has got a band, or everything.

@@ -186,6 +186,26 @@ TEST_F(HostStepsTest, CanBeStoppedFromTheStartAndOnlyByWhatIsSaidThen) {
     EXPECT_TRUE(m_alerts.texts.empty());
 }
 
+TEST_F(HostStepsTest, ShowsTheWindowAgainWhenItsImageIsStoppedAtOnce) {
+    ASSERT_EQ(PrepareDelivery(MakeOrder(LargePicture())), "");
+    std::optional<test::Canceller> canceller;
+    m_person.work = [&] {
+        canceller.reset();
+        gGeneralSettings.generalReopenQM = 1;
+        uint8_t& optimises = CurrentFrame().contrastOptimisationOn;
+        EXPECT_EQ(optimises, m_person.windows - 1) << "the work is kept";
+        optimises = m_person.windows == 1;
+        if (optimises) canceller.emplace(1);
+        return true;
+    };
+    Call(kPrepareStep);
+    EXPECT_EQ(Call(kStartStep), kHostDone);
+    EXPECT_EQ(m_person.windows, 2);
+    EXPECT_EQ(Receive(), 4);
+    Call(kFinishStep);
+    EXPECT_TRUE(m_alerts.texts.empty());
+}
+
 TEST_F(HostStepsTest, TellsThatAPictureIsCutOff) {
     // Larger than what is read ahead.
     const DeliveryOrder order = MakeOrder(TestPicture(4000, 4000, 3, 8));
