@@ -12,7 +12,6 @@
 #include "engine/base/file_moves.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
-#include "engine/batch/hot_folder_picture.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_uses.h"
@@ -190,6 +189,20 @@ void HotFolderServer::Scan(Folder& folder) const {
     std::erase_if(folder.arrivals, [](const auto& item) { return !item.second.isSeen; });
 }
 
+std::vector<std::string> HotFolderServer::Failures() const {
+    std::vector<std::string> names;
+    for (const Failure& failure : m_failures) names.push_back(failure.name);
+    return names;
+}
+
+void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result, bool isWritten) {
+    if (result == HotFolderResult::kStopped) return;
+    std::erase_if(m_failures, [&](const Failure& failure) { return failure.waitingAt == path; });
+    const bool stays = result == HotFolderResult::kStays;
+    if (stays || !isWritten)
+        m_failures.push_back({ExtractPathFileName(path), stays ? path : std::string()});
+}
+
 bool HotFolderServer::Step(const std::function<void(const std::string& name)>& begins) {
     Folder* chosen = nullptr;
     std::map<std::string, Arrival>::iterator next;
@@ -211,9 +224,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     bool isWritten = false;
     const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, isWritten);
     if (isWritten) ++m_written;
-    const bool isDone = isWritten && result == HotFolderResult::kMoved;
-    if (result != HotFolderResult::kStopped) std::erase(m_failures, name);
-    if (result != HotFolderResult::kStopped && !isDone) m_failures.push_back(name);
+    NoteFailure(chosen->settings.inputFolder + "/" + name, result, isWritten);
     switch (result) {
         case HotFolderResult::kMoved:
             chosen->arrivals.erase(name);

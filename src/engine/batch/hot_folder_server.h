@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/batch/hot_folder_picture.h"
 #include "engine/settings/hot_folder_document.h"
 
 namespace qm {
@@ -54,7 +55,7 @@ class HotFolderServer {
     int CountWritten() const { return m_written; }
     // The names of pictures that couldn't be finished, or whose originals couldn't leave the
     // folder.
-    const std::vector<std::string>& Failures() const { return m_failures; }
+    std::vector<std::string> Failures() const;
 
     static Time ReadClock();
 
@@ -72,11 +73,17 @@ class HotFolderServer {
         HotFolderSettings settings;
         std::map<std::string, Arrival> arrivals;
     };
+    // Names repeat, in other folders and in pictures that arrive later.
+    struct Failure {
+        std::string name;
+        std::string waitingAt;  // path of an original that may be tried again, else empty
+    };
     void Scan(Folder& folder) const;
+    void NoteFailure(const std::string& path, HotFolderResult result, bool isWritten);
 
     std::vector<Folder> m_folders;
     int m_written = 0;
-    std::vector<std::string> m_failures;
+    std::vector<Failure> m_failures;
     Clock m_clock;
 };
 

@@ -350,7 +350,7 @@ void HotFolderWindow::ShowState(int text, const std::string& file) {
 
 // It stays after the end, for those who come in the morning.
 void HotFolderWindow::ShowResults() {
-    const std::vector<std::string>& names = m_server->Failures();
+    const std::vector<std::string> names = m_server->Failures();
     std::string failures;
     for (const std::string& name : names) failures += (failures.empty() ? " (" : ", ") + name;
     if (!names.empty())

@@ -128,6 +128,27 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(ReadWholeFile(File("out/a.jpg"))->size(), 15);
 }
 
+TEST_F(HotFolderServerTest, NamesAFailureAlsoWhenAnotherPictureOfItsNameIsWritten) {
+    HotFolderSettings other = m_folder;
+    other.inputFolder = File("more");
+    other.errorFolder.clear();
+    std::filesystem::create_directory(other.inputFolder);
+    HotFolderServer server({m_folder, other}, [this] { return m_now; });
+    SaveFileAtomically(File("in/a.tif"), std::string("not a picture"));
+    SaveFileAtomically(File("more/a.tif"), std::string("not a picture"));
+    EXPECT_EQ(RunAll(server), 2);
+    EXPECT_EQ(server.Failures(), (NameList{"a.tif", "a.tif"}));
+    Arrive("a.tif");
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(server.Failures(), (NameList{"a.tif", "a.tif"}));
+    // The one that stayed is mended where it lies.
+    Arrive("b.tif");
+    std::filesystem::rename(File("in/b.tif"), File("more/a.tif"));
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(server.Failures(), NameList{"a.tif"});
+    EXPECT_EQ(server.CountWritten(), 2);
+}
+
 TEST_F(HotFolderServerTest, KeepsAListThatWasCutOff) {
     ASSERT_TRUE(SaveHotFolders({m_folder, m_folder}));
     const std::string path = *CreatePrefsFolder() + "TintcourierPrefs.xml";
