@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/save_frames.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
+#include "engine/formats/jpeg_codec.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
@@ -16,6 +20,7 @@
 #include "engine/frames/given_numbers.h"
 #include "engine/host/host_session.h"
 #include "engine/lighttable/renamed_pictures.h"
+#include "engine/lighttable/turn_picture.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
@@ -30,7 +35,8 @@
 namespace qm::test {
 namespace {
 
-constexpr int32_t kWidth = 60, kHeight = 40;
+constexpr int32_t kWidth = 64, kHeight = 40;  // JPEG files of whole blocks can be turned
+constexpr int kDensity = 100;
 const std::string kFilmFamily = "CvFa";
 
 // Names of output files follow the picture's name.
@@ -39,6 +45,30 @@ FrameSettings WithoutName(FrameSettings frame) {
     frame.hasOwnName = 0;
     return frame;
 }
+
+void WriteJpeg(const std::string& path, TiffDirectory tags, const std::vector<uint8_t>& samples) {
+    std::vector<uint8_t> file, exif;
+    const JpegEncodeOptions options{.width = kWidth,
+                                    .height = kHeight,
+                                    .components = 1,
+                                    .xDensity = kDensity,
+                                    .yDensity = kDensity};
+    const auto encoder = StartJpegEncoder<uint8_t>(options, [&](std::span<const uint8_t> bytes) {
+        file.insert(file.end(), bytes.begin(), bytes.end());
+        return true;
+    });
+    for (const TiffEntry& entry : tags.Entries()) tags.SelectTag(entry.tag);
+    tags.WriteTiff(exif);
+    constexpr uint8_t kStart[] = {'E', 'x', 'i', 'f', 0, 0};
+    exif.insert(exif.begin(), std::begin(kStart), std::end(kStart));
+    constexpr uint8_t kExifMarker = 0xE1;
+    encoder->WriteMarker(kExifMarker, exif);
+    for (size_t y = 0; y < kHeight; ++y)
+        encoder->WriteRow(std::span(samples).subspan(y * kWidth, kWidth));
+    EXPECT_TRUE(encoder->Finish() && SaveFileAtomically(path, file));
+}
+
+std::string JobName(size_t number) { return "Job " + std::to_string(number); }
 
 }  // namespace
 
@@ -58,13 +88,17 @@ void Photographer::Start() {
 void Photographer::TakePicture(const std::string& path, const std::string& taken) {
     std::filesystem::create_directories(std::filesystem::path(File(path)).parent_path());
     TiffDirectory tags;
-    tags.SetTagFromInt(kTagXResolution, 100);
+    tags.SetTagFromInt(kTagXResolution, kDensity);
     if (!taken.empty()) tags.SetTagText(36867, taken);
     std::vector<uint8_t> samples;
     ++m_pictures;
     for (int i = 0; i < kWidth * kHeight; ++i)
         samples.push_back(static_cast<uint8_t>(i * m_pictures + i / kWidth));
-    WriteTaggedPicture(File(path), tags, kWidth, kHeight, samples);
+    if (path.ends_with(".jpg")) {
+        WriteJpeg(File(path), tags, samples);
+    } else {
+        WriteTaggedPicture(File(path), tags, kWidth, kHeight, samples);
+    }
 }
 
 bool Photographer::Open(const std::string& path) {
@@ -148,6 +182,7 @@ void Photographer::MoveElsewhere(const std::string& from, const std::string& to)
     std::map<std::string, std::vector<Made>> work;
     for (auto& [path, made] : m_work) work[follow(path)] = std::move(made);
     m_work = std::move(work);
+    for (MadeJob& job : m_jobs) job.picture = follow(job.picture);
     m_open = follow(m_open);
 }
 
@@ -161,6 +196,35 @@ void Photographer::Delete(const std::string& path) {
     std::filesystem::remove_all(File(path));
     DeleteStoresWithoutPictures(stores);
     std::erase_if(m_work, [&](const auto& work) { return IsPathInside(work.first, path); });
+}
+
+void Photographer::TurnOnLightTable(const std::string& path) {
+    const bool isWorkedOn = m_work.contains(path);
+    EXPECT_FALSE(TurnUnusedPicture(File(path), {.mirrorX = true, .mirrorY = true}) && isWorkedOn);
+}
+
+void Photographer::SaveJob() {
+    Job job = MakeNewJob();
+    job.output = {File("jobs"), OutputType::Tiff, {}};
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(qm::SaveJob(job, JobName(m_jobs.size())));
+    m_jobs.push_back({m_open, Deliver(CurrentFrame())});
+}
+
+testing::AssertionResult Photographer::RunsJob(size_t number) {
+    const MadeJob& made = m_jobs[number];
+    std::optional<Job> job = OpenJob(JobName(number), {});
+    // Its picture is somewhere else, and there may be another one in its place.
+    if (!job || !AreSameFile(job->entries.front().path, File(made.picture)))
+        return testing::AssertionSuccess();
+    const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job), true);
+    RunJob(*job, plan);
+    if (job->entries.front().Status() == JobStatus::kFailed)
+        return testing::AssertionFailure() << "a job of " << made.picture << " fails";
+    const bool isSame = ReadPlainPicture(plan.front().path).planes == made.image.planes;
+    std::filesystem::remove(plan.front().path);
+    if (isSame) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "a job of " << made.picture << " gives another image";
 }
 
 // Links lead to a picture in several ways.

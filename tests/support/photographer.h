@@ -24,7 +24,8 @@ class Photographer {
 
     // All paths lie in her home, and are told without it.
     std::string File(const std::string& path) const { return m_home.Folder().File(path); }
-    // Writes a picture that looks like no other. `taken` as in Exif; empty: the file doesn't say.
+    // Writes a picture that looks like no other, as a TIFF or JPEG file. `taken` as in Exif; empty:
+    // the file doesn't say.
     void TakePicture(const std::string& path, const std::string& taken = {});
 
     // Opens a picture as the main window does. False when that isn't possible.
@@ -32,6 +33,8 @@ class Photographer {
     // Draws a further frame on the open picture, with a gradation and cloned pixels of its own. A
     // colour layer may be limited to a mask, and the frame may have a film of hers.
     void MakeFrame(const std::string& mask = {}, int32_t film = 0);
+    // With the current frame, for later.
+    void SaveJob();
     // Of the current frame, as the list of masks does it. The other frames are to keep theirs.
     void InvertMask();
     // All masks and films that she may delete.
@@ -44,10 +47,16 @@ class Photographer {
     void MoveOnLightTable(const std::string& from, const std::string& to);
     void MoveElsewhere(const std::string& from, const std::string& to);
     void Delete(const std::string& path);
+    // By half, so that nobody sees it by the size.
+    void TurnOnLightTable(const std::string& path);
 
     // Whether all frames of a picture can be opened by this path, and give what they gave when they
     // were made.
     testing::AssertionResult FindsWork(const std::string& path);
+    // Whether a saved job gives what its frame gave then. One whose picture isn't there any more
+    // may refuse it.
+    testing::AssertionResult RunsJob(size_t number);
+    size_t Jobs() const { return m_jobs.size(); }
     // Those that she has made frames of, wherever they are now.
     std::vector<std::string> Pictures() const;
     const std::string& OpenPicture() const { return m_open; }
@@ -60,6 +69,11 @@ class Photographer {
         std::shared_ptr<const FilmProfile> film;
     };
 
+    struct MadeJob {
+        std::string picture;
+        PlainPicture image;
+    };
+
     void Start();
     Made Describe(const FrameSettings& frame);
     PlainPicture Deliver(const FrameSettings& frame);
@@ -67,6 +81,7 @@ class Photographer {
 
     DataHome m_home;
     std::map<std::string, std::vector<Made>> m_work;  // by path
+    std::vector<MadeJob> m_jobs;
     std::string m_open;
     int m_pictures = 0;
     int m_frames = 0;

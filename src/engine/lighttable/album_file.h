@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/image/orientation.h"
@@ -62,6 +63,8 @@ class Album {
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
     // False, and the file as it was, when it can't be read or written now; try again later.
     bool Save();
+    // A copy of this album was saved on another thread, without changes by another run.
+    void TakeStored(Album&& saved) { m_stored = std::move(saved.m_stored); }
     // The album's folder has another name now.
     void ChangeName(const std::string& name);
 

@@ -4,6 +4,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/guarded_work.h"
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
@@ -77,7 +78,28 @@ bool LightTableWindow::MayLoseChanges() const {
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
+void LightTableWindow::StartSaving() {
+    if (!m_album) return;
+    m_isAlbumEdited = false;
+    m_saving = std::async(std::launch::async, [album = *m_album, ours = m_grid->GetEntries()] {
+        std::optional<Album> saved = album;
+        saved->entries = ours;
+        bool isSaved = false;
+        RunGuarded("Album Save", [&] { isSaved = saved->Save() && saved->entries == ours; });
+        if (!isSaved) saved.reset();  // or joined with what another run has changed
+        return saved;
+    });
+}
+
+bool LightTableWindow::FinishSaving() {
+    if (!m_saving.valid()) return true;
+    std::optional<Album> saved = m_saving.get();
+    if (saved && m_album) m_album->TakeStored(std::move(*saved));
+    return saved.has_value();
+}
+
 void LightTableWindow::SaveAlbum() {
+    FinishSaving();
     if (!m_album) return;
     std::vector<AlbumEntry> ours = m_grid->GetEntries();
     m_album->entries = ours;
@@ -129,7 +151,7 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
         m_overview->DeselectAll();
         m_grid->DeselectAll();
         m_grid->AddPictures(pictures, corner);
-        SaveAlbum();
+        AlbumEdited();
     } else if (std::optional<Album> other = Album::Open(album)) {
         for (const PictureItem& picture : pictures) {
             if (other->Find(picture.path)) continue;
@@ -220,7 +242,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
         m_copiers.erase(album);
         if (m_copyProgress.album == album) m_copyProgress = {};
     }
-    SaveAlbum();
+    AlbumEdited();
     if (m_album && m_album->Name() == album) StartConverter(true);
     if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));
 }

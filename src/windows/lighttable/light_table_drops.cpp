@@ -1,5 +1,6 @@
 // Drag and drop on the light table: pictures into albums, folders and the trash.
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -41,6 +42,23 @@ std::vector<ListedPicture> ListPictures(const std::vector<ListedPicture>& droppe
     }
     return pictures;
 }
+
+// Follows links as `ResolveShellLink` does. Thousands of files of one folder are told apart
+// quickly.
+class LinkFollower {
+ public:
+    std::string Follow(const std::string& path) {
+        const std::optional<FileStatus> status = GetFileStatus(path);
+        if (!status || status->isLink) return ResolveShellLink(path).value_or(path);
+        const std::string folder = SplitPath(path).folder;
+        const auto [known, isNew] = m_folders.try_emplace(folder);
+        if (isNew) known->second = ResolveShellLink(folder).value_or(RemovePathFileName(path));
+        return (known->second == "/" ? "" : known->second) + path.substr(folder.size() - 1);
+    }
+
+ private:
+    std::map<std::string, std::string> m_folders;
+};
 
 std::vector<ListedPicture> PicturesOf(const Drop& drop) {
     if (drop.Has(kPictureListFormat)) {
@@ -223,13 +241,14 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
                                    const std::optional<POINT>& point) {
     const std::string folder = GetAlbumFolder(album).value_or("");
     std::vector<PictureItem> added;
+    LinkFollower links;
     for (const ListedPicture& listed : ListPictures(pictures)) {
         // What lies in the album already needn't be copied.
         if (SplitPath(listed.path).folder == folder) continue;
         PictureItem picture;
         const int n = m_overview->FindPath(listed.path);
         if (n >= 0) picture = (*m_overview)[n];
-        picture.path = ResolveShellLink(listed.path).value_or(listed.path);
+        picture.path = links.Follow(listed.path);
         picture.comment = GetImageCaption(listed.path);
         if (listed.turn) picture.SetWaitingTurn(WaitingTurn{*listed.turn});
         picture.SetSelectable(true);

@@ -1,6 +1,7 @@
 #include "windows/lighttable/light_table_window.h"
 
 #include <algorithm>
+#include <chrono>
 #include <set>
 #include <utility>
 
@@ -90,6 +91,7 @@ bool LightTableWindow::HideTable() {
     KeepWindowAbove(GetJobWindow(), GetMainWindow());
     RefreshJobButtons();
     ShowWindow(m_window, SW_HIDE);
+    SetItemText(GetMainWindow(), kHelpLineItem, "");  // it spoke of what was under the mouse here
     m_thumbnails->Stop();
     return true;
 }
@@ -270,6 +272,7 @@ void LightTableWindow::CreateTrees() {
                 const bool wasCopying = m_copiers.erase(m_album->Name()) > 0;
                 m_tasks->Run();  // what was copied before
                 SetCurrentAlbumName(name);
+                FinishSaving();
                 m_album->entries = m_grid->GetEntries();
                 m_album->ChangeName(name);
                 m_grid->ShowEntries(name, m_album->entries);
@@ -508,7 +511,13 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
     if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folders->Reload();
     SaveCopiedElsewhere();
     if (m_ticksToSave > 0) --m_ticksToSave;
-    if (m_isAlbumEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) SaveAlbum();
+    constexpr std::chrono::seconds kNow{0};
+    if (m_saving.valid()) {
+        const bool isDone = m_saving.wait_for(kNow) == std::future_status::ready;
+        if (isDone && !FinishSaving()) SaveAlbum();
+    } else if (m_isAlbumEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) {
+        StartSaving();
+    }
     if (m_sidePage == SidePage::kPresets) SelectMatchingPreset();
     return true;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -132,6 +133,10 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ReloadAlbums();
     void AlbumEdited() { m_isAlbumEdited = true; }
     void SaveAlbum();
+    // The same without waiting for the disk, for changes that a person doesn't wait for.
+    void StartSaving();
+    // False when the album has to be saved once more, by `SaveAlbum`.
+    bool FinishSaving();
     // Asks, when the album that is shown can't be saved.
     bool MayLoseChanges() const;
     void MakeNewAlbum();
@@ -221,6 +226,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     std::optional<Album> m_album;
     bool m_isAlbumEdited = false;
+    std::future<std::optional<Album>> m_saving;
     int m_ticksToSave = 0;
     std::map<std::string, std::unique_ptr<PictureCopier>> m_copiers;  // by album
     std::vector<CopiedPicture> m_copiedElsewhere;                     // in albums that aren't shown

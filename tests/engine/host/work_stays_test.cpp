@@ -251,6 +251,9 @@ class Days {
     void UseOldMask();
     void InvertMask();
     void MakeFilm();
+    void TurnPicture();
+    void SaveJob();
+    void RunJob();
     void DeleteWhatIsUnused() { m_person.DeleteWhatIsUnused(); }
 
     // Looks at some pictures, or at all that can be reached.
@@ -284,7 +287,8 @@ std::string Days::ChoosePath(bool isScan, bool isNew) {
     const std::string name = isScan && isNew
                                  ? "scan" + std::to_string(++m_names)
                                  : (isScan ? "old scan" : "") + std::to_string(Choose(4));
-    const std::string path = m_folders[Choose(isScan ? 2 : 3)] + "/" + name + ".tif";
+    const std::string path =
+        m_folders[Choose(isScan ? 2 : 3)] + "/" + name + (isScan ? ".tif" : ".jpg");
     return fs::exists(m_person.File(path)) ? "" : path;
 }
 
@@ -294,6 +298,7 @@ void Days::TakePicture() {
     if (path.empty()) return;
     const std::string taken = "2026:12:27 " + std::to_string(100'000 + ++m_taken);
     m_person.TakePicture(path, isScan ? "" : taken);
+    if (Choose(2) == 0) m_person.TurnOnLightTable(path);
     ASSERT_TRUE(m_person.Open(path));
     EXPECT_EQ(gFrameList.size(), 1u) << path << " has the frames of another picture";
     m_person.MakeFrame();
@@ -416,6 +421,23 @@ void Days::MakeFilm() {
     if (gFrameList.size() < 5) m_person.MakeFrame({}, *id);
 }
 
+void Days::TurnPicture() {
+    const std::string path = ChoosePicture();
+    if (!path.empty()) m_person.TurnOnLightTable(path);
+}
+
+void Days::SaveJob() {
+    const std::string path = ChoosePicture();
+    if (path.empty()) return;
+    ASSERT_TRUE(m_person.Open(path));
+    m_person.SaveJob();
+}
+
+void Days::RunJob() {
+    if (m_person.Jobs() == 0) return;
+    EXPECT_TRUE(m_person.RunsJob(Choose(m_person.Jobs())));
+}
+
 void Days::Check(bool all) {
     for (const std::string& path : m_person.Pictures()) {
         if (IsAway(path) || (!all && Choose(8) > 0)) continue;
@@ -445,6 +467,9 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"use an old mask", &Days::UseOldMask},
         {"invert a mask", &Days::InvertMask},
         {"make a film", &Days::MakeFilm},
+        {"turn a picture on the light table", &Days::TurnPicture},
+        {"save a job", &Days::SaveJob},
+        {"run a job", &Days::RunJob},
         {"delete unused masks and films", &Days::DeleteWhatIsUnused},
     };
     const char* const seconds = std::getenv("QM_WORK_SECONDS");
