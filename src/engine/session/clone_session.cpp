@@ -249,7 +249,10 @@ void CloneSession::Stamp(POINT middle) {
 }
 
 bool CloneSession::UndoStroke() {
+    // Beside the picture there is nothing to paint with. Then the stroke before must stay.
+    const bool givesUpNothing = m_isPainting && m_stroke.stamps.empty();
     EndStroke();
+    if (givesUpNothing) return true;
     if (m_cloning.strokes.empty()) return false;
     m_cloning.strokes.pop_back();
     Repaint();

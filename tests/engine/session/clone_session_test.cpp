@@ -221,6 +221,10 @@ TEST_F(CloneSessionTest, TakesStrokesBackAndGoesOnWithStoredOnes) {
         EXPECT_EQ(level(), plain);
         session.FollowPreview();
         EXPECT_LT(level(), plain - 50);
+        // What is given up before it has painted anything doesn't take the one before with it.
+        session.BeginStroke(Shown({5, 5}));  // its source is beside the picture
+        EXPECT_TRUE(session.UndoStroke());
+        EXPECT_EQ(session.CountStrokes(), 1);
         EXPECT_TRUE(session.UndoStroke());
         EXPECT_EQ(level(), plain);
         EXPECT_FALSE(session.UndoStroke());
