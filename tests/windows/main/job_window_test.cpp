@@ -136,7 +136,9 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
     test::WriteTiff(deep, picture);
     RunSession([&](HWND) {
         for (const std::string& path : {std::string(), deep}) {
-            if (!path.empty()) ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            if (!path.empty()) {
+                ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            }
             RunCommand(kJobsCommand);
             gFrameList.push_back(CurrentFrame());
             for (ToneChannelBlock& block : gFrameList.back().toneBlocks) block.maximumOutput = 40;
