@@ -255,13 +255,21 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
 }
 
 void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths) {
-    for (const auto& [name, picture] : ReadStores()) {
+    for (const auto& [name, before] : ReadStores()) {
+        if (before.size != 0) continue;
         const auto listed = paths.find(name);
-        const bool isOld = picture.size == 0 && !GetFileStatus(picture.path);
-        if (!isOld || listed == paths.end()) continue;
-        WithStore(GetStorePath(name), [&](ResourceFile& store) {
-            return StorePictureIdentity(store, {FollowFolderLinks(listed->second)});
-        });
+        const bool isListed = listed != paths.end() && !GetFileStatus(before.path);
+        const std::string path = isListed ? listed->second : before.path;
+        if (path.empty()) continue;
+        // A later file may be that of another memory card.
+        const auto file = GetFileStatus(path), store = GetFileStatus(GetStorePath(name));
+        const bool isSure = file && store && file->modified < store->modified;
+        PictureIdentity picture = isSure ? IdentifyPicture(path) : before;
+        picture.path = FollowFolderLinks(path);
+        picture.formerPaths = before.formerPaths;
+        if (picture == before) continue;
+        WithStore(GetStorePath(name),
+                  [&](ResourceFile& own) { return StorePictureIdentity(own, picture); });
     }
 }
 

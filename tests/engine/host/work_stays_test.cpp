@@ -203,6 +203,18 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("trash/a 2.tif", "card/a.tif");
          },
          "card/a.tif"},
+        {"it is renamed elsewhere after an earlier version has kept its work", kMorning,
+         [](auto& person) {
+             person.Restart();
+             ResourceFile store;
+             ASSERT_TRUE(store.Open(FindPictureStore(person.File("card/a.tif"))));
+             constexpr int32_t kPhotographId = 130;  // earlier versions know the path alone
+             ASSERT_TRUE(RemoveResource(store, MakeFourCharCode("FPic"), kPhotographId));
+             store.Close();
+             person.Restart();
+             person.MoveElsewhere("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
         {"the next one of a series is opened in their renamed folder", kMorning,
          [](auto& person) {
              person.TakePicture("card/b.tif", kMorning);

@@ -17,8 +17,8 @@ JobColorSettings CaptureColorSettings();
 // before. Only for a lent session (`session/lent_session.h`).
 //
 // Another program may have changed the file since the frame was made. With other inches the frame,
-// also that of the entry, keeps its pixels. False for a picture of another size: then the frame
-// lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
+// also that of the entry, keeps its pixels. False for another photograph or another size: then the
+// frame lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
 bool PutEntryIntoSession(JobEntry& entry);
 constexpr int kFrameOfOtherPicture = 62931;  // text
 
