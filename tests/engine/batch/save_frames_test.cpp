@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
@@ -11,10 +12,12 @@
 #include "engine/formats/image_reader.h"
 #include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"
+#include "engine/formats/output_options.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/frame_output.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "platform/base/string_table.h"
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
@@ -289,6 +292,19 @@ TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
     EXPECT_TRUE(CheckOutputBeforeBatch());
     ASSERT_EQ(m_alerts.texts.size(), 2);
     EXPECT_NE(m_alerts.texts[0].find("\"Holiday.tif\""), std::string::npos);
+}
+
+TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
+    gGeneralSettings.saveFileBatch = 0;
+    gGeneralSettings.saveFileFileFormat = static_cast<uint8_t>(OutputType::Dcs);
+    SaveOutputOptions(gPreferenceFile, DcsOptions{.isMultiFile = 1});
+    WriteOutputLocation(File("out/Holiday.eps"));
+    EXPECT_TRUE(CheckOutputBeforeBatch());
+    SaveFileAtomically(File("out/HolidayC.eps"), std::string("a plate"));
+    m_alerts.answer = 1;  // Cancel
+    EXPECT_FALSE(CheckOutputBeforeBatch());
+    constexpr int kReplacesSeveral = 188;  // text
+    EXPECT_EQ(m_alerts.texts, std::vector{LoadString(kReplacesSeveral)});
 }
 
 TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
