@@ -300,7 +300,7 @@ std::string Days::ChoosePath(bool isScan, bool isNew) {
                                  ? "scan" + std::to_string(++m_names)
                                  : (isScan ? "old scan" : "") + std::to_string(Choose(4));
     const std::string path =
-        m_folders[Choose(isScan ? 2 : 3)] + "/" + name + (isScan ? ".tif" : ".jpg");
+        m_folders[Choose(isScan ? 2 : 3)] + "/" + name + (isScan ? ".jpg" : ".tif");
     return fs::exists(m_person.File(path)) ? "" : path;
 }
 
