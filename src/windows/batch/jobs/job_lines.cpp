@@ -79,23 +79,11 @@ std::string DescribeSize(const FrameSettings& frame) {
            FormatDecimal(frame.scaleX, 1) + "%," + FormatDecimal(frame.scaleY, 1) + "%";
 }
 
-double CountMegabytes(const JobEntry& entry) {
-    const FrameSettings& frame = entry.Frame();
-    const double resolution = frame.inputResolution / 100.0 / 1024;
-    const double kibiPixels = frame.scaleX * frame.frameRect.width * resolution * frame.scaleY *
-                              frame.frameRect.height * resolution;
-    const int16_t colors = entry.settings.extras.outputColors;
-    const bool isInk =
-        !entry.settings.extras.isRgbOutput && (colors == kProfileOutput || colors == kProofOutput);
-    const double samples = frame.imageKind != kColorImageKind ? 1 : isInk ? 4 : 3;
-    return kibiPixels * samples * frame.bitsPerChannel / 8;
-}
-
 std::string DescribeResolution(const JobEntry& entry) {
     const int unit = std::min<int>(gGeneralSettings.generalMeasureUnitsI, 1);
     return FormatDecimal(entry.Frame().inputResolution / kUnitsPerInch[unit], 0) + " " +
            LoadString(kResolutionUnits[static_cast<size_t>(unit)]) + " - " +
-           FormatDecimal(CountMegabytes(entry), 2) + " MB";
+           FormatDecimal(GetEntryMegabytes(entry), 2) + " MB";
 }
 
 // A little smaller than the texts of the window.
@@ -117,6 +105,20 @@ void DrawSign(HDC dc, int picture, POINT place, int side) {
 }
 
 }  // namespace
+
+double GetEntryMegabytes(const JobEntry& entry) {
+    const FrameSettings& frame = entry.Frame();
+    // Not frame.frameRect: that is the box around a turned frame.
+    const DoubleRect& rect = frame.unrotatedRect;
+    const double resolution = frame.inputResolution / 100.0 / 1024;
+    const double kibiPixels =
+        frame.scaleX * rect.width * resolution * frame.scaleY * rect.height * resolution;
+    const int16_t colors = entry.settings.extras.outputColors;
+    const bool isInk =
+        !entry.settings.extras.isRgbOutput && (colors == kProfileOutput || colors == kProofOutput);
+    const double samples = frame.imageKind != kColorImageKind ? 1 : isInk ? 4 : 3;
+    return kibiPixels * samples * frame.bitsPerChannel / 8;
+}
 
 int GetJobLineHeight(HWND list) {
     const DrawingContext dc(list);

@@ -11,4 +11,7 @@ namespace qm {
 int GetJobLineHeight(HWND list);
 void DrawJobLine(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited);
 
+// Of the finished image, without compression.
+double GetEntryMegabytes(const JobEntry& entry);
+
 }  // namespace qm
