@@ -210,8 +210,8 @@ ProfileChoiceNeed CheckImageProfileChoice() {
         gGeneralSettings.specialCmPoliciesAskMissing && mode == kEmbeddedInput && embedded.empty();
     if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
         !embedded.empty()) {
-        const std::string input = GetInputProfile().GetDescription();
-        need.mismatch = !input.empty() && input != embedded;
+        // One that can't be read any more has no description, and matches nothing.
+        need.mismatch = GetInputProfile().GetDescription() != embedded;
     }
     return need;
 }

@@ -586,6 +586,8 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_TRUE(CheckImageProfileChoice().mismatch);
     StoreText(gGeneralSettings.cmsProfileScanR, working);
     EXPECT_FALSE(CheckImageProfileChoice().Any());
+    StoreText(gGeneralSettings.cmsProfileScanR, working + ".gone");
+    EXPECT_TRUE(CheckImageProfileChoice().mismatch) << "the picture's own profile would help";
 }
 
 TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
