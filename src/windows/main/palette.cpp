@@ -161,7 +161,7 @@ class DensitometerWindow : public DialogPanelBase {
 
 class ControlPalette : public DialogPanelBase, private SessionView {
  public:
-    ControlPalette() : DialogPanelBase(GetMainWindow(), 367, false) {}
+    ControlPalette() : DialogPanelBase(GetMainWindow(), 367, false) { m_takesUndoKey = true; }
     ~ControlPalette() override { Close(); }
 
     void ShowPage(PalettePage page);

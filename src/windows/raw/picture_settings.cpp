@@ -145,7 +145,9 @@ class StandardPage : public SettingsPage {
 class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  public:
     PictureSettingsPanel(HWND owner, HWND palette)
-        : DialogPanelBase(owner, 1608, false), m_palette(palette) {}
+        : DialogPanelBase(owner, 1608, false), m_palette(palette) {
+        m_takesUndoKey = true;
+    }
     ~PictureSettingsPanel() override { Close(); }
 
     // Another kind of picture and another mode need another form.

@@ -247,6 +247,19 @@ TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
         CurrentFrame().toneBlocks[kRedTone].contrast = 7;
         test::Key(*panel, 'Z', MK_CONTROL);
         EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
+
+        // Also where nothing was typed into the field that has the keyboard.
+        constexpr int kResolution = 1043;
+        ShowPalettePage(PalettePage::kFrame);
+        for (const HWND page : ChildWindows(GetControlPalette())) {
+            const HWND field = GetDlgItem(page, kResolution);
+            if (!field) continue;
+            SaveFrameSnapshot();
+            CurrentFrame().toneBlocks[kRedTone].contrast = 9;
+            SetFocus(field);
+            test::Key(field, 'Z', MK_CONTROL);
+            EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
+        }
     });
 }
 
