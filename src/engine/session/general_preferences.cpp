@@ -40,6 +40,7 @@ constexpr FourCharCode kActivePointsType = MakeFourCharCode("GAcP");
 constexpr FourCharCode kColorBalanceType = MakeFourCharCode("CBGe");
 constexpr FourCharCode kSaveFileType = MakeFourCharCode("NSFL");
 constexpr FourCharCode kAdjustOnOpenType = MakeFourCharCode("AuOp");
+constexpr FourCharCode kOutputWidthLockType = MakeFourCharCode("OWLk");
 constexpr FourCharCode kGreyType = MakeFourCharCode("GrL2");
 constexpr int32_t kToolId = 256;
 constexpr int32_t kGreyId = 0;
@@ -257,8 +258,9 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     }
     // These two are kept for each kind of host apart.
     ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);
-    // The document has no key for it.
+    // The document has no keys for them.
     ReadResourceRecord(gPreferenceFile, kAdjustOnOpenType, kToolId, settings.autoAdjustOnOpen);
+    ReadResourceRecord(gPreferenceFile, kOutputWidthLockType, kToolId, settings.outputWidthLock);
     settings.saveFileBatch = saveFile[0];
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
@@ -287,6 +289,8 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
                              RecordBytes(gToolPreferences.colorBalanceGear), "ColBalGear") &&
                  AddResource(gPreferenceFile, kAdjustOnOpenType, kToolId,
                              RecordBytes(settings.autoAdjustOnOpen), "AutoOnOpening") &&
+                 AddResource(gPreferenceFile, kOutputWidthLockType, kToolId,
+                             RecordBytes(settings.outputWidthLock), "OutputWidthLock") &&
                  AddResource(gPreferenceFile, kGreyType, kGreyId,
                              RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
                  TheSoftProof().SaveSoftProofRecord(gPreferenceFile) && batch.Commit();

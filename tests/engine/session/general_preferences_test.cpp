@@ -136,6 +136,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     gGeneralSettings.generalGammaR = 1.8;
     gGeneralSettings.saveFileBatch = 1;
     gGeneralSettings.internalNegative = 1;
+    gGeneralSettings.outputWidthLock = 1;
     gGeneralSettings.specialNegAutoHighlight = 0.00012f;
     StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
     gActiveTonePoints[2] = 0;
