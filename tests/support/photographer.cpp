@@ -196,6 +196,9 @@ void Photographer::Delete(const std::string& path) {
     std::filesystem::remove_all(File(path));
     DeleteStoresWithoutPictures(stores);
     std::erase_if(m_work, [&](const auto& work) { return IsPathInside(work.first, path); });
+    for (MadeJob& job : m_jobs) {
+        if (IsPathInside(job.picture, path)) job.picture.clear();
+    }
 }
 
 void Photographer::TurnOnLightTable(const std::string& path) {
