@@ -89,6 +89,7 @@ void PageView::ZoomFullPage() {
     m_zoom = 0;
     UpdateScrollBars(true);
     m_events.viewChanged();
+    Redraw();
 }
 
 void PageView::ZoomTo(double factor) {

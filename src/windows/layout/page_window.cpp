@@ -108,8 +108,9 @@ void PageWindow::PlaceWindow() {
 }
 
 bool PageWindow::OnWindowPosChanged(const WINDOWPOS& place) {
+    if (qm::IsZoomed(m_window)) return true;
     StoreDialogPosition(kPlace, {place.x, place.y});
-    if (!m_view->IsZoomed() && !qm::IsZoomed(m_window)) {
+    if (!m_view->IsZoomed()) {
         GetWindowRect(m_window, &m_open.prefs.pageWindowRect);
     }
     return true;

@@ -18,6 +18,7 @@
 #include "support/tiff_fixture.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
@@ -165,6 +166,24 @@ TEST_F(PageWindowTest, ZoomAndWindowSizeChangeNoFrame) {
         test::Pump();
     }
     EXPECT_EQ(m_open->layout, before);
+}
+
+TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
+    Add({20, 30, 60, 40});
+    const auto colors = [this] {
+        test::Pump();
+        const DrawingContext dc(Item(kPageItem));
+        std::vector<COLORREF> found;
+        for (int i = 0; i < 40; ++i) found.push_back(GetPixel(dc, At(i * 5, 50).x, At(0, 50).y));
+        return found;
+    };
+    const std::vector<COLORREF> before = colors();
+    test::AnswerMenu(6);  // 200 %
+    test::Click(Item(kZoomItem));
+    EXPECT_NE(colors(), before);
+    test::AnswerMenu(1);
+    test::Click(Item(kZoomItem));
+    EXPECT_EQ(colors(), before);
 }
 
 TEST_F(PageWindowTest, ResizesByACornerAndTurnsByTheHandle) {
