@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "support/full_disk.h"
+#include "support/small_files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -52,7 +52,7 @@ TEST(AtomicFile, FullDiskLeavesOldFile) {
     const std::string path = folder.File("kept.txt");
     ASSERT_TRUE(SaveFileAtomically(path, "old"));
     {
-        const test::FullDisk disk;
+        const test::SmallFiles disk(1000);
         EXPECT_FALSE(SaveFileAtomically(path, std::string(5000, 'x')));
     }
     EXPECT_EQ(Content(path), "old");

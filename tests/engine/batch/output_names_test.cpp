@@ -5,7 +5,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
 #include "engine/settings/session_stores.h"
-#include "support/full_disk.h"
+#include "support/small_files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -109,7 +109,7 @@ TEST(OutputNames, TheStoreRemembersNamesAndPlaces) {
     EXPECT_EQ(ReadOutputLocation(), std::nullopt);
     {
         // Pictures can still go onto another disk.
-        const test::FullDisk home;
+        const test::SmallFiles home(1000);
         EXPECT_TRUE(WriteOutputLocation("/other/a.tif"));
         EXPECT_EQ(ReadOutputLocation(), "/other/a.tif");
     }

@@ -14,8 +14,8 @@
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
-#include "support/full_disk.h"
 #include "support/scan_scene.h"
+#include "support/small_files.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -331,7 +331,7 @@ TEST_F(HostStepsTest, EndsABatchThatCantBeCountedOn) {
     PrepareBatch(TestPicture(30, 20, 3, 8));
     Receive();
     Call(kFinishStep);
-    const test::FullDisk disk;
+    const test::SmallFiles disk(1000);
     EXPECT_EQ(Call(kStartStep), kHostStopped) << "the host would get the same frame for ever";
     EXPECT_EQ(m_record.acquireAgain, 0);
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});

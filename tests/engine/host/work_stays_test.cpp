@@ -17,8 +17,8 @@
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 #include "support/alert_list.h"
-#include "support/full_disk.h"
 #include "support/photographer.h"
+#include "support/small_files.h"
 
 namespace qm {
 namespace {
@@ -78,7 +78,7 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
          "link/b.tif"},
         {"renamed there with a full disk", "",
          [](auto& person) {
-             const test::FullDisk disk;
+             const test::SmallFiles disk(1000);
              person.MoveOnLightTable("card/a.tif", "card/b.tif");
          },
          "card/b.tif"},
