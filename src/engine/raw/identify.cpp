@@ -326,7 +326,7 @@ bool IsFinishedPicture(ByteStream& stream, const RawDescription& raw) {
             return !ReadJpegHeader(stream, raw.dataOffset, raw.dngVersion);
         default:
             return raw.compression < kFirstPrivateCompression &&
-                   (raw.samplesPerPixel > 1 || raw.bits == 16);
+                   (raw.samplesPerPixel > 1 || raw.bits == 16 || !raw.isFromSensor);
     }
 }
 

@@ -129,6 +129,7 @@ struct RawDescription {
     uint32_t dngVersion = 0;
     bool isCiff = false;
     bool isKnownBySize = false;  // and by nothing else
+    bool isFromSensor = false;   // a TIFF file holds what cameras write and finished pictures lack
     bool isRefused = false;      // of a form that isn't supported
     int32_t fujiWidth = 0;
     bool fujiLayout = false;

@@ -79,15 +79,97 @@ TEST(PicturesOfAllCameras, GiveTheSamePixelsAsDng) {
 
 TEST(PicturesOfAllCameras, AreOrdinaryTiffFilesWhenTheyAreFinished) {
     const test::TempFolder folder;
-    for (const int bits : {8, 16}) {
-        test::TestPicture picture(90, 60, 3, bits);
+    for (const auto& [channels, bits] : {std::pair{1, 8}, {1, 16}, {3, 8}, {3, 16}}) {
+        test::TestPicture picture(90, 60, channels, bits);
         for (const CameraName& camera : AllCameras()) {
             picture.make = camera.make;
             picture.model = camera.model;
             test::WriteTiff(folder.File("a.tif"), picture);
             EXPECT_NE(IdentifyRawFile(folder.File("a.tif")), RawFileKind::kCameraRaw)
-                << camera.make << " " << camera.model << " " << bits;
+                << camera.make << " " << camera.model << " " << channels << " x " << bits;
         }
+    }
+}
+
+struct TiffTag {
+    uint16_t tag, type;
+    uint32_t count, value;
+};
+constexpr uint16_t kByte = 1, kShort = 3, kLong = 4;
+
+// A grey picture that names a Kodak back, with further tags and a small picture beside it.
+std::vector<uint8_t> MakeGreyTiff(int photometric, const std::vector<TiffTag>& more,
+                                  const std::vector<TiffTag>& smallPicture) {
+    constexpr uint32_t kNames = 500, kData = 512;
+    std::vector<uint8_t> file{'I', 'I', 42, 0, 8, 0, 0, 0};
+    const auto append = [&](uint32_t value, int bytes) {
+        for (int i = 0; i < bytes; ++i) file.push_back(static_cast<uint8_t>(value >> 8 * i));
+    };
+    const auto appendDirectory = [&](const std::vector<TiffTag>& tags, bool isLast) {
+        append(static_cast<uint32_t>(tags.size()), 2);
+        for (const TiffTag& tag : tags) {
+            append(tag.tag, 2);
+            append(tag.type, 2);
+            append(tag.count, 4);
+            append(tag.value, 4);
+        }
+        append(isLast ? 0 : static_cast<uint32_t>(file.size()) + 4, 4);
+    };
+    std::vector<TiffTag> tags{{256, kShort, 1, 90},
+                              {257, kShort, 1, 60},
+                              {258, kShort, 1, 8},
+                              {259, kShort, 1, 1},
+                              {262, kShort, 1, static_cast<uint32_t>(photometric)},
+                              {271, 2, 6, kNames},
+                              {272, 2, 6, kNames + 6},
+                              {273, kLong, 1, kData},
+                              {277, kShort, 1, 1},
+                              {278, kShort, 1, 60},
+                              {279, kLong, 1, 90 * 60}};
+    tags.insert(tags.end(), more.begin(), more.end());
+    appendDirectory(tags, smallPicture.empty());
+    if (!smallPicture.empty()) appendDirectory(smallPicture, true);
+    file.resize(kNames);
+    for (const char letter : std::string_view("Kodak\0DCS460", 12))
+        file.push_back(static_cast<uint8_t>(letter));
+    file.resize(kData + 90 * 60);
+    return file;
+}
+
+// The first backs of Kodak wrote ".tif" files with one sample of 8 bits for each pixel.
+TEST(PicturesOfAllCameras, AreCameraRawWithGreySamplesOnlyWhereTheFileTellsOfASensor) {
+    constexpr int kBlackIsZero = 1, kMosaic = 32803;
+    const auto smallPicture = [](uint32_t samples) {
+        return std::vector<TiffTag>{{256, kShort, 1, 30},
+                                    {257, kShort, 1, 20},
+                                    {258, kShort, 1, 8},
+                                    {259, kShort, 1, 1},
+                                    {273, kLong, 1, 512},
+                                    {277, kShort, 1, samples},
+                                    {279, kLong, 1, 30 * 20 * samples}};
+    };
+    const std::vector<TiffTag> jpeg{
+        {259, kShort, 1, 6}, {277, kShort, 1, 3}, {513, kLong, 1, 512}, {514, kLong, 1, 600}};
+    const struct {
+        const char* name;
+        std::vector<uint8_t> file;
+        bool isRaw;
+    } cases[] = {
+        {"nothing else", MakeGreyTiff(kBlackIsZero, {}, {}), false},
+        {"small grey picture", MakeGreyTiff(kBlackIsZero, {}, smallPicture(1)), false},
+        {"small JPEG", MakeGreyTiff(kBlackIsZero, {}, jpeg), false},
+        {"small picture in colour", MakeGreyTiff(kBlackIsZero, {}, smallPicture(3)), true},
+        {"mosaic", MakeGreyTiff(kMosaic, {}, {}), true},
+        {"pattern", MakeGreyTiff(kBlackIsZero, {{33422, kByte, 4, 0x01020001}}, {}), true},
+        {"curve", MakeGreyTiff(kBlackIsZero, {{291, kShort, 2, 4095u << 16}}, {}), true},
+        {"maker's directory", MakeGreyTiff(kBlackIsZero, {{33424, kLong, 1, 600}}, {}), true},
+    };
+    const test::TempFolder folder;
+    for (const auto& [name, file, isRaw] : cases) {
+        WriteFile(folder.File("a.tif"), file);
+        EXPECT_EQ(IdentifyRawFile(folder.File("a.tif")),
+                  isRaw ? RawFileKind::kCameraRaw : RawFileKind::kTiff)
+            << name;
     }
 }
 

@@ -45,6 +45,21 @@ bool IsRasterTag(uint16_t tag) {
     return false;
 }
 
+// Tags that only files with the samples of a sensor have. Programs that copy the tags of a camera
+// into a finished picture leave these out.
+bool IsSensorTag(uint16_t tag) {
+    switch (tag) {
+        case tag::kGreyCurve:
+        case tag::kKodakCurve:
+        case tag::kPatternSize:
+        case tag::kPattern:
+        case tag::kKodakIfd:
+        case tag::kKodakPrivateIfd:
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 int RawTagTypeSize(uint16_t type) {
@@ -149,6 +164,12 @@ void RawFileParser::ChooseRawDirectory(const Records& records) {
                                ? std::min(chosen->rowsPerStrip, chosen->height)
                                : chosen->height;
         if (m_raw.compression == 65000) m_raw.photometric = chosen->photometric;
+        // Beside a finished grey picture lies a grey one, or a JPEG.
+        if (chosen->samplesPerPixel <= 1) {
+            m_raw.isFromSensor |= std::ranges::any_of(records, [](const TiffIfdRecord& record) {
+                return record.samplesPerPixel >= 3 && record.compression <= 1;
+            });
+        }
     }
 
     int64_t score = 0;
@@ -197,6 +218,7 @@ bool RawFileParser::ParseTiffIfd(int64_t base, int depth, Records& records) {
         SeekTo(entry.valueField);
         if (entry.tag == tag::kDngVersion) m_raw.isDng = true;
         if (entry.tag == tag::kNewSubfileType) ifd.record.isPreview = ReadNumber(entry.type) != 0;
+        if (IsSensorTag(entry.tag)) m_raw.isFromSensor = true;
     }
     ifd.record.isPreview = m_raw.isDng && (ifd.record.isPreview || m_hasMainPicture);
 
@@ -221,6 +243,7 @@ bool RawFileParser::ParseTiffIfd(int64_t base, int depth, Records& records) {
 
     const bool isSensorData =
         ifd.record.photometric == kMosaic || ifd.record.photometric == kLinear;
+    if (isSensorData) m_raw.isFromSensor = true;
     if (isSensorData && !ifd.record.isPreview) m_hasMainPicture = true;
     records.push_back(std::move(ifd.record));
     SeekTo(next);
