@@ -15,6 +15,7 @@
 #include "engine/formats/jpeg_codec.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
+#include "platform/base/files.h"
 #include "support/raw_fixture.h"
 
 namespace qm {
@@ -88,6 +89,10 @@ void ConvertDng(benchmark::State& state, const Files& (*getFiles)()) {
     state.counters["MP/s"] = benchmark::Counter(
         files.width * files.height / 1e6 * static_cast<double>(state.iterations()),
         benchmark::Counter::kIsRate);
+    uint32_t check = 0;  // changes when a pixel does
+    const std::vector<uint8_t> copy = *ReadWholeFile(files.copy);
+    for (const uint8_t byte : copy) check = check * 31 + byte;
+    state.counters["check"] = check;
     // Of the whole process, which has also made the file.
     state.counters["peak MB"] = PeakMegabytes();
 }

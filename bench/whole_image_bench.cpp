@@ -11,7 +11,11 @@
 #include <utility>
 
 #include "engine/base/parallel.h"
+#include "engine/frames/dust_settings.h"
+#include "engine/image/progress_image.h"
 #include "engine/image/spooled_rows.h"
+#include "engine/image/turned_rows.h"
+#include "engine/retouch/dust/visible_removal.h"
 #include "engine/sharpen/descreening.h"
 #include "engine/tone/contrast_optimisation.h"
 
@@ -59,14 +63,18 @@ SpooledRows MakeImage(const Form& form) {
     return rows;
 }
 
+double PeakMegabytes() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
 void Report(benchmark::State& state, const SpooledRows& result) {
     uint32_t check = 0;
     const uint8_t* const bytes = result.RowData(0);
     for (const uint8_t* p = bytes; p < result.RowData(result.Count()); ++p) check = check * 31 + *p;
     state.counters["check"] = check;
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    state.counters["peak MB"] = static_cast<double>(usage.ru_maxrss) / 1024;
+    state.counters["peak MB"] = PeakMegabytes();
 }
 
 // Arguments: the form, whether edges and text are kept, and the image's size in per cent.
@@ -116,6 +124,89 @@ void OptimiseContrast(benchmark::State& state) {
     }
 }
 BENCHMARK(OptimiseContrast)
+    ->ArgName("form")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Iterations(3);
+
+void RemoveDust(benchmark::State& state) {
+    DustSettings settings;
+    SetDefaultDustSettings(settings, 1, false);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const SpooledRows image = MakeImage(kForms[state.range(0)]);
+        state.ResumeTiming();
+        PassProgress progress;
+        const VisibleRemoval removal{.settings = settings, .temporaryFolder = kFolder};
+        if (image.BytesPerSample() == 2) {
+            RemoveVisibleDefects(image.All<uint16_t>(), removal, progress);
+        } else {
+            RemoveVisibleDefects(image.All<uint8_t>(), removal, progress);
+        }
+        state.PauseTiming();
+        Report(state, image);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(RemoveDust)
+    ->ArgName("form")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Iterations(3);
+
+// The same rows over and over.
+class RepeatedRows : public FinishedRows {
+ public:
+    explicit RepeatedRows(const Form& form)
+        : m_format{form.width, form.height, PixelKind::Rgb, 8 * form.bytes},
+          m_pictures({form.width, form.height}, 3, {}),
+          m_rows(MakeImage({form.width, 256, form.bytes})) {}
+
+    const FinalImageFormat& Format() const override { return m_format; }
+    std::string Read(int32_t count, RowBlock& rows) override {
+        count = std::min({count, m_rows.Count(), m_format.height - m_read});
+        rows.Reset(m_format.width, count, 3, m_rows.BytesPerSample());
+        std::copy_n(m_rows.RowData(0), rows.RowBytes() * static_cast<size_t>(count), rows.Data());
+        m_read += count;
+        return {};
+    }
+    const ProgressImage& Pictures() const override { return m_pictures; }
+
+ private:
+    FinalImageFormat m_format;
+    ProgressImage m_pictures;
+    SpooledRows m_rows;
+    int32_t m_read = 0;
+};
+
+// A frame that stands askew by three degrees.
+void Straighten(benchmark::State& state) {
+    const Form& form = kForms[state.range(0)];
+    const double width = form.width, height = form.height;
+    const RowsTurn turn{.fineRotation = 0.05F,
+                        .frame = {0, 0, 0.92 * width, 0.92 * height},
+                        .box = {0, 0, width, height},
+                        .temporaryFolder = kFolder};
+    for (auto _ : state) {
+        state.PauseTiming();
+        RepeatedRows source(form);
+        state.ResumeTiming();
+        TurnedRows image(source, turn);
+        RowBlock rows;
+        uint32_t check = 0;
+        while (image.Read(256, rows).empty() && rows.Count() > 0)
+            check = check * 31 + rows.Data()[rows.RowBytes() / 2];
+        state.counters["check"] = check;
+    }
+    state.counters["peak MB"] = PeakMegabytes();
+}
+BENCHMARK(Straighten)
     ->ArgName("form")
     ->Arg(0)
     ->Arg(1)
