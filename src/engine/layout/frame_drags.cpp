@@ -18,19 +18,19 @@ DoubleRect Grown(const DoubleRect& rect, double by) {
     return {rect.x - by, rect.y - by, rect.width + 2 * by, rect.height + 2 * by};
 }
 
-bool MovesLeft(FrameHandle handle) {
-    return handle == FrameHandle::kTopLeft || handle == FrameHandle::kLeft ||
-           handle == FrameHandle::kBottomLeft;
+bool MovesLeft(LayoutFrameHandle handle) {
+    return handle == LayoutFrameHandle::kTopLeft || handle == LayoutFrameHandle::kLeft ||
+           handle == LayoutFrameHandle::kBottomLeft;
 }
-bool MovesTop(FrameHandle handle) {
-    return handle == FrameHandle::kTopLeft || handle == FrameHandle::kTop ||
-           handle == FrameHandle::kTopRight;
+bool MovesTop(LayoutFrameHandle handle) {
+    return handle == LayoutFrameHandle::kTopLeft || handle == LayoutFrameHandle::kTop ||
+           handle == LayoutFrameHandle::kTopRight;
 }
-bool MovesWidth(FrameHandle handle) {
-    return handle != FrameHandle::kTop && handle != FrameHandle::kBottom;
+bool MovesWidth(LayoutFrameHandle handle) {
+    return handle != LayoutFrameHandle::kTop && handle != LayoutFrameHandle::kBottom;
 }
-bool MovesHeight(FrameHandle handle) {
-    return handle != FrameHandle::kLeft && handle != FrameHandle::kRight;
+bool MovesHeight(LayoutFrameHandle handle) {
+    return handle != LayoutFrameHandle::kLeft && handle != LayoutFrameHandle::kRight;
 }
 
 bool KeepsProportions(const LayoutFrame& frame, bool isOtherWay) {
@@ -52,7 +52,7 @@ DoubleRect ShrinkAboutMiddle(const DoubleRect& rect, const DoubleRect& bounds,
 }
 
 // In the axes of the frame before it is turned.
-DoubleRect DragEdges(const DoubleRect& old, FrameHandle handle, DoublePoint mouse,
+DoubleRect DragEdges(const DoubleRect& old, LayoutFrameHandle handle, DoublePoint mouse,
                      bool keepsProportions, bool isSymmetric) {
     const bool left = MovesLeft(handle), top = MovesTop(handle);
     const DoublePoint anchor = isSymmetric ? GetRectCenter(old) : Corner(old, left, top);
@@ -98,30 +98,30 @@ HandleSizes HandleSizesAt(double mmPerUnit) {
     return {10 * mmPerUnit, 5 * mmPerUnit, 2 * mmPerUnit, 20 * mmPerUnit};
 }
 
-FrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint mouse,
-                           const HandleSizes& sizes) {
+LayoutFrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint mouse,
+                                 const HandleSizes& sizes) {
     const DoublePoint point = TurnAbout(mouse, GetRectCenter(rect), -angle);
     const auto around = [&](DoublePoint corner) {
         return IsPointInRect(point, Grown({corner.x, corner.y, 0, 0}, sizes.corner));
     };
-    if (around(Corner(rect, false, false))) return FrameHandle::kTopLeft;
-    if (around(Corner(rect, true, false))) return FrameHandle::kTopRight;
-    if (around(Corner(rect, false, true))) return FrameHandle::kBottomLeft;
-    if (around(Corner(rect, true, true))) return FrameHandle::kBottomRight;
+    if (around(Corner(rect, false, false))) return LayoutFrameHandle::kTopLeft;
+    if (around(Corner(rect, true, false))) return LayoutFrameHandle::kTopRight;
+    if (around(Corner(rect, false, true))) return LayoutFrameHandle::kBottomLeft;
+    if (around(Corner(rect, true, true))) return LayoutFrameHandle::kBottomRight;
     const auto alongRow = [&](double y) {
         return IsPointInRect(point, {rect.x, y - sizes.edge, rect.width, 2 * sizes.edge});
     };
     const auto alongColumn = [&](double x) {
         return IsPointInRect(point, {x - sizes.edge, rect.y, 2 * sizes.edge, rect.height});
     };
-    if (alongRow(rect.y)) return FrameHandle::kTop;
-    if (alongRow(rect.y + rect.height)) return FrameHandle::kBottom;
-    if (alongColumn(rect.x)) return FrameHandle::kLeft;
-    if (alongColumn(rect.x + rect.width)) return FrameHandle::kRight;
-    if (IsPointInRect(point, Grown(rect, sizes.outside))) return FrameHandle::kInside;
+    if (alongRow(rect.y)) return LayoutFrameHandle::kTop;
+    if (alongRow(rect.y + rect.height)) return LayoutFrameHandle::kBottom;
+    if (alongColumn(rect.x)) return LayoutFrameHandle::kLeft;
+    if (alongColumn(rect.x + rect.width)) return LayoutFrameHandle::kRight;
+    if (IsPointInRect(point, Grown(rect, sizes.outside))) return LayoutFrameHandle::kInside;
     if (around({rect.x + rect.width + sizes.turn, rect.y + rect.height / 2}))
-        return FrameHandle::kTurn;
-    return FrameHandle::kNone;
+        return LayoutFrameHandle::kTurn;
+    return LayoutFrameHandle::kNone;
 }
 
 DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes) {
@@ -136,10 +136,11 @@ PageHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
     for (const bool onlyTurning : {true, false}) {
         for (auto frame = layout.frames.rbegin(); frame != layout.frames.rend(); ++frame) {
             if (frame->page != page || (takes && !takes(*frame))) continue;
-            const FrameHandle handle =
+            const LayoutFrameHandle handle =
                 HitTestHandles(frame->pageRectMm, frame->angle, point, sizes);
-            const bool isTurning = handle == FrameHandle::kTurn && frame->isSelected;
-            const bool isOther = handle != FrameHandle::kNone && handle != FrameHandle::kTurn;
+            const bool isTurning = handle == LayoutFrameHandle::kTurn && frame->isSelected;
+            const bool isOther =
+                handle != LayoutFrameHandle::kNone && handle != LayoutFrameHandle::kTurn;
             if (onlyTurning ? isTurning : isOther) return {frame->layerNumber, handle};
         }
     }
@@ -148,7 +149,7 @@ PageHit HitTestFrames(const PageLayout& layout, int page, DoublePoint point,
 
 // --- Drags ----------------------------------------------------------------------------------
 
-void ResizeFrame(PageLayout& layout, uint32_t number, FrameHandle handle, DoublePoint mouse,
+void ResizeFrame(PageLayout& layout, uint32_t number, LayoutFrameHandle handle, DoublePoint mouse,
                  const ResizeRules& rules) {
     LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame || frame->pageRectMm.width <= 0 || frame->pageRectMm.height <= 0) return;

@@ -11,7 +11,7 @@ namespace qm {
 
 // --- Under the mouse ------------------------------------------------------------------------
 
-enum class FrameHandle {
+enum class LayoutFrameHandle {
     kNone = 0,
     kTopLeft = 1,
     kTop,
@@ -35,13 +35,13 @@ struct HandleSizes {
 };
 HandleSizes HandleSizesAt(double mmPerUnit);  // a unit of dialog templates
 
-FrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint point,
-                           const HandleSizes& sizes);
+LayoutFrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint point,
+                                 const HandleSizes& sizes);
 DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes);
 
 struct PageHit {
     uint32_t frame = 0;
-    FrameHandle handle = FrameHandle::kNone;
+    LayoutFrameHandle handle = LayoutFrameHandle::kNone;
 };
 // The topmost frame of the page; turning handles of selected frames come before everything else.
 // `takes` chooses among the frames; none: all of them.
@@ -58,7 +58,7 @@ struct ResizeRules {
     bool isOtherWay = false;   // Alt: frees the proportions, or keeps them where they are free
     bool isSymmetric = false;  // Shift: about the middle of the frame
 };
-void ResizeFrame(PageLayout& layout, uint32_t frame, FrameHandle handle, DoublePoint mouse,
+void ResizeFrame(PageLayout& layout, uint32_t frame, LayoutFrameHandle handle, DoublePoint mouse,
                  const ResizeRules& rules);
 // In steps of 45 degrees with `inSteps`.
 void TurnFrameTo(PageLayout& layout, uint32_t frame, DoublePoint mouse, bool inSteps);

@@ -100,7 +100,7 @@ class PageView : public PaneControl {
     void DropOnPage(const std::vector<uint32_t>& frames, int page);
     // The first picture gets the place. What finds none stays where the mouse has brought it.
     void DropOnSlot(const std::vector<uint32_t>& frames, uint32_t slot, DoublePoint moved);
-    void TrackHandle(uint32_t frame, FrameHandle handle, POINT pressed);
+    void TrackHandle(uint32_t frame, LayoutFrameHandle handle, POINT pressed);
     void TrackPicture(uint32_t frame, POINT pressed);
     DoublePoint SnapPoint(DoublePoint point) const;
     void SelectWithBand(POINT pressed);

@@ -22,17 +22,17 @@ constexpr int kLeastFrame = 10;   // units
 constexpr int kLeastBand = 5;     // units
 constexpr int kMovePictureCursor = 117;
 
-int CursorOf(FrameHandle handle) {
+int CursorOf(LayoutFrameHandle handle) {
     constexpr int kCorner = 124, kHeight = 125, kWidth = 126, kMove = 227;
     switch (handle) {
-        case FrameHandle::kTop:
-        case FrameHandle::kBottom:
+        case LayoutFrameHandle::kTop:
+        case LayoutFrameHandle::kBottom:
             return kHeight;
-        case FrameHandle::kLeft:
-        case FrameHandle::kRight:
+        case LayoutFrameHandle::kLeft:
+        case LayoutFrameHandle::kRight:
             return kWidth;
-        case FrameHandle::kInside:
-        case FrameHandle::kTurn:
+        case LayoutFrameHandle::kInside:
+        case LayoutFrameHandle::kTurn:
             return kMove;
         default:
             return kCorner;
@@ -113,7 +113,7 @@ bool PageView::OnSetCursor(POINT point) {
     const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
     if (frame) {
         const bool movesPicture =
-            hit.handle == FrameHandle::kInside && IsKeyDown(VK_SHIFT) && IsCropped(*frame);
+            hit.handle == LayoutFrameHandle::kInside && IsKeyDown(VK_SHIFT) && IsCropped(*frame);
         return SetCursorShape(movesPicture ? kMovePictureCursor : CursorOf(hit.handle));
     }
     if (m_open.layout.guidesShown) {
@@ -121,8 +121,8 @@ bool PageView::OnSetCursor(POINT point) {
             HitTestGuides(m_open.layout.guides, m_open.layout.currentPage, onPage, Handles().edge);
         if (guide) {
             return SetCursorShape(CursorOf(m_open.layout.guides[*guide].isHorizontal
-                                               ? FrameHandle::kTop
-                                               : FrameHandle::kLeft));
+                                               ? LayoutFrameHandle::kTop
+                                               : LayoutFrameHandle::kLeft));
         }
     }
     return SetCursorShape(IDC_ARROW);
@@ -147,7 +147,7 @@ bool PageView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&
         const DoublePoint onPage = GetScale().ToPage(point);
         const PageHit hit = HitFrame(onPage);
         const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
-        const bool isInside = hit.handle == FrameHandle::kInside && frame && !frame->IsSlot();
+        const bool isInside = hit.handle == LayoutFrameHandle::kInside && frame && !frame->IsSlot();
         ShowInfo(isInside ? hit.frame : 0);
         m_events.mouseMoved(onPage);
     } else if (message == WM_MOUSELEAVE) {
@@ -176,13 +176,13 @@ bool PageView::OnLButtonDown(POINT point, bool isDoubleClick) {
     }
     PageHit hit = HitFrame(onPage);
     const uint32_t caption = hit.frame == 0 ? CaptionAt(onPage) : 0;
-    if (caption != 0) hit = {caption, FrameHandle::kInside};
+    if (caption != 0) hit = {caption, LayoutFrameHandle::kInside};
     LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
 
     if (isDoubleClick && frame && !frame->IsSlot()) {
         const bool isOuter = frame->isTextFrame || caption != 0;
         m_events.editText(hit.frame, isOuter ? FrameText::kOuter : FrameText::kInner);
-    } else if (frame && hit.handle != FrameHandle::kInside) {
+    } else if (frame && hit.handle != LayoutFrameHandle::kInside) {
         TrackHandle(hit.frame, hit.handle, point);
     } else if (frame && frame->isSelected && IsKeyDown(VK_SHIFT) && IsCropped(*frame)) {
         TrackPicture(hit.frame, point);
@@ -384,7 +384,7 @@ void PageView::DropPictures(const std::vector<std::string>& paths, DoublePoint p
 
 // --- Other drags ----------------------------------------------------------------------------
 
-void PageView::TrackHandle(uint32_t number, FrameHandle handle, POINT pressed) {
+void PageView::TrackHandle(uint32_t number, LayoutFrameHandle handle, POINT pressed) {
     UnselectAll(m_open.layout);
     m_open.layout.FindFrame(number)->isSelected = true;
     m_open.changed();
@@ -395,7 +395,7 @@ void PageView::TrackHandle(uint32_t number, FrameHandle handle, POINT pressed) {
         if (!std::exchange(hasBegun, true)) m_open.TakeUndoPoint();
         m_open.layout = past.layout;
         const DoublePoint mouse = ToPage(now);
-        if (handle == FrameHandle::kTurn) {
+        if (handle == LayoutFrameHandle::kTurn) {
             TurnFrameTo(m_open.layout, number, mouse, IsKeyDown(VK_SHIFT));
         } else {
             const ResizeRules rules{.bounds = {0, 0, m_open.paper.width, m_open.paper.height},

@@ -32,29 +32,29 @@ void ExpectRect(const DoubleRect& rect, const DoubleRect& expected, const char* 
 TEST(FrameDrags, PicturesKeepTheirProportionsAndTextsDoNot) {
     struct Case {
         const char* what;
-        FrameHandle handle;
+        LayoutFrameHandle handle;
         DoublePoint mouse;
         bool isText, isSymmetric;
         DoubleRect expected;
     };
     const Case cases[] = {
-        {"wider", FrameHandle::kBottomRight, {100, 41}, false, false, {10, 20, 90, 60}},
-        {"higher", FrameHandle::kBottomRight, {12, 80}, false, false, {10, 20, 90, 60}},
-        {"free", FrameHandle::kBottomRight, {100, 41}, true, false, {10, 20, 90, 21}},
-        {"top left", FrameHandle::kTopLeft, {-20, 30}, false, false, {-20, 0, 90, 60}},
-        {"right edge", FrameHandle::kRight, {100, 0}, false, false, {10, 20, 90, 60}},
-        {"bottom edge", FrameHandle::kBottom, {0, 80}, false, false, {10, 20, 90, 60}},
-        {"only the height", FrameHandle::kTop, {0, 10}, true, false, {10, 10, 60, 50}},
-        {"too small", FrameHandle::kBottomRight, {12, 21}, false, false, {10, 20, 60, 40}},
+        {"wider", LayoutFrameHandle::kBottomRight, {100, 41}, false, false, {10, 20, 90, 60}},
+        {"higher", LayoutFrameHandle::kBottomRight, {12, 80}, false, false, {10, 20, 90, 60}},
+        {"free", LayoutFrameHandle::kBottomRight, {100, 41}, true, false, {10, 20, 90, 21}},
+        {"top left", LayoutFrameHandle::kTopLeft, {-20, 30}, false, false, {-20, 0, 90, 60}},
+        {"right edge", LayoutFrameHandle::kRight, {100, 0}, false, false, {10, 20, 90, 60}},
+        {"bottom edge", LayoutFrameHandle::kBottom, {0, 80}, false, false, {10, 20, 90, 60}},
+        {"only the height", LayoutFrameHandle::kTop, {0, 10}, true, false, {10, 10, 60, 50}},
+        {"too small", LayoutFrameHandle::kBottomRight, {12, 21}, false, false, {10, 20, 60, 40}},
         {"past the other corner",
-         FrameHandle::kBottomRight,
+         LayoutFrameHandle::kBottomRight,
          {-9, 0},
          true,
          false,
          {10, 20, 60, 40}},
-        {"both sides", FrameHandle::kRight, {73, 0}, true, true, {7, 20, 66, 40}},
+        {"both sides", LayoutFrameHandle::kRight, {73, 0}, true, true, {7, 20, 66, 40}},
         {"both sides to the paper's edge",
-         FrameHandle::kRight,
+         LayoutFrameHandle::kRight,
          {150, 0},
          true,
          true,
@@ -71,7 +71,7 @@ TEST(FrameDrags, PicturesKeepTheirProportionsAndTextsDoNot) {
     PageLayout layout = WithFrame({10, 20, 60, 40});
     ResizeRules alt = kRules;
     alt.isOtherWay = true;
-    ResizeFrame(layout, 1, FrameHandle::kRight, {40, 0}, alt);
+    ResizeFrame(layout, 1, LayoutFrameHandle::kRight, {40, 0}, alt);
     ExpectRect(layout.frames[0].pageRectMm, {10, 20, 30, 40}, "a picture with Alt is cut");
     ExpectRect(layout.frames[0].pictureRectMm, {10, 20, 60, 40});
 }
@@ -82,8 +82,8 @@ TEST(FrameDrags, ATurnedFrameKeepsTheOppositeCorner) {
         PageLayout layout = WithFrame({50, 60, 60, 40}, angle);
         const DoublePoint middle{80, 80};
         const DoublePoint fixed = TurnAbout({50, 60}, middle, angle);
-        ResizeFrame(layout, 1, FrameHandle::kBottomRight, TurnAbout({140, 120}, middle, angle),
-                    kRules);
+        ResizeFrame(layout, 1, LayoutFrameHandle::kBottomRight,
+                    TurnAbout({140, 120}, middle, angle), kRules);
         const DoubleRect& rect = layout.frames[0].pageRectMm;
         EXPECT_NEAR(rect.width, 90, 1e-9);
         EXPECT_NEAR(rect.height, 60, 1e-9);
@@ -96,10 +96,10 @@ TEST(FrameDrags, ATurnedFrameKeepsTheOppositeCorner) {
 TEST(FrameDrags, CroppingNeverShowsMoreThanThePicture) {
     PageLayout layout = WithFrame({10, 20, 60, 40});
     layout.frames[0].croppingMode = true;
-    ResizeFrame(layout, 1, FrameHandle::kTopLeft, {25, 30}, kRules);
+    ResizeFrame(layout, 1, LayoutFrameHandle::kTopLeft, {25, 30}, kRules);
     ExpectRect(layout.frames[0].pageRectMm, {25, 30, 45, 30});
     ExpectRect(layout.frames[0].pictureRectMm, {10, 20, 60, 40});
-    ResizeFrame(layout, 1, FrameHandle::kRight, {300, 0}, kRules);
+    ResizeFrame(layout, 1, LayoutFrameHandle::kRight, {300, 0}, kRules);
     ExpectRect(layout.frames[0].pageRectMm, {25, 30, 45, 30});
 
     PanPicture(layout.frames[0], 5, -4);
@@ -116,7 +116,7 @@ TEST(FrameDrags, APlaceFollowsItsCroppedPicture) {
     const uint32_t place = AppendFrame(layout, slot);
     LinkFrames(layout, 1, place);
     layout.FindFrame(1)->croppingMode = true;
-    ResizeFrame(layout, 1, FrameHandle::kRight, {40, 0}, kRules);
+    ResizeFrame(layout, 1, LayoutFrameHandle::kRight, {40, 0}, kRules);
     ExpectRect(layout.FindFrame(1)->pictureRectMm, {10, 20, 60, 40});
     ExpectRect(layout.FindFrame(place)->pageRectMm, {10, 20, 30, 40});
 }
@@ -140,12 +140,13 @@ TEST(FrameDrags, TurnsTowardsTheMouse) {
 TEST(FrameDrags, FindsHandlesAlsoOnTurnedFrames) {
     struct Case {
         DoublePoint point;  // on the frame before it is turned
-        FrameHandle handle;
+        LayoutFrameHandle handle;
     };
-    const Case cases[] = {{{10, 20}, FrameHandle::kTopLeft}, {{71, 61}, FrameHandle::kBottomRight},
-                          {{40, 19}, FrameHandle::kTop},     {{10.9, 40}, FrameHandle::kLeft},
-                          {{40, 40}, FrameHandle::kInside},  {{76, 40}, FrameHandle::kTurn},
-                          {{40, 63}, FrameHandle::kNone},    {{69, 40}, FrameHandle::kRight}};
+    const Case cases[] = {
+        {{10, 20}, LayoutFrameHandle::kTopLeft}, {{71, 61}, LayoutFrameHandle::kBottomRight},
+        {{40, 19}, LayoutFrameHandle::kTop},     {{10.9, 40}, LayoutFrameHandle::kLeft},
+        {{40, 40}, LayoutFrameHandle::kInside},  {{76, 40}, LayoutFrameHandle::kTurn},
+        {{40, 63}, LayoutFrameHandle::kNone},    {{69, 40}, LayoutFrameHandle::kRight}};
     for (const double angle : {0.0, 37.0, 180.0}) {
         PageLayout layout = WithFrame({10, 20, 60, 40}, angle);
         layout.frames[0].isSelected = true;
