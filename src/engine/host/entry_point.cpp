@@ -64,9 +64,8 @@ HostResult RunStep(int16_t step, AcquireRecord& record) {
 }
 
 void TellFailure(const std::string& problem) {
-    constexpr int kErrorCaption = 100;
     try {
-        ShowAlertWithText(kErrorCaption, problem);
+        ReportDeliveryProblem(problem);
     } catch (const std::exception&) {  // the log has it
     }
 }

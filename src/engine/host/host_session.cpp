@@ -51,6 +51,7 @@ struct HostSession {
     std::vector<uint8_t> profile;  // the host reads it
     bool isGivenUp = false;        // the person knows that it can't be saved
     bool isStopped = false;        // its delivery, by the host, the person or a failure
+    std::string problem;
 };
 HostSession gSession;
 
@@ -144,7 +145,7 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
     auto delivery = std::make_unique<HostDelivery>(frame, number, total);
     if (const std::string problem = delivery->Start(record); !problem.empty()) {
         delivery.reset();  // its progress is over
-        if (!IsProgressAborted()) ReportFailure(LoadString(kStartFailed) + "\n" + problem);
+        if (!IsProgressAborted()) ReportDeliveryProblem(LoadString(kStartFailed) + "\n" + problem);
         return false;
     }
     if (record.canFinalize) record.wantsFinalize = 1;
@@ -161,7 +162,7 @@ bool RunFrameBatchStep(AcquireRecord& record) {
     if (!step) {
         ForgetFrameBatch();
         // With a full disk it can't even be forgotten.
-        ReportFailure(LoadString(IsFrameBatchPending() ? kSessionNotSaved : kStartFailed));
+        ReportDeliveryProblem(LoadString(IsFrameBatchPending() ? kSessionNotSaved : kStartFailed));
         return false;
     }
     // Where there are several, the person has placed them: no slide is looked for. The list of
@@ -190,7 +191,7 @@ bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     if (!isStored || !SetBatchMarker(gPreferenceFile) || !StoreNextBatchFrame(2)) {
         ForgetFrameBatch();
         gSession.delivery.reset();  // its progress is over
-        ReportFailure(LoadString(kSessionNotSaved));
+        ReportDeliveryProblem(LoadString(kSessionNotSaved));
         return false;
     }
     record.acquireAgain = 1;
@@ -232,7 +233,7 @@ bool DeliverBands(AcquireRecord& record) {
         const std::string problem = gSession.delivery->Continue(record);
         if (!problem.empty()) {
             gSession.delivery.reset();  // its progress is over
-            ReportFailure(problem);
+            ReportDeliveryProblem(problem);
             return false;
         }
         if (IsProgressAborted()) return false;
@@ -280,6 +281,7 @@ HostResult HandleStart(AcquireRecord& record) {
     EndSession();
     TakeAcquireAgainRequest();  // of an earlier session
     gSession.profile.clear();
+    gSession.problem.clear();
     gSession.isStopped = false;
     record.acquireAgain = 0;
     record.data = nullptr;
@@ -353,6 +355,13 @@ void HandleFinalize(AcquireRecord& record) {
     const StoreAccess stores;
     stores.OpenSession();
     ForgetFrameBatch();
+}
+
+const std::string& GetDeliveryProblem() { return gSession.problem; }
+
+void ReportDeliveryProblem(const std::string& problem) {
+    gSession.problem = problem;
+    ReportFailure(problem);
 }
 
 double GetDeliveredGamma() { return gSession.delivery ? gSession.delivery->Gamma() : 0; }

@@ -17,6 +17,11 @@ HostResult HandleContinue(AcquireRecord& record);
 void HandleFinish(AcquireRecord& record);
 void HandleFinalize(AcquireRecord& record);
 
+// Why the host got no image although the person wanted one, as they were told; empty when the last
+// Start ended as it should. Hosts themselves only learn that there is none.
+const std::string& GetDeliveryProblem();
+void ReportDeliveryProblem(const std::string& problem);
+
 // Of the tones of the image that is being delivered; 0 without one. Its profile may have another.
 double GetDeliveredGamma();
 

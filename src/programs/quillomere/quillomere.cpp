@@ -161,7 +161,7 @@ int main(int argumentCount, char** arguments) {
         const std::string problem =
             RunWindowSession({line.order.picture, line.receiveFolder, line.watchesFolders,
                               line.onlyLightTable, line.offersSupport});
-        if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", problem.c_str());
+        if (!problem.empty()) std::fprintf(stderr, "quillomere: %s\n", JoinLines(problem).c_str());
         return problem.empty() ? 0 : 1;
     }
     SignalSink progress;

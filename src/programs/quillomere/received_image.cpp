@@ -8,6 +8,7 @@
 #include "engine/base/parallel.h"
 #include "engine/base/samples.h"
 #include "engine/host/entry_point.h"
+#include "engine/host/host_session.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/pipeline/grey_rows.h"
 #include "platform/base/string_table.h"
@@ -102,7 +103,8 @@ std::vector<uint8_t> ReceivedImage::Profile() const {
 
 std::string ReceivedImage::ReceiveBand() {
     if (Call(kContinueStep) == kHostDone && m_record.data) return {};
-    return LoadString(kCancelledText);
+    const std::string& problem = GetDeliveryProblem();
+    return problem.empty() ? LoadString(kCancelledText) : problem;
 }
 
 bool ReceivedImage::HoldsNextRows() const {

@@ -116,7 +116,10 @@ std::string RunWindowSession(const WindowOrder& order) {
         ReceivedImage image(SessionTempFolder().value_or(""), signature);
         if (isFirst) image.Prepare();
         if (isFirst && offersSupport) image.AskForSupport();
-        if (!image.Start()) break;  // the person is done
+        if (!image.Start()) {
+            problem = GetDeliveryProblem();  // none: the person is done
+            break;
+        }
         if (receives) {
             problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),
                                          gCurrentImage.path);

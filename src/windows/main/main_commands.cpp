@@ -158,7 +158,10 @@ void ProcessFrames() {
     if (!CheckOutputBeforeBatch()) return;
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {
-        if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog(true);
+        // The frames of a batch come from the store: without it nothing could be delivered.
+        const bool needsStore = gGeneralSettings.saveFileBatch && gFrameList.size() > 1;
+        if (SaveJobBeforeExit() && (needsStore ? SaveSession() : SaveSessionBeforeExit()))
+            CloseMainDialog(true);
         return;
     }
     const BusyTime busy(MainBusy::kOutput);

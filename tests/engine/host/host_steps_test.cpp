@@ -335,9 +335,11 @@ TEST_F(HostStepsTest, EndsABatchThatCantBeCountedOn) {
     EXPECT_EQ(Call(kStartStep), kHostStopped) << "the host would get the same frame for ever";
     EXPECT_EQ(m_record.acquireAgain, 0);
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(60303)});
+    EXPECT_EQ(GetDeliveryProblem(), LoadString(60303));
     m_person.work = nullptr;
     Call(kPrepareStep);
     Call(kStartStep);
+    EXPECT_EQ(GetDeliveryProblem(), "");
     EXPECT_EQ(m_person.windows, 2) << "the person can make room";
 }
 
@@ -365,6 +367,7 @@ TEST_F(HostStepsTest, TellsWhyASessionEndsByItself) {
     m_person.work = []() -> bool { throw std::bad_alloc(); };
     EXPECT_EQ(Call(kStartStep), kHostStopped);
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>{LoadString(210)});
+    EXPECT_EQ(GetDeliveryProblem(), LoadString(210));
 }
 
 // A host may be open all day, and another program only at its beginning.
