@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <map>
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
@@ -127,8 +128,9 @@ int CountPages(const std::string& path) {
     return reader->HasReadError() ? 0 : pages;
 }
 
-// Also tells why it failed.
-WriteResult WritePicture(const HotFolderSettings& folder, const std::string& name) {
+// Also tells why it failed. `output` becomes the path of the finished image.
+WriteResult WritePicture(const HotFolderSettings& folder, const std::string& name,
+                         std::string& output) {
     const auto fail = [](const std::string& reason) {
         return WriteResult{WriteResult::kFailed, reason};
     };
@@ -161,14 +163,34 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
         return fail("the automatic adjustment can't read the picture");
 
     if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
-    return WriteFrame(frame, type, FindOutputPath(folder, name, type), 1, 1,
-                      MakeFormatOptions(folder));
+    output = FindOutputPath(folder, name, type);
+    return WriteFrame(frame, type, output, 1, 1, MakeFormatOptions(folder));
 }
 
 bool IsUnchanged(const FileStatus& before, const std::string& path) {
     const std::optional<FileStatus> now = GetFileStatus(path);
     return now && now->size == before.size && now->modified == before.modified &&
            now->inode == before.inode;
+}
+
+// Originals that couldn't leave their folder, since the archive was full for instance. When the hot
+// folder is started again, they only have to leave.
+struct FinishedOriginal {
+    HotFolderSettings folder;
+    FileStatus status;
+    std::string output;
+};
+std::map<std::string, FinishedOriginal> gFinished;  // by path
+
+bool IsFinished(HotFolderSettings folder, const std::string& path) {
+    const auto found = gFinished.find(path);
+    if (found == gFinished.end()) return false;
+    const FinishedOriginal& original = found->second;
+    // A person may have chosen an archive with more room.
+    folder.archiveFolder = original.folder.archiveFolder;
+    folder.errorFolder = original.folder.errorFolder;
+    return folder == original.folder && IsUnchanged(original.status, path) &&
+           GetFileStatus(original.output);
 }
 
 // Names of cameras repeat, so a file that lies there keeps its own.
@@ -196,10 +218,12 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kStopped;  // somebody has taken it away
-    WriteResult result;
+    WriteResult result{WriteResult::kWritten, {}};
+    std::string output;
+    const bool wasFinished = IsFinished(folder, path);
     try {
         const NoAlerts quiet;
-        result = WritePicture(folder, name);
+        if (!wasFinished) result = WritePicture(folder, name, output);
     } catch (const std::exception& error) {  // no memory; it would be tried again for ever
         result = {WriteResult::kFailed, TextOfException(error)};
     }
@@ -216,6 +240,8 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;
     const bool isGone = target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path);
     if (!isGone) LogFailure("MoveOriginal", path, {});
+    if (isGone) gFinished.erase(path);
+    if (!isGone && isWritten && !wasFinished) gFinished[path] = {folder, *before, output};
     return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;
 }
 
