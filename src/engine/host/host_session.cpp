@@ -131,6 +131,7 @@ bool StoreSession() {
     const bool isSaved[] = {
         areFramesSaved,
         SavePreviewOrientation(),
+        KeepFilmOfPicture(gSessionFile),
         SaveDialogPositions(gPreferenceFile),
         SaveTransparencyFlag(gPreferenceFile, gOriginalKind.transparent),  // for new pictures
         SaveGeneralPreferences(HostPreferenceContext()),

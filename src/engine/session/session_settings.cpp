@@ -23,6 +23,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
 
 namespace qm {
 namespace {
@@ -46,6 +47,7 @@ void PrepareStores() {
 void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
     gToolPreferences = {};
     LoadGeneralPreferences(context);
+    UseFilmOfPicture(gSessionFile);
     SetupColorTransforms();
     PrepareStores();
     LoadFilmFamily(gFrameSource.filmFamilyCode);
@@ -82,7 +84,8 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
         if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
             !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
             !SaveTransparencyFlag(gSessionFile, next.transparent) ||
-            !SaveUseOption(gSessionFile, next) || !preferences.Commit() || !session.Commit()) {
+            !SaveUseOption(gSessionFile, next) || !KeepFilmOfPicture(gSessionFile) ||
+            !preferences.Commit() || !session.Commit()) {
             return false;
         }
     }

@@ -11,6 +11,7 @@ constexpr FourCharCode kBatchType = MakeFourCharCode("Batc");
 constexpr FourCharCode kVersionType = MakeFourCharCode("vNum");
 constexpr FourCharCode kOptionType = MakeFourCharCode("OPTI");
 constexpr FourCharCode kTransparencyType = MakeFourCharCode("LGHT");
+constexpr FourCharCode kFilmType = MakeFourCharCode("FiTy");
 constexpr int32_t kSwitchId = 128;
 constexpr int32_t kBatchId = 1;
 constexpr int32_t kDeviceId = 16000;
@@ -81,6 +82,18 @@ bool SaveUseOption(ResourceFile& session, const OriginalKind& kind) {
 bool SaveTransparencyFlag(ResourceFile& session, bool transparent) {
     if (!transparent) return RemoveResourceRange(session, kTransparencyType, 0, 0);
     return ReplaceAllResources(session, kTransparencyType, kDeviceId, {}, "Trans");
+}
+
+std::optional<FilmType> ReadFilmType(const ResourceFile& session) {
+    uint8_t film = 0;
+    if (!ReadResourceRecord(session, kFilmType, kSwitchId, film) ||
+        film > static_cast<uint8_t>(FilmType::kKodachrome))
+        return std::nullopt;
+    return static_cast<FilmType>(film);
+}
+
+bool SaveFilmType(ResourceFile& session, FilmType film) {
+    return ReadFilmType(session) == film || SaveSwitch(session, kFilmType, static_cast<int>(film));
 }
 
 OriginalKind ReadOriginalKind(ResourceFile& session, const OfferedKinds& offered) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -33,6 +34,12 @@ bool WriteVersionNumber(ResourceFile& store, int32_t version);
 // In the store of a device: the further kind of original in use, and whether it was film.
 bool SaveUseOption(ResourceFile& session, const OriginalKind& kind);
 bool SaveTransparencyFlag(ResourceFile& session, bool transparent);
+
+// How the colours of an original are meant.
+enum class FilmType : uint8_t { kPositive, kNegative, kKodachrome };
+// Of the store's picture; nothing for a new one, and in stores of earlier versions.
+std::optional<FilmType> ReadFilmType(const ResourceFile& session);
+bool SaveFilmType(ResourceFile& session, FilmType film);
 
 // What a source can take, for `ReadOriginalKind`.
 struct OfferedKinds {

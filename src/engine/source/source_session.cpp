@@ -1,6 +1,7 @@
 #include "engine/source/source_session.h"
 
 #include <filesystem>
+#include <optional>
 #include <system_error>
 
 #include "engine/base/app_folders.h"
@@ -8,6 +9,7 @@
 #include "engine/base/file_names.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/picture_record.h"
+#include "engine/settings/general_settings.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -51,10 +53,11 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
 }
 
 // Its store tells, which the session opens later.
-OriginalKind ReadKindOfCurrentSource() {
+void UseOriginalOfCurrentSource() {
     ResourceFile store;
     store.OpenReadOnly(GetStorePath(CurrentDeviceName()));
-    return ReadKindOfPicture(store);
+    gOriginalKind = ReadKindOfPicture(store);
+    UseFilmOfPicture(store);
 }
 
 }  // namespace
@@ -63,6 +66,20 @@ OriginalKind ReadKindOfPicture(ResourceFile& store) {
     if (!IsStoreOfNewPicture(store)) return ReadOriginalKind(store, {});
     SaveTransparencyFlag(store, gOriginalKind.transparent);
     return {.transparent = gOriginalKind.transparent};
+}
+
+void UseFilmOfPicture(const ResourceFile& store) {
+    const std::optional<FilmType> film = ReadFilmType(store);
+    if (!film) return;
+    gGeneralSettings.internalNegative = film == FilmType::kNegative;
+    gGeneralSettings.internalKodachrome =
+        film == FilmType::kKodachrome && gGeneralSettings.cmsProfileKodachrome[0] != 0;
+}
+
+bool KeepFilmOfPicture(ResourceFile& store) {
+    return SaveFilmType(store, gGeneralSettings.internalNegative     ? FilmType::kNegative
+                               : gGeneralSettings.internalKodachrome ? FilmType::kKodachrome
+                                                                     : FilmType::kPositive);
 }
 
 bool OpenPictureStore() {
@@ -106,7 +123,7 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     gSourceList.currentBus = 0;
     gSourceList.currentIndex = listed.index;
     // The input profile and the stored preview go by it.
-    gOriginalKind = ReadKindOfCurrentSource();
+    UseOriginalOfCurrentSource();
     image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
                                                !choice.isKept && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));

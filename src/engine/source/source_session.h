@@ -40,6 +40,11 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
 // works with at the moment, and their stores keep that.
 OriginalKind ReadKindOfPicture(ResourceFile& store);
 
+// Positive, negative or Kodachrome: the preferences say what is in force, and each picture's store
+// keeps it for the next time. Where it isn't stored yet, what is in force stays.
+void UseFilmOfPicture(const ResourceFile& store);
+bool KeepFilmOfPicture(ResourceFile& store);
+
 // Opens the store of the current image, or a copy; false as from `OpenSessionFile`.
 bool OpenPictureStore();
 

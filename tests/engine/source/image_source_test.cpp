@@ -652,6 +652,24 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
 }
 
+TEST_F(ImageSourceTest, PicturesOfEarlierVersionsTakeTheFilmInForce) {
+    const std::string path = MakePicture("strip.tif");
+    const auto open = [&](bool isNegative) {
+        gGeneralSettings.internalNegative = isNegative;
+        EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kStarted);
+        EXPECT_TRUE(OpenPictureStore());
+        return gGeneralSettings.internalNegative != 0;
+    };
+    open(false);
+    FitStoredFrames(gSessionFile, DescribeFramedPicture());  // now it is known
+    gSessionFile.Close();
+    EXPECT_TRUE(open(true));
+    EXPECT_TRUE(KeepFilmOfPicture(gSessionFile));
+    gSessionFile.Close();
+    EXPECT_TRUE(open(false));
+    gSessionFile.Close();
+}
+
 // After a calibration for film.
 TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     StoreText(gGeneralSettings.cmsProfileInternal,

@@ -112,6 +112,21 @@ TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
     EXPECT_EQ(RunSession([&](HWND) { quit(IDYES); }), kHostStopped);
 }
 
+// The frames of a batch come from the store, so it could deliver nothing.
+TEST_F(MainWindowTest, StaysOpenWhenABatchForAHostCannotBeSaved) {
+    const auto process = [](HWND) {
+        gFrameList.push_back(CurrentFrame());
+        gGeneralSettings.saveFileToFile = 0;
+        gGeneralSettings.saveFileBatch = 1;
+        const test::SmallFiles full(100);
+        test::AnswerAlert(IDYES);
+        RunCommand(kProcessCommand);
+        EXPECT_EQ(test::LastAlert(), LoadString(60303));
+        gGeneralSettings.saveFileBatch = 0;
+    };
+    EXPECT_EQ(RunSession(process), kHostStopped) << "it has closed to deliver";
+}
+
 TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
     RunSession([](HWND window) {
         const double proportions = PreviewProportions();
@@ -516,6 +531,30 @@ TEST_F(MainWindowTest, EachPictureKeepsItsKindOfOriginal) {
     RunSession([&](HWND) {
         ASSERT_EQ(OpenPicture(strips[2]), SwitchResult::kSwitched);
         EXPECT_TRUE(gOriginalKind.transparent);
+    });
+}
+
+TEST_F(MainWindowTest, EachPictureRemembersWhetherItIsANegative) {
+    const std::string print = CopySample("print.jpg");
+    const std::string strips[] = {CopySample("strip1.jpg"), CopySample("strip2.jpg")};
+    const auto isNegative = [](const std::string& path) {
+        EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        return gGeneralSettings.internalNegative != 0;
+    };
+    RunSession([&](HWND) {
+        EXPECT_FALSE(isNegative(print));
+        EXPECT_FALSE(isNegative(strips[0]));
+        SetNegativeMode(true);
+        EXPECT_TRUE(isNegative(strips[1])) << "the next one of a series needs no further click";
+        EXPECT_FALSE(isNegative(print));
+        EXPECT_TRUE(isNegative(strips[0]));
+    });
+    RunSession([&](HWND) {
+        EXPECT_FALSE(isNegative(print));
+        SetNegativeMode(true);
+        SetNegativeMode(false);
+        EXPECT_TRUE(isNegative(strips[1]));
+        EXPECT_FALSE(isNegative(print));
     });
 }
 
