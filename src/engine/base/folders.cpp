@@ -1,8 +1,10 @@
 #include "engine/base/folders.h"
 
+#include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 
 #include "engine/base/app_folders.h"
@@ -34,6 +36,12 @@ FileHandle OpenExistingFile(const std::string& path) {
 bool IsFolder(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     return status && status->isFolder;
+}
+
+bool IsMissing(const std::string& path) {
+    struct stat facts;
+    if (lstat(path.c_str(), &facts) == 0) return false;
+    return errno == ENOENT || errno == ENOTDIR || errno == ENAMETOOLONG;
 }
 
 bool CheckPathExists(const std::string& path) {

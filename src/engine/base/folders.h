@@ -18,6 +18,9 @@ FileHandle OpenFileInFolder(const std::string& name, const std::string& path);
 FileHandle OpenExistingFile(const std::string& path);
 
 bool IsFolder(const std::string& path);
+// The system says that nothing has this name. A file that it can't look at now, since a network
+// disk doesn't answer, isn't missing. Ask this before anything is deleted, replaced or forgotten.
+bool IsMissing(const std::string& path);
 // A path that ends in "/" exists when that folder has something in it.
 bool CheckPathExists(const std::string& path);
 // False for a file on an optical disc, which can't be written and may be taken out.

@@ -97,7 +97,9 @@ bool TakeTurn(const FileHandle& folder) { return LockFile(folder) || errno != EW
 
 const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
     if (!(places & kHotFolders)) return std::string();
-    for (const HotFolderSettings& folder : LoadHotFolders())
+    const auto folders = LoadHotFolders();
+    if (!folders) return DocumentPath().value_or("");
+    for (const HotFolderSettings& folder : *folders)
         visit({.settingsSet = folder.settingId, .optionSet = folder.optionId});
     return std::string();
 });
@@ -122,11 +124,13 @@ std::vector<StoredSetInfo> ListOptionSetInfos() {
     });
 }
 
-std::vector<HotFolderSettings> LoadHotFolders() {
+std::optional<std::vector<HotFolderSettings>> LoadHotFolders() {
     const std::optional<std::string> path = DocumentPath();
     PrefDocument document;
-    if (!path) return {};
-    const bool isWhole = document.LoadFile(*path) == PrefResult::Done && document.IsWhole();
+    if (!path || IsMissing(*path)) return std::vector<HotFolderSettings>();
+    const PrefResult result = document.LoadFile(*path);
+    if (result == PrefResult::NotReadable) return std::nullopt;
+    const bool isWhole = result == PrefResult::Done && document.IsWhole();
     std::vector<HotFolderSettings> folders = readHotFolderDocument(document);
     if (folders.size() > kMostHotFolders) folders.resize(kMostHotFolders);
     if (!isWhole) {

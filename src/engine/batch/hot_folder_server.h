@@ -17,8 +17,8 @@ namespace qm {
 
 constexpr size_t kMostHotFolders = 100;
 
-// In the preferences folder.
-std::vector<HotFolderSettings> LoadHotFolders();
+// In the preferences folder. Nothing when the list can't be read now: save no other in its place.
+std::optional<std::vector<HotFolderSettings>> LoadHotFolders();
 bool SaveHotFolders(const std::vector<HotFolderSettings>& folders);
 
 // The sets that a hot folder can process with, in the order of the store. People know them by the

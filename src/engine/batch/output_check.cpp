@@ -8,6 +8,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/filled_text.h"
+#include "engine/base/folders.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/frame_snapshots.h"
@@ -72,7 +73,7 @@ bool CheckOutputBeforeBatch() {
     std::string existing;
     bool replacesSource = false;
     const auto check = [&](const std::string& path) {
-        if (!GetFileStatus(path)) return;
+        if (IsMissing(path)) return;
         existing = path;
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
     };

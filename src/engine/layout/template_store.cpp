@@ -198,7 +198,7 @@ bool TemplateStore::DeleteTemplate(const std::string& fileName) {
 }
 
 bool TemplateStore::HasFile(const std::string& fileName) const {
-    return GetFileStatus(MakeTemplatePath(fileName)).has_value();
+    return !IsMissing(MakeTemplatePath(fileName));
 }
 
 std::optional<std::string> TemplateStore::RelativeTemplatePath(const std::string& path) const {

@@ -49,11 +49,11 @@ std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pi
                                               const std::string& folder) {
     for (const std::string& picture : pictures) {
         std::string target = TargetOf(picture, folder);
-        if (GetFileStatus(target) && !AreSameFile(picture, target)) return target;
+        if (!IsMissing(target) && !AreSameFile(picture, target)) return target;
         const std::optional<std::string> companion = FindCompanion(picture);
         if (!companion) continue;
         target = TargetOf(*companion, folder);
-        if (GetFileStatus(target) && !AreSameFile(*companion, target)) return target;
+        if (!IsMissing(target) && !AreSameFile(*companion, target)) return target;
     }
     return std::nullopt;
 }

@@ -10,6 +10,7 @@
 #include "engine/base/byte_fields.h"
 #include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
@@ -188,7 +189,7 @@ std::vector<AlbumEntry> JoinEntries(const std::vector<AlbumEntry>& before,
             AlbumEntry fresh;
             fresh.path = entry.path;
             joined.push_back(JoinEntry(old ? *old : fresh, entry, *other));
-        } else if ((isChanged(old, entry) || !entry.waitsForCopy) && GetFileStatus(entry.path)) {
+        } else if ((isChanged(old, entry) || !entry.waitsForCopy) && !IsMissing(entry.path)) {
             // The album shows each picture in its folder, whatever the file has lost.
             joined.push_back(entry);
         }
@@ -197,7 +198,7 @@ std::vector<AlbumEntry> JoinEntries(const std::vector<AlbumEntry>& before,
     for (const AlbumEntry& entry : theirs) {
         const EntryKey key{entry.path, counts[entry.path]++};
         if (FindKey(keyedOurs, key)) continue;
-        if (isChanged(FindKey(keyedBefore, key), entry) && GetFileStatus(entry.path)) {
+        if (isChanged(FindKey(keyedBefore, key), entry) && !IsMissing(entry.path)) {
             joined.push_back(entry);
         }
     }
@@ -364,7 +365,8 @@ bool Album::SyncWithFolder() {
             isChanged = true;
         }
         const std::optional<FileStatus> status = GetFileStatus(entry.path);
-        const bool isThere = status && !status->isFolder && listed.insert(entry.path).second;
+        const bool isPicture = status ? !status->isFolder : !IsMissing(entry.path);
+        const bool isThere = isPicture && listed.insert(entry.path).second;
         if (entry.waitsForCopy || isThere) kept.push_back(std::move(entry));
     }
     entries = std::move(kept);

@@ -200,7 +200,7 @@ bool writeCameraProfile(const RawInfo& camera, const std::string& pictureName,
         return " " + std::string(text.size() < 12 ? 12 - text.size() : 0, ' ') + text;
     };
     const std::optional<std::string> before = ReadTextFile(path);
-    if (!before && GetFileStatus(path)) return false;  // others' calibrations stand there
+    if (!before && !IsMissing(path)) return false;  // others' calibrations stand there
     std::string text = before.value_or("");
     text += "\n# " + pictureName + "\n" + camera.make + "\n" + camera.model + "\nWB";
     text += number(record.temperature, 1) + number(record.green, 8) + number(record.red, 8) +

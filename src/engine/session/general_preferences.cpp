@@ -1,10 +1,14 @@
 #include "engine/session/general_preferences.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <span>
 #include <string>
+#include <thread>
+#include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
@@ -47,6 +51,8 @@ constexpr int32_t kGreyId = 0;
 
 // The document that `gGeneralSettings` come from, and one that is there but couldn't be read.
 std::string gReadDocument, gUnreadDocument;
+
+constexpr int kErrorCaption = 100, kNotReadable = 60305;  // texts
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
@@ -175,6 +181,40 @@ void LoadGreyConversion() {
     PrepareGreyConversion();
 }
 
+// When the document is there but can't be read, also a moment later, the settings in force stay. At
+// the start of a run those are the factory's, so the person is told.
+void ReadDocument(GeneralSettings& settings) {
+    constexpr std::chrono::milliseconds kMoment(300);
+    const std::string path = makePreferenceFileName(gPreferenceFile, kDocumentName);
+    PrefDocument document;
+    PrefResult result = PrefResult::Done;
+    const auto isReadable = [&] {
+        result = loadNamedPrefDocument(gPreferenceFile, kDocumentName, document);
+        return result != PrefResult::NotReadable || IsMissing(path);
+    };
+    const bool isKnown = gReadDocument == path;
+    bool isRead = isReadable();
+    if (!isRead && !isKnown && gUnreadDocument != path) {
+        std::this_thread::sleep_for(kMoment);
+        isRead = isReadable();
+    }
+    if (!isRead) {
+        GetErrorLog().WriteErrorLog("GeneralPreferences can't be read: " + path);
+        if (isKnown) {
+            settings = gGeneralSettings;
+        } else if (std::exchange(gUnreadDocument, path) != path) {
+            ShowAlert(kErrorCaption, kNotReadable);
+        }
+        return;
+    }
+    gReadDocument = path;
+    gUnreadDocument.clear();
+    // Empty texts aren't read, but whoever chose no working profile keeps none.
+    if (result == PrefResult::Done && document.IsWhole())
+        StoreText(settings.cmsProfileInternal, "");
+    readPreferences(document, settings);
+}
+
 // Other programs look there for the albums.
 bool SaveAlbumsPath() {
     const std::optional<std::string> folder = CreatePrefsFolder();
@@ -238,24 +278,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
 
     GeneralSettings settings = MakeDefaultSettings(context);
     SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
-    PrefDocument document;
-    const PrefResult result = loadNamedPrefDocument(gPreferenceFile, kDocumentName, document);
-    const std::string path = makePreferenceFileName(gPreferenceFile, kDocumentName);
-    if (result == PrefResult::NotReadable && GetFileStatus(path)) {
-        GetErrorLog().WriteErrorLog("GeneralPreferences can't be read: " + path);
-        if (gReadDocument == path) {
-            settings = gGeneralSettings;
-        } else {
-            gUnreadDocument = path;
-        }
-    } else {
-        gReadDocument = path;
-        gUnreadDocument.clear();
-        // Empty texts aren't read, but whoever chose no working profile keeps none.
-        if (result == PrefResult::Done && document.IsWhole())
-            StoreText(settings.cmsProfileInternal, "");
-        readPreferences(document, settings);
-    }
+    ReadDocument(settings);
     // These two are kept for each kind of host apart.
     ReadResourceRecord(gPreferenceFile, kSaveFileType, SaveFileId(context), saveFile);
     // The document has no keys for them.

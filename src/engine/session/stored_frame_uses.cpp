@@ -1,4 +1,6 @@
 // Shows the frames in the stores of all pictures to `VisitUses` (engine/frames/frame_uses.h).
+#include "engine/base/app_folders.h"
+#include "engine/base/folders.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/stored_work.h"
 #include "engine/session/lent_session.h"
@@ -16,7 +18,7 @@ bool ShowFramesOf(const std::string& path, const std::function<void(const FrameS
     if (store.OpenReadOnly(path)) VisitStoredFrames(store, show);
     if (store.IsSound()) return true;
     const std::optional<FileStatus> status = GetFileStatus(path);
-    return !status || status->size == 0;
+    return status ? status->size == 0 : IsMissing(path);
 }
 
 const UseSource kStoredFrames([](unsigned places, const UseVisit& visit) {
@@ -30,8 +32,9 @@ const UseSource kStoredFrames([](unsigned places, const UseVisit& visit) {
             RemoveResourceRange(store, GetFrameListType(gOriginalKind), 0, 0);
         VisitStoredFrames(store, show);
     }
-    std::string unreadable;
-    if (!(places & kOtherPictures)) return unreadable;
+    if (!(places & kOtherPictures)) return std::string();
+    const std::string folder = CreatePrefsFolder().value_or("");
+    std::string unreadable = OpenFile(folder, FileAccess::Read) ? std::string() : folder;
     for (const std::string& path : ListPictureStores()) {
         const bool isOwn = isOwnOpen && gSessionFile.IsStored() && path == gSessionFile.Path();
         if (!isOwn && !ShowFramesOf(path, show)) unreadable = path;

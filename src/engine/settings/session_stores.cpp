@@ -6,6 +6,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
+#include "engine/base/folders.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
 #include "engine/settings/store_content.h"
@@ -16,15 +17,19 @@ namespace qm {
 namespace {
 
 constexpr int kErrorCaption = 100, kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
-constexpr int kDamaged = 60304;
+constexpr int kDamaged = 60304, kCannotBeRead = 60306;
 
 std::map<std::string, ResourceFile> gCopies;  // by path
 std::set<int> gTold;                          // both stores of a session may have the same obstacle
 
-// Another run of the program has the store open, or the disk doesn't take it.
+// Another run of the program has the store open, it can't be read, or the disk doesn't take it.
 int FindObstacle(const std::string& path) {
     const bool exists = static_cast<bool>(OpenFile(path, FileAccess::Read));
-    return exists && !OpenFileExclusively(path, FileAccess::Read) ? kStoreInUse : kCannotBeSaved;
+    if (exists && !OpenFileExclusively(path, FileAccess::Read)) return kStoreInUse;
+    // A full disk leaves an empty file.
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    const bool isEmpty = status ? status->isFolder || status->size == 0 : IsMissing(path);
+    return isEmpty || ResourceFile().OpenReadOnly(path) ? kCannotBeSaved : kCannotBeRead;
 }
 
 bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
@@ -35,7 +40,8 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
         file = copy->second;
         return false;
     }
-    if (folder && file.Open(path)) {
+    // A network disk may answer only the second time.
+    if (folder && (file.Open(path) || file.Open(path))) {
         if (!file.IsSound() && gTold.insert(kDamaged).second)
             ShowAlertWithText(kErrorCaption, LoadString(kDamaged) + "\n" + path);
         return true;

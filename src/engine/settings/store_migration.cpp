@@ -33,7 +33,7 @@ void MovePreferenceFileToPrefs(const std::string& oldFolder) {
     if (!prefs) return;
     const std::string name = GetAppPrefFileName();
     MoveInto(*prefs, name, oldFolder);
-    if (GetFileStatus(*prefs + name) || !GetFileStatus(oldFolder + "Prefs/" + name)) return;
+    if (!IsMissing(*prefs + name) || !GetFileStatus(oldFolder + "Prefs/" + name)) return;
 
     RunCustomAlert(0, AlertIcon::Information, LoadString(kPreferencesFound),
                    LoadString(kPreferencesMove), AlertButtons::Ok);

@@ -10,6 +10,7 @@
 #include "engine/base/app_folders.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folder_links.h"
+#include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
@@ -302,14 +303,14 @@ void DeletePictureStore(const std::string& file) {
 void DeleteStoresWithoutPictures(const std::vector<std::string>& stores) {
     // A disk that isn't there now may leave the empty folder behind in which it appears.
     const auto mayExist = [](const std::string& path) {
-        return GetFileStatus(path) || ListFolder(RemovePathFileName(path)).empty();
+        return !IsMissing(path) || ListFolder(RemovePathFileName(path)).empty();
     };
     for (const std::string& file : stores) {
         ResourceFile store;
         if (!store.OpenReadOnly(file)) continue;
         const PictureIdentity picture = LoadPictureIdentity(store);
         // The same photograph may lie elsewhere, too.
-        if (!GetFileStatus(picture.path) && std::ranges::none_of(picture.formerPaths, mayExist))
+        if (IsMissing(picture.path) && std::ranges::none_of(picture.formerPaths, mayExist))
             DeletePictureStore(file);
     }
 }

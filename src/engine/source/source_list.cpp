@@ -92,7 +92,7 @@ void DeletePreviewsOf(const RecentImage& image) {
 // The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
 // folder behind in which it appears. The open picture stays whatever happens to its file.
 bool IsGone(const RecentImage& image) {
-    return !GetFileStatus(image.path) && !ListFolder(RemovePathFileName(image.path)).empty() &&
+    return IsMissing(image.path) && !ListFolder(RemovePathFileName(image.path)).empty() &&
            gSessionFile.Path() != GetStorePath(image.name);
 }
 

@@ -84,6 +84,7 @@ enum Text {
     kNoneActive = 62409,
     kFilesWritten = 62417,
     kFailed = 62418,
+    kListUnreadable = 62419,
     kNone = 62480,
     kFirstSize = 62481,
     kNewFolder = 62484,
@@ -133,7 +134,8 @@ void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
 
 class HotFolderWindow : public DialogPanelBase, private ProgressSink {
  public:
-    explicit HotFolderWindow(HWND owner) : DialogPanelBase(owner, kDialog, true) {}
+    HotFolderWindow(HWND owner, std::vector<HotFolderSettings> folders)
+        : DialogPanelBase(owner, kDialog, true), m_folders(std::move(folders)) {}
 
  protected:
     bool OnInitDialog() override;
@@ -212,7 +214,6 @@ int32_t GetSet(const std::vector<StoredSetInfo>& sets, int position) {
 }
 
 bool HotFolderWindow::OnInitDialog() {
-    m_folders = LoadHotFolders();
     m_settings = ListFrameSetInfos();
     m_options = ListOptionSetInfos();
     FillSets(m_window, kSettings, m_settings);
@@ -524,8 +525,8 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
 // Stays hidden: what it would show goes to that dialog, and comes back as requests.
 class HiddenHotFolderWindow : public HotFolderWindow {
  public:
-    explicit HiddenHotFolderWindow(const HotFolderDialog& dialog)
-        : HotFolderWindow(nullptr), m_library(dialog) {}
+    HiddenHotFolderWindow(const HotFolderDialog& dialog, std::vector<HotFolderSettings> folders)
+        : HotFolderWindow(nullptr, std::move(folders)), m_library(dialog) {}
     ~HiddenHotFolderWindow() override {
         if (gHidden == this) gHidden = nullptr;
         gRequests.store(nullptr);
@@ -671,12 +672,17 @@ class HiddenHotFolderWindow : public HotFolderWindow {
 }  // namespace
 
 void RunHotFolderWindow(HWND owner, const HotFolderDialog* dialog) {
+    const auto folders = LoadHotFolders();
+    if (!folders) {
+        ShowAlert(kWarning, kListUnreadable);
+        return;
+    }
     if (dialog) {
-        HiddenHotFolderWindow window(*dialog);
+        HiddenHotFolderWindow window(*dialog, *folders);
         const ScopedValue<HotFolderWindow*> open(gHotFolderWindow, &window);
         if (window.RunUnseen()) return;
     }
-    HotFolderWindow window(owner);
+    HotFolderWindow window(owner, *folders);
     const ScopedValue<HotFolderWindow*> open(gHotFolderWindow, &window);
     window.Run();
 }

@@ -3,6 +3,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
@@ -50,7 +51,7 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
     if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
     if (!m_album || !lieIn(RemovePathFileName(m_album->Folder()))) return;
     m_grid->RemovePictures([&](const PictureItem& picture) {
-        return !picture.isLoadBlocked && !GetFileStatus(picture.path);
+        return !picture.isLoadBlocked && IsMissing(picture.path);
     });
     SaveAlbum();
     ShowCacheUse();
@@ -63,7 +64,7 @@ void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
         arrived.push_back(file.to);
-        if (!GetFileStatus(file.from)) gone.push_back(file.from);
+        if (IsMissing(file.from)) gone.push_back(file.from);
     }
     FilesChanged(gone);
     PicturesSaved(arrived);

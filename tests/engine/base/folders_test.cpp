@@ -64,6 +64,17 @@ TEST_F(FolderTree, DeletingALinkSparesTheFolder) {
     }
 }
 
+TEST_F(FolderTree, OnlyWhatTheSystemDoesntKnowIsMissing) {
+    std::filesystem::create_symlink("itself", m_path + "itself");  // can't be followed
+    EXPECT_TRUE(IsMissing(""));
+    EXPECT_TRUE(IsMissing(m_path + "none/a"));
+    EXPECT_TRUE(IsMissing(m_path + "a/below_a_file"));
+    EXPECT_TRUE(IsMissing(m_path + std::string(300, 'x')));
+    EXPECT_FALSE(IsMissing(m_path + "a"));
+    EXPECT_FALSE(IsMissing(m_path + "itself"));
+    EXPECT_FALSE(IsMissing(m_path + "itself/a"));
+}
+
 TEST_F(FolderTree, CopiesAndExistence) {
     CreateFolderPath(m_path + "empty");
     EXPECT_FALSE(CheckPathExists(m_path + "empty/"));

@@ -154,9 +154,38 @@ TEST_F(HotFolderServerTest, KeepsAListThatWasCutOff) {
     const std::string path = *CreatePrefsFolder() + "TintcourierPrefs.xml";
     const auto size = std::filesystem::file_size(path);
     std::filesystem::resize_file(path, size * 2 / 3);
-    EXPECT_FALSE(LoadHotFolders().empty());
+    EXPECT_FALSE(LoadHotFolders()->empty());
     EXPECT_EQ(std::filesystem::file_size(path + ".damaged"), size * 2 / 3);
-    EXPECT_FALSE(LoadHotFolders().empty());
+    EXPECT_FALSE(LoadHotFolders()->empty());
+}
+
+TEST_F(HotFolderServerTest, WritesNoSecondResultWhileAnOriginalCannotLeave) {
+    std::filesystem::remove(File("archive"));
+    Arrive("a.tif");
+    for (int start = 0; start < 2; ++start) {
+        HotFolderServer server = MakeServer();
+        EXPECT_EQ(RunAll(server), 1);
+        EXPECT_EQ(server.Failures(), NameList{"a.tif"});
+        EXPECT_EQ(Names("out"), NameList{"a.tif"});
+    }
+    m_folder.archiveFolder = File("errors");
+    HotFolderServer server = MakeServer();
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(Names("errors"), NameList{"a.tif"});
+    EXPECT_EQ(Names("out"), NameList{"a.tif"});
+    Arrive("a.tif");  // another one
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(Names("out"), (NameList{"a.tif", "a_1.tif"}));
+}
+
+TEST_F(HotFolderServerTest, LeavesAListThatCannotBeReadWhereItIs) {
+    ASSERT_TRUE(SaveHotFolders({m_folder}));
+    const std::string path = *CreatePrefsFolder() + "TintcourierPrefs.xml";
+    std::filesystem::rename(path, File("aside"));
+    std::filesystem::create_symlink(path, path);  // leads nowhere else
+    EXPECT_FALSE(LoadHotFolders());
+    std::filesystem::rename(File("aside"), path);
+    EXPECT_EQ(LoadHotFolders(), std::vector{m_folder});
 }
 
 // Nobody can take a picture again.

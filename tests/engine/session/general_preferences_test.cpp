@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 
 #include "engine/base/app_folders.h"
 #include "engine/base/text_cut.h"
@@ -15,8 +16,11 @@
 #include "engine/frames/session_frames.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
 #include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
 
@@ -179,9 +183,9 @@ TEST_F(GeneralPreferences, OfACopyEndWithIt) {
     EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
 }
 
-// Too many files may be open, or a network home away for a moment.
 TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
-    const auto loadUnreadable = [&] {
+    const std::string text = LoadString(60305);
+    const auto withTooManyFiles = [&] {
         rlimit usual;
         getrlimit(RLIMIT_NOFILE, &usual);
         const rlimit none{0, usual.rlim_max};
@@ -189,22 +193,41 @@ TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
         LoadGeneralPreferences(m_context);
         setrlimit(RLIMIT_NOFILE, &usual);
     };
+    // As on a network disk that doesn't answer, nobody can say whether the file is there.
+    const auto withoutFolder = [&] {
+        const auto folder = std::filesystem::path(gPreferenceFile.Path()).parent_path();
+        const auto aside = folder.string() + " aside";
+        std::filesystem::rename(folder, aside);
+        std::filesystem::create_symlink(folder, folder);  // leads nowhere else
+        LoadGeneralPreferences(m_context);
+        std::filesystem::remove(folder);
+        std::filesystem::rename(aside, folder);
+    };
+    const std::function<void()> ways[] = {withTooManyFiles, withoutFolder};
     LoadWith("Opt_General", "General_Gamma_R", "1.5");
-    loadUnreadable();
-    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
-
-    // The next run can't read them at its start, and doesn't know them.
     const std::string before = makePreferenceFileName(gPreferenceFile, "DFLT");
-    const test::DataHome home;
-    ASSERT_TRUE(OpenPreferenceFile());
-    const std::string document = makePreferenceFileName(gPreferenceFile, "DFLT");
-    std::filesystem::copy_file(before, document);
-    loadUnreadable();
-    EXPECT_EQ(gGeneralSettings.generalGammaR, 2.2);
-    EXPECT_TRUE(SaveGeneralPreferences(m_context));
-    LoadGeneralPreferences(m_context);
-    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
-    gPreferenceFile.Close();
+    for (const auto& loadUnreadable : ways) {
+        test::AlertList alerts;
+        gPreferenceFile.Open(*CreatePrefsFolder() + GetAppPrefFileName());
+        LoadGeneralPreferences(m_context);
+        loadUnreadable();
+        EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
+        EXPECT_EQ(alerts.texts, std::vector<std::string>());
+
+        // The next run can't read them at its start, and doesn't know them.
+        const test::DataHome home;
+        ASSERT_TRUE(OpenPreferenceFile());
+        const std::string document = makePreferenceFileName(gPreferenceFile, "DFLT");
+        std::filesystem::copy_file(before, document);
+        loadUnreadable();
+        loadUnreadable();
+        EXPECT_EQ(gGeneralSettings.generalGammaR, 2.2);
+        EXPECT_EQ(alerts.texts, std::vector{text});
+        EXPECT_TRUE(SaveGeneralPreferences(m_context));
+        LoadGeneralPreferences(m_context);
+        EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
+        gPreferenceFile.Close();
+    }
 }
 
 TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {

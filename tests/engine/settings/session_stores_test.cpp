@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
+#include <string>
 
 #include "support/alert_list.h"
 #include "support/data_home.h"
@@ -64,21 +66,31 @@ TEST(SessionStores, TellOfDamageAndKeepTheDamagedFiles) {
               2);
 }
 
-TEST(SessionStores, AFullDiskIsNoSecondRun) {
-    test::DataHome home;
-    test::AlertList alerts;
-    ASSERT_TRUE(OpenPreferenceFile());
-    const std::string path = gPreferenceFile.Path();
-    gPreferenceFile.Close();
-    // Nothing can be written here.
-    std::filesystem::remove(path);
-    std::filesystem::create_directory(path);
+TEST(SessionStores, TellWhyNothingIsKept) {
+    const struct {
+        std::function<void(const std::string&)> make;  // in place of the store
+        const char* text;
+    } cases[] = {
+        {[](auto& path) { std::filesystem::create_directory(path); }, "can't be saved"},
+        // It leads nowhere else.
+        {[](auto& path) { std::filesystem::create_symlink(path, path); }, "can't be read"},
+    };
+    for (const auto& [make, text] : cases) {
+        test::DataHome home;
+        test::AlertList alerts;
+        ASSERT_TRUE(OpenPreferenceFile());
+        const std::string path = gPreferenceFile.Path();
+        gPreferenceFile.Close();
+        std::filesystem::remove(path);
+        make(path);
 
-    EXPECT_FALSE(OpenPreferenceFile());
-    EXPECT_TRUE(gPreferenceFile.IsOpen());
-    gPreferenceFile.Close();
-    ASSERT_EQ(alerts.texts.size(), 1U);
-    EXPECT_NE(alerts.texts[0].find("can't be saved"), std::string::npos) << alerts.texts[0];
+        EXPECT_FALSE(OpenPreferenceFile());
+        EXPECT_TRUE(gPreferenceFile.IsOpen());
+        gPreferenceFile.Close();
+        ASSERT_EQ(alerts.texts.size(), 1U);
+        EXPECT_NE(alerts.texts[0].find(text), std::string::npos) << alerts.texts[0];
+        ForgetStoreCopies();
+    }
 }
 
 }  // namespace

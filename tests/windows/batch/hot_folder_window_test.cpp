@@ -56,7 +56,7 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
         press(kClose);
     });
     RunHotFolderWindow(nullptr);
-    const std::vector<HotFolderSettings> stored = LoadHotFolders();
+    const std::vector<HotFolderSettings> stored = LoadHotFolders().value();
     ASSERT_EQ(stored.size(), 1);
     EXPECT_EQ(stored[0].name, "Scans");
     EXPECT_EQ(stored[0].outputFolder, File("missing"));
@@ -131,12 +131,12 @@ TEST_F(HotFolderWindowTest, WorksForTheDialogOfAnotherLibrary) {
 
         list->count = 0;
         other->Send(*list);
-        EXPECT_EQ(LoadHotFolders().size(), 1u) << "the list stays while it runs";
+        EXPECT_EQ(LoadHotFolders()->size(), 1u) << "the list stays while it runs";
         other->Send({kHotFolderCloseRequest});
     });
     const HotFolderDialog dialog = other->Functions();
     RunHotFolderWindow(nullptr, &dialog);
-    EXPECT_EQ(LoadHotFolders()[0].outputFolder, File("out"));
+    EXPECT_EQ(LoadHotFolders()->at(0).outputFolder, File("out"));
     DestroyWindow(other->window);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -170,7 +171,7 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
     for (const PlannedFile& file : plan) {
         if (file.obstacle != 0) problems.obstacle = file.obstacle;
         for (const std::string& path : GetPathsOf(file)) {
-            if (!GetFileStatus(path)) continue;
+            if (IsMissing(path)) continue;
             problems.replacesFiles = true;
             problems.replacesSource |= IsSourceOf(job, path);
         }

@@ -50,10 +50,11 @@ bool CopyPreviews(const Job& job, const std::string& from, const std::string& to
 // Of the open job and of all saved ones. Answers the file of one that can't be read.
 std::string VisitEntries(const std::function<void(const JobEntry&)>& visit) {
     if (gJob) std::ranges::for_each(gJob->entries, visit);
-    std::string unreadable;
-    for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
+    const std::string folder = CreateJobsFolder().value_or("");
+    std::string unreadable = OpenFile(folder, FileAccess::Read) ? std::string() : folder;
+    for (const FolderEntry& entry : ListFolder(folder)) {
         const std::string path = FindJobFile(entry.name);
-        if (!entry.status.isFolder || !GetFileStatus(path)) continue;
+        if (!entry.status.isFolder || IsMissing(path)) continue;
         const auto bytes = ReadWholeFile(path);
         const auto job = bytes ? DecodeJob(*bytes, {}) : std::nullopt;
         if (!job) unreadable = path;
@@ -74,7 +75,7 @@ class PictureFinder {
 
     // False: the entry has to go.
     bool Find(JobEntry& entry, bool& isModified) {
-        if (!entry.HasFile() || GetFileStatus(entry.path)) return true;
+        if (!entry.HasFile() || !IsMissing(entry.path)) return true;
         isModified = true;
         if (m_dropsAll) return false;
         const PathPieces pieces = SplitPath(entry.path);
@@ -129,7 +130,7 @@ std::vector<std::string> ListJobs() {
 
 bool JobExists(const std::string& name) {
     const std::optional<std::string> folder = CreateJobsFolder();
-    return folder && GetFileStatus(*folder + name);
+    return folder && !IsMissing(*folder + name);
 }
 
 bool SaveJob(Job& job, const std::string& name) {
