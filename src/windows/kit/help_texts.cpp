@@ -30,6 +30,11 @@ struct HelpState {
     std::map<int, std::function<std::string()>> fallbacks;
     std::function<std::optional<HelpText>()> overriding;
     bool isWarning = false;  // what the help line shows
+
+    std::string news;
+    bool isNewsInLine = false;
+    // Of what the mouse was on when the news came, such as the button that was pressed for it.
+    std::optional<std::string> textBelowNews;
 };
 HelpState gHelp;
 
@@ -67,6 +72,22 @@ HWND DialogAt(HWND window, POINT point) {
         }
     }
     return found;
+}
+
+void WriteHelpLine(const HelpText& help) {
+    const bool colorChanges = help.isWarning != gHelp.isWarning;
+    gHelp.isWarning = help.isWarning;
+    SetItemTextIfChanged(GetMainWindow(), kHelpLineItem, help.text);
+    if (colorChanges) InvalidateItem(GetMainWindow(), kHelpLineItem);
+}
+
+// The text under the mouse, or the news that it leaves in the line.
+HelpText NewsOr(HelpText help) {
+    if (!gHelp.isNewsInLine) return help;
+    if (!gHelp.textBelowNews) gHelp.textBelowNews = help.text;
+    gHelp.isNewsInLine =
+        help.text.empty() || (help.text == *gHelp.textBelowNews && !help.isWarning);
+    return gHelp.isNewsInLine ? HelpText{gHelp.news} : help;
 }
 
 // Pairs of controls that lie over others without being meant.
@@ -151,16 +172,28 @@ void UpdateHelpLine(HWND dialog, int dialogId) {
     if (GetActiveWindow() != top || DialogAt(top, mouse) != dialog) return;
     const auto [first, second] = ExcludedControls(dialogId);
     const int control = FindChildAtPoint(dialog, mouse, first, second);
-    const HelpText help = GetHelpText(dialogId, dialog, control);
-    const bool colorChanges = help.isWarning != gHelp.isWarning;
-    gHelp.isWarning = help.isWarning;
-    SetItemTextIfChanged(GetMainWindow(), kHelpLineItem, help.text);
-    if (colorChanges) InvalidateItem(GetMainWindow(), kHelpLineItem);
+    WriteHelpLine(NewsOr(GetHelpText(dialogId, dialog, control)));
 }
 
 COLORREF GetHelpLineColor() {
     return gHelp.isWarning ? GetWarningColor() : GetSysColor(COLOR_WINDOWTEXT);
 }
+
+void SetHelpLine(const std::string& text) {
+    gHelp.news.clear();
+    gHelp.isNewsInLine = false;
+    WriteHelpLine({text});
+}
+
+void ShowNews(const std::string& text) {
+    gHelp.news = text;
+    gHelp.isNewsInLine = true;
+    gHelp.textBelowNews.reset();
+    WriteHelpLine({text});
+}
+
+const std::string& LatestNews() { return gHelp.news; }
+bool IsNewsInHelpLine() { return gHelp.isNewsInLine; }
 
 int FindChildAtPoint(HWND window, POINT point, int excluded1, int excluded2) {
     for (HWND child : ChildWindows(window)) {

@@ -57,6 +57,15 @@ void UpdateHelpLine(HWND dialog, int dialogId);
 // In which the main window paints the line.
 COLORREF GetHelpLineColor();
 
+// What the main window is doing, and nothing when that is over. Also ends the latest news.
+void SetHelpLine(const std::string& text);
+// What was done last, such as that a file was written. It stands in the line until the mouse comes
+// to something else that has a text, or until `SetHelpLine`.
+void ShowNews(const std::string& text);
+// For windows that hide the main window; they show it until `SetHelpLine`.
+const std::string& LatestNews();
+bool IsNewsInHelpLine();
+
 // Id of the first visible control at a point of the screen, or 0.
 int FindChildAtPoint(HWND window, POINT screenPoint, int excluded1 = 0, int excluded2 = 0);
 

@@ -61,6 +61,7 @@ LightTableWindow::~LightTableWindow() { Close(); }
 
 bool LightTableWindow::ShowTable() {
     if (!Open()) return false;
+    if (!IsNewsInHelpLine()) SetHelpLine("");  // older ones are none any more
     for (const HWND window : OwnWindows()) {
         const bool stays = window == m_window || window == GetJobWindow();
         if (stays || !IsWindowVisible(window)) continue;
@@ -91,7 +92,7 @@ bool LightTableWindow::HideTable() {
     KeepWindowAbove(GetJobWindow(), GetMainWindow());
     RefreshJobButtons();
     ShowWindow(m_window, SW_HIDE);
-    SetItemText(GetMainWindow(), kHelpLineItem, "");  // it spoke of what was under the mouse here
+    SetHelpLine("");  // it spoke of what was under the mouse here
     m_thumbnails->Stop();
     return true;
 }
@@ -680,7 +681,8 @@ void LightTableWindow::ShowProgress() {
                      : isReadingPreview ? kReadingPreview
                      : ofAlbum > 0      ? kReadingAlbum
                                         : kReadingOverview;
-    SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : "");
+    if (isCopying) SetHelpLine("");  // ends the news
+    SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : LatestNews());
     ShowWindow(GetDlgItem(m_window, kStatusProgress), total > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
     if (total == 0) return;
     constexpr int kSteps = 1000;

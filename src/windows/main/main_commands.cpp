@@ -47,6 +47,7 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
@@ -165,6 +166,7 @@ void ProcessFrames() {
         return;
     }
     const BusyTime busy(MainBusy::kOutput);
+    SetHelpLine("");
     UpdateOwnWindows();
     // So that nothing is lost if the program or the computer stops during a long run.
     SaveSession();

@@ -12,9 +12,11 @@
 #include "engine/session/frame_drags.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/fixed_pipettes.h"
+#include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -158,13 +160,13 @@ void ZoomBoxAtPercent(int percent) {
     const auto areaAt = [percent](POINT point) {
         return AreaAround(PreviewPointToImage(Preview(), point, true), percent / 100.0);
     };
-    SetItemString(GetMainWindow(), kHelpLineItem, kClickText);
+    SetHelpLine(LoadString(kClickText));
     const auto click = FollowCursorToClick(PreviewItem(), [&](POINT point) {
         const RECT box = ImageRectToPreviewRect(Preview(), areaAt(point), true);
         SetOverlayTool({[box](HDC dc) { DrawRubberRect(dc, box); }});
     });
     SetOverlayTool();
-    SetItemText(GetMainWindow(), kHelpLineItem, "");
+    SetHelpLine("");
     if (click) ZoomTo(areaAt(*click));
 }
 

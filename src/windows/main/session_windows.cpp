@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
+#include "engine/base/filled_text.h"
 #include "engine/base/system_folders.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/session/host_identity.h"
@@ -18,6 +22,7 @@
 #include "windows/batch/hot_folder_window.h"
 #include "windows/color/assign_profile_dialog.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 #include "windows/kit/splash.h"
@@ -39,6 +44,19 @@ constexpr int kInitializing = 16202;  // text
 
 std::vector<SessionView*> gSessionWindows;
 
+// The name or number of the files and their folder.
+std::string DescribeSavedPictures(const std::set<std::string>& paths) {
+    constexpr int kFileWritten = 60368, kFilesWritten = 62417;
+    const std::string& first = *paths.begin();
+    const std::string folder = RemovePathFileName(first);
+    const bool isInOneFolder = std::ranges::all_of(
+        paths, [&](const std::string& path) { return RemovePathFileName(path) == folder; });
+    const std::string text =
+        paths.size() == 1 ? FillText(LoadString(kFileWritten), {ExtractPathFileName(first)})
+                          : FillText(LoadString(kFilesWritten), {std::to_string(paths.size())});
+    return isInOneFolder ? text + " (" + folder + ")" : text;
+}
+
 class ModuleView : public SessionView {
  public:
     void FrameChanged() override { TellAll(&SessionView::FrameChanged); }
@@ -48,6 +66,10 @@ class ModuleView : public SessionView {
     void SettingsChanged() override { TellAll(&SessionView::SettingsChanged); }
     void PreviewChanged(const RECT& rect) override { TellAll(&SessionView::PreviewChanged, rect); }
     void PicturesSaved(const std::vector<std::string>& paths) override {
+        // Several jobs that run one after the other have news together.
+        if (LatestNews().empty()) m_saved.clear();
+        m_saved.insert(paths.begin(), paths.end());
+        ShowNews(DescribeSavedPictures(m_saved));
         AddSavedPicturesToAlbums(paths);
         TellAll(&SessionView::PicturesSaved, paths);
     }
@@ -103,6 +125,8 @@ class ModuleView : public SessionView {
                 (window->*change)(arguments...);
         }
     }
+
+    std::set<std::string> m_saved;
 };
 
 void ModuleView::FrameBatchEnded() {

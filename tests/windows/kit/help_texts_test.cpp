@@ -87,6 +87,27 @@ TEST_F(HelpTextsTest, DependOnTheStateOfTheDialog) {
     EXPECT_EQ(GetHelpLineColor(), GetWarningColor());
 }
 
+TEST_F(HelpTextsTest, NewsStayUntilTheMouseComesToAnotherText) {
+    PutCursorOn(kOk);
+    ShowNews("Written");
+    EXPECT_EQ(HelpLine(), "Written");
+    PutCursorOn(kOk);  // the button that was pressed for it
+    EXPECT_EQ(HelpLine(), "Written");
+    PutCursorOn(1648);  // has no text
+    EXPECT_EQ(HelpLine(), "Written");
+    PutCursorOn(kCancel);
+    EXPECT_EQ(HelpLine(), LoadString(32003));
+    PutCursorOn(1648);
+    EXPECT_EQ(HelpLine(), "");
+    EXPECT_EQ(LatestNews(), "Written");
+
+    ShowNews("Written again");
+    SetHelpLine("");
+    PutCursorOn(1648);
+    EXPECT_EQ(HelpLine(), "");
+    EXPECT_EQ(LatestNews(), "");
+}
+
 TEST(DialogPlaces, LieOnScreensThatExist) {
     const test::TempFolder folder;
     ASSERT_TRUE(gPreferenceFile.Open(folder.File("store")));

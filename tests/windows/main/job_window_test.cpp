@@ -28,6 +28,7 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette.h"
@@ -310,6 +311,8 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         EXPECT_EQ(saved.Count(), 0);
         EXPECT_EQ(run(IDYES), 1);
         EXPECT_EQ(saved.Count(), 2);
+        const std::string file = ListFolder(folder).front().name;
+        EXPECT_EQ(LatestNews(), "File written: " + file + " (" + folder + ")");
         for (const char* const name : {"First", "Second"}) {
             const auto job = OpenJob(name, {});
             ASSERT_TRUE(job);

@@ -21,6 +21,7 @@
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/main_dialog.h"
@@ -153,6 +154,7 @@ TEST_F(WholeRoadTest, EndsInTwoFiles) {
                         });
                         test::Click(Item(kProcess));
                         test::Pump();
+                        EXPECT_EQ(LatestNews(), "Files written: 2 (" + File("out") + ")");
                         CloseMainDialog(false);
                     }),
               kHostStopped);
@@ -199,6 +201,7 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
         });
         test::Click(Item(kProcess));
         test::Pump();
+        EXPECT_EQ(LatestNews(), "File written: lake.jpg (" + File("out") + ")");
         CloseMainDialog(false);
     });
     Step(record, kFinishStep);

@@ -35,6 +35,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/name_prompt.h"
@@ -410,7 +411,9 @@ void JobWindow::Start() {
     EntryChoice chosen = Selection();
     if (chosen.empty()) chosen = ChooseAllEntries(*gJob);
     const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
-    if (ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) Run(plan);
+    if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
+    SetHelpLine("");
+    Run(plan);
 }
 
 void JobWindow::Run(const std::vector<PlannedFile>& plan) {

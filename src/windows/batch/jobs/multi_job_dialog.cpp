@@ -20,6 +20,7 @@
 #include "windows/kit/alert_dialogs.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 
@@ -133,6 +134,7 @@ class MultiJobDialog : public DialogPanelBase {
         ShowButtons();
         SetProgressAborted(false);
         const std::vector<Job> jobs = CheckJobs(names);
+        SetHelpLine("");
         for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i]); ++i) {
             SendDlgItemMessage(m_window, kJobs, LB_SETSEL, false, intptr_t{lines[i]});
             UpdateWindow(m_window);
