@@ -78,8 +78,7 @@ class AlertDialog : public DialogPanelBase {
         SetItemText(m_window, kThird, texts.third ? LoadString(texts.third) : "");
         LayOutAlert(m_window, {.picture = kPicture,
                                .texts = {kText, kSecond},
-                               .buttons = {kFirst, IDCANCEL},
-                               .leftButton = kThird});
+                               .buttons = {kFirst, kThird, IDCANCEL}});
         const int careful = IsReversed() ? IDCANCEL : kFirst;
         SetDefaultButton(m_window, careful);
         SetFocus(GetDlgItem(m_window, careful));

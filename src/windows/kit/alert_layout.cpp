@@ -110,20 +110,16 @@ class AlertLayout {
 
     void PlaceButtons(int textLeft, int right, int top) {
         int needed = 0, height = 0;
-        const auto count = [&](int button) {
-            if (!HasText(button)) return Hide(button);
+        for (int button : m_items.buttons) {
+            if (!HasText(button)) {
+                Hide(button);
+                continue;
+            }
             const SIZE size = ButtonSize(button);
             needed += size.cx + Pixels(kGap);
             height = std::max(height, size.cy);
-        };
-        for (int button : m_items.buttons) count(button);
-        count(m_items.leftButton);
-        right = std::max(right, textLeft + needed);
-        if (HasText(m_items.leftButton)) {
-            const SIZE size = ButtonSize(m_items.leftButton);
-            ShowHiddenItem(GetDlgItem(m_dialog, m_items.leftButton));
-            Move(m_items.leftButton, textLeft, top, {size.cx, height});
         }
+        right = std::max(right, textLeft + needed);
         int end = right;
         for (auto button = m_items.buttons.rbegin(); button != m_items.buttons.rend(); ++button) {
             if (!HasText(*button)) continue;

@@ -14,7 +14,6 @@ struct AlertItems {
     std::vector<int> texts;  // below one another
     int checkBox = 0;
     std::vector<int> buttons;  // side by side at the right edge
-    int leftButton = 0;        // apart from the others
     // Of the texts, in units of templates.
     int smallestWidth = 250;
     int largestWidth = 600;

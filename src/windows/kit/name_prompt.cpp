@@ -90,14 +90,14 @@ class InlineEditBox : public DialogPanelBase {
         GetItemRect(m_window, m_edit, &edit);
         GetItemRect(m_window, kOk, &ok);
         GetItemRect(m_window, kCancel, &cancel);
-        const int buttons = ok.right - cancel.left;
+        const int buttons = cancel.right - ok.left;
         const int width =
             std::max(hasTarget ? GetRectWidth(m_target) : GetRectWidth(edit), buttons);
         const int height = std::max(hasTarget ? GetRectHeight(m_target) : 0, GetRectHeight(edit));
         MoveItemToRect(m_window, m_edit, {gap, gap, gap + width, gap + height});
         const int top = 2 * gap + height;
         const auto place = [&](int item, RECT rect) {
-            const int left = gap + width - (ok.right - rect.left);
+            const int left = gap + width - (cancel.right - rect.left);
             MoveItemToRect(m_window, item,
                            {left, top, left + GetRectWidth(rect), top + GetRectHeight(rect)});
         };

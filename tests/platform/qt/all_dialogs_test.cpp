@@ -46,10 +46,33 @@ TEST_F(AllDialogs, CanBeReadInEveryLanguageAndFitTheScreen) {
             RECT size;
             GetClientRect(dialog, &size);
             EXPECT_TRUE(size.right <= room.cx && size.bottom <= room.cy)
-                << "dialog " << id << " in " << language << " is too large for the screen: "
-                << size.right << " x " << size.bottom;
+                << "dialog " << id << " in " << language
+                << " is too large for the screen: " << size.right << " x " << size.bottom;
             DestroyWindow(dialog);
         }
+    }
+}
+
+// "OK, Cancel" and "Yes, No, Cancel": who has learned one dialog presses the right button in all.
+TEST_F(AllDialogs, CancelAtTheEndOfTheirButtons) {
+    for (int id : DialogTemplates()) {
+        const HWND dialog = CreateDialogParam(id, nullptr, nullptr);
+        const auto placeOf = [](HWND control) {
+            RECT rect;
+            GetWindowRect(control, &rect);
+            return rect;
+        };
+        for (const HWND cancel : ChildWindows(dialog)) {
+            if (GetWindowText(cancel) != "Cancel") continue;
+            const RECT place = placeOf(cancel);
+            for (const HWND other : ChildWindows(dialog)) {
+                const bool isBehind = GetWindowType(other) == WindowType::PushButton &&
+                                      placeOf(other).top == place.top &&
+                                      placeOf(other).left > place.left;
+                EXPECT_FALSE(isBehind) << "dialog " << id << ": " << GetWindowText(other);
+            }
+        }
+        DestroyWindow(dialog);
     }
 }
 
@@ -61,8 +84,8 @@ intptr_t RecordCommands(HWND, unsigned message, uintptr_t wParam, intptr_t) {
 }
 
 TEST_F(AllDialogs, EnterPressesTheirDefaultButtonAndEscapeCancels) {
-    // Pages with several buttons, and windows that stay open: Enter in a field must not print a page,
-    // nor begin to work on a folder.
+    // Pages with several buttons, and windows that stay open: Enter in a field must not print a
+    // page, nor begin to work on a folder.
     constexpr std::array kWithoutDefault{341, 572, 61921, 61922, 1592, 1615, 1616};
     for (int id : DialogTemplates()) {
         if (std::ranges::count(kWithoutDefault, id)) continue;

@@ -38,6 +38,21 @@ TEST_F(AlertDialogsTest, AnswersCountTheButtons) {
     EXPECT_EQ(Ask(AlertButtons::YesNo, Escape), 2);
 }
 
+TEST_F(AlertDialogsTest, CancelComesLast) {
+    for (const AlertButtons buttons : {AlertButtons::YesCancelNo, AlertButtons::NewCancelOverlap}) {
+        Ask(buttons, [](HWND dialog) {
+            RECT first, third, cancel;
+            GetWindowRect(GetDlgItem(dialog, 1399), &first);
+            GetWindowRect(GetDlgItem(dialog, 3), &third);
+            GetWindowRect(GetDlgItem(dialog, IDCANCEL), &cancel);
+            EXPECT_EQ(GetDlgItemText(dialog, IDCANCEL), "Cancel");
+            EXPECT_LE(first.right, third.left);
+            EXPECT_LE(third.right, cancel.left);
+            Escape(dialog);
+        });
+    }
+}
+
 TEST_F(AlertDialogsTest, EscapeAndEnterNeverReplaceAFile) {
     const auto buttonWith = [](HWND dialog, const char* text) {
         for (int item : {1399, 2}) {
