@@ -47,11 +47,13 @@ void DrawLabel(HDC dc, const std::string& text, RECT place, COLORREF color) {
              DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
 }
 
-std::string FirstLine(const std::string& text) { return text.substr(0, text.find_first_of("\r\n")); }
+std::string FirstLine(const std::string& text) {
+    return text.substr(0, text.find_first_of("\r\n"));
+}
 
-std::string LabelOf(const PictureItem& item, const CellLayout& layout) {
+std::string LabelOf(const PictureItem& item, bool isWhole) {
     const std::string& path = item.usesDisplayPath ? item.displayPath : item.path;
-    return layout.hasTypeStrip ? SplitPath(path).name : ExtractPathFileName(path);
+    return isWhole ? ExtractPathFileName(path) : SplitPath(path).name;
 }
 
 }  // namespace
@@ -65,10 +67,11 @@ void DrawPicture(HDC dc, const PictureItem& item, const RECT& place) {
     }
 }
 
-void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place) {
+void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place,
+                     bool showsWholeName) {
     const bool isMarked = item.IsSelected() || item.IsMarked();
-    const RECT picture = Moved(item.pictureRect, place.left - item.cellRect.left,
-                               place.top - item.cellRect.top);
+    const RECT picture =
+        Moved(item.pictureRect, place.left - item.cellRect.left, place.top - item.cellRect.top);
     FillRect(dc, place, GetSysColorBrush(isMarked ? COLOR_WINDOW : COLOR_BTNFACE));
     if (layout.hasTypeStrip) DrawTypeBadge(dc, item, layout, place);
     DrawPicture(dc, item, picture);
@@ -88,13 +91,13 @@ void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, 
     if (!layout.hasTypeStrip) DrawStatusBadges(dc, item, layout, place);
     const COLORREF textColor = GetSysColor(isMarked ? COLOR_WINDOWTEXT : COLOR_BTNTEXT);
     if (layout.hasNameLine) {
-        DrawLabel(dc, LabelOf(item, layout), NameLineRect(place, layout),
+        DrawLabel(dc, LabelOf(item, showsWholeName || !layout.hasTypeStrip),
+                  NameLineRect(place, layout),
                   item.GetTurn() || item.hasDuplicateName ? kUnsavedTurn : textColor);
     }
     if (layout.hasCommentLine) {
         const std::string comment = FirstLine(item.comment);
-        DrawLabel(dc, comment.empty() ? "<>" : comment, CommentLineRect(place, layout),
-                  textColor);
+        DrawLabel(dc, comment.empty() ? "<>" : comment, CommentLineRect(place, layout), textColor);
     }
 }
 

@@ -9,8 +9,10 @@ namespace qm {
 // The size of names and comments.
 inline constexpr int kCellLabelPoints = 8;
 
-// `place` is where the item's cell lies in the dc, which has a `ScaledFont` of that size.
-void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place);
+// `place` is where the item's cell lies in the dc, which has a `ScaledFont` of that size. The type
+// may stand above the picture, in capitals; `showsWholeName` is for those that it can't tell apart.
+void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place,
+                     bool showsWholeName = false);
 
 // The picture alone, as large as it fits into the middle of the rectangle.
 void DrawPicture(HDC dc, const PictureItem& item, const RECT& place);

@@ -7,6 +7,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/rects.h"
 #include "engine/formats/file_kinds.h"
+#include "engine/lighttable/album_export.h"
 #include "platform/transfer.h"
 #include "windows/kit/pane_drawing.h"
 #include "windows/kit/preview_item.h"
@@ -30,6 +31,7 @@ std::vector<PictureItem>& PictureView::MutablePictures() { return m_pictures; }
 
 void PictureView::PicturesChanged() {
     m_places.clear();
+    m_hasTwin.clear();
     m_thumbnails = CountWhere([](const PictureItem& picture) { return !!picture.GetThumbnail(); });
     UpdateScrollBars(false);
     Redraw();
@@ -54,6 +56,7 @@ void PictureView::Change(int n, const std::function<void(PictureItem&)>& change)
     const std::string path = picture.path;
     change(picture);
     if (picture.path != path) FollowPath(n, path);
+    if (ExtractPathFileName(picture.path) != ExtractPathFileName(path)) m_hasTwin.clear();
     RedrawPicture(n);
 }
 
@@ -176,12 +179,23 @@ void PictureView::OnScroll() {
 
 // --- Drawing --------------------------------------------------------------------------------
 
+bool PictureView::HasTwin(size_t n) {
+    if (m_hasTwin.size() != m_pictures.size()) {
+        std::vector<std::string> names;
+        for (const PictureItem& picture : m_pictures)
+            names.push_back(ExtractPathFileName(picture.path));
+        m_hasTwin = MarkDuplicateNames(names);
+    }
+    return m_hasTwin[n];
+}
+
 void PictureView::DrawContent(HDC dc) {
     const ScaledFont font(dc, kCellLabelPoints);
     const RECT view = ViewInContent();
-    for (const PictureItem& picture : m_pictures) {
+    for (size_t n = 0; n < m_pictures.size(); ++n) {
+        const PictureItem& picture = m_pictures[n];
         if (picture.isLoadBlocked || !DoRectsMeet(picture.cellRect, view)) continue;
-        DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect));
+        DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect), HasTwin(n));
     }
 }
 

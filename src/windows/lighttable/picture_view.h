@@ -1,5 +1,5 @@
-// `PictureView` shows pictures in cells: it scrolls, selects, follows the mouse and lets pictures be
-// dragged. The overview of a folder, the grid of an album and the large preview derive from it.
+// `PictureView` shows pictures in cells: it scrolls, selects, follows the mouse and lets pictures
+// be dragged. The overview of a folder, the grid of an album and the large preview derive from it.
 #pragma once
 
 #include <functional>
@@ -116,11 +116,14 @@ class PictureView : public PaneControl {
     RECT ViewInContent() const;  // what is seen of the content
     void DropFarThumbnails();
     void FollowPath(int n, const std::string& before);
+    // Whether another picture's name differs in capitals only, such as IMG.JPG and IMG.jpg.
+    bool HasTwin(size_t n);
 
     CellLayout m_layout;
     PictureViewCallbacks m_callbacks;
     std::vector<PictureItem> m_pictures;  // later ones lie above earlier ones
     mutable std::unordered_multimap<std::string, int> m_places;  // of paths; empty: to be made
+    std::vector<bool> m_hasTwin;                                 // empty: to be found out
     int m_thumbnails = 0;                                        // in memory
     POINT m_hoverPoint{-1, -1};
     bool m_isHovering = false;
