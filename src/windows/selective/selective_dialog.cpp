@@ -86,7 +86,7 @@ class SelectiveDialog : public ToolDialog {
                          kFirstComponent = 1215;
     static constexpr int kScrollLeft = 1386, kScrollRight = 1387, kMoreLeft = 1398,
                          kMoreRight = 1399;
-    static constexpr int kChangeAll = 1201, kShowTable = 1338;
+    static constexpr int kChangeAll = 1201, kShowTable = 1338, kTableName = 1347;
     static constexpr int kSaturation = 1343, kStrength = 1344;
     static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;  // ms
@@ -317,6 +317,7 @@ class SelectiveDialog : public ToolDialog {
                 choice.changesAll = !choice.changesAll;
                 break;
             case kShowTable:
+            case kTableName:
                 gGeneralSettings.internalShowCM6ETs = !gGeneralSettings.internalShowCM6ETs;
                 ArrangeControls();
                 return true;
@@ -765,7 +766,6 @@ class SelectiveDialog : public ToolDialog {
         return true;
     }
 
-    static constexpr int kTableName = 1347;
     static constexpr int kMargin = 10;  // template units
     static constexpr int kMiddleStrength = 50;
 
