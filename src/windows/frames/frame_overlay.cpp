@@ -230,6 +230,7 @@ void SetPreviewReplaced(bool isReplaced) {
     gIsPreviewReplaced = isReplaced;
     DrawFrameOverlay();
 }
+bool IsPreviewReplaced() { return gIsPreviewReplaced; }
 
 void DrawFrameNumbers() {
     gNumbersUntil = Clock::now() + kNumbersStay;

@@ -29,6 +29,7 @@ struct OverlayTool {
 void SetOverlayTool(OverlayTool tool = {});
 // Another picture stands in place of the preview: only what tools draw belongs on it.
 void SetPreviewReplaced(bool isReplaced);
+bool IsPreviewReplaced();
 
 // The position of each frame in the list, for two seconds.
 void DrawFrameNumbers();

@@ -54,9 +54,9 @@ PreviewTool ActivePreviewTool();
 // For tools that take one click: `picked` gets the area around it, in inches as frames have it.
 void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)> picked);
 
-// Shows a picture of a tool's own in place of the preview, without frames and markers: `paint`
-// draws it into the preview's item, now and whenever that is needed again. An empty one brings the
-// preview back.
+// Shows a picture of a tool's own in place of the preview, pixel by pixel, without frames and
+// markers: `paint` draws it into the preview's item, now and whenever that is needed again. An
+// empty one brings the preview back.
 void ReplacePreview(std::function<void()> paint);
 
 // Gives the main window the size that it had with pictures like this one, else a comfortable one.

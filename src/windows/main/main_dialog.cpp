@@ -577,6 +577,7 @@ bool IsReadingStopped() {
 void ReplacePreview(std::function<void()> paint) {
     gPaintInstead = std::move(paint);
     SetPreviewReplaced(gPaintInstead != nullptr);
+    RebuildZoomMenu();
     DrawPreview();
 }
 
@@ -602,7 +603,7 @@ void ReadPreview(bool fromFile) {
     if (gBusy != MainBusy::kIdle || gCurrentImage.path.empty()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
     const HWND window = GetMainWindow();
-    SetItemString(window, kHelpLineItem, kReadingText);
+    SetHelpLine(LoadString(kReadingText));
     SetCursor(LoadCursor(IDC_WAIT));
     UpdateWindow(window);
     const PreviewWatch watch{IsReadingStopped};
@@ -616,7 +617,7 @@ void ReadPreview(bool fromFile) {
     FitFrameSnapshot(before);
     gCurrentImage.needsPreview = false;
     if (isFirst && HasPreview()) PrepareNewPicture();
-    SetItemText(window, kHelpLineItem, "");
+    SetHelpLine("");
     SetCursor(LoadCursor(IDC_ARROW));
     DrawPreview();
     DrawFrameOverlay();

@@ -4,6 +4,7 @@
 
 #include "platform/menu.h"
 #include "platform/resources.h"
+#include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
@@ -20,8 +21,8 @@ std::string PercentText(int percent) { return std::to_string(percent) + "%"; }
 }  // namespace
 
 void RebuildZoomMenu() {
-    SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand,
-                         PercentText(CurrentZoomRange().current) + "  \u25BE");
+    const int percent = IsPreviewReplaced() ? 100 : CurrentZoomRange().current;
+    SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand, PercentText(percent) + "  \u25BE");
 }
 
 void ChooseZoom() {
