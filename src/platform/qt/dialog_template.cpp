@@ -23,7 +23,8 @@ const std::set<std::string_view> kOptions = {
     "default", "flat",       "image",    "push",    "multiline", "readonly",  "password",
     "number",  "limit",      "editable", "sorted",  "ownerdraw", "several",   "vertical",
     "ticks",   "min",        "max",      "first",   "for",       "resizable", "top",
-    "notab",   "threestate", "rows",     "tab",     "closeup",   "palette",   "splash"};
+    "notab",   "threestate", "rows",     "tab",     "closeup",   "palette",   "splash",
+    "noclose"};
 
 struct Token {
     std::string text;

@@ -128,8 +128,9 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
         const Qt::WindowType kind = !above                           ? Qt::Window
                                     : source->root.Option("palette") ? Qt::Tool
                                                                      : Qt::Dialog;
-        Qt::WindowFlags flags = kind | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
-                                Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+        Qt::WindowFlags flags =
+            kind | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowSystemMenuHint;
+        if (!source->root.Option("noclose")) flags |= Qt::WindowCloseButtonHint;
         if (record.dialog->resizable) flags |= Qt::WindowMinMaxButtonsHint;
         if (source->root.Option("splash")) flags = Qt::SplashScreen | Qt::WindowDoesNotAcceptFocus;
         widget->setWindowFlags(flags);
@@ -369,6 +370,9 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
         done = true;
         WakeLoop();
     });
+    // Some desktops put "Cancel" first. Here it comes last in all dialogs.
+    for (auto* buttons : dialog.findChildren<QDialogButtonBox*>())
+        buttons->setStyleSheet("button-layout: 0");
     // Qt's own modality would keep input from the tools (see FilterWindowInput).
     dialog.setWindowModality(Qt::NonModal);
     CenterOnMainWindow(dialog);

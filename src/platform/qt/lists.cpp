@@ -55,6 +55,18 @@ class OwnerDelegate : public QStyledItemDelegate {
     mutable int m_height = 0;  // device pixels
 };
 
+// Gives the entries of other combo boxes the look of those that the program draws. By itself Qt
+// shows them as a menu, grey and with twice the space between them.
+class PlainDelegate : public QStyledItemDelegate {
+ public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        constexpr int kLineSpacing = 4;
+        const int width = QStyledItemDelegate::sizeHint(option, index).width();
+        return {width, option.fontMetrics.height() + kLineSpacing};
+    }
+};
+
 class Combo : public QComboBox {
  public:
     using QComboBox::QComboBox;
@@ -357,6 +369,8 @@ void ConnectComboBox(Window& window) {
     combo->handle = handle;
     if (combo->isOwnerDrawn) {
         combo->setItemDelegate(new OwnerDelegate(handle, ODT_COMBOBOX, combo));
+    } else {
+        combo->setItemDelegate(new PlainDelegate(combo));
     }
     QObject::connect(combo, &QComboBox::activated, [handle] { Notify(handle, CBN_SELCHANGE); });
     if (combo->lineEdit()) {

@@ -250,6 +250,8 @@ bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
     }
     if (range && range->hasSelection && range->onlySelection)
         dialog.setPrintRange(QAbstractPrintDialog::Selection);
+    // "Print to File (PDF)" and the path of the file can be read then.
+    dialog.setMinimumWidth(2 * dialog.sizeHint().width());
     const QString name = printer.printerName();
     const ChosenPaper paper(printer);
     const bool isAccepted = RunQtDialog(dialog, owner);
