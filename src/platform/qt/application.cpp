@@ -12,6 +12,7 @@
 
 #include "platform/base/string_table.h"
 #include "platform/failures.h"
+#include "platform/front.h"
 #include "platform/message_depth.h"
 #include "platform/qt/layer.h"
 
@@ -74,6 +75,8 @@ bool gPolling = false;
 bool gWakeAfterPolling = false;
 std::atomic<bool> gQuit = false;
 std::atomic<int> gQuitCode = 0;
+QPointer<QWindow> gMouseWindow;  // that had the last event of the mouse or a drag
+QPointer<QWindow> gFrontWindow;  // that had the keyboard last
 Qt::MouseButtons gButtons;
 Qt::KeyboardModifiers gModifiers;
 std::set<int> gKeys;
@@ -292,15 +295,18 @@ Window* TopLevelOf(const QWindow* window) {
     return nullptr;
 }
 
+// A splash screen doesn't.
+bool TakesInput(const Window& window) {
+    return window.topLevel && !window.inputDisabled && window.widget->isVisible() &&
+           !window.widget->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+}
+
 // The enabled window that holds back the input of this one.
 HWND BlockerOf(HWND disabled) {
     HWND blocker;
     for (HWND handle : Windows().All()) {
         const Window* window = Find(handle);
-        if (window->topLevel && !window->inputDisabled && window->widget->isVisible() &&
-            (!blocker || window->parent == disabled)) {
-            blocker = handle;
-        }
+        if (TakesInput(*window) && (!blocker || window->parent == disabled)) blocker = handle;
     }
     return blocker;
 }
@@ -369,6 +375,12 @@ void ShowProgramIcon() {
     QApplication::setWindowIcon(icon);
 }
 
+void FollowFocus(QObject* context) {
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, context, [](QWindow* window) {
+        if (window) gFrontWindow = window;
+    });
+}
+
 void LoadQtTexts() {
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
@@ -380,8 +392,9 @@ void LoadQtTexts() {
 }  // namespace
 
 bool HasDisplay() {
-    return QCoreApplication::instance() || qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ||
-           !ReachableDisplays().isEmpty();
+    return QCoreApplication::instance() ||
+           (qEnvironmentVariableIsSet("QT_QPA_PLATFORM") ? IsChosenDisplayThere()
+                                                         : !ReachableDisplays().isEmpty());
 }
 
 bool StartWindows() {
@@ -407,6 +420,7 @@ bool StartWindows() {
     LoadQtTexts();
     gHeart = new Heart;
     WatchDesktop(gHeart);
+    FollowFocus(gHeart);
     qApp->installEventFilter(gHeart);
     return true;
 }
@@ -522,6 +536,37 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose) {
     }
 }
 
+HWND MouseWindow() {
+    const Window* const window = gMouseWindow ? TopLevelOf(gMouseWindow) : nullptr;
+    return window ? window->handle : HWND();
+}
+
+HWND GetFrontWindow() {
+    const Window* const last = gFrontWindow ? TopLevelOf(gFrontWindow) : nullptr;
+    return last && TakesInput(*last) ? last->handle : BlockerOf(last ? last->handle : HWND());
+}
+
+void BringProgramToFront(std::function<void()> done) {
+    Heart* const heart = gHeart;
+    if (!heart) return;
+    // Qt's own queue goes on during long work; posted calls wait for its end.
+    const auto come = [done = std::move(done)] {
+        const Delivery delivery;
+        for (const HWND handle : TopLevelWindows()) {
+            QWidget* const widget = WidgetOf(handle);
+            if (widget->isVisible() && widget->isMinimized())
+                widget->setWindowState(widget->windowState() & ~Qt::WindowMinimized);
+        }
+        QWidget* const dialog = OpenQtDialog();
+        if (QWidget* const front = dialog ? dialog : WidgetOf(GetFrontWindow())) {
+            front->raise();
+            front->activateWindow();
+        }
+        done();
+    };
+    QMetaObject::invokeMethod(heart, come, Qt::QueuedConnection);
+}
+
 bool FilterWindowInput(QWindow* window, QEvent* event) {
     switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -541,6 +586,7 @@ bool FilterWindowInput(QWindow* window, QEvent* event) {
     }
     const bool isDrop = event->type() == QEvent::DragEnter || event->type() == QEvent::DragMove ||
                         event->type() == QEvent::Drop;
+    if (isDrop || event->isSinglePointEvent()) gMouseWindow = window;
     if (event != gReplayed && !isDrop) {
         FollowState(*event);
         if (gPolling || !gKept.empty()) {

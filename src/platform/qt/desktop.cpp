@@ -137,8 +137,7 @@ bool CanReachX11() {
     return isReached;
 }
 
-bool CanReachWayland() {
-    const QString name = qEnvironmentVariable("WAYLAND_DISPLAY");
+bool CanReachWayland(const QString& name) {
     if (name.isEmpty()) return false;
     const QByteArray path =
         QFile::encodeName(QDir(qEnvironmentVariable("XDG_RUNTIME_DIR")).absoluteFilePath(name));
@@ -156,8 +155,18 @@ QByteArray ReachableDisplays() {
     // X11 first, also on Wayland desktops: only there windows know their places.
     QByteArrayList displays;
     if (CanReachX11()) displays << "xcb";
-    if (CanReachWayland()) displays << "wayland";
+    if (CanReachWayland(qEnvironmentVariable("WAYLAND_DISPLAY"))) displays << "wayland";
     return displays.join(';');
+}
+
+bool IsChosenDisplayThere() {
+    const QByteArrayList names = qgetenv("QT_QPA_PLATFORM").split(';');
+    return std::ranges::any_of(names, [](const QByteArray& name) {
+        if (name.startsWith("xcb")) return CanReachX11();
+        // The name that Wayland itself takes when none is given.
+        return !name.startsWith("wayland") ||
+               CanReachWayland(qEnvironmentVariable("WAYLAND_DISPLAY", "wayland-0"));
+    });
 }
 
 bool AreKeysHeld(std::initializer_list<int> virtualKeys) {

@@ -163,6 +163,7 @@ void KillTimersOf(HWND window);
 void FlushDrawing();                  // hands what was drawn to Qt
 void ActivateBlocker(HWND disabled);  // gives the focus back to the window that waits
 void ReleaseButtons();                // after a loop of Qt's own, which keeps the release to itself
+HWND MouseWindow();                   // the top-level one that it was in last
 // True for an event of a QWindow that is kept for later or belongs to a disabled window.
 bool FilterWindowInput(QWindow* window, QEvent* event);
 
@@ -196,6 +197,7 @@ inline QRect ToQRect(const RECT& rect) {
 void OnDesktopChange(HWND window, bool isSize, const RECT& old);
 void ForgetDesktopChange(HWND window);
 QByteArray ReachableDisplays();       // as QT_QPA_PLATFORM names them; empty when there is none
+bool IsChosenDisplayThere();          // one of those that QT_QPA_PLATFORM names
 void WatchDesktop(QObject* context);  // monitors and volumes, as long as the object lives
 // The program has one button there, that of its main window. Call it when the window is shown.
 void KeepOutOfTaskBar(const QWidget& window);  // desktop.cpp
@@ -317,7 +319,8 @@ struct TestState {
     std::vector<std::function<void(HWND)>> modal;
     TransferData drag;
     std::optional<unsigned> dragEffect;
-    bool active = false;  // documents, sounds and boxes are not passed to the desktop
+    bool hidesPlaces = false;  // of windows, as Wayland does
+    bool active = false;       // documents, sounds and boxes are not passed to the desktop
 };
 TestState& Test();
 template <class Answer>

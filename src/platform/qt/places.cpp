@@ -1,6 +1,7 @@
 // Where windows stand. The program counts device pixels; Qt counts units that are `scale` of them.
 #include <algorithm>
 
+#include "platform/front.h"
 #include "platform/qt/layer.h"
 
 namespace qm {
@@ -41,7 +42,21 @@ QPoint OriginOf(const Window& window) {
     return ToDevice(widget->window()->geometry().topLeft()) + inTop;
 }
 
+// Where all windows seem to lie over each other, only the one that the mouse is in can be meant.
+QWidget* FindInMouseWindow(QPoint global) {
+    QWidget* const top = WidgetOf(MouseWindow());
+    if (!top || !top->geometry().contains(global)) return nullptr;
+    QWidget* const child = top->childAt(top->mapFromGlobal(global));
+    return child ? child : top;
+}
+
 }  // namespace
+
+bool AreWindowPlacesKnown() {
+    return !Test().hidesPlaces && !QGuiApplication::platformName().startsWith("wayland");
+}
+
+void test::HideWindowPlaces(bool isHidden) { Test().hidesPlaces = isHidden; }
 
 RECT ToRect(const QRect& rect) {
     return {rect.left(), rect.top(), rect.left() + rect.width(), rect.top() + rect.height()};
@@ -228,7 +243,8 @@ void MapWindowPoints(HWND from, HWND to, RECT* rect) {
 HWND WindowFromPoint(POINT screenPoint) {
     if (!StartWindows()) return nullptr;
     const QPoint global = FromDevice({screenPoint.x, screenPoint.y});
-    QWidget* widget = QApplication::widgetAt(global);
+    QWidget* widget =
+        AreWindowPlacesKnown() ? QApplication::widgetAt(global) : FindInMouseWindow(global);
     for (; widget; widget = widget->parentWidget()) {
         if (const Window* window = FindByWidget(widget)) return window->handle;
     }

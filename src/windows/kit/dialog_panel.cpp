@@ -189,7 +189,7 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
         case WM_WINDOWPOSCHANGED: {
             if (!m_shown) return false;
             const auto& place = *reinterpret_cast<const WINDOWPOS*>(lParam);
-            StoreDialogPosition(m_placeSlot, {place.x, place.y});
+            RememberDialogPlace(m_placeSlot, place);
             return OnWindowPosChanged(place) || m_placeSlot >= 0;
         }
         case WM_NOTIFY:

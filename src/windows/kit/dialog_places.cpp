@@ -2,6 +2,7 @@
 
 #include "engine/base/rects.h"
 #include "engine/settings/session_stores.h"
+#include "platform/front.h"
 #include "platform/services.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
@@ -44,6 +45,10 @@ void LoadDialogPositions() {
     POINT& page = gDialogPositions[kPageWindow];
     if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
     for (POINT& place : gDialogPositions) MoveOntoScreen(place);
+}
+
+void RememberDialogPlace(int slot, const WINDOWPOS& place) {
+    if (AreWindowPlacesKnown()) StoreDialogPosition(slot, {place.x, place.y});
 }
 
 void RestoreDialogPosition(HWND window, int slot) {

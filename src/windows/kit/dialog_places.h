@@ -13,6 +13,8 @@ inline constexpr int kCenteredSlot = 99;
 // At the start of the main window: the stored places or those of a first start, moved to screens
 // that exist.
 void LoadDialogPositions();
+// What a window does that was moved: it opens there next time.
+void RememberDialogPlace(int slot, const WINDOWPOS& place);
 // Moves the window to the slot's place; its size stays.
 void RestoreDialogPosition(HWND window, int slot);
 // False until a person has moved the dialog.

@@ -109,7 +109,7 @@ void PageWindow::PlaceWindow() {
 
 bool PageWindow::OnWindowPosChanged(const WINDOWPOS& place) {
     if (qm::IsZoomed(m_window)) return true;
-    StoreDialogPosition(kPlace, {place.x, place.y});
+    RememberDialogPlace(kPlace, place);
     if (!m_view->IsZoomed()) {
         GetWindowRect(m_window, &m_open.prefs.pageWindowRect);
     }

@@ -99,7 +99,7 @@ int PageMargin(HWND window) { return UnitsToPixels(window, kPageMargin); }
 
 // The place inside a maximised window isn't the one to remember.
 void KeepPlace(int slot, const WINDOWPOS& place) {
-    if (!IsZoomed(GetMainWindow())) StoreDialogPosition(slot, {place.x, place.y});
+    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(slot, place);
 }
 
 // What some buttons do depends on the state; the table has their other texts under these numbers.

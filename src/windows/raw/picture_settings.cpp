@@ -309,7 +309,7 @@ intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t l
 
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
     // The place inside a maximised window isn't the one to remember.
-    if (!IsZoomed(GetMainWindow())) StoreDialogPosition(kPictureSettingsSlot, {place.x, place.y});
+    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(kPictureSettingsSlot, place);
     return true;
 }
 

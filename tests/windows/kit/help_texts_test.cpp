@@ -4,6 +4,7 @@
 
 #include "engine/settings/session_stores.h"
 #include "platform/dialog.h"
+#include "platform/front.h"
 #include "platform/resources.h"
 #include "platform/test.h"
 #include "support/temp_folder.h"
@@ -117,6 +118,13 @@ TEST(DialogPlaces, LieOnScreensThatExist) {
     gDialogPositions[1] = {100000, 50};
     gDialogPositions[2] = {50, -3000};
     gDialogPositions[3] = {60, 70};
+    // Where nobody knows where windows stand, the places of another desktop stay.
+    const WINDOWPOS moved{.x = 1, .y = 2};
+    test::HideWindowPlaces(true);
+    RememberDialogPlace(3, moved);
+    test::HideWindowPlaces(false);
+    RememberDialogPlace(4, moved);
+    EXPECT_EQ(gDialogPositions[4], (POINT{1, 2}));
     ASSERT_TRUE(SaveDialogPositions(gPreferenceFile));
     LoadDialogPositions();
     EXPECT_EQ(gDialogPositions[1], (POINT{10, 50}));
