@@ -4,6 +4,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 
 #include "engine/base/text_cut.h"
 #include "engine/color/profile_writer.h"
@@ -34,12 +35,12 @@ class CommandLineTest : public test::DeliveryTest {
         arguments.insert(arguments.begin(), {"--deliver", File("out/new.tif")});
         return Start(arguments);
     }
-    // Once `file` is there the program is asked to end, as when the person logs out.
-    Run Start(std::vector<std::string> arguments, const std::string& file = {}) {
+    // Once `isDone` the program is asked to end, as when the person logs out.
+    Run Start(std::vector<std::string> arguments, const std::function<bool()>& isDone = {}) {
         arguments.insert(arguments.begin(), QM_PROGRAM);
         test::Process program(arguments, File("errors"));
-        if (!file.empty()) {
-            EXPECT_TRUE(test::WaitFor([&] { return std::filesystem::exists(file); }));
+        if (isDone) {
+            EXPECT_TRUE(test::WaitFor(isDone));
             program.Signal(SIGTERM);
         }
         const int status = program.Wait();
@@ -206,7 +207,10 @@ TEST_F(CommandLineTest, FailsWithoutADisplay) {
     const Run without = Start({});
     const test::Variable gone("DISPLAY", ":987");  // of a server that is gone
     const Run dead = Start({});
-    for (const Run& run : {without, dead}) {
+    const test::Variable chosen("QT_QPA_PLATFORM", "wayland");
+    const test::Variable sockets("XDG_RUNTIME_DIR", m_home.Folder().Path());
+    const Run noWayland = Start({});
+    for (const Run& run : {without, dead, noWayland}) {
         EXPECT_EQ(run.status, 1);
         EXPECT_EQ(run.errors, "quillomere: there is no display to open windows on\n");
     }
@@ -220,13 +224,24 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     SetBatchMarker(gPreferenceFile);
     gPreferenceFile.Close();
     const test::Variable platform("QT_QPA_PLATFORM", "offscreen");
-    const test::Variable sockets("XDG_RUNTIME_DIR", m_home.Folder().Path());
-    // The main window listens there for pictures that other runs are to open.
-    EXPECT_EQ(Start({"--receive", File("out")}, GetOpenRequestSocket()).status, 0);
+    const auto isOpen = [] { return ShowInRunningProgram({}); };
+    EXPECT_EQ(Start({"--receive", File("out")}, isOpen).status, 0);
     EXPECT_TRUE(IsOutputFolderEmpty());
     const Run run = Start({"--receive", File("none")});
     EXPECT_EQ(run.status, 1);
     EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
+}
+
+TEST_F(CommandLineTest, EndsWhenTheProgramIsAlreadyOpen) {
+    const test::Variable platform("QT_QPA_PLATFORM", "offscreen");
+    const Run first = Start({}, [&] {
+        if (!ShowInRunningProgram({})) return false;
+        test::Process second({QM_PROGRAM}, File("second"));
+        EXPECT_EQ(second.Wait(), 0);
+        return true;
+    });
+    EXPECT_EQ(first.status, 0);
+    EXPECT_TRUE(ReadWholeFile(File("second"))->empty()) << "complaints";
 }
 #endif
 

@@ -3,7 +3,6 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <sys/time.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -11,7 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <cstdlib>
+#include <cstddef>
 #include <cstring>
 #include <utility>
 
@@ -29,25 +28,50 @@ constexpr char kTag[4] = "TCx";
 constexpr int32_t kOldestVersion = 1, kVersion = 2;
 constexpr int16_t kOpenImage = 1;
 
-constexpr uint8_t kAccepted = 1;  // the answer
-constexpr timeval kPatience = {10, 0};
+constexpr uint8_t kAccepted = 1, kHeld = 2;  // the answers
+constexpr timeval kPatience = {10, 0}, kForever = {};
 constexpr size_t kMostSenders = 16;  // that are connected and silent
 
 // Keeps the borders of messages, so that a block arrives whole or not at all.
 FileHandle MakeSocket() { return FileHandle(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0)); }
 
-std::optional<sockaddr_un> MakeAddress(const std::string& path) {
+using Call = int (*)(int, const sockaddr*, socklen_t);  // bind, connect
+bool CallWithAddress(Call call, const FileHandle& socket) {
+    const std::string name = GetOpenRequestSocket();
     sockaddr_un address{AF_UNIX, {}};
-    if (path.empty() || path.size() >= sizeof address.sun_path) return std::nullopt;
-    std::ranges::copy(path, address.sun_path);
-    return address;
+    // Behind a zero byte it is no path but a name of the kernel.
+    constexpr size_t kStart = offsetof(sockaddr_un, sun_path) + 1;
+    if (name.empty() || name.size() >= sizeof address.sun_path) return false;
+    std::ranges::copy(name, address.sun_path + 1);
+    return call(socket.Descriptor(), reinterpret_cast<const sockaddr*>(&address),
+                static_cast<socklen_t>(kStart + name.size())) == 0;
 }
 
-bool IsSentByThisUser(const FileHandle& sender) {
+// Anybody on this computer may use the name.
+bool IsFromThisUser(const FileHandle& connection) {
     ucred peer{};
     socklen_t size = sizeof peer;
-    return getsockopt(sender.Descriptor(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+    return getsockopt(connection.Descriptor(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
            peer.uid == geteuid();
+}
+
+bool SetPatience(const FileHandle& connection, const timeval& time) {
+    return std::ranges::all_of(std::array{SO_SNDTIMEO, SO_RCVTIMEO}, [&](int direction) {
+        return setsockopt(connection.Descriptor(), SOL_SOCKET, direction, &time, sizeof time) == 0;
+    });
+}
+
+uint8_t ReadAnswer(const FileHandle& connection) {
+    uint8_t answer = 0;
+    return recv(connection.Descriptor(), &answer, 1, 0) == 1 ? answer : 0;
+}
+
+bool SendAnswer(const FileHandle& connection, uint8_t answer) {
+    return send(connection.Descriptor(), &answer, 1, MSG_NOSIGNAL | MSG_DONTWAIT) == 1;
+}
+
+bool IsPathSound(const std::string& path) {
+    return path.empty() || (path.starts_with('/') && path.size() < kPathSize);
 }
 
 std::optional<OpenRequest> ReadRequest(const FileHandle& sender) {
@@ -60,7 +84,7 @@ std::optional<OpenRequest> ReadRequest(const FileHandle& sender) {
 }  // namespace
 
 std::optional<std::vector<uint8_t>> EncodeOpenRequest(const OpenRequest& request) {
-    if (!request.path.starts_with('/') || request.path.size() >= kPathSize) return std::nullopt;
+    if (!IsPathSound(request.path)) return std::nullopt;
     std::vector<uint8_t> block(kBlockSize);
     std::ranges::copy(kTag, block.begin() + kTagAt);
     WriteField(std::span(block), kVersionAt, kVersion);
@@ -78,54 +102,40 @@ std::optional<OpenRequest> DecodeOpenRequest(std::span<const uint8_t> block) {
     if (*ReadField<int16_t>(block, kKindAt) != kOpenImage) return std::nullopt;
     const auto* const text = reinterpret_cast<const char*>(block.data() + kPathAt);
     const std::string path = LoadText({text, kPathSize});
-    if (!path.starts_with('/') || path.size() == kPathSize) return std::nullopt;
+    if (!IsPathSound(path)) return std::nullopt;
     return OpenRequest{path, block[kModeAt] != 0};
 }
 
 std::string GetOpenRequestSocket() {
-    const char* const folder = std::getenv("XDG_RUNTIME_DIR");
     const std::optional<std::string> prefs = CreatePrefsFolder();
     const auto status = prefs ? GetFileStatus(*prefs) : std::nullopt;
-    if (!folder || *folder != '/' || !status) return {};
+    if (!status) return {};
     // Runs with other settings are other programs. The folder's own path may be too long here.
-    return std::string(folder) + "/quillomere-" + std::to_string(status->device) + "-" +
-           std::to_string(status->inode);
+    return "quillomere-" + std::to_string(status->device) + "-" + std::to_string(status->inode);
 }
 
 bool ShowInRunningProgram(const OpenRequest& request) {
     const auto block = EncodeOpenRequest(request);
-    const auto address = MakeAddress(GetOpenRequestSocket());
     const FileHandle running = MakeSocket();
-    if (!block || !address || !running) return false;
-    for (const int direction : {SO_SNDTIMEO, SO_RCVTIMEO}) {
-        setsockopt(running.Descriptor(), SOL_SOCKET, direction, &kPatience, sizeof kPatience);
-    }
-    uint8_t answer = 0;
-    const auto* const where = reinterpret_cast<const sockaddr*>(&*address);
-    return connect(running.Descriptor(), where, sizeof *address) == 0 &&
-           send(running.Descriptor(), block->data(), block->size(), MSG_NOSIGNAL) > 0 &&
-           recv(running.Descriptor(), &answer, 1, 0) == 1 && answer == kAccepted;
+    const bool isSent = block && running && SetPatience(running, kPatience) &&
+                        CallWithAddress(connect, running) && IsFromThisUser(running) &&
+                        send(running.Descriptor(), block->data(), block->size(), MSG_NOSIGNAL) > 0;
+    if (!isSent) return false;
+    uint8_t answer = ReadAnswer(running);
+    if (answer == kHeld && SetPatience(running, kForever)) answer = ReadAnswer(running);
+    return answer == kAccepted;
 }
 
-bool WaitingRequest::Accept() const {
-    return send(m_sender.Descriptor(), &kAccepted, 1, MSG_NOSIGNAL) == 1;
-}
+void WaitingRequest::Hold() const { SendAnswer(m_sender, kHeld); }
+bool WaitingRequest::Accept() const { return SendAnswer(m_sender, kAccepted); }
 
-OpenRequestListener::OpenRequestListener(Receive receive)
-    : m_receive(std::move(receive)), m_place(GetOpenRequestSocket()) {
-    const auto address = MakeAddress(m_place);
+OpenRequestListener::OpenRequestListener(Receive receive) : m_receive(std::move(receive)) {
     FileHandle place = MakeSocket();
     FileHandle end(eventfd(0, EFD_CLOEXEC));
-    if (!address || !place || !end) return;
-    unlink(m_place.c_str());
     constexpr int kWaiting = 16;
-    const auto* const where = reinterpret_cast<const sockaddr*>(&*address);
-    // The mode of the socket becomes that of its name, which so never stands open to others.
-    if (fchmod(place.Descriptor(), S_IRUSR | S_IWUSR) != 0 ||
-        bind(place.Descriptor(), where, sizeof *address) != 0 ||
-        listen(place.Descriptor(), kWaiting) != 0) {
-        return;
-    }
+    const bool isReady =
+        place && end && CallWithAddress(bind, place) && listen(place.Descriptor(), kWaiting) == 0;
+    if (!isReady) return;
     m_socket = std::move(place);
     m_end = std::move(end);
     m_thread = std::thread([this] { Listen(); });
@@ -135,7 +145,6 @@ OpenRequestListener::~OpenRequestListener() {
     if (!m_thread.joinable()) return;
     eventfd_write(m_end.Descriptor(), 1);
     m_thread.join();
-    unlink(m_place.c_str());
 }
 
 void OpenRequestListener::Listen() {
@@ -166,7 +175,7 @@ void OpenRequestListener::Listen() {
         FileHandle sender(accept4(m_socket.Descriptor(), nullptr, nullptr, SOCK_CLOEXEC));
         // Without a free descriptor the caller stays in the queue, and `poll` doesn't wait.
         if (!sender) usleep(100'000);
-        if (!sender || !IsSentByThisUser(sender)) continue;
+        if (!sender || !IsFromThisUser(sender)) continue;
         // A sender speaks at once. Those that don't make room for others.
         if (senders.size() == kMostSenders) senders.erase(senders.begin());
         senders.push_back(std::move(sender));

@@ -1,6 +1,6 @@
-// One run of the program asks another one of the same person to show a picture, so that a second
-// start with a picture needs no second program. The running one listens on a local socket in the
-// folder that the desktop gives each user for this.
+// One run of the program asks another one of the same person to come to the front or to show a
+// picture, so that a second start needs no second program. The running one listens on a local
+// socket with a name that goes with it and leaves no file.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@
 namespace qm {
 
 struct OpenRequest {
-    std::string path;              // absolute
+    std::string path;              // absolute; empty: the program as it is
     bool forgetsSettings = false;  // as if the picture had never been opened
 };
 
@@ -25,9 +25,11 @@ struct OpenRequest {
 std::optional<std::vector<uint8_t>> EncodeOpenRequest(const OpenRequest& request);
 std::optional<OpenRequest> DecodeOpenRequest(std::span<const uint8_t> block);
 
-// Where the run listens that owns the stores of this person; empty when there is no place for it.
+// The name of the socket in the kernel's own space; empty when the folder of the preferences, to
+// which it belongs, can't be made.
 std::string GetOpenRequestSocket();
-// True when another run shows the picture now. False when none listens, or it can't do it now.
+// True when another run has come to the front and shows the picture. Waits while the person has to
+// finish something else there. False when none listens or answers, or it has ended or can't do it.
 bool ShowInRunningProgram(const OpenRequest& request);
 
 // A request that waits for its answer. Who drops it refuses it.
@@ -36,7 +38,9 @@ class WaitingRequest {
     WaitingRequest(OpenRequest request, FileHandle sender)
         : m_request(std::move(request)), m_sender(std::move(sender)) {}
     const OpenRequest& Request() const { return m_request; }
-    // False when the other run waits no longer, and has opened the picture itself.
+    // The other run waits for `Accept` however long it takes; else it gives up after a moment.
+    void Hold() const;
+    // False when the other run waits no longer.
     bool Accept() const;
 
  private:
@@ -47,18 +51,18 @@ class WaitingRequest {
 class OpenRequestListener {
  public:
     using Receive = std::function<void(std::shared_ptr<const WaitingRequest>)>;
-    // `receive` is called on a thread of the listener. Only one listener at a time may use the
-    // place; a socket that a killed run has left there is replaced.
+    // `receive` is called on a thread of the listener.
     explicit OpenRequestListener(Receive receive);
     ~OpenRequestListener();
     OpenRequestListener(const OpenRequestListener&) = delete;
     OpenRequestListener& operator=(const OpenRequestListener&) = delete;
+    // False when there is one already, in this run or another one.
+    bool IsListening() const { return m_thread.joinable(); }
 
  private:
     void Listen();
 
     Receive m_receive;
-    std::string m_place;
     FileHandle m_socket;
     FileHandle m_end;  // readable when the thread is to end
     std::thread m_thread;

@@ -2,6 +2,7 @@
 // at start-up; tests and hosts without windows leave it out or put in their own.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -37,6 +38,9 @@ class SessionView {
     virtual void OfferSupport() {}
     // Runs the main window until the person is done. True: produce the frames; false: cancelled.
     virtual bool RunMainWindow() { return false; }
+    // Who starts the program once more gets this run, as long as the answer lives. Null when there
+    // is another one that does so.
+    virtual std::shared_ptr<void> AnswerSecondStarts() { return nullptr; }
     // Closes it as the person would. May be called from any thread; false when it isn't open.
     virtual bool CloseMainWindow() { return false; }
     // Ends all windows at once and asks nobody: the person is logging out. What they have done is

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/base/string_table.h"
+#include "platform/front.h"
 #include "platform/qt/dialog_layout.h"
 #include "platform/qt/layer.h"
 
@@ -361,7 +362,7 @@ bool HoldsQtDialog(const QWidget* widget) {
 QWidget* OpenQtDialog() { return gQtDialogs.empty() ? nullptr : gQtDialogs.back(); }
 
 bool RunQtDialog(QDialog& dialog, HWND owner) {
-    const HWND blocked = GetTopWindow(owner ? owner : GetActiveWindow());
+    const HWND blocked = GetTopWindow(owner ? owner : GetFrontWindow());
     gQtDialogs.push_back(&dialog);
     const bool wasEnabled = blocked && IsWindowEnabled(blocked);
     if (wasEnabled) EnableWindow(blocked, false);

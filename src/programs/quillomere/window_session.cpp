@@ -39,11 +39,12 @@ bool ChoosePicture(const std::string& picture) {
     return isOpen;
 }
 
-// The program that is already open shows it.
+// The program that is already open comes to the front, and shows the picture if there is one.
 bool IsShownElsewhere(const std::string& picture) {
+    if (picture.empty()) return ShowInRunningProgram({});
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(picture, error);
-    return !picture.empty() && !error && ShowInRunningProgram({path.lexically_normal().string()});
+    return !error && ShowInRunningProgram({path.lexically_normal().string()});
 }
 
 std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
@@ -95,12 +96,19 @@ std::string RunWindowSession(const WindowOrder& order) {
     if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
         return order.receiveFolder + ": can't be written to";
     }
-    if (!receives && IsShownElsewhere(order.picture)) return {};
+    // The others are programs of their own.
+    const bool isWholeProgram = !receives && !order.watchesFolders && !order.onlyLightTable &&
+                                !(order.offersSupport && order.picture.empty());
+    if (isWholeProgram && IsShownElsewhere(order.picture)) return {};
     CloseOnSignals();
     // It stays until the program ends. Loading it installs its windows.
     if (!dlopen((GetModuleFolder() + "libmodule.so").c_str(), RTLD_NOW)) return dlerror();
     // A session without one would end like one that the person has closed.
     if (!TheSessionView().HasDisplay()) return "there is no display to open windows on";
+    // Until the stores are closed again. Who clicks twice in a hurry starts two runs at once, and
+    // one of them has listened first.
+    const auto answers = isWholeProgram ? TheSessionView().AnswerSecondStarts() : nullptr;
+    if (isWholeProgram && !answers && IsShownElsewhere(order.picture)) return {};
     // Asked now, since questions about the picture may come first.
     const bool offersSupport = order.offersSupport || TheSessionView().IsSupportWanted();
     if (!order.picture.empty() && !ChoosePicture(order.picture)) {

@@ -6,6 +6,7 @@
 #include "engine/base/rects.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
+#include "platform/front.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/alert_layout.h"
@@ -124,7 +125,7 @@ class AlertWindows : public AlertSink {
  public:
     int Show(const AlertRequest& request) override {
         const HWND given = HWND::FromParam(static_cast<intptr_t>(request.owner));
-        const HWND owner = IsWindow(given) ? given : GetActiveWindow();
+        const HWND owner = IsWindow(given) ? given : GetFrontWindow();
         if (request.isOwnDialog) return AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
         const bool isQuestion = request.buttons == AlertButtons::YesNo;
         const int pressed = MessageBox(owner, request.text, request.caption,

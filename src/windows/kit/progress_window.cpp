@@ -10,6 +10,7 @@
 #include "engine/base/rects.h"
 #include "engine/image/progress.h"
 #include "engine/preview/display_colors.h"
+#include "platform/front.h"
 #include "platform/gdi.h"
 #include "windows/kit/alert_layout.h"
 #include "windows/kit/dialog_items.h"
@@ -40,7 +41,10 @@ constexpr std::chrono::milliseconds kTimeToAppear{40};
 
 class ProgressDialog : public DialogPanelBase {
  public:
-    explicit ProgressDialog(HWND owner) : DialogPanelBase(owner, 199, false) {}
+    // Over a window of its own choice, or the main window.
+    explicit ProgressDialog(HWND over)
+        : DialogPanelBase(over ? over : GetFrontWindow(), 199, false),
+          m_over(over ? over : GetMainWindow()) {}
 
     void ShowLevel(const ProgressLevel& level, const std::string& text) {
         SetItemTextIfChanged(m_window, kMessage, text);
@@ -93,7 +97,7 @@ class ProgressDialog : public DialogPanelBase {
         return false;  // the focus stays where the person works
     }
     void PlaceWindow() override {
-        CenterWindowOnWindow(m_window, m_owner ? m_owner : GetMainWindow());
+        CenterWindowOnWindow(m_window, m_over);
         for (const HWND other : gOtherWindows) MakeRoomFor(other);
     }
     // What the mouse may reach shouldn't lie below this window.
@@ -122,6 +126,7 @@ class ProgressDialog : public DialogPanelBase {
         FitWindowToChildren(m_window, m_margin, true);
     }
 
+    const HWND m_over;
     LayoutTable m_layout{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
     int m_margin = 0;
     bool m_isCompact = false;

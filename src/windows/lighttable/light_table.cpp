@@ -20,6 +20,8 @@ void ShowLightTable() {
     gLightTable->ShowTable();
 }
 
+bool CanCloseLightTable() { return !IsLightTableVisible() || gLightTable->CanHide(); }
+
 bool CloseLightTable() { return !IsLightTableVisible() || gLightTable->HideTable(); }
 
 void ToggleLightTable() {

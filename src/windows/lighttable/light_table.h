@@ -12,6 +12,7 @@ bool IsLightTableVisible();
 void ShowLightTable();
 // Brings the other windows back. False when it has to stay, because pictures are still copied.
 bool CloseLightTable();
+bool CanCloseLightTable();
 // What its button in the main window does.
 void ToggleLightTable();
 // At the end of the main window: stores how it was left, and ends all its work.

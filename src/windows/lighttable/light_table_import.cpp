@@ -50,8 +50,8 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
 }
 
 void LightTableWindow::OfferNewCards() {
-    const bool isFree = !m_importer && !IsCopying() && !IsCardImportDialogOpen() &&
-                        IsWindowVisible(m_window) && IsWindowEnabled(m_window);
+    const bool isFree = CanHide() && !IsCardImportDialogOpen() && IsWindowVisible(m_window) &&
+                        IsWindowEnabled(m_window);
     if (!isFree || !IsImportOffered()) return;
     if (!m_cards.FindNewCards().empty()) ImportFromCard(true);
 }

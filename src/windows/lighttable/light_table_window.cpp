@@ -81,7 +81,7 @@ bool LightTableWindow::ShowTable() {
 }
 
 bool LightTableWindow::HideTable() {
-    if (IsCopying() || m_importer) {
+    if (!CanHide()) {
         TellStillCopying();
         return false;
     }
@@ -164,7 +164,7 @@ void LightTableWindow::PlaceWindow() {
 
 bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
     if (!IsZoomed(m_window) && !IsIconic(m_window)) {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        RememberDialogPlace(kPlaceSlot, place);
     }
     return true;
 }
@@ -394,7 +394,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
         case IDCANCEL:
         case kQuitProgramCommand:
             // People empty a card once the program has ended.
-            if (m_importer || IsCopying()) {
+            if (!CanHide()) {
                 TellStillCopying();
                 return true;
             }

@@ -41,7 +41,9 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     // In place of the program's other windows.
     bool ShowTable();
-    // False when pictures are still being copied, which the person is told.
+    // While pictures are being copied it has to stay.
+    bool CanHide() const { return m_copiers.empty() && !m_importer; }
+    // False when that is so, which the person is told.
     bool HideTable();
     // The same, and shows the current picture there.
     void BackToMain();
@@ -151,7 +153,6 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void TakeCopyProgress(const CopyProgressReport& progress);
     void CopyingEnded(const std::string& album, const std::vector<std::string>& failed);
     void SaveCopiedElsewhere();
-    bool IsCopying() const { return !m_copiers.empty(); }
     void StopCopying();
 
     // --- Files (light_table_files.cpp) ---

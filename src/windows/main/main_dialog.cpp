@@ -49,6 +49,7 @@
 #include "windows/kit/preview_item.h"
 #include "windows/kit/progress_window.h"
 #include "windows/kit/window_places.h"
+#include "windows/kit/window_tasks.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
@@ -79,6 +80,7 @@ constexpr int kOutlineTimer = 5001;
 constexpr unsigned kOutlineInterval = 100;  // ms
 constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;
+constexpr unsigned kRequestedPicture = WM_APP + 1;  // the window shows it
 
 MainBusy gBusy = MainBusy::kIdle;
 int gRests = 0;                       // see `MainWindowRest`
@@ -110,7 +112,8 @@ class MainDialog : public DialogPanelBase, private SessionView {
             // The windows are there before the picture.
             PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
         }
-        m_requests.emplace(m_window);
+        // Where a host has opened the window; the program itself listens from its start on.
+        if (gPreferenceFile.IsStored() && !IsHostLightTableLauncher()) m_requests.emplace();
         RunMessageLoop(m_isEnding);
         return m_delivers;
     }
@@ -262,6 +265,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
     FinishPreviewWork();
     FinishWhiteBalance();
     KeepFrames();
+    if (IsRequestedPictureNext()) PostMessage(m_window, kRequestedPicture);
     return true;
 }
 
@@ -309,7 +313,7 @@ void MainDialog::FollowMonitor() {
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
     FollowMonitor();
     if (!IsIconic(m_window) && !IsZoomed(m_window)) {
-        StoreDialogPosition(kPlaceSlot, {place.x, place.y});
+        RememberDialogPlace(kPlaceSlot, place);
     }
     return true;
 }
@@ -355,8 +359,10 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             OnSized(wParam);
             return true;
         case WindowTasks::kMessage:
-            if (m_requests) m_requests->Run();
             if (m_companion) m_companion->Run();
+            return true;
+        case kRequestedPicture:
+            ShowRequestedPicture();
             return true;
         case WM_SIZING:
             FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),

@@ -1,8 +1,10 @@
 #include "windows/main/picture_requests.h"
 
-#include "engine/session/host_identity.h"
-#include "engine/settings/session_stores.h"
+#include <deque>
+#include <utility>
+
 #include "platform/base/files.h"
+#include "platform/front.h"
 #include "platform/message_depth.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window.h"
@@ -13,40 +15,59 @@
 namespace qm {
 namespace {
 
-// Under a dialog, in a drag or during an output the picture must stay.
+using Waiting = std::shared_ptr<const WaitingRequest>;
+std::deque<Waiting> gWaiting;
+bool gIsListening = false;
+
+void Receive(Waiting waiting) {
+    const std::string& path = waiting->Request().path;
+    if (!path.empty() && !GetFileStatus(path)) return;  // told where it was asked for
+    BringProgramToFront([waiting = std::move(waiting)] {
+        if (!gIsListening) return;  // any more
+        if (waiting->Request().path.empty()) {
+            waiting->Accept();
+        } else {
+            waiting->Hold();
+            gWaiting.push_back(waiting);
+        }
+    });
+}
+
 bool IsPictureFree() {
     // The window is also held back while film curves are edited.
     return MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() && !IsEditingJobEntry() &&
-           IsWindowEnabled(GetMainWindow());
-}
-
-void ShowPicture(const WaitingRequest& waiting) {
-    const OpenRequest& request = waiting.Request();
-    // The other run opens the picture itself when it is refused. It waits only a moment, and a
-    // camera raw file may take longer to read; what is wrong with a file is told here.
-    if (!IsPictureFree() || !GetFileStatus(request.path)) return;
-    const bool wasLightTable = IsLightTableVisible();
-    if (!CloseLightTable()) return;
-    const bool isOpen =
-        waiting.Accept() &&
-        SwitchMode({.path = request.path, .forgetsSettings = request.forgetsSettings}) !=
-            SwitchResult::kFailed;
-    if (!isOpen) {
-        if (wasLightTable) ShowLightTable();
-        return;
-    }
-    const HWND main = GetMainWindow();
-    if (IsIconic(main)) ShowWindow(main, SW_RESTORE);
-    SetForegroundWindow(main);
+           IsWindowEnabled(GetMainWindow()) && CanCloseLightTable();
 }
 
 }  // namespace
 
-PictureRequests::PictureRequests(HWND main) : m_tasks(std::make_shared<WindowTasks>(main)) {
-    if (!gPreferenceFile.IsStored() || IsHostLightTableLauncher()) return;
-    m_listener.emplace([tasks = m_tasks](std::shared_ptr<const WaitingRequest> waiting) {
-        tasks->Post([waiting = std::move(waiting)] { ShowPicture(*waiting); });
-    });
+PictureRequests::PictureRequests() : m_listener(Receive) {
+    if (IsListening()) gIsListening = true;
+}
+
+PictureRequests::~PictureRequests() {
+    if (!IsListening()) return;
+    gIsListening = false;
+    gWaiting.clear();
+}
+
+bool IsRequestedPictureNext() { return !gWaiting.empty() && IsPictureFree(); }
+
+void ShowRequestedPicture() {
+    if (!IsRequestedPictureNext()) return;
+    const Waiting waiting = std::move(gWaiting.front());
+    gWaiting.pop_front();
+    // The other run ends now, or has ended before. What is wrong with the file is told here.
+    if (!waiting->Accept()) return;
+    const bool wasLightTable = IsLightTableVisible();
+    if (!CloseLightTable()) return;
+    const OpenRequest& request = waiting->Request();
+    if (SwitchMode({.path = request.path, .forgetsSettings = request.forgetsSettings}) ==
+        SwitchResult::kFailed) {
+        if (wasLightTable) ShowLightTable();
+        return;
+    }
+    SetForegroundWindow(GetMainWindow());
 }
 
 }  // namespace qm

@@ -1,28 +1,30 @@
-// Opens the pictures that a person hands to the program while it runs (engine/host/open_request.h).
+// What a person does with a second start of the program while this run is open
+// (engine/host/open_request.h): it comes to the front, and opens the picture that was given.
 #pragma once
 
-#include <memory>
-#include <optional>
-
 #include "engine/host/open_request.h"
-#include "windows/kit/window_tasks.h"
 
 namespace qm {
 
-// Lives as long as the main window is open, and doesn't listen when another run does.
+// Lives on the thread of the windows. Requests that are left at its end are refused.
 class PictureRequests {
  public:
-    explicit PictureRequests(HWND main);
-    ~PictureRequests() { m_tasks->Close(); }
+    PictureRequests();
+    ~PictureRequests();
     PictureRequests(const PictureRequests&) = delete;
     PictureRequests& operator=(const PictureRequests&) = delete;
 
-    // When the window gets `WindowTasks::kMessage`.
-    void Run() { m_tasks->Run(); }
+    // False when another one does, in this run or another.
+    bool IsListening() const { return m_listener.IsListening(); }
 
  private:
-    std::shared_ptr<WindowTasks> m_tasks;
-    std::optional<OpenRequestListener> m_listener;
+    OpenRequestListener m_listener;
 };
+
+// Pictures wait until nobody works with the one that is open: under a dialog, in a drag or during
+// an output it must stay.
+bool IsRequestedPictureNext();
+// Opens the one that waits longest, if it still may.
+void ShowRequestedPicture();
 
 }  // namespace qm

@@ -17,6 +17,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/support/support_log.h"
 #include "platform/failures.h"
+#include "platform/front.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/hot_folder_window.h"
@@ -30,6 +31,7 @@
 #include "windows/main/about_dialog.h"
 #include "windows/main/companion_library.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/picture_requests.h"
 #include "windows/main/print_actions.h"
 #include "windows/main/support_dialog.h"
 
@@ -75,7 +77,7 @@ class ModuleView : public SessionView {
     }
 
     bool ChooseImageProfile(ProfileQuestion& question) override {
-        return AskImageProfile(GetActiveWindow(), question);
+        return AskImageProfile(GetFrontWindow(), question);
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
     bool IsSupportWanted() override { return AreKeysHeld({VK_SHIFT, 'S', 'F'}); }
@@ -97,6 +99,11 @@ class ModuleView : public SessionView {
         LeavePageLayout();
         const HWND main = GetMainWindow();
         return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
+    }
+    std::shared_ptr<void> AnswerSecondStarts() override {
+        if (!StartWindows()) return nullptr;
+        auto requests = std::make_shared<PictureRequests>();
+        return requests->IsListening() ? requests : nullptr;
     }
     bool EndProgram() override {
         PostQuitMessage(0);
@@ -133,7 +140,7 @@ void ModuleView::FrameBatchEnded() {
     const bool wasSilent = ViewResource(gPreferenceFile, kSilenceType, kSilenceId).has_value();
     bool playSound = !wasSilent;
     if (playSound) MessageBeep();
-    RunBatchEndDialog(GetActiveWindow(), playSound);
+    RunBatchEndDialog(GetFrontWindow(), playSound);
     if (playSound && wasSilent) RemoveResource(gPreferenceFile, kSilenceType, kSilenceId);
     constexpr uint8_t kNothing[] = {0};
     if (!playSound) AddResource(gPreferenceFile, kSilenceType, kSilenceId, kNothing, "");

@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 #include <sys/socket.h>
-#include <sys/stat.h>
 #include <sys/un.h>
 
 #include <algorithm>
 #include <atomic>
-#include <cstdlib>
+#include <future>
 
 #include "support/data_home.h"
 
@@ -22,6 +21,8 @@ TEST(OpenRequestBlock, ComesBackAsItWasSent) {
     EXPECT_EQ(request->path, "/home/a/b.jpg");
     EXPECT_TRUE(request->forgetsSettings);
     EXPECT_FALSE(EncodeOpenRequest({"/" + std::string(255, 'a')})) << "no room for its end";
+    const auto program = DecodeOpenRequest(*EncodeOpenRequest({}));
+    EXPECT_TRUE(program && program->path.empty());
 }
 
 TEST(OpenRequestBlock, IsRefusedWhenAnythingIsWrong) {
@@ -37,7 +38,6 @@ TEST(OpenRequestBlock, IsRefusedWhenAnythingIsWrong) {
         {"version 0", [](auto& block) { block[4] = 0; }},
         {"version 3", [](auto& block) { block[4] = 3; }},
         {"kind 2", [](auto& block) { block[8] = 2; }},
-        {"no path", [](auto& block) { block[16] = 0; }},
         {"path of a folder that nobody knows", [](auto& block) { block[16] = 'a'; }},
         {"path without end", [](auto& block) { std::fill_n(block.begin() + 16, 256, '/'); }},
     };
@@ -50,15 +50,13 @@ TEST(OpenRequestBlock, IsRefusedWhenAnythingIsWrong) {
 
 class OpenRequestTest : public testing::Test {
  protected:
-    OpenRequestTest() { setenv("XDG_RUNTIME_DIR", m_home.Folder().Path().c_str(), 1); }
-    ~OpenRequestTest() override { unsetenv("XDG_RUNTIME_DIR"); }
-
     static FileHandle Connect() {
         sockaddr_un address{AF_UNIX, {}};
-        std::ranges::copy(GetOpenRequestSocket(), address.sun_path);
+        const std::string name = GetOpenRequestSocket();
+        std::ranges::copy(name, address.sun_path + 1);
         FileHandle sender(socket(AF_UNIX, SOCK_SEQPACKET, 0));
         EXPECT_EQ(connect(sender.Descriptor(), reinterpret_cast<const sockaddr*>(&address),
-                          sizeof address),
+                          offsetof(sockaddr_un, sun_path) + 1 + name.size()),
                   0);
         return sender;
     }
@@ -74,9 +72,7 @@ TEST_F(OpenRequestTest, IsAnsweredWhileOthersAreSilentOrSendGarbage) {
         if (waiting->Request().path == "/refused.jpg") return;
         EXPECT_TRUE(waiting->Accept());
     });
-    struct stat status {};
-    ASSERT_EQ(stat(GetOpenRequestSocket().c_str(), &status), 0);
-    EXPECT_EQ(status.st_mode & 0777, 0600U);
+    ASSERT_TRUE(listener.IsListening());
 
     std::vector<FileHandle> silent(20);
     for (FileHandle& sender : silent) sender = Connect();
@@ -91,19 +87,33 @@ TEST_F(OpenRequestTest, IsAnsweredWhileOthersAreSilentOrSendGarbage) {
     EXPECT_EQ(received, 2);
 }
 
-TEST_F(OpenRequestTest, ReplacesWhatAKilledRunHasLeft) {
-    {
-        const FileHandle left(socket(AF_UNIX, SOCK_SEQPACKET, 0));
-        sockaddr_un address{AF_UNIX, {}};
-        std::ranges::copy(GetOpenRequestSocket(), address.sun_path);
-        ASSERT_EQ(
-            bind(left.Descriptor(), reinterpret_cast<const sockaddr*>(&address), sizeof address),
-            0);
+// Two runs that begin at the same time agree on one, and the next one has the place again.
+TEST_F(OpenRequestTest, HasOneListenerAtATime) {
+    const auto accept = [](std::shared_ptr<const WaitingRequest> waiting) { waiting->Accept(); };
+    for (int run = 0; run < 2; ++run) {
+        const OpenRequestListener first(accept), second(accept);
+        EXPECT_TRUE(first.IsListening());
+        EXPECT_FALSE(second.IsListening());
+        EXPECT_TRUE(ShowInRunningProgram({}));
     }
-    EXPECT_FALSE(ShowInRunningProgram({"/b.jpg"}));
-    const OpenRequestListener listener(
-        [](std::shared_ptr<const WaitingRequest> waiting) { waiting->Accept(); });
-    EXPECT_TRUE(ShowInRunningProgram({"/b.jpg"}));
+    EXPECT_FALSE(ShowInRunningProgram({}));
+}
+
+TEST_F(OpenRequestTest, IsHeldUntilTheOtherRunIsReadyOrEnds) {
+    for (const bool isShown : {true, false}) {
+        std::promise<std::shared_ptr<const WaitingRequest>> held;
+        std::optional<OpenRequestListener> listener;
+        listener.emplace([&](std::shared_ptr<const WaitingRequest> waiting) {
+            waiting->Hold();
+            held.set_value(std::move(waiting));
+        });
+        auto answer = std::async(std::launch::async, [] { return ShowInRunningProgram({"/a"}); });
+        auto waiting = held.get_future().get();
+        EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+        if (isShown) EXPECT_TRUE(waiting->Accept());
+        waiting = nullptr;
+        EXPECT_EQ(answer.get(), isShown);
+    }
 }
 
 }  // namespace

@@ -14,20 +14,27 @@ namespace {
 
 class PictureRequestsTest : public MainWindowTest {
  protected:
-    PictureRequestsTest() { setenv("XDG_RUNTIME_DIR", m_home.Folder().Path().c_str(), 1); }
-    ~PictureRequestsTest() override { unsetenv("XDG_RUNTIME_DIR"); }
-
-    // As the other run does it, while this one goes on.
-    static bool Ask(const std::string& path, bool forgetsSettings = false) {
-        auto answer = std::async(std::launch::async, [&] {
+    // As the other run does it.
+    static std::future<bool> Begin(const std::string& path, bool forgetsSettings = false) {
+        return std::async(std::launch::async, [=] {
             return ShowInRunningProgram({path, forgetsSettings});
         });
+    }
+    // This one goes on meanwhile.
+    static bool IsAnswered(const std::future<bool>& answer, std::chrono::milliseconds patience) {
+        const auto end = std::chrono::steady_clock::now() + patience;
         while (answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+            if (std::chrono::steady_clock::now() > end) return false;
             test::Pump(5);
         }
         test::Pump();
-        return answer.get();
+        return true;
     }
+    static bool Ask(const std::string& path, bool forgetsSettings = false) {
+        std::future<bool> answer = Begin(path, forgetsSettings);
+        return IsAnswered(answer, std::chrono::minutes(1)) && answer.get();
+    }
+    static constexpr std::chrono::milliseconds kMoment{300};  // in which an idle program answers
 };
 
 TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
@@ -45,10 +52,7 @@ TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
         EXPECT_NE(CurrentFrame().frameRect.x, 0.5);
 
         EXPECT_FALSE(Ask(a + "x")) << "no such file";
-        {
-            const BusyTime output(MainBusy::kOutput);
-            EXPECT_FALSE(Ask(b));
-        }
+        EXPECT_TRUE(Ask("")) << "comes to the front";
         EXPECT_EQ(gCurrentImage.path, a);
         EXPECT_EQ(alerts.texts, std::vector<std::string>());
 
@@ -61,21 +65,43 @@ TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
     EXPECT_FALSE(ShowInRunningProgram({b})) << "the window is closed";
 }
 
-TEST_F(PictureRequestsTest, LeavesThePictureUnderAnOpenDialog) {
-    const std::string b = CopySample("b.jpg");
+TEST_F(PictureRequestsTest, WaitsForTheEndOfADialogAndOfAnOutput) {
+    const std::string b = CopySample("b.jpg"), c = CopySample("c.jpg");
     RunSession([&](HWND main) {
         const std::string shown = gCurrentImage.path;
-        bool wasAsked = false;
+        std::future<bool> dialogAnswer, outputAnswer;
         test::WhenModal([&](HWND dialog) {
-            EXPECT_FALSE(Ask(b));
-            wasAsked = true;
+            dialogAnswer = Begin(b);
+            EXPECT_FALSE(IsAnswered(dialogAnswer, kMoment));
+            EXPECT_TRUE(Ask("")) << "the dialog comes to the front";
+            EXPECT_EQ(gCurrentImage.path, shown);
             PostMessage(dialog, WM_CLOSE);
         });
         PostMessage(main, WM_COMMAND, kOptionsCommand);
         test::Pump();
-        EXPECT_TRUE(wasAsked);
-        EXPECT_EQ(gCurrentImage.path, shown);
+        ASSERT_TRUE(dialogAnswer.valid());
+        EXPECT_TRUE(IsAnswered(dialogAnswer, std::chrono::minutes(1)) && dialogAnswer.get());
+        EXPECT_EQ(gCurrentImage.path, b);
+        {
+            const BusyTime output(MainBusy::kOutput);
+            outputAnswer = Begin(c);
+            EXPECT_FALSE(IsAnswered(outputAnswer, kMoment));
+            EXPECT_EQ(gCurrentImage.path, b);
+        }
+        EXPECT_TRUE(IsAnswered(outputAnswer, std::chrono::minutes(1)) && outputAnswer.get());
+        EXPECT_EQ(gCurrentImage.path, c);
     });
+}
+
+// The other run then opens the picture itself.
+TEST_F(PictureRequestsTest, RefusesWhatStillWaitsAtTheEnd) {
+    std::future<bool> answer;
+    RunSession([&](HWND) {
+        const BusyTime output(MainBusy::kOutput);
+        answer = Begin(CopySample("b.jpg"));
+        EXPECT_FALSE(IsAnswered(answer, kMoment));
+    });
+    EXPECT_FALSE(answer.get());
 }
 
 }  // namespace
