@@ -334,7 +334,7 @@ PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
 // --- Albums ---------------------------------------------------------------------------------
 
 std::optional<Album> Album::Open(const std::string& name) {
-    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<std::string> folder = GetFolderOfAlbum(name);
     const std::optional<FileStatus> status =
         folder ? GetFileStatus(*folder) : std::optional<FileStatus>();
     if (!status || !status->isFolder) return std::nullopt;
@@ -401,7 +401,7 @@ bool Album::Save() {
 }
 
 void Album::ChangeName(const std::string& name) {
-    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder) return;
     // The file has the old paths until it is written again, and so has `m_stored`.
     for (AlbumEntry& entry : entries) {

@@ -24,7 +24,7 @@ constexpr int kMostUntitled = 99;
 std::string gCurrentAlbumName;
 
 bool IsAlbumFolder(const std::string& name) {
-    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<std::string> folder = GetFolderOfAlbum(name);
     return folder && IsFolder(*folder);
 }
 
@@ -46,7 +46,7 @@ std::vector<std::string> ListAlbums() {
     return names;
 }
 
-std::optional<std::string> GetAlbumFolder(const std::string& name) {
+std::optional<std::string> GetFolderOfAlbum(const std::string& name) {
     if (!IsAlbumName(name)) return std::nullopt;
     const std::optional<std::string> albums = CreateAlbumsFolder();
     if (!albums) return std::nullopt;
@@ -65,7 +65,7 @@ std::string ProposeAlbumName() {
 
 AlbumNameResult CreateAlbum(const std::string& name) {
     if (!IsAlbumName(name)) return AlbumNameResult::kBadName;
-    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder) return AlbumNameResult::kFailed;
     // Names that differ in case only would be one folder on other systems.
     for (const std::string& other : ListAlbums()) {
@@ -77,8 +77,8 @@ AlbumNameResult CreateAlbum(const std::string& name) {
 
 AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
     if (!IsAlbumName(to)) return AlbumNameResult::kBadName;
-    const std::optional<std::string> oldFolder = GetAlbumFolder(from);
-    const std::optional<std::string> newFolder = GetAlbumFolder(to);
+    const std::optional<std::string> oldFolder = GetFolderOfAlbum(from);
+    const std::optional<std::string> newFolder = GetFolderOfAlbum(to);
     if (!oldFolder || !newFolder) return AlbumNameResult::kFailed;
     if (from == to) return AlbumNameResult::kDone;
     for (const std::string& other : ListAlbums()) {

@@ -13,7 +13,7 @@ namespace qm {
 bool IsAlbumName(std::string_view name);
 std::vector<std::string> ListAlbums();  // by name
 // With its closing "/". Nothing for a name that no album can have; the folder may be missing.
-std::optional<std::string> GetAlbumFolder(const std::string& name);
+std::optional<std::string> GetFolderOfAlbum(const std::string& name);
 
 // "Untitled-" and the first number that is free: what a new album is called until the person says
 // otherwise.

@@ -137,7 +137,7 @@ void WriteImportSettings(const ImportSettings& settings) {
 std::optional<ImportRequest> MakeImportRequest(const std::string& source, const std::string& album,
                                                const ImportSettings& settings) {
     const auto destination =
-        settings.toAlbum ? GetAlbumFolder(album) : std::optional(settings.folder);
+        settings.toAlbum ? GetFolderOfAlbum(album) : std::optional(settings.folder);
     if (!destination || !destination->starts_with('/')) return std::nullopt;
     ImportRequest request{source, *destination, {}};
     if (settings.renames && settings.naming) request.naming = *settings.naming;

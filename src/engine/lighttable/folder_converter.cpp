@@ -69,7 +69,7 @@ struct FolderConverter::State {
     }
 
     void Convert(const Job& job) {
-        const std::optional<std::string> folder = GetAlbumFolder(job.album);
+        const std::optional<std::string> folder = GetFolderOfAlbum(job.album);
         const std::vector<std::string> files =
             folder ? FindWaitingFiles(*folder) : std::vector<std::string>();
         const int count = static_cast<int>(files.size());

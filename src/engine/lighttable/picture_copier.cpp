@@ -61,7 +61,7 @@ struct PictureCopier::State {
         };
         CopiedPicture result{album, picture.source, {}, false};
         RunGuarded("PictureCopier", [&] {
-            const std::optional<std::string> folder = GetAlbumFolder(album);
+            const std::optional<std::string> folder = GetFolderOfAlbum(album);
             if (folder && progress(0, 1)) {
                 const std::string wanted = *folder + ExtractPathFileName(picture.source);
                 result.target =

@@ -104,7 +104,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
     choice = {dialog.places->isOn, dialog.places->chosen, SplitPath(path).folder};
-    if (const auto album = GetAlbumFolder(choice.album); choice.isOn && album) {
+    if (const auto album = GetFolderOfAlbum(choice.album); choice.isOn && album) {
         path = *album + ExtractPathFileName(path);
     }
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);

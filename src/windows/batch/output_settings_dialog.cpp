@@ -280,7 +280,7 @@ void OutputSettingsDialog::Accept() {
         ShowAlert(kWarningCaption, kInvalidName);
         m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
     }
-    const auto album = m_albums.IsOn() ? GetAlbumFolder(m_albums.Album()) : std::nullopt;
+    const auto album = m_albums.IsOn() ? GetFolderOfAlbum(m_albums.Album()) : std::nullopt;
     m_options.name = album.value_or(m_folder) + m_options.name + Extension();
     m_accepted = m_done = true;
 }

@@ -146,7 +146,7 @@ std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& sta
     const std::optional<std::string> albums = CreateAlbumsFolder();
     if (offersAllAlbums && albums == start) album = "";
     if (!SearchPlaceDialog(owner, album, offersAllAlbums).Ask(album)) return std::nullopt;
-    if (album) return album->empty() ? albums : GetAlbumFolder(*album);
+    if (album) return album->empty() ? albums : GetFolderOfAlbum(*album);
     const std::string folder = BrowseForFolder(owner, LoadString(kSearchTitle), start);
     return folder.empty() ? std::nullopt : std::optional(folder);
 }

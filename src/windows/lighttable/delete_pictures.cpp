@@ -108,7 +108,7 @@ bool AskToDeleteFolder(HWND owner, const std::string& folder) {
 }
 
 bool DeleteAlbum(HWND owner, const std::string& name) {
-    const std::optional<std::string> folder = GetAlbumFolder(name);
+    const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder || !GetFileStatus(*folder)) return false;
     const std::string path = RemovePathFileName(*folder);
     const std::string question =

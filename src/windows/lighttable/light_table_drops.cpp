@@ -239,7 +239,7 @@ void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, P
 void LightTableWindow::DropOnAlbum(const std::string& album,
                                    const std::vector<ListedPicture>& pictures,
                                    const std::optional<POINT>& point) {
-    const std::string folder = GetAlbumFolder(album).value_or("");
+    const std::string folder = GetFolderOfAlbum(album).value_or("");
     std::vector<PictureItem> added;
     LinkFollower links;
     for (const ListedPicture& listed : ListPictures(pictures)) {

@@ -149,7 +149,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     }
     if (task.files.empty()) return;
     for (const std::string& album : ListAlbums()) {
-        task.albums.push_back(GetAlbumFolder(album).value_or(""));
+        task.albums.push_back(GetFolderOfAlbum(album).value_or(""));
     }
     if (m_album) task.chosenAlbum = m_album->Folder();
     SaveAlbum();
@@ -158,7 +158,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     FilesDropped(result.done);
     const std::string target = SplitPath(result.done.front().to).folder;
     for (const std::string& album : ListAlbums()) {
-        if (GetAlbumFolder(album) == target) ShowAlbum(album, true);
+        if (GetFolderOfAlbum(album) == target) ShowAlbum(album, true);
     }
     MarkShownAlbum();
 }

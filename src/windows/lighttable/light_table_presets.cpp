@@ -57,7 +57,7 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     m_folders->Rebuild();
     const std::string& album = EnsureCurrentAlbum();
     m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albums->SetCurrentFolderPath(GetAlbumFolder(album).value_or("/"), false);
+    m_albums->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"), false);
     m_albums->Rebuild();
     FillPresetList();
     ShowSidePage(layout.sidePage);

@@ -363,7 +363,7 @@ void LightTableWindow::ReloadAlbums() {
     m_album = std::nullopt;
     const std::string name = EnsureCurrentAlbum();
     m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albums->SetCurrentFolderPath(GetAlbumFolder(name).value_or("/"), false);
+    m_albums->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"), false);
     m_albums->Rebuild();
     ShowAlbum(name, true);
 }

@@ -178,7 +178,7 @@ struct AlbumNames : AlbumFolders {};
 TEST_F(AlbumNames, StayInTheAlbumsFolder) {
     for (const char* bad : {"", ".", "..", "../x", "a/b", ".hidden", "a\\b"}) {
         EXPECT_EQ(CreateAlbum(bad), AlbumNameResult::kBadName) << bad;
-        EXPECT_FALSE(GetAlbumFolder(bad)) << bad;
+        EXPECT_FALSE(GetFolderOfAlbum(bad)) << bad;
     }
     EXPECT_EQ(CreateAlbum(std::string(64, 'n')), AlbumNameResult::kBadName);
     EXPECT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);

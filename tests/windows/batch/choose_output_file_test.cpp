@@ -190,7 +190,7 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     constexpr int kToAlbum = 1450, kAlbums = 1451;
     ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
     ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
-    const std::string album = *GetAlbumFolder("Trip");
+    const std::string album = *GetFolderOfAlbum("Trip");
 
     // What the person chose in the file dialog the last time.
     std::vector<uint8_t> choice(321);

@@ -176,7 +176,7 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
 
 class AlbumTest : public LightTableTest {
  protected:
-    std::string AlbumFolder() const { return *GetAlbumFolder(CurrentAlbumName()); }
+    std::string AlbumFolder() const { return *GetFolderOfAlbum(CurrentAlbumName()); }
     std::vector<std::string> AlbumFiles() const {
         std::vector<std::string> names;
         for (const FolderEntry& file : ListFolder(AlbumFolder())) {
