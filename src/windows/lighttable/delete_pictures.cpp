@@ -13,6 +13,7 @@
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
+#include "engine/frames/stored_work.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
@@ -29,7 +30,7 @@ namespace {
 
 // Texts.
 constexpr int kWarning = 500, kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
-constexpr int kFilesInFolder = 62602;
+constexpr int kFilesInFolder = 62602, kFramesGo = 62608;
 
 std::string DescribeFiles(size_t count, const std::string& folder) {
     return FillText(LoadString(kFilesInFolder),
@@ -39,6 +40,15 @@ std::string DescribeFiles(size_t count, const std::string& folder) {
 bool Ask(HWND owner, const std::string& text) {
     const HeldBackWindows heldBack;
     return MessageBox(owner, text, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) == IDYES;
+}
+
+// The trash gives back pictures, but not what was done with them.
+std::string DescribeWorkOn(const std::vector<std::string>& paths) {
+    const bool isThere = std::ranges::any_of(FindStoresOf(paths), [](const std::string& file) {
+        ResourceFile store;
+        return store.OpenReadOnly(file) && HoldsWork(store);
+    });
+    return isThere ? "\n\n" + LoadString(kFramesGo) : "";
 }
 
 std::string FilesQuestion(const std::vector<std::string>& pictures) {
@@ -67,7 +77,8 @@ struct Belongings {
 }  // namespace
 
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
-    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
+    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures) + DescribeWorkOn(pictures)))
+        return {};
     std::vector<std::string> chosen = pictures;
     // It may have been opened by a link.
     const auto isOpen = [](const std::string& path) {
@@ -113,7 +124,8 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::string path = RemovePathFileName(*folder);
     const std::string question =
         LoadString(kDeleteAlbum) + "\n\n" +
-        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
+        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path) +
+        DescribeWorkOn({path});
     const std::string neighbour = FindNeighbour(ListAlbums(), name);
     if (!Ask(owner, question)) return false;
     const std::vector<std::string> stores = FindStoresOf({path});

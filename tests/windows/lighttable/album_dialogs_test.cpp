@@ -6,10 +6,13 @@
 #include <fstream>
 
 #include "engine/base/text_cut.h"
+#include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -105,7 +108,7 @@ TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
     test::UseTrash(File("trash"));
     test::AnswerAlert(IDNO);
     EXPECT_TRUE(DeletePictures(nullptr, {raw}).empty());
-    EXPECT_NE(test::LastAlert().find("\"p\""), std::string::npos);
+    EXPECT_TRUE(test::LastAlert().ends_with("\"p\": 1")) << test::LastAlert();
     EXPECT_TRUE(fs::exists(raw));
 
     test::AnswerAlert(IDYES);
@@ -122,8 +125,15 @@ TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
     SetCurrentAlbumName("Trip");
     fs::create_directory(File("trash"));
     test::UseTrash(File("trash"));
+    const std::string store = GetStorePath(CreatePictureStore(picture, {}));
+    ResourceFile frames;
+    ASSERT_TRUE(frames.Open(store));
+    ASSERT_TRUE(AddResource(frames, GetFrameListType({}), 128, RecordBytes(FrameSettings()), ""));
+    frames.Close();
     test::AnswerAlert(IDYES);
     EXPECT_TRUE(DeleteAlbum(nullptr, "Trip"));
+    EXPECT_NE(test::LastAlert().find("The frames of these pictures"), std::string::npos);
+    EXPECT_FALSE(fs::exists(store));
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
     EXPECT_EQ(CurrentAlbumName(), "Work");
     for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
