@@ -22,7 +22,7 @@ class OpenView {
  public:
     OpenView()
         : m_window(CreateDialogParam(test::AddTemplate(kTemplate), nullptr, nullptr)),
-          view(m_window, kView) {
+          view(m_window, kView, ReadKeptTurns) {
         view.SetScrollBarIds(kBar);
         ShowWindow(m_window, SW_SHOW);
     }

@@ -132,17 +132,6 @@ bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& entries,
            WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) && batch.Commit();
 }
 
-// Another run of the program holds the file only as long as it takes to write it.
-bool OpenForWriting(ResourceFile& file, const std::string& path) {
-    constexpr int kAttempts = 100;
-    for (int attempt = 0; attempt < kAttempts; ++attempt) {
-        if (file.Open(path)) return true;
-        if (!OpenFile(path, FileAccess::ReadWrite)) return false;  // nobody can write it
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return false;
-}
-
 // --- Joining the changes of two runs --------------------------------------------------------
 
 // An album may list a file several times while its copies wait.
@@ -206,6 +195,16 @@ std::vector<AlbumEntry> JoinEntries(const std::vector<AlbumEntry>& before,
 }
 
 }  // namespace
+
+bool OpenSharedStore(ResourceFile& file, const std::string& path) {
+    constexpr int kAttempts = 100;
+    for (int attempt = 0; attempt < kAttempts; ++attempt) {
+        if (file.Open(path)) return true;
+        if (!OpenFile(path, FileAccess::ReadWrite)) return false;  // nobody can write it
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return false;
+}
 
 // --- Records --------------------------------------------------------------------------------
 
@@ -384,7 +383,7 @@ bool Album::SyncWithFolder() {
 
 bool Album::Save() {
     ResourceFile file;
-    if (!OpenForWriting(file, m_folder + std::string(kAlbumFileName))) {
+    if (!OpenSharedStore(file, m_folder + std::string(kAlbumFileName))) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
     }

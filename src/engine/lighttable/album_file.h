@@ -15,6 +15,8 @@
 
 namespace qm {
 
+class ResourceFile;
+
 inline constexpr int32_t kMarkedByPerson = 3;
 
 struct AlbumEntry {
@@ -80,6 +82,10 @@ class Album {
 // Pictures that the program has written: in albums they count as processed, and they alone are
 // selected there.
 void AddSavedPicturesToAlbums(const std::vector<std::string>& paths);
+
+// For a store that each run of the program opens only as long as it takes to change it: waits for
+// the others.
+bool OpenSharedStore(ResourceFile& file, const std::string& path);
 
 // The entries of any file in the format of albums, to look at; empty when it is none.
 std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path);

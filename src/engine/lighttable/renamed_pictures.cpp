@@ -9,6 +9,7 @@
 #include "engine/base/folders.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
@@ -84,10 +85,14 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
             continue;
         }
         if (!isCopy) forget(*old, from);
-        if (!target) continue;
+        if (!target) {
+            KeepTurn(to, movedEntry.turn);
+            continue;
+        }
         movedEntry.cellRect = movedEntry.pictureRect = {};
         target->entries.push_back(std::move(movedEntry));
     }
+    FollowWithKeptTurns(files);
     FollowRenamedFiles(moved);
 }
 

@@ -199,11 +199,30 @@ void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
         m_magnifier->Forget(path);
         m_preview->Forget(path);
     }
+    SaveKeptTurns();
     ShowSelectedLarge();
+}
+
+bool LightTableWindow::IsInAlbum(const std::string& path) const {
+    const int n = m_grid->FindPath(path);
+    return n >= 0 && !(*m_grid)[n].isLoadBlocked;
+}
+
+// The album that is shown keeps those of its own pictures.
+TurnsByPath LightTableWindow::ReadTurns(const std::string& folder) const {
+    if (!m_album || RemovePathFileName(m_album->Folder()) != folder) return ReadKeptTurns(folder);
+    TurnsByPath turns;
+    for (const PictureItem& picture : m_grid->Pictures()) {
+        const std::optional<WaitingTurn>& turn = picture.GetWaitingTurn();
+        if (turn && !picture.isLoadBlocked) turns[picture.path] = *turn;
+    }
+    return turns;
 }
 
 // The overview and the album may both have it.
 void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) {
+    if (!turned.isLoadBlocked && !IsInAlbum(turned.path))
+        KeepTurn(turned.path, isFileTurned ? std::nullopt : turned.GetWaitingTurn());
     for (PictureView* const view : Views()) {
         const int n = view->FindPath(turned.path);
         if (n < 0 || (*view)[n].isLoadBlocked != turned.isLoadBlocked) continue;
@@ -217,16 +236,12 @@ void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) 
 }
 
 std::optional<Orientation> LightTableWindow::TakeTurn(const std::string& path) {
-    std::optional<Orientation> taken = m_overview->TakeLeftTurn(path);
-    for (PictureView* const view : Views()) {
-        const int n = view->FindPath(path);
-        if (n < 0) continue;
-        std::optional<Orientation> turn;
-        view->Change(n, [&](PictureItem& picture) { turn = picture.TakeTurn(); });
-        if (!taken) taken = turn;
-        if (turn && view == m_grid.get()) SaveAlbum();
-    }
-    return taken;
+    if (!IsInAlbum(path)) return TakeKeptTurn(path);
+    std::optional<Orientation> turn;
+    m_grid->Change(m_grid->FindPath(path),
+                   [&](PictureItem& picture) { turn = picture.TakeTurn(); });
+    if (turn) SaveAlbum();
+    return turn;
 }
 
 // --- Export ---------------------------------------------------------------------------------

@@ -191,7 +191,8 @@ void LightTableWindow::CreatePictureViews() {
         .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
         .thumbnailsWanted = [this] { AskForThumbnails(); },
     };
-    m_overview = std::make_unique<OverviewPane>(m_window, kOverview);
+    m_overview = std::make_unique<OverviewPane>(
+        m_window, kOverview, [this](const std::string& folder) { return ReadTurns(folder); });
     m_grid = std::make_unique<AlbumGrid>(
         m_window, kAlbum,
         AlbumGrid::Edits{.edited = [this] { AlbumEdited(); },
@@ -243,6 +244,7 @@ void LightTableWindow::CreateTrees() {
         .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
         .folderRenamed =
             [this](const std::string& from, const std::string& to) {
+                FollowWithKeptTurns({{from, to}});
                 FollowRenamedFiles({{from, to}});
                 if (IsPathInside(m_overview->GetFolder(), from)) {
                     m_tasks->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });

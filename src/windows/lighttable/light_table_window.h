@@ -14,6 +14,7 @@
 #include "engine/batch/move_and_rename.h"
 #include "engine/lighttable/card_import.h"
 #include "engine/lighttable/folder_converter.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/thumbnail_cache.h"
@@ -165,6 +166,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void MoveAndRenameSelected(const PictureView& view);
     void TurnSelected(int quarterTurns, bool flipH, bool flipV);
     void ShowTurned(const PictureItem& turned, bool isFileTurned);
+    TurnsByPath ReadTurns(const std::string& folder) const;
+    bool IsInAlbum(const std::string& path) const;  // the one that is shown
     void ExportCurrentAlbum();
 
     // --- Memory cards (light_table_import.cpp) ---

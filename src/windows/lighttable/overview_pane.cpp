@@ -12,8 +12,9 @@
 
 namespace qm {
 
-OverviewPane::OverviewPane(HWND parent, int item)
-    : PictureView(parent, item, PaneKind::kOverview, {.sizeClass = 2}) {}
+OverviewPane::OverviewPane(HWND parent, int item, TurnReader readTurns)
+    : PictureView(parent, item, PaneKind::kOverview, {.sizeClass = 2}),
+      m_readTurns(std::move(readTurns)) {}
 
 void OverviewPane::SetFolder(const std::string& folder) {
     const std::string path =
@@ -33,32 +34,7 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     return picture;
 }
 
-// Albums write theirs into their files.
-void OverviewPane::KeepTurns() {
-    for (size_t n = 0; n < m_files.size(); ++n) {
-        const PictureItem& picture = Pictures()[n];
-        if (const auto& turn = picture.GetWaitingTurn())
-            m_leftTurns[picture.path] = {m_files[n].modified, *turn};
-    }
-}
-
-std::optional<WaitingTurn> OverviewPane::FindLeftTurn(const std::string& path) const {
-    const auto found = m_leftTurns.find(path);
-    if (found == m_leftTurns.end()) return {};
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    const bool isSameFile = status && status->modified == found->second.modified;
-    return isSameFile ? std::optional(found->second.turn) : std::nullopt;
-}
-
-std::optional<Orientation> OverviewPane::TakeLeftTurn(const std::string& path) {
-    const std::optional<WaitingTurn> turn = FindLeftTurn(path);
-    if (!turn || turn->state == WaitingTurn::kHasArrived) return {};
-    m_leftTurns[path].turn.state = WaitingTurn::kHasArrived;
-    return turn->orientation;
-}
-
 void OverviewPane::LoadFolder(bool reset) {
-    KeepTurns();
     m_changeTime = GetChangeTime();
     std::vector<ListedFile> files =
         m_folder.empty() ? std::vector<ListedFile>()
@@ -68,12 +44,11 @@ void OverviewPane::LoadFolder(bool reset) {
 
     std::unordered_map<std::string, size_t> old;
     for (size_t n = 0; n < m_files.size(); ++n) old.emplace(Pictures()[n].path, n);
+    const TurnsByPath turns = m_readTurns(m_folder);
     std::vector<PictureItem> pictures;
     pictures.reserve(files.size());
     for (const ListedFile& file : files) {
         PictureItem picture = MakePicture(file);
-        picture.SetWaitingTurn(FindLeftTurn(picture.path));
-        m_leftTurns.erase(picture.path);
         if (const auto found = old.find(picture.path); found != old.end()) {
             PictureItem& before = MutablePictures()[found->second];
             const ListedFile& known = m_files[found->second];
@@ -89,6 +64,8 @@ void OverviewPane::LoadFolder(bool reset) {
                 }
             }
         }
+        const auto turn = turns.find(picture.path);
+        picture.SetWaitingTurn(turn == turns.end() ? std::nullopt : std::optional(turn->second));
         pictures.push_back(std::move(picture));
     }
     m_files = std::move(files);

@@ -2,19 +2,22 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/formats/picture_folder.h"
+#include "engine/lighttable/kept_turns.h"
 #include "windows/lighttable/picture_view.h"
 
 namespace qm {
 
 class OverviewPane : public PictureView {
  public:
-    OverviewPane(HWND parent, int item);
+    // Answers how pictures of a folder stand that their files don't say.
+    using TurnReader = std::function<TurnsByPath(const std::string& folder)>;
+    OverviewPane(HWND parent, int item, TurnReader readTurns);
 
     // Without a closing "/". An empty one stands for the desktop.
     void SetFolder(const std::string& folder);
@@ -24,10 +27,6 @@ class OverviewPane : public PictureView {
     void LoadFolder(bool reset);
     // Does so when files have come or gone since.
     void FollowFolder();
-
-    // Of a picture in a folder that was shown before.
-    std::optional<WaitingTurn> FindLeftTurn(const std::string& path) const;
-    std::optional<Orientation> TakeLeftTurn(const std::string& path);
 
     // Among the pictures of the folder.
     void SelectNames(const std::vector<std::string>& fileNames);
@@ -39,18 +38,13 @@ class OverviewPane : public PictureView {
 
  private:
     PictureItem MakePicture(const ListedFile& file) const;
-    void KeepTurns();
     std::optional<int64_t> GetChangeTime() const;
 
+    TurnReader m_readTurns;
     std::string m_folder;
     std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
-    struct LeftTurn {
-        int64_t modified = 0;  // the file, which may be another picture by now
-        WaitingTurn turn;
-    };
-    std::unordered_map<std::string, LeftTurn> m_leftTurns;  // by path
 };
 
 }  // namespace qm

@@ -3,6 +3,7 @@
 #include "engine/base/file_names.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "windows/lighttable/light_table_window.h"
@@ -53,25 +54,13 @@ PictureItem FindPictureForPath(const std::string& path) {
     }
     PictureItem picture;
     picture.path = path;
-    if (table) picture.SetWaitingTurn(table->Overview().FindLeftTurn(path));
+    picture.SetWaitingTurn(FindKeptTurn(path));
     return picture;
 }
 
 std::optional<Orientation> TakeWaitingTurn(const std::string& path) {
     LightTableWindow* const table = GetLightTableWindow();
-    const std::optional<Orientation> shown = table ? table->TakeTurn(path) : std::nullopt;
-    const bool isKnown = table && table->Grid().FindPath(path) >= 0;
-    const auto name = GetAlbumNameOfFolder(RemovePathFileName(path));
-    if (shown || isKnown || !name) return shown;
-    // An album that isn't shown keeps its turns in its file.
-    std::optional<Album> album = Album::Open(*name);
-    AlbumEntry* const entry = album ? album->Find(path) : nullptr;
-    if (!entry) return {};
-    PictureItem picture = MakePictureItem(*entry, {});
-    const std::optional<Orientation> turn = picture.TakeTurn();
-    entry->turn = picture.GetWaitingTurn();
-    if (turn) album->Save();
-    return turn;
+    return table ? table->TakeTurn(path) : TakeKeptTurn(path);
 }
 
 std::string GetNavigatorRootFolder() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <functional>
+#include <utility>
 
 #include "engine/base/atomic_file.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -163,6 +164,39 @@ TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
         EXPECT_EQ(turnsOf(path), 0) << "turned back to how the file stands";
         EXPECT_TRUE(ReadWholeFile(path) == file);
     });
+}
+
+// Also those that were made without a main window.
+TEST_F(ChangedFileTest, TurnsOfTheLightTableWaitUntilThePictureIsOpened) {
+    std::filesystem::create_directory(File("card"));
+    const std::string path = CopySample("card/a.jpg"), other = CopySample("other.jpg");
+    const auto file = ReadWholeFile(path);
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        SaveJobOf(CurrentFrame());  // so that the file has to stay as it is
+        ShowLightTable();           // with the folder of this picture
+        ToggleLightTable();
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        TurnOnLightTable(kRotateTool);
+    });
+    const uint32_t mainProgram = std::exchange(m_hostSignature, MakeFourCharCode("RKAp"));
+    RunSession([](HWND) { TurnOnLightTable(kRotateTool, 2); });
+    m_hostSignature = mainProgram;
+    const Orientation turned = ReduceOrientation({.rotation = 3});
+    RunSession([&](HWND) {
+        ShowLightTable();
+        EXPECT_EQ(GetLightTableWindow()->Overview()[0].GetTurn(), turned);
+        ToggleLightTable();
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentOrientation(), turned);
+        RunCommand(kRotateCommand);
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+    });
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentOrientation(), Orientation()) << "it comes only once";
+    });
+    EXPECT_TRUE(ReadWholeFile(path) == file);
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -324,7 +325,7 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
     });
 }
 
-TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
+TEST_F(JobWindowTest, TurnsDroppedPicturesAsTheLightTableShowsThem) {
     RunSession([this](HWND) {
         RunCommand(kJobsCommand);
         ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
@@ -342,6 +343,12 @@ TEST_F(JobWindowTest, TurnsThePicturesOfADroppedAlbumAsItShowsThem) {
         ASSERT_EQ(gJob->entries.size(), 2);
         for (const JobEntry& entry : gJob->entries)
             EXPECT_EQ(entry.settings.rotation, entry.path.ends_with("b.jpg") ? 1 : 0);
+
+        const std::string elsewhere = CopySample("c.jpg");
+        KeepTurn(elsewhere, turned->turn);
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {elsewhere}}, *gJob));
+        EXPECT_EQ(gJob->entries.back().settings.rotation, 1);
         gJob.reset();
     });
 }

@@ -43,7 +43,7 @@ class MainWindowTest : public testing::Test {
         });
         AcquireRecord record;
         record.serviceRequest = m_serviceRequest;
-        record.hostSignature = MakeFourCharCode("QMAp");
+        record.hostSignature = m_hostSignature;
         ShowPictureAtStart();
         int16_t result = kHostDone;
         ENTRYPOINT(kStartStep, &record, &m_data, &result);
@@ -58,6 +58,7 @@ class MainWindowTest : public testing::Test {
 
     test::DataHome m_home;
     uint32_t m_serviceRequest = 0;
+    uint32_t m_hostSignature = MakeFourCharCode("QMAp");
 
  private:
     HostDataBlock* m_data = nullptr;

@@ -23,12 +23,10 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
 #include "engine/image/orientation_choice.h"
-#include "engine/lighttable/album_file.h"
-#include "engine/lighttable/picture_item.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "engine/preview/preview.h"
-#include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/processing_options_dialog.h"
@@ -126,16 +124,27 @@ void AddFile(Job& job, const std::string& path, std::optional<Orientation> turn,
     AddEntry(job, std::move(entry));
 }
 
+// The light table may have turned pictures whose files don't say so.
+class KeptTurns {
+ public:
+    std::optional<Orientation> Of(const std::string& path) {
+        const std::string folder = RemovePathFileName(path);
+        const auto [known, isNew] = m_folders.try_emplace(folder);
+        if (isNew) known->second = ReadKeptTurns(folder);
+        const auto turn = known->second.find(path);
+        return turn == known->second.end() ? std::nullopt : std::optional(turn->second.orientation);
+    }
+
+ private:
+    std::map<std::string, TurnsByPath> m_folders;
+};
+
 void AddFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
     const std::string path = folder + (folder.ends_with('/') ? "" : "/");
-    // An album may remember turns that its files don't have yet.
-    const auto name = GetAlbumNameOfFolder(path.substr(0, path.size() - 1));
-    std::optional<Album> album = name ? Album::Open(*name) : std::nullopt;
+    KeptTurns turns;
     for (const FolderEntry& entry : ListFolder(path)) {
-        if (!IsPicture(path, entry)) continue;
-        const AlbumEntry* const known = album ? album->Find(path + entry.name) : nullptr;
-        const PictureItem shown = known ? MakePictureItem(*known, {}) : PictureItem();
-        AddFile(job, path + entry.name, shown.GetTurn(), options);
+        if (IsPicture(path, entry))
+            AddFile(job, path + entry.name, turns.Of(path + entry.name), options);
     }
 }
 
@@ -217,8 +226,11 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     if (pictures.size() == 1 && IsFolder(pictures.front().path)) {
         AddFolder(job, pictures.front().path, *options);
     } else {
+        KeptTurns turns;
         for (const ListedPicture& picture : pictures) {
-            if (!IsFolder(picture.path)) AddFile(job, picture.path, picture.turn, *options);
+            if (IsFolder(picture.path)) continue;
+            const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
+            AddFile(job, picture.path, turn, *options);
         }
     }
     WantJobThumbnails(job);

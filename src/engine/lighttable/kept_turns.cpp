@@ -1,0 +1,211 @@
+#include "engine/lighttable/kept_turns.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/base/app_folders.h"
+#include "engine/base/byte_fields.h"
+#include "engine/base/error_log.h"
+#include "engine/base/file_names.h"
+#include "engine/base/folder_links.h"
+#include "engine/base/folders.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/settings/album_folders.h"
+#include "engine/settings/record_store.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kTurnsType = MakeFourCharCode("LTTn");
+constexpr int32_t kTurnsId = 129;
+
+struct KeptTurn {
+    int64_t modified = 0;  // the file, which may be another picture by now
+    WaitingTurn turn;
+
+    bool operator==(const KeptTurn&) const = default;
+};
+using KeptTurns = std::map<std::string, KeptTurn>;  // by path, without links to folders
+using Changes = std::map<std::string, std::optional<WaitingTurn>>;
+
+Changes gNotWritten;
+
+std::string FolderOf(const std::string& path) { return SplitPath(path).folder; }
+
+std::string FilePath() {
+    const std::optional<std::string> folder = CreateLightTableFolder();
+    return folder ? *folder + "turns.prf" : "";
+}
+
+std::vector<uint8_t> Encode(const KeptTurns& turns) {
+    std::vector<uint8_t> bytes;
+    for (const auto& [path, kept] : turns) {
+        AppendField(bytes, kept.modified);
+        const Orientation& orientation = kept.turn.orientation;
+        for (const bool flag : {orientation.mirrorX, orientation.mirrorY, orientation.swapAxes})
+            AppendField(bytes, static_cast<uint8_t>(flag));
+        AppendField(bytes, kept.turn.state);
+        AppendField(bytes, static_cast<uint32_t>(path.size()));
+        bytes.insert(bytes.end(), path.begin(), path.end());
+    }
+    return bytes;
+}
+
+KeptTurns Decode(std::span<const uint8_t> bytes) {
+    KeptTurns turns;
+    for (FieldReader reader(bytes); reader.Left() > 0;) {
+        KeptTurn kept{reader.Read<int64_t>(), {}};
+        Orientation& orientation = kept.turn.orientation;
+        for (bool* const flag : {&orientation.mirrorX, &orientation.mirrorY, &orientation.swapAxes})
+            *flag = reader.Read<uint8_t>() != 0;
+        kept.turn.state = std::min(reader.Read<WaitingTurn::State>(), WaitingTurn::kHasArrived);
+        const std::span<const uint8_t> path = reader.ReadBytes(reader.Read<uint32_t>());
+        if (reader.Failed()) break;
+        turns[{path.begin(), path.end()}] = kept;
+    }
+    return turns;
+}
+
+KeptTurns ReadTurns(const ResourceFile& file) {
+    const auto bytes = ViewResource(file, kTurnsType, kTurnsId);
+    return bytes ? Decode(*bytes) : KeptTurns();
+}
+
+KeptTurns ReadTurns() {
+    ResourceFile file;
+    return file.OpenReadOnly(FilePath()) ? ReadTurns(file) : KeptTurns();
+}
+
+bool IsOfThisFile(const std::string& path, const KeptTurn& kept) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status && status->modified == kept.modified;
+}
+
+// Those of the same folders whose pictures are gone or others now go, too.
+void Apply(const Changes& changes, KeptTurns& turns) {
+    std::set<std::string> folders;
+    for (const auto& [path, turn] : changes) {
+        const std::string real = FollowFolderLinks(path);
+        const std::optional<FileStatus> status = GetFileStatus(real);
+        folders.insert(FolderOf(real));
+        if (!turn) turns.erase(real);
+        if (turn && status) turns[real] = {status->modified, *turn};
+    }
+    std::erase_if(turns, [&](const auto& kept) {
+        const auto& [path, turn] = kept;
+        return folders.contains(FolderOf(path)) && !IsOfThisFile(path, turn) &&
+               (GetFileStatus(path) || IsMissing(path));
+    });
+}
+
+bool WriteTurns(const Changes& changes) {
+    const KeptTurns before = ReadTurns();
+    KeptTurns turns = before;
+    Apply(changes, turns);
+    if (turns == before) return true;
+    ResourceFile file;
+    if (!OpenSharedStore(file, FilePath())) return false;
+    turns = ReadTurns(file);  // another run may have come first
+    Apply(changes, turns);
+    return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "");
+}
+
+bool WriteAlbum(const std::string& name, const Changes& changes) {
+    std::optional<Album> album = Album::Open(name);
+    if (!album) return false;
+    album->SyncWithFolder();
+    for (const auto& [path, turn] : changes) {
+        if (AlbumEntry* const entry = album->Find(path)) entry->turn = turn;
+    }
+    return album->Save();
+}
+
+}  // namespace
+
+TurnsByPath ReadKeptTurns(const std::string& folder) {
+    TurnsByPath turns;
+    const std::string prefix = folder.ends_with('/') ? folder : folder + "/";
+    if (const auto name = GetAlbumNameOfFolder(folder)) {
+        const std::optional<Album> album = Album::Open(*name);
+        for (const AlbumEntry& entry : album ? album->entries : std::vector<AlbumEntry>()) {
+            if (entry.turn && !entry.waitsForCopy) turns[entry.path] = *entry.turn;
+        }
+    } else {
+        const std::string real = FolderOf(FollowFolderLinks(prefix + "x"));
+        for (const auto& [path, kept] : ReadTurns()) {
+            if (FolderOf(path) == real && IsOfThisFile(path, kept))
+                turns[prefix + path.substr(real.size())] = kept.turn;
+        }
+    }
+    for (const auto& [path, turn] : gNotWritten) {
+        if (FolderOf(path) != prefix) continue;
+        turns.erase(path);
+        if (turn) turns[path] = *turn;
+    }
+    return turns;
+}
+
+std::optional<WaitingTurn> FindKeptTurn(const std::string& path) {
+    const TurnsByPath turns = ReadKeptTurns(RemovePathFileName(path));
+    const auto found = turns.find(path);
+    return found == turns.end() ? std::nullopt : std::optional(found->second);
+}
+
+void KeepTurn(const std::string& path, const std::optional<WaitingTurn>& turn) {
+    gNotWritten[path] = turn;
+}
+
+void SaveKeptTurns() {
+    if (gNotWritten.empty()) return;
+    std::map<std::string, Changes> folders;
+    for (const auto& change : gNotWritten) folders[FolderOf(change.first)].insert(change);
+    Changes others;
+    const auto areWritten = [](const Changes& changes) {
+        for (const auto& [path, turn] : changes) gNotWritten.erase(path);
+    };
+    for (auto& [folder, changes] : folders) {
+        const auto album = GetAlbumNameOfFolder(folder.substr(0, folder.size() - 1));
+        if (!album) {
+            others.merge(changes);
+        } else if (WriteAlbum(*album, changes)) {
+            areWritten(changes);
+        }
+    }
+    if (WriteTurns(others)) return areWritten(others);
+    GetErrorLog().WriteErrorLog("SaveKeptTurns failed: " + FilePath());
+}
+
+std::optional<Orientation> TakeKeptTurn(const std::string& path) {
+    PictureItem picture;
+    picture.path = path;
+    picture.SetWaitingTurn(FindKeptTurn(path));
+    const std::optional<Orientation> turn = picture.TakeTurn();
+    if (!turn) return {};
+    KeepTurn(path, picture.GetWaitingTurn());
+    SaveKeptTurns();
+    return turn;
+}
+
+void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
+    const KeptTurns turns = ReadTurns();
+    Changes gone, arrived;
+    const auto follow = [&](const std::string& old, const std::string& now) {
+        const KeptTurn& kept = turns.at(old);
+        if (!IsOfThisFile(now, kept)) return;
+        if (IsMissing(old)) gone[old] = {};
+        arrived[now] = kept.turn;
+    };
+    for (const auto& [from, to] : renamed) {
+        const std::string old = FollowFolderLinks(from), inside = old + "/";
+        if (turns.contains(old)) follow(old, to);
+        for (auto at = turns.lower_bound(inside);
+             at != turns.end() && at->first.starts_with(inside); ++at)
+            follow(at->first, to + at->first.substr(old.size()));
+    }
+    arrived.merge(gone);  // where another one stands now, that one counts
+    for (const auto& [path, turn] : arrived) KeepTurn(path, turn);
+    SaveKeptTurns();
+}
+
+}  // namespace qm

@@ -1,0 +1,102 @@
+#include "engine/lighttable/kept_turns.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+
+#include "engine/base/atomic_file.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/renamed_pictures.h"
+#include "support/data_home.h"
+#include "support/small_files.h"
+
+namespace qm {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr Orientation kTurned{.mirrorX = true, .mirrorY = true};
+
+class KeptTurnsTest : public testing::Test {
+ protected:
+    KeptTurnsTest() {
+        CreateAlbum("Trip");
+        MakePicture(File("card/a.jpg"));
+    }
+    std::string File(const std::string& path) const { return m_home.Folder().File(path); }
+    static std::string InAlbum(const std::string& name) { return *GetFolderOfAlbum("Trip") + name; }
+    static void MakePicture(const std::string& path) {
+        fs::create_directories(fs::path(path).parent_path());
+        EXPECT_TRUE(SaveFileAtomically(path, std::string("picture")));
+    }
+    static void Turn(const std::string& path) {
+        KeepTurn(path, WaitingTurn{kTurned});
+        SaveKeptTurns();
+    }
+    static void Move(const std::string& from, const std::string& to) {
+        fs::create_directories(fs::path(to).parent_path());
+        fs::rename(from, to);
+        FollowRenamedPictures({{from, to}});
+    }
+
+    test::DataHome m_home;
+};
+
+TEST_F(KeptTurnsTest, ArriveOnceWhereverThePictureIsByThen) {
+    const std::string album = InAlbum("a.jpg"), card = File("card/a.jpg");
+    const struct {
+        const char* name;
+        std::string turned;
+        std::function<void()> change;
+        std::string now;
+    } kWays[] = {
+        {"stays", card, [] {}, card},
+        {"renamed", card, [&] { Move(card, File("card/b.jpg")); }, File("card/b.jpg")},
+        {"its folder renamed", card, [&] { Move(File("card"), File("disk")); }, File("disk/a.jpg")},
+        {"moved into an album", card, [&] { Move(card, album); }, album},
+        {"in an album", album, [] {}, album},
+        {"moved out of it", album, [&] { Move(album, File("new/a.jpg")); }, File("new/a.jpg")},
+        {"opened by a link to its folder", card,
+         [&] { fs::create_directory_symlink(File("card"), File("link")); }, File("link/a.jpg")},
+    };
+    for (const auto& way : kWays) {
+        SCOPED_TRACE(way.name);
+        MakePicture(way.turned);
+        Turn(way.turned);
+        way.change();
+        EXPECT_EQ(ReadKeptTurns(fs::path(way.now).parent_path()).size(), 1u);
+        EXPECT_EQ(TakeKeptTurn(way.now), kTurned);
+        EXPECT_FALSE(TakeKeptTurn(way.now));
+        EXPECT_TRUE(FindKeptTurn(way.now)) << "the light table goes on showing it so";
+        fs::remove(way.now);
+    }
+}
+
+TEST_F(KeptTurnsTest, BelongToOneFile) {
+    const std::string path = File("card/a.jpg");
+    Turn(path);
+    fs::last_write_time(path, fs::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_FALSE(FindKeptTurn(path));
+    Turn(path);
+    KeepTurn(path, {});
+    EXPECT_FALSE(FindKeptTurn(path));
+}
+
+TEST_F(KeptTurnsTest, WaitForRoomOnTheDisk) {
+    const std::string path = File("card/a.jpg");
+    {
+        const test::SmallFiles disk(10);
+        Turn(path);
+        EXPECT_TRUE(FindKeptTurn(path));
+    }
+    SaveKeptTurns();
+    MakePicture(File("card/b.jpg"));
+    Turn(File("card/b.jpg"));
+    EXPECT_EQ(ReadKeptTurns(File("card")).size(), 2u);
+}
+
+}  // namespace
+}  // namespace qm
