@@ -6,6 +6,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
+#include "engine/base/guarded_work.h"
 #include "engine/base/rects.h"
 #include "engine/base/system_folders.h"
 #include "engine/formats/picture_folder.h"
@@ -22,34 +23,12 @@ namespace {
 constexpr uintptr_t kDragTimer = 5028;
 constexpr unsigned kDragInterval = 50;  // ms
 
-bool IsPictureFile(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status && IsPicture(SplitPath(path).folder, {ExtractPathFileName(path), *status});
-}
-
-// The files themselves, and the pictures directly in folders.
-std::vector<ListedPicture> ListPictures(const std::vector<ListedPicture>& dropped) {
-    std::vector<ListedPicture> pictures;
-    for (const ListedPicture& item : dropped) {
-        if (!IsFolder(item.path)) {
-            if (IsPictureFile(item.path)) pictures.push_back(item);
-            continue;
-        }
-        const std::string folder = item.path + "/";
-        for (const FolderEntry& file : ListFolder(folder)) {
-            if (IsPicture(folder, file)) pictures.push_back({.path = folder + file.name});
-        }
-    }
-    return pictures;
-}
-
 // Follows links as `ResolveShellLink` does. Thousands of files of one folder are told apart
 // quickly.
 class LinkFollower {
  public:
-    std::string Follow(const std::string& path) {
-        const std::optional<FileStatus> status = GetFileStatus(path);
-        if (!status || status->isLink) return ResolveShellLink(path).value_or(path);
+    std::string Follow(const std::string& path, const FileStatus& status) {
+        if (status.isLink) return ResolveShellLink(path).value_or(path);
         const std::string folder = SplitPath(path).folder;
         const auto [known, isNew] = m_folders.try_emplace(folder);
         if (isNew) known->second = ResolveShellLink(folder).value_or(RemovePathFileName(path));
@@ -236,26 +215,35 @@ void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, P
     AlbumEdited();
 }
 
+// The files themselves, and the pictures directly in folders. Each file is asked only once, since
+// people drop thousands.
+std::vector<LightTableWindow::DroppedPicture> LightTableWindow::ListDropped(
+    const std::vector<ListedPicture>& dropped) {
+    std::vector<DroppedPicture> pictures;
+    LinkFollower links;
+    const auto add = [&](const ListedPicture& picture, const std::string& folder,
+                         const FolderEntry& file) {
+        if (IsPicture(folder, file))
+            pictures.push_back(
+                {picture, links.Follow(picture.path, file.status), GetImageCaption(picture.path)});
+    };
+    for (const ListedPicture& item : dropped) {
+        const std::optional<FileStatus> status = GetFileStatus(item.path);
+        if (!status) continue;
+        if (!status->isFolder) {
+            add(item, SplitPath(item.path).folder, {ExtractPathFileName(item.path), *status});
+            continue;
+        }
+        const std::string folder = item.path + "/";
+        for (const FolderEntry& file : ListFolder(folder))
+            add({.path = folder + file.name}, folder, file);
+    }
+    return pictures;
+}
+
 void LightTableWindow::DropOnAlbum(const std::string& album,
                                    const std::vector<ListedPicture>& pictures,
                                    const std::optional<POINT>& point) {
-    const std::string folder = GetFolderOfAlbum(album).value_or("");
-    std::vector<PictureItem> added;
-    LinkFollower links;
-    for (const ListedPicture& listed : ListPictures(pictures)) {
-        // What lies in the album already needn't be copied.
-        if (SplitPath(listed.path).folder == folder) continue;
-        PictureItem picture;
-        const int n = m_overview->FindPath(listed.path);
-        if (n >= 0) picture = (*m_overview)[n];
-        picture.path = links.Follow(listed.path);
-        picture.comment = GetImageCaption(listed.path);
-        if (listed.turn) picture.SetWaitingTurn(WaitingTurn{*listed.turn});
-        picture.SetSelectable(true);
-        picture.SetSelected(true);
-        added.push_back(std::move(picture));
-    }
-    if (added.empty()) return;
     std::optional<POINT> corner;
     if (point) {
         const POINT mouse = m_grid->ContentPoint(*point);
@@ -263,7 +251,36 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
             ThumbnailSizeOfClass(m_grid->Layout().sizeClass) * GetWindowScale(m_window) / 2;
         corner = {mouse.x - half, mouse.y - half};
     }
-    AddToAlbum(album, std::move(added), corner);
+    // Thousands of files would hold up the window.
+    ++m_dropsToAdd;
+    m_listing = std::async(std::launch::async, [this, tasks = m_tasks, album, pictures, corner] {
+        std::vector<DroppedPicture> found;
+        RunGuarded("DropOnAlbum", [&] { found = ListDropped(pictures); });
+        tasks->Post([this, album, found = std::move(found), corner] {
+            --m_dropsToAdd;
+            AddDropped(album, found, corner);
+        });
+    });
+}
+
+void LightTableWindow::AddDropped(const std::string& album,
+                                  const std::vector<DroppedPicture>& pictures,
+                                  const std::optional<POINT>& corner) {
+    const std::string folder = GetFolderOfAlbum(album).value_or("");
+    std::vector<PictureItem> added;
+    added.reserve(pictures.size());
+    for (const DroppedPicture& dropped : pictures) {
+        // What lies in the album already needn't be copied.
+        if (SplitPath(dropped.listed.path).folder == folder) continue;
+        const int n = m_overview->FindPath(dropped.listed.path);
+        PictureItem& picture = added.emplace_back(n >= 0 ? (*m_overview)[n] : PictureItem());
+        picture.path = dropped.file;
+        picture.comment = dropped.comment;
+        if (dropped.listed.turn) picture.SetWaitingTurn(WaitingTurn{*dropped.listed.turn});
+        picture.SetSelectable(true);
+        picture.SetSelected(true);
+    }
+    if (!added.empty()) AddToAlbum(album, std::move(added), corner);
 }
 
 void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures) {

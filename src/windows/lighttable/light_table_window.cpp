@@ -293,6 +293,8 @@ void LightTableWindow::CreateTrees() {
 bool LightTableWindow::OnDestroy() {
     RemoveSessionWindow(this);
     m_importer = nullptr;
+    if (m_listing.valid()) m_listing.wait();
+    m_tasks->Run();  // what was dropped last goes on being copied the next time
     m_copiers.clear();
     m_tasks->Run();  // what was copied last
     SaveCopiedElsewhere();

@@ -43,7 +43,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // In place of the program's other windows.
     bool ShowTable();
     // While pictures are being copied it has to stay.
-    bool CanHide() const { return m_copiers.empty() && !m_importer; }
+    bool CanHide() const { return m_copiers.empty() && m_dropsToAdd == 0 && !m_importer; }
     // False when that is so, which the person is told.
     bool HideTable();
     // The same, and shows the current picture there.
@@ -201,6 +201,14 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     unsigned TakeDrop(const Drop& drop);
     void DropOnAlbum(const std::string& album, const std::vector<ListedPicture>& pictures,
                      const std::optional<POINT>& point);
+    struct DroppedPicture {
+        ListedPicture listed;
+        std::string file;  // itself, where the listed one is a link
+        std::string comment;
+    };
+    static std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& dropped);
+    void AddDropped(const std::string& album, const std::vector<DroppedPicture>& pictures,
+                    const std::optional<POINT>& corner);
     void MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point);
     void DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures);
     void MarkDropTarget(const DropPlan& plan) const;
@@ -233,6 +241,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     std::future<std::optional<Album>> m_saving;
     int m_ticksToSave = 0;
     std::map<std::string, std::unique_ptr<PictureCopier>> m_copiers;  // by album
+    std::future<void> m_listing;                                      // of dropped files
+    int m_dropsToAdd = 0;                                             // that are listed
     std::vector<CopiedPicture> m_copiedElsewhere;                     // in albums that aren't shown
     CopyProgressReport m_copyProgress;                                // of the shown album
 
