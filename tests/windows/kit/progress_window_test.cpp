@@ -66,6 +66,18 @@ TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
     EndProgress();
 }
 
+// The task bar would show another program for a window of its own.
+TEST_F(ProgressWindowTest, BelongsToTheWindowInFront) {
+    const int id = test::AddTemplate("dialog 90145 \"Front\"\n  text 10 \"\" w=300\n");
+    const HWND front = CreateDialogParam(id, nullptr, nullptr);
+    ShowWindow(front, SW_SHOW);
+    test::Pump();
+    BeginProgress(false, 16028);
+    EXPECT_EQ(GetParent(GetProgressWindow()), front);
+    EndProgress();
+    DestroyWindow(front);
+}
+
 TEST_F(ProgressWindowTest, ShortWaitsHaveATextOnly) {
     const size_t before = TopLevelWindows().size();
     BeginStatusMessage(16017);
