@@ -138,7 +138,10 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
             });
         });
     };
-    for (const FrameSettings& frame : frames) {
+    // The picture's name stands for all of it. On one of several files it would break their row.
+    FrameList named = frames;
+    if (settings.saveFileBatch && frames.size() > 1) ForgetPictureName(named, gFrameSource);
+    for (const FrameSettings& frame : named) {
         const OutputNameRequest request{.writer = writer,
                                         .index = static_cast<int>(paths.size()) + 1};
         std::string name = MakeOutputFileName(path, request, frame, settings);

@@ -48,6 +48,18 @@ std::string FitExtension(const std::string& path, const std::string& extension) 
     return pieces.folder + pieces.name + (isTypeName ? "" : pieces.extension) + extension;
 }
 
+// The type whose extension was typed, if it is one of those offered.
+std::optional<int> FindTypedType(const std::string& path,
+                                 const std::vector<OutputTypeEntry>& types) {
+    const std::string extension = ToLowerAscii(SplitPath(path).extension);
+    const std::optional<OutputType> named = ExtensionToOutputType(extension);
+    const auto found = std::ranges::find_if(types, [&](const OutputTypeEntry& entry) {
+        return entry.type == named || entry.pattern.substr(1) == extension;
+    });
+    if (found == types.end()) return std::nullopt;
+    return static_cast<int>(found - types.begin());
+}
+
 // What the person chose for the last single file.
 struct AlbumChoice {
     bool isOn = false;
@@ -107,7 +119,9 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     if (const auto album = GetFolderOfAlbum(choice.album); choice.isOn && album) {
         path = *album + ExtractPathFileName(path);
     }
-    type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
+    // "harbour.jpg" asks for a JPEG, unless the list of types was used.
+    const int listed = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
+    type = listed == type ? FindTypedType(path, types).value_or(listed) : listed;
     const OutputType chosen = types[static_cast<size_t>(type)].type;
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
     if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
@@ -119,7 +133,7 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     BatchNamingOptions options = GetBatchNamingOptions(gGeneralSettings);
     options.name = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
     options.filterIndex = type + 1;
-    if (!RunSaveDialog(owner, types, StartFolder(), options)) return {};
+    if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options)) return {};
     SetBatchNamingOptions(options, gGeneralSettings);
     type = options.filterIndex - 1;
     return options.name;

@@ -39,10 +39,11 @@ constexpr int kWarningCaption = 500, kInvalidName = 247, kFolderTitle = 1606;  /
 class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
-                         BatchNamingOptions options, FormatOptions* format)
+                         const FrameList& frames, BatchNamingOptions options, FormatOptions* format)
         : DialogPanelBase(owner, 1621, true),
           m_types(types),
           m_folder(std::move(folder)),
+          m_frames(frames.empty() ? FrameList{FrameSettings()} : frames),
           m_options(std::move(options)),
           m_rows(SplitNameIntoRows(m_options.name)) {
         if (format) m_format = *format;
@@ -72,6 +73,7 @@ class OutputSettingsDialog : public DialogPanelBase {
 
     const std::vector<OutputTypeEntry>& m_types;
     std::string m_folder;
+    const FrameList m_frames;
     BatchNamingOptions m_options;
     std::vector<std::string> m_rows;
     LayoutTable m_layout;
@@ -143,16 +145,14 @@ std::string OutputSettingsDialog::Extension() const {
 }
 
 void OutputSettingsDialog::ShowExample() {
-    // As the first file will be called. A job's frames aren't those of the open picture, whose
-    // first one may have a name of its own.
+    // As the first file will be called, also when its frame has a name of its own.
     GeneralSettings settings = gGeneralSettings;
     settings.saveFileBatch = 1;
     SetBatchNamingOptions(m_options, settings);
     const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
-    const bool isJob = m_format.has_value();
-    const FrameSettings first = isJob || gFrameList.empty() ? FrameSettings() : gFrameList.front();
-    const std::string path = MakeOutputFileName(m_folder + name, {.index = 1}, first, settings);
-    SetItemTextIfChanged(m_window, kExample, SplitPath(path).name + Extension());
+    const std::vector<std::string> paths =
+        MakeBatchFileNames(m_folder + name, WriterKind::Tiff, m_frames, settings);
+    SetItemTextIfChanged(m_window, kExample, SplitPath(paths.front()).name + Extension());
     EnableItem(m_window, kTypeOptions, Type() == OutputType::Jpeg || Type() == OutputType::Dcs);
 }
 
@@ -288,8 +288,8 @@ void OutputSettingsDialog::Accept() {
 }  // namespace
 
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   BatchNamingOptions& options, FormatOptions* format) {
-    return OutputSettingsDialog(owner, types, folder, options, format).Ask(options, format);
+                   const FrameList& frames, BatchNamingOptions& options, FormatOptions* format) {
+    return OutputSettingsDialog(owner, types, folder, frames, options, format).Ask(options, format);
 }
 
 }  // namespace qm

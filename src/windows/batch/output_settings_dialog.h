@@ -7,14 +7,16 @@
 #include "engine/batch/file_name_template.h"
 #include "engine/formats/format_options.h"
 #include "engine/formats/output_types.h"
+#include "engine/frames/frame_list.h"
 #include "platform/window.h"
 
 namespace qm {
 
-// The names of a batch. `options` gets the full path as its name. `format` is what the person
-// chooses for the type, without it the choice is stored in the preferences. False, and nothing
-// changed, when the person cancelled.
+// The names of a batch. `options` gets the full path as its name. The example shows the name that
+// the first one of `frames` will get. `format` is what the person chooses for the type, without it
+// the choice is stored in the preferences. False, and nothing changed, when the person cancelled.
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   BatchNamingOptions& options, FormatOptions* format = nullptr);
+                   const FrameList& frames, BatchNamingOptions& options,
+                   FormatOptions* format = nullptr);
 
 }  // namespace qm

@@ -4,6 +4,7 @@
 
 #include "engine/base/atomic_file.h"
 #include "engine/base/text_cut.h"
+#include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
 #include "support/small_files.h"
 #include "support/temp_folder.h"
@@ -54,6 +55,20 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
         EXPECT_EQ(names, expected);
         for (const std::string& name : names) SaveFileAtomically(name, std::string("x"));
     }
+}
+
+TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {
+    GeneralSettings settings;
+    settings.saveFileBatch = 1;
+    gFrameSource.displayName = "strip.jpg";
+    FrameList frames{ColorFrame(8), NamedFrame("harbour"), NamedFrame("strip")};
+    EXPECT_EQ(
+        MakeBatchFileNames("/out/boats.tif", WriterKind::Tiff, frames, settings),
+        (std::vector<std::string>{"/out/boats0001.tif", "/out/harbour.tif", "/out/boats0003.tif"}));
+    frames = {NamedFrame("strip")};
+    EXPECT_EQ(MakeBatchFileNames("/out/boats.tif", WriterKind::Tiff, frames, settings),
+              (std::vector<std::string>{"/out/strip.tif"}));
+    gFrameSource = {};
 }
 
 TEST(OutputNames, ExtensionsAndTemporaryFiles) {

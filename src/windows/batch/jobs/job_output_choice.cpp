@@ -64,7 +64,8 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     naming.name = SplitPath(path).name;
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
     FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
-    if (!RunSaveDialog(owner, types, SplitPath(path).folder, naming, &format)) return false;
+    const FrameList first = job.entries.empty() ? FrameList() : FrameList{job.entries[0].Frame()};
+    if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, &format)) return false;
     if (naming.name.size() > kLongestJobPath) {
         ShowAlert(kWarningCaption, kPathTooLong);
         return false;
