@@ -122,6 +122,8 @@ bool SetTypedScale(FrameSettings& frame, double typed, bool isWidth, const Conte
 bool SetOutputSide(FrameSettings& frame, double typed, bool isWidth, const Context& context) {
     const double side = isWidth ? frame.unrotatedRect.width : frame.unrotatedRect.height;
     if (!(side > 0)) return false;
+    // Nobody can ask for a number of pixels and for that of the source at once.
+    if (context.lengthUnit == kPixelUnit) frame.lockPixelDimension = 0;
     const auto wanted = static_cast<float>(
         ConvertFromUnit(typed, context.lengthUnit, ResolutionOf(frame)) * 100 / side);
     return std::abs(SetScale(frame, wanted, isWidth, context) - wanted) <= 0.1F;

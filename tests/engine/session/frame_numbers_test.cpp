@@ -167,6 +167,17 @@ TEST(FrameNumbers, TypedSizesKeepEveryPixelOfThePicture) {
     }
 }
 
+TEST(FrameNumbers, TypedPixelsComeInPlaceOfThoseOfThePicture) {
+    FrameNumberContext context = MakeContext();
+    context.lengthUnit = 4;  // pixels
+    FrameSettings frame = MakeFrame();
+    frame.lockPixelDimension = 1;
+    EXPECT_TRUE(SetFrameNumber(frame, FrameNumber::kOutputWidth, 600, context));
+    EXPECT_EQ(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 600);
+    EXPECT_EQ(frame.inputResolution, MakeFrame().inputResolution);
+    EXPECT_NEAR(GetOutputScale(frame).x, 150, 1e-4);  // pixels for each inch of the picture
+}
+
 TEST(FrameNumbers, KeepTurnedFramesInsideTheImage) {
     const FrameNumberContext context = MakeContext();
     for (const float angle : {-0.5F, -0.1F, 0.1F, 0.5F}) {
