@@ -59,6 +59,7 @@
 #include "windows/main/main_commands.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
+#include "windows/main/palette_tools.h"
 #include "windows/main/picture_requests.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_clicks.h"
@@ -348,9 +349,11 @@ bool MainDialog::OnInput(const MSG& message) {
         if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
         return true;
     }
+    const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    if (isEscape) PutPreviewToolDown();
     // People who close a file dialog in a hurry press Enter twice. It would open the quick start or
     // whichever tool has the focus; Space does that on purpose.
-    return isEnter || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+    return isEnter || isEscape;
 }
 
 intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {

@@ -556,6 +556,7 @@ bool ControlPalette::OnInput(const MSG& message) {
         case VK_ESCAPE:
             // It must not end the session, as the close box does.
             if (isTyping) m_frame->TakeEnter();
+            PutPreviewToolDown();
             return true;
         case VK_RETURN:
             if (IsFlowGuideWaiting()) {

@@ -97,6 +97,12 @@ void TogglePipettes() {
     TheSessionView().FrameChanged();
 }
 
+void PutPreviewToolDown() {
+    if (ActivePreviewTool() == PreviewTool::kFrames) return;
+    SetActivePreviewTool(PreviewTool::kFrames);
+    TheSessionView().FrameChanged();
+}
+
 void OpenHistogram() {
     if (!HasPreview()) return MessageBeep();
     RunHistogramDialog(GetControlPalette());

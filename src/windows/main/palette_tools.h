@@ -15,6 +15,8 @@ void CorrectSelectively();
 // Clicks on the preview set shadow, highlight or middle until it is called again. Called twice with
 // the neutral one it shows what that has set; with Alt it takes back the set points.
 void TogglePipettes();
+// Escape: clicks on the preview are for its frames again.
+void PutPreviewToolDown();
 // Which of them: by the place of the mouse on the button, from the top left to the bottom right.
 // 0: the mouse is elsewhere, or there is nothing to choose.
 int PipetteCursorUnderMouse();

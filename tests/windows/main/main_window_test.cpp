@@ -182,6 +182,17 @@ TEST_F(MainWindowTest, NothingTypedEndsTheSession) {
     });
 }
 
+TEST_F(MainWindowTest, EscapePutsThePipetteDown) {
+    RunSession([](HWND window) {
+        for (const HWND typedInto : {window, GetControlPalette()}) {
+            RunCommand(kPipettesCommand);
+            EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFixedPipette);
+            test::Key(typedInto, VK_ESCAPE);
+            EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames);
+        }
+    });
+}
+
 int Brightness(POINT onPreview) {
     const COLORREF color = test::PixelOf(PreviewItem(), onPreview);
     return GetRValue(color) + GetGValue(color) + GetBValue(color);
