@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -177,7 +178,12 @@ TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
         for (int i = 0; i < 40; ++i) found.push_back(GetPixel(dc, At(i * 5, 50).x, At(0, 50).y));
         return found;
     };
-    const std::vector<COLORREF> before = colors();
+    // The picture, which is black, is read on another thread.
+    std::vector<COLORREF> before = colors();
+    for (int i = 0; i < 1000 && !std::ranges::count(before, RGB(0, 0, 0)); ++i) {
+        test::Pump(10);
+        before = colors();
+    }
     test::AnswerMenu(6);  // 200 %
     test::Click(Item(kZoomItem));
     EXPECT_NE(colors(), before);

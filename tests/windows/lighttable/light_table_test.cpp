@@ -162,14 +162,16 @@ TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
 }
 
 TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
-    test::Move(Item(kOverview), Cell(1));
+    // The folder may be read again meanwhile, which takes the picture away from under the mouse.
+    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i) {
+        test::Move(Item(kOverview), Cell(1));
+        test::Pump(20);
+    }
+    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
     RECT client;
     GetClientRect(Item(kMagnifier), &client);
     EXPECT_TRUE(
         ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2}, RGB(0, 255, 0)));
-    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i)
-        test::Pump(20);
-    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
 
 // --- Albums ---------------------------------------------------------------------------------
