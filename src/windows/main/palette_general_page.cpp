@@ -9,6 +9,7 @@
 #include "engine/frames/session_frames.h"
 #include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
+#include "engine/session/film_tones.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/image_types.h"
@@ -196,10 +197,11 @@ void SetNegativeMode(bool isNegative) {
     gGeneralSettings.internalNegative = isNegative;
     SetKodachromeMode(false);
     gGeneralSettings.internalNegativeNikon = 0;
+    // Pictures of 8 bits are finished by their tones.
+    const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
     ReadPreview(true);
     TheSessionView().SettingsChanged();
-    // Pictures of 8 bits are finished by their tones.
-    if (isNegative && !gCurrentImage.isDeep)
+    if (isNegative && !hasItsTones)
         PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
 }
 
