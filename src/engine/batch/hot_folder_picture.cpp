@@ -9,6 +9,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
+#include "engine/base/folders.h"
 #include "engine/base/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/save_frames.h"
@@ -228,8 +229,10 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
         result = {WriteResult::kFailed, TextOfException(error)};
     }
     isWritten = result.outcome == WriteResult::kWritten;
-    // A step that a person has stopped may say no more than that it failed.
-    const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted();
+    // A step that a person has stopped may say no more than that it failed. Neither is it the
+    // picture's fault when the disk of its result was taken away.
+    const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted() ||
+                           !IsFolder(folder.outputFolder);
     if (!isWritten && isStopped) return HotFolderResult::kStopped;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.

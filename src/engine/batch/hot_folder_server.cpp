@@ -210,8 +210,13 @@ void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult resul
 bool HotFolderServer::Step(const std::function<void(const std::string& name)>& begins) {
     Folder* chosen = nullptr;
     std::map<std::string, Arrival>::iterator next;
+    m_missingFolder.clear();
     for (Folder& folder : m_folders) {
         Scan(folder);
+        if (!IsFolder(folder.settings.outputFolder)) {
+            m_missingFolder = folder.settings.outputFolder;
+            continue;
+        }
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
             if (!candidate.ready || candidate.isHandled) continue;

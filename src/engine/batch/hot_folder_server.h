@@ -51,6 +51,8 @@ class HotFolderServer {
     // complete. `begins` hears its name before. False when there was none.
     bool Step(const std::function<void(const std::string& name)>& begins = {});
 
+    // An output folder that is away now, with its disk for instance. Its pictures wait for it.
+    const std::string& MissingFolder() const { return m_missingFolder; }
     // Since the start.
     int CountWritten() const { return m_written; }
     // The names of pictures that couldn't be finished, or whose originals couldn't leave the
@@ -82,6 +84,7 @@ class HotFolderServer {
     void NoteFailure(const std::string& path, HotFolderResult result, bool isWritten);
 
     std::vector<Folder> m_folders;
+    std::string m_missingFolder;
     int m_written = 0;
     std::vector<Failure> m_failures;
     Clock m_clock;

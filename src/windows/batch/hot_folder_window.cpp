@@ -77,6 +77,7 @@ constexpr int kDialog = 1592;
 enum Text {
     kNegative = 51,
     kWarning = 500,
+    kNoFolder = 62401,
     kOfFolder = 62405,
     kWaiting = 62406,
     kProcessing = 62407,
@@ -421,7 +422,8 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
     if (m_isStopped) {
         Stop();
     } else {
-        ShowState(kWaiting);
+        const std::string& missing = m_server->MissingFolder();
+        ShowState(kWaiting, missing.empty() ? "" : LoadString(kNoFolder) + " " + missing);
         SetTimer(m_window, kServerTimer, kServerInterval);
     }
     if (m_endsAfterWork) End();

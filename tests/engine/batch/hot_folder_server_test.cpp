@@ -304,6 +304,28 @@ TEST_F(HotFolderServerTest, WaitsForAnotherRunThatFillsTheSameFolder) {
     EXPECT_EQ(Names("out"), NameList{"a.tif"});
 }
 
+TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
+    HotFolderServer server = MakeServer();
+    Arrive("a.tif");
+    std::filesystem::rename(File("out"), File("unplugged"));
+    EXPECT_EQ(RunAll(server), 0);
+    EXPECT_EQ(server.MissingFolder(), File("out"));
+    EXPECT_EQ(Names("in"), NameList{"a.tif"});
+
+    std::filesystem::rename(File("unplugged"), File("out"));
+    EXPECT_TRUE(server.Step([&](const std::string&) {
+        std::filesystem::rename(File("out"), File("unplugged"));  // in the middle of the work
+    }));
+    EXPECT_EQ(Names("in"), NameList{"a.tif"});
+    EXPECT_TRUE(server.Failures().empty());
+
+    std::filesystem::rename(File("unplugged"), File("out"));
+    EXPECT_TRUE(server.Step());
+    EXPECT_TRUE(server.MissingFolder().empty());
+    EXPECT_EQ(Names("out"), NameList{"a.tif"});
+    EXPECT_EQ(Names("archive"), NameList{"a.tif"});
+}
+
 TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
     EXPECT_FALSE(FindHotFolderProblem({m_folder}));
     const auto problemWith = [&](auto member, const auto& value) {
