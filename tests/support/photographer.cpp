@@ -6,6 +6,7 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/file_names.h"
 #include "engine/base/text_cut.h"
+#include "engine/batch/companion_files.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -189,6 +190,13 @@ void Photographer::MoveElsewhere(const std::string& from, const std::string& to)
 void Photographer::MoveOnLightTable(const std::string& from, const std::string& to) {
     MoveElsewhere(from, to);
     FollowRenamedPictures({{File(from), File(to)}});
+}
+
+void Photographer::CopyOnLightTable(const std::string& from, const std::string& to) {
+    if (gSessionFile.IsOpen()) SaveSession();
+    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
+    ASSERT_EQ(TransferPicture(File(from), File(to), false), MoveResult::Done);
+    m_work[to] = m_work[from];
 }
 
 void Photographer::Delete(const std::string& path) {

@@ -46,6 +46,8 @@ class Photographer {
     // program that tells nobody.
     void MoveOnLightTable(const std::string& from, const std::string& to);
     void MoveElsewhere(const std::string& from, const std::string& to);
+    // Her work goes along, and each of them has its own from then on.
+    void CopyOnLightTable(const std::string& from, const std::string& to);
     void Delete(const std::string& path);
     // By half, so that nobody sees it by the size.
     void TurnOnLightTable(const std::string& path);

@@ -7,6 +7,7 @@
 
 #include "engine/base/file_names.h"
 #include "engine/base/system_folders.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -65,14 +66,8 @@ MoveResult Transfer(const std::string& from, const std::string& to, bool isMove,
     return isMove ? MoveFile(from, to, progress) : CopyFile(from, to, progress);
 }
 
-}  // namespace
-
-std::optional<std::string> FindCompanion(const std::string& picture) {
-    return Find(picture, Companions::kThumbnails);
-}
-
-MoveResult TransferPicture(const std::string& from, const std::string& to, bool isMove,
-                           const CopyProgress& progress, Companions companions) {
+MoveResult TransferWithCompanion(const std::string& from, const std::string& to, bool isMove,
+                                 const CopyProgress& progress, Companions companions) {
     const std::optional<std::string> companion = Find(from, companions);
     if (!companion) return Transfer(from, to, isMove, progress);
     if (GetFileStatus(to)) return MoveResult::NameTaken;
@@ -88,6 +83,19 @@ MoveResult TransferPicture(const std::string& from, const std::string& to, bool 
         unlink(beside.c_str());
     }
     return main;
+}
+
+}  // namespace
+
+std::optional<std::string> FindCompanion(const std::string& picture) {
+    return Find(picture, Companions::kThumbnails);
+}
+
+MoveResult TransferPicture(const std::string& from, const std::string& to, bool isMove,
+                           const CopyProgress& progress, Companions companions) {
+    const MoveResult result = TransferWithCompanion(from, to, isMove, progress, companions);
+    if (result == MoveResult::Done && !isMove) CopyPictureWork(from, to);
+    return result;
 }
 
 std::optional<std::string> TransferPictureToFreeName(const std::string& from,

@@ -16,7 +16,9 @@ std::optional<std::string> FindCompanion(const std::string& picture);
 enum class Companions { kThumbnails, kThumbnailsAndJpegs };
 
 // Copies or moves a picture to exactly this path, its companion under the same new name beside it.
-// `NameTaken` when either name is in use. After anything but `Done` both are where they were.
+// The copy takes along what a person has made of the picture; whoever moves one tells that to
+// `FollowRenamedFiles`. `NameTaken` when either name is in use. After anything but `Done` both are
+// where they were.
 MoveResult TransferPicture(const std::string& from, const std::string& to, bool isMove,
                            const CopyProgress& progress = {},
                            Companions companions = Companions::kThumbnails);

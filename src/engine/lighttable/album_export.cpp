@@ -9,6 +9,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/batch/companion_files.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -72,11 +73,14 @@ ExportResult ExportPictures(const std::vector<std::string>& pictures, const std:
         };
         if (!step(0, 1)) break;
         const std::optional<std::string> companion = FindCompanion(picture);
+        const std::string target = TargetOf(picture, folder);
+        const bool isCopy = !AreSameFile(picture, target);
         const bool isDone =
-            CopyReplacing(picture, TargetOf(picture, folder), step) &&
+            CopyReplacing(picture, target, step) &&
             (!companion || CopyReplacing(*companion, TargetOf(*companion, folder), {}));
         if (result.wasCancelled) break;
         if (!isDone) result.failed.push_back(picture);
+        if (isDone && isCopy) CopyPictureWork(picture, target);
         before += kStepsOfFile;
     }
     return result;

@@ -15,6 +15,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/lighttable/turn_picture.h"
+#include "engine/source/picture_stores.h"
 
 namespace qm {
 
@@ -68,7 +69,9 @@ struct PictureCopier::State {
                     TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");
             }
             if (!result.target.empty()) {
-                result.isTurned = picture.turn && TurnPictureFile(result.target, *picture.turn);
+                // Frames that came along belong to the pixels as they lie, so the turn waits.
+                const bool isBare = picture.turn && FindPictureStore(result.target).empty();
+                result.isTurned = isBare && TurnPictureFile(result.target, *picture.turn);
                 if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
             }
         });

@@ -1,6 +1,6 @@
-// Copies pictures into an album's folder in the background, with their companion files and
-// thumbnails, and turns them there if the person has turned them on the light table. One copier
-// serves one album. Sources are never changed.
+// Copies pictures into an album's folder in the background, with their companion files, thumbnails
+// and the work on them. Bare ones are turned there if the person has turned them on the light
+// table. One copier serves one album. Sources are never changed.
 #pragma once
 
 #include <functional>

@@ -3,11 +3,16 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
+#include <filesystem>
 #include <map>
+#include <mutex>
 #include <optional>
+#include <utility>
 
 #include "engine/base/app_folders.h"
+#include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
 #include "engine/base/folder_links.h"
 #include "engine/base/folders.h"
@@ -15,6 +20,7 @@
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/store_content.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/source_list.h"
@@ -26,6 +32,7 @@ namespace {
 struct KnownStore {
     std::string name;
     PictureIdentity picture;  // empty when the store doesn't say whose it is, or can't be read
+    int64_t modified = 0;
 
     bool IsNameless() const { return picture.path.empty() && picture.formerPaths.empty(); }
 };
@@ -48,6 +55,8 @@ std::vector<KnownStore> ReadStores() {
         PictureIdentity picture;
     };
     static std::map<std::string, Known> read;
+    static std::mutex lock;  // pictures are also copied on other threads
+    const std::scoped_lock held(lock);
     std::vector<KnownStore> stores;
     const std::string folder = CreatePrefsFolder().value_or("");
     for (const auto& [file, status] : ListFolder(folder)) {
@@ -60,7 +69,7 @@ std::vector<KnownStore> ReadStores() {
             const bool isRead = store.OpenReadOnly(folder + file);
             known = {isRead ? status : FileStatus(), LoadPictureIdentity(store)};
         }
-        stores.push_back({*name, known.picture});
+        stores.push_back({*name, known.picture, status.modified});
     }
     return stores;
 }
@@ -93,6 +102,15 @@ bool HasLostPlaceToOther(const PictureIdentity& recorded, const std::vector<Know
            });
 }
 
+// A file of the recorded name lies beside the picture, but it is another one's.
+bool IsBesideOther(const PictureIdentity& recorded, const PictureIdentity& picture,
+                   const std::vector<KnownStore>& stores) {
+    const std::string beside = SplitPath(picture.path).folder + ExtractPathFileName(recorded.path);
+    return !IsAtItsPlace(recorded) && std::ranges::any_of(stores, [&](const KnownStore& store) {
+        return store.picture.path == beside;
+    });
+}
+
 Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& picture,
                           const std::vector<KnownStore>& stores) {
     if (store.IsNameless()) {
@@ -101,11 +119,64 @@ Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& pictur
     }
     const Likeness likeness = ComparePictures(store.picture, picture);
     if (likeness != Likeness::kNone || !HaveSameContent(store.picture, picture) ||
-        !HasLostPlaceToOther(store.picture, stores))
+        (!HasLostPlaceToOther(store.picture, stores) &&
+         !IsBesideOther(store.picture, picture, stores)))
         return likeness;
     PictureIdentity homeless = store.picture;
     homeless.path.clear();
     return ComparePictures(homeless, picture);
+}
+
+size_t CountCommonNames(const std::filesystem::path& a, const std::filesystem::path& b) {
+    const std::vector<std::string> one(a.begin(), a.end()), other(b.begin(), b.end());
+    const auto start = std::ranges::mismatch(one, other);
+    const auto end = std::mismatch(one.rbegin(), std::make_reverse_iterator(start.in1),
+                                   other.rbegin(), std::make_reverse_iterator(start.in2));
+    return static_cast<size_t>(start.in1 - one.begin() + (end.first - one.rbegin()));
+}
+
+// Copies of one picture may all have moved. The nearest is meant, or the one with the latest work.
+const KnownStore& ChooseStore(const std::vector<const KnownStore*>& stores,
+                              const PictureIdentity& picture) {
+    return **std::ranges::max_element(stores, {}, [&](const KnownStore* store) {
+        return std::pair(CountCommonNames(store->picture.path, picture.path), store->modified);
+    });
+}
+
+std::string FindStoreName(const std::vector<KnownStore>& stores, const PictureIdentity& picture) {
+    std::map<Likeness, std::vector<const KnownStore*>> found;
+    for (const KnownStore& store : stores) {
+        const Likeness likeness = CompareWithStore(store, picture, stores);
+        if (likeness != Likeness::kNone) found[likeness].push_back(&store);
+    }
+    return found.empty() ? std::string() : ChooseStore(found.rbegin()->second, picture).name;
+}
+
+// Of a picture that was at a place where another one is now. The file may come back there.
+void LosePlace(PictureIdentity& picture) {
+    picture.formerPaths.push_back(std::exchange(picture.path, {}));
+}
+
+// Nobody finds it before it is whole, and it takes no other store's name.
+bool MakeStoreWith(const StoreContent& content, const std::string& path) {
+    static std::atomic<int> count = 0;
+    const std::string unnamed = CreatePrefsFolder().value_or("") + ".qm_store_" +
+                                std::to_string(getpid()) + "_" + std::to_string(++count);
+    ResourceFile store;
+    if (!store.Open(unnamed)) return false;
+    StoreBatch batch(store);
+    *batch.Content() = content;
+    bool isWhole = StorePictureIdentity(store, IdentifyPicture(path)) && batch.Commit();
+    const std::string file = ExtractPathFileName(path);
+    MoveSessionFileToPrefs(NumberName(file, 1));
+    for (int number = 1; isWhole; ++number) {
+        const RenameResult result =
+            RenameWithoutReplacing(unnamed, GetStorePath(NumberName(file, number)));
+        if (result == RenameResult::Done) return true;
+        isWhole = result == RenameResult::NameTaken;
+    }
+    unlink(unnamed.c_str());
+    return false;
 }
 
 // Works on the store, also when it is the one of the session. False when another run has it.
@@ -141,19 +212,7 @@ std::vector<std::string> ListPictureStores() {
 }
 
 std::string FindStoreName(const PictureIdentity& picture) {
-    const std::vector<KnownStore> stores = ReadStores();
-    std::map<Likeness, std::vector<std::string>> found;
-    for (const KnownStore& store : stores) {
-        const Likeness likeness = CompareWithStore(store, picture, stores);
-        if (likeness != Likeness::kNone) found[likeness].push_back(store.name);
-    }
-    // Nobody knows which of several copies has moved.
-    std::erase_if(found, [](const auto& reason) {
-        const auto& [likeness, names] = reason;
-        return names.size() > 1 &&
-               (likeness == Likeness::kMoved || likeness == Likeness::kMovedWithName);
-    });
-    return found.empty() ? std::string() : found.rbegin()->second.front();
+    return FindStoreName(ReadStores(), picture);
 }
 
 std::string FindPictureStore(const std::string& path) {
@@ -244,8 +303,8 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
             for (std::string& path : picture.formerPaths) path = follow(path);
         } else if (isTakenOver(before)) {
             // Renaming replaces no file, so this picture had gone before.
-            picture.path.clear();
-            picture.formerPaths.push_back(before);
+            picture.path = before;
+            LosePlace(picture);
         } else {
             continue;
         }
@@ -255,8 +314,26 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
     }
 }
 
+void CopyPictureWork(const std::string& from, const std::string& to) {
+    std::vector<KnownStore> stores = ReadStores();
+    const std::string place = FollowFolderLinks(to);
+    for (KnownStore& store : stores) {
+        if (store.picture.path != place) continue;
+        LosePlace(store.picture);
+        ResourceFile file;
+        if (file.Open(GetStorePath(store.name)) && file.IsSound())
+            StorePictureIdentity(file, store.picture);
+    }
+    if (stores.empty()) return;
+    const std::string name = FindStoreName(stores, IdentifyPicture(from));
+    ResourceFile source;
+    if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
+    if (!MakeStoreWith(*source.Content(), to))
+        GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
+}
+
 void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths) {
-    for (const auto& [name, before] : ReadStores()) {
+    for (const auto& [name, before, modified] : ReadStores()) {
         if (before.size != 0) continue;
         const auto listed = paths.find(name);
         const bool isListed = listed != paths.end() && !GetFileStatus(before.path);

@@ -39,6 +39,10 @@ bool ClaimPictureStore(ResourceFile& store, const std::string& path);
 // After files or folders were renamed or moved.
 void FollowPicturesOfStores(std::span<const RenamedFile> renamed);
 
+// After the program has copied a picture: what a person has made of it goes along, and each of them
+// has its own from then on. On any thread. Copies of a picture that nobody has worked on get none.
+void CopyPictureWork(const std::string& from, const std::string& to);
+
 // For a person who says where a picture is now that isn't found. Work on the new file stays.
 void MovePictureStore(const std::string& from, const std::string& to);
 // Stores of earlier versions don't say where their pictures are now; the list of pictures used last

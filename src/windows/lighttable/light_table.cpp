@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "engine/host/host_session.h"
+#include "engine/settings/session_stores.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
@@ -28,6 +30,8 @@ void ToggleLightTable() {
     if (IsLightTableVisible()) {
         gLightTable->BackToMain();
     } else {
+        // Copies that are made there take the work along as it is stored.
+        if (gSessionFile.IsOpen()) SaveSession();
         ShowLightTable();
     }
 }

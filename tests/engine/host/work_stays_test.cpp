@@ -8,11 +8,14 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <future>
 #include <random>
 
 #include "engine/base/atomic_file.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
+#include "engine/lighttable/albums.h"
+#include "engine/lighttable/picture_copier.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
@@ -223,6 +226,65 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
          },
          "disk/a.tif"},
+        {"copied into an album, and both are worked on", kMorning,
+         [](auto& person) {
+             person.CopyOnLightTable("card/a.tif", "album/a.tif");
+             ASSERT_TRUE(person.Open("album/a.tif"));
+             person.MakeFrame();
+             ASSERT_TRUE(person.Open("card/a.tif"));
+             EXPECT_EQ(gFrameList.size(), 3u) << "it has the new frame of its copy";
+             person.MakeFrame();
+         },
+         "card/a.tif"},
+        {"copied from one album into the next", "",
+         [](auto& person) {
+             person.CopyOnLightTable("card/a.tif", "album/a.tif");
+             person.CopyOnLightTable("album/a.tif", "best/b.tif");
+         },
+         "best/b.tif"},
+        {"its copy is deleted there", kMorning,
+         [](auto& person) {
+             person.CopyOnLightTable("card/a.tif", "album/a.tif");
+             EXPECT_EQ(ListPictureStores().size(), 2u);
+             person.Delete("album/a.tif");
+             EXPECT_EQ(ListPictureStores().size(), 1u) << "another picture could get its work";
+         },
+         "card/a.tif"},
+        {"copied to where it was before", "",
+         [](auto& person) {
+             person.MoveElsewhere("card/a.tif", "disk/a.tif");
+             person.Restart();
+             person.CopyOnLightTable("disk/a.tif", "card/a.tif");
+         },
+         "disk/a.tif"},
+        {"copied, and another program moves the folder of both", kMorning,
+         [](auto& person) {
+             person.CopyOnLightTable("card/a.tif", "album/a.tif");
+             ASSERT_TRUE(person.Open("album/a.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("card", "new/card");
+             person.MoveElsewhere("album", "new/album");
+         },
+         "new/album/a.tif"},
+        {"copied from its card, whose folder is renamed when the card is away", kMorning,
+         [](auto& person) {
+             person.CopyOnLightTable("card/a.tif", "disk/a.tif");
+             ASSERT_TRUE(person.Open("disk/a.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("card", "drawer");
+             person.MoveElsewhere("disk", "new");
+         },
+         "new/a.tif"},
+        {"a bare picture is copied to where it was before", "",
+         [](auto& person) {
+             person.TakePicture("disk/a.tif");
+             person.MoveElsewhere("card/a.tif", "card/b.tif");
+             person.Restart();
+             person.CopyOnLightTable("disk/a.tif", "card/a.tif");
+             ASSERT_TRUE(person.Open("card/a.tif"));
+             EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
+         },
+         "card/b.tif"},
     };
     for (const auto& way : kWays) {
         SCOPED_TRACE(way.name);
@@ -238,6 +300,29 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
         for (const std::string& path : person.Pictures()) EXPECT_TRUE(person.FindsWork(path));
         EXPECT_TRUE(alerts.texts.empty()) << alerts.texts.front();
     }
+}
+
+TEST(WorkStays, ACopyInAnAlbumIsNotTurnedUnderItsFrames) {
+    Photographer person;
+    person.TakePicture("card/bare.jpg");
+    person.TakePicture("card/worked.jpg");
+    ASSERT_TRUE(person.Open("card/worked.jpg"));
+    person.MakeFrame();
+    ASSERT_EQ(CreateAlbum("Best"), AlbumNameResult::kDone);
+    std::promise<void> end;
+    std::vector<CopiedPicture> copied;
+    PictureCopier copier("Best", {.copied = [&](auto one) { copied.push_back(std::move(one)); },
+                                  .progress = [](const auto&) {},
+                                  .finished = [&](auto, const auto&) { end.set_value(); }});
+    constexpr Orientation kByHalf{.mirrorX = true, .mirrorY = true};
+    copier.Add(
+        {{person.File("card/worked.jpg"), kByHalf}, {person.File("card/bare.jpg"), kByHalf}});
+    end.get_future().wait();
+    ASSERT_EQ(copied.size(), 2u);
+    EXPECT_FALSE(copied[0].isTurned);
+    EXPECT_TRUE(copied[1].isTurned);
+    EXPECT_TRUE(HoldsPictureWork(copied[0].target));
+    EXPECT_FALSE(HoldsPictureWork(copied[1].target));
 }
 
 // --- Days at random -------------------------------------------------------------------------
@@ -259,6 +344,7 @@ class Days {
     void TakeDiskAway();
     void ChangeCards();
     void DeletePicture();
+    void CopyPicture();
     void DrawMask();
     void UseOldMask();
     void InvertMask();
@@ -393,6 +479,15 @@ void Days::DeletePicture() {
     if (!path.empty() && path != m_person.OpenPicture()) m_person.Delete(path);
 }
 
+void Days::CopyPicture() {
+    const std::string from = ChoosePicture();
+    if (from.empty()) return;
+    const bool isScan = from.ends_with(".jpg");
+    const std::string name = (isScan ? "old scan copy" : "copy") + std::to_string(++m_names) +
+                             from.substr(from.rfind('.'));
+    m_person.CopyOnLightTable(from, m_folders[Choose(2)] + "/" + name);
+}
+
 void Days::DrawMask() {
     const std::string path = ChoosePicture();
     if (path.empty()) return;
@@ -475,6 +570,7 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"take the disk away and bring it back", &Days::TakeDiskAway},
         {"change cards", &Days::ChangeCards},
         {"delete a picture", &Days::DeletePicture},
+        {"copy a picture on the light table", &Days::CopyPicture},
         {"draw a mask", &Days::DrawMask},
         {"use an old mask", &Days::UseOldMask},
         {"invert a mask", &Days::InvertMask},
