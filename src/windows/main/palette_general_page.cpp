@@ -11,6 +11,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/film_tones.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/image_types.h"
 #include "engine/session/session_settings.h"
@@ -203,6 +204,8 @@ void SetNegativeMode(bool isNegative) {
     TheSessionView().SettingsChanged();
     if (isNegative && !hasItsTones)
         PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    // Hot folders, which a program of their own watches, take pictures for what they are here.
+    if (!IsEditingJobEntry()) SaveGeneralPreferences(HostPreferenceContext());
 }
 
 }  // namespace qm

@@ -22,6 +22,8 @@
 #include "engine/preview/preview.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -566,6 +568,17 @@ TEST_F(MainWindowTest, EachPictureRemembersWhetherItIsANegative) {
         SetNegativeMode(false);
         EXPECT_TRUE(isNegative(strips[1]));
         EXPECT_FALSE(isNegative(print));
+    });
+}
+
+TEST_F(MainWindowTest, HotFoldersTakePicturesForWhatTheyAreHere) {
+    RunSession([&](HWND) {
+        for (const bool isNegative : {true, false}) {
+            SetNegativeMode(isNegative);
+            gGeneralSettings.internalNegative = !isNegative;
+            LoadGeneralPreferences(HostPreferenceContext());
+            EXPECT_EQ(gGeneralSettings.internalNegative != 0, isNegative);
+        }
     });
 }
 
