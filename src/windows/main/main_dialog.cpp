@@ -210,6 +210,7 @@ bool MainDialog::OnInitDialog() {
     SetActivePreviewTool(PreviewTool::kFrames);
     ForgetMissingRetouching(gFrameList);
     ResetFrameOverlay();
+    SetHelpLine("");  // a host may have had a window before
     SetMainAccelerators(CreateMainAccelerators());
     SetHelpVariant(kMainDialog, FindHelpVariant);
     AcceptFrameDrops();
