@@ -22,9 +22,12 @@ PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLayout&
 // --- Pictures -------------------------------------------------------------------------------
 
 void PictureView::SetPictures(std::vector<PictureItem> pictures) {
+    const bool wasHovering = m_isHovering;
     EndHover();
     m_pictures = std::move(pictures);
     PicturesChanged();
+    // The mouse may rest on a picture while its folder is read anew.
+    if (wasHovering) Hover(CursorInWindow(GetParentWindow()));
 }
 
 std::vector<PictureItem>& PictureView::MutablePictures() { return m_pictures; }

@@ -162,16 +162,17 @@ TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
 }
 
 TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
-    // The folder may be read again meanwhile, which takes the picture away from under the mouse.
-    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i) {
-        test::Move(Item(kOverview), Cell(1));
-        test::Pump(20);
-    }
-    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
+    test::Move(Item(kOverview), Cell(1));
     RECT client;
     GetClientRect(Item(kMagnifier), &client);
     EXPECT_TRUE(
         ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2}, RGB(0, 255, 0)));
+    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i)
+        test::Pump(20);
+    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
+    // Other files come into the folder while the mouse rests on the picture.
+    TheSessionView().PicturesSaved({Folder() + "/1.tif"});
+    EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
 }
 
 // --- Albums ---------------------------------------------------------------------------------
