@@ -74,7 +74,6 @@ void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
 void SetLooks(QFileDialog& dialog) {
     dialog.resize(ToQtUnits(960), ToQtUnits(600));
     dialog.setViewMode(QFileDialog::Detail);
-    dialog.setOption(QFileDialog::HideNameFilterDetails);
     if (const auto* list = dialog.findChild<QTreeView*>()) {
         constexpr int kNameSizeAndKind[] = {280, 90, 110};
         for (int column = 0; const int width : kNameSizeAndKind) {
@@ -109,6 +108,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
         filters << ToQt(filter.text) + " (" + ToQt(filter.patterns) + ")";
     }
     if (!filters.isEmpty()) {
+        dialog.setOption(QFileDialog::HideNameFilterDetails);  // later it would choose the first
         dialog.setNameFilters(filters);
         dialog.selectNameFilter(filters.value(spec.filter));
     }
