@@ -2,6 +2,9 @@
 // JPEG in tiles. Yardstick: it may take ten times as long as `djpeg` on a JPEG picture of that
 // size, and 24 bytes of memory a pixel beside the file. Telling that another file isn't raw must
 // take less than 200 microseconds, since every file that is listed or opened is asked.
+//
+// Making the files has freed large blocks, after which the C library keeps memory for longer. What
+// asking for fresh memory costs only a new process shows, such as `quillomere --deliver`.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
