@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
 #include "engine/settings/store_content.h"
 
@@ -10,6 +11,8 @@ namespace qm {
 namespace {
 
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
+constexpr FourCharCode kAnswerType = MakeFourCharCode("FPrA");
+constexpr int32_t kAnswerId = 128;
 constexpr int32_t kPathId = 129, kPhotographId = 130, kFormerPathId = 131;
 
 struct Photograph {
@@ -46,10 +49,36 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
            batch.Commit();
 }
 
+// Two numbers, then two texts that end with a zero byte.
+bool StoreProfileAnswer(ResourceFile& store, const ProfileAnswer& answer) {
+    std::vector<uint8_t> bytes;
+    AppendField(bytes, answer.inputMode);
+    AppendField(bytes, answer.kind);
+    for (const std::string& text : {answer.inputProfile, answer.profile}) {
+        bytes.insert(bytes.end(), text.begin(), text.end());
+        bytes.push_back(0);
+    }
+    return AddResource(store, kAnswerType, kAnswerId, bytes, "");
+}
+
+std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store) {
+    const auto bytes = ViewResource(store, kAnswerType, kAnswerId);
+    if (!bytes) return std::nullopt;
+    FieldReader reader(*bytes);
+    ProfileAnswer answer{reader.Read<int32_t>(), reader.Read<int32_t>(), {}, {}};
+    const std::span<const uint8_t> texts = reader.ReadBytes(reader.Left());
+    const auto end = std::ranges::find(texts, uint8_t{0});
+    if (end == texts.end()) return std::nullopt;
+    answer.inputProfile.assign(texts.begin(), end);
+    answer.profile.assign(end + 1, std::find(end + 1, texts.end(), uint8_t{0}));
+    return answer;
+}
+
 bool IsStoreOfNewPicture(const ResourceFile& store) {
     if (!store.IsOpen()) return true;
     return std::ranges::all_of(store.Content()->Slots(), [](const StoredRecord& record) {
-        return !record.data || (record.type == kPictureType && record.id >= kPathId);
+        return !record.data || record.type == kAnswerType ||
+               (record.type == kPictureType && record.id >= kPathId);
     });
 }
 

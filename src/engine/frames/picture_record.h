@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,19 @@ struct PictureIdentity {
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture);
 // Stores of earlier versions know only the path, or nothing.
 PictureIdentity LoadPictureIdentity(const ResourceFile& store);
+
+// What a person has answered to the question about its colour profile, and how it was asked.
+struct ProfileAnswer {
+    int32_t inputMode = 0;  // of the preferences, as their input profile
+    int32_t kind = 0;       // `ImageProfileKind`
+    std::string inputProfile;
+    std::string profile;  // path of the chosen one
+
+    bool operator==(const ProfileAnswer&) const = default;
+};
+bool StoreProfileAnswer(ResourceFile& store, const ProfileAnswer& answer);
+std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store);
+
 // Nothing else is stored yet, since the picture is only about to be opened for the first time.
 bool IsStoreOfNewPicture(const ResourceFile& store);
 

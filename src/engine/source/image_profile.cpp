@@ -12,7 +12,9 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_identity.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -73,6 +75,48 @@ void ChangeInputProfile(const Change& change) {
             : profile.kind == ImageProfileKind::kEmbedded && before.empty() &&
                   gGeneralSettings.cmsInputToInternal == kProfileInput;
     if (followsPreferences) AssignInputProfile();
+}
+
+// For the current picture. A profile that is gone leaves what the preferences say.
+void AssignChosenProfile(int32_t kind, const std::string& path) {
+    switch (static_cast<ImageProfileKind>(kind)) {
+        case ImageProfileKind::kEmbedded:
+            SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+            break;
+        case ImageProfileKind::kFile:
+            if (IsInputProfile(path)) {
+                AssignInputProfile();  // the kind of original may have changed since
+            } else if (const ColorProfile profile(path); profile.Open())
+                SetAssignedInputProfile(profile, ImageProfileKind::kFile);
+            break;
+        default:
+            SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    }
+}
+
+// Other runs of the program and edited entries of jobs work with copies of the stores. What is kept
+// for the person's next session isn't theirs.
+bool IsBorrowedSession() {
+    const auto isCopy = [](const ResourceFile& store) {
+        return store.IsOpen() && !store.IsStored();
+    };
+    return isCopy(gPreferenceFile) || isCopy(gSessionFile);
+}
+
+// The question as it is asked now, without an answer.
+ProfileAnswer DescribeProfileQuestion() {
+    return {.inputMode = GetInputMode(gGeneralSettings, gOriginalKind.transparent),
+            .inputProfile = GetInputProfile().GetPath()};
+}
+
+void KeepProfileAnswer(const ProfileQuestion& question) {
+    if (IsBorrowedSession()) return;
+    ProfileAnswer answer = DescribeProfileQuestion();
+    answer.kind = static_cast<int32_t>(question.kind);
+    answer.profile = question.chosen.GetPath();
+    const std::string path = GetStorePath(CurrentDeviceName());
+    ResourceFile store = gSessionFile.Path() == path ? gSessionFile : ResourceFile();
+    if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
 }
 
 std::optional<std::string> CurrentImageXmlPath() {
@@ -144,11 +188,7 @@ std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
 }
 
 bool WriteCurrentImageXml() {
-    // The file belongs to the person's session, as the stores do.
-    const auto isCopy = [](const ResourceFile& store) {
-        return store.IsOpen() && !store.IsStored();
-    };
-    if (isCopy(gPreferenceFile) || isCopy(gSessionFile)) return false;
+    if (IsBorrowedSession()) return false;
     const std::optional<std::string> path = CurrentImageXmlPath();
     if (!path) return false;
     CurrentImageRecord record;
@@ -179,20 +219,7 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
-    switch (static_cast<ImageProfileKind>(record.inputProfileKind)) {
-        case ImageProfileKind::kEmbedded:
-            SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
-            break;
-        case ImageProfileKind::kFile:
-            // A profile that is gone leaves what the preferences say.
-            if (IsInputProfile(record.inputProfilePath)) {
-                AssignInputProfile();  // the kind of original may have changed since
-            } else if (const ColorProfile profile(record.inputProfilePath); profile.Open())
-                SetAssignedInputProfile(profile, ImageProfileKind::kFile);
-            break;
-        default:
-            SetAssignedInputProfile({}, ImageProfileKind::kNone);
-    }
+    AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
     return true;
 }
 
@@ -216,6 +243,20 @@ ProfileChoiceNeed CheckImageProfileChoice() {
     return need;
 }
 
+bool UseProfileAnswer() {
+    ResourceFile store;
+    if (!CheckImageProfileChoice().Any() || !store.OpenReadOnly(GetStorePath(CurrentDeviceName())))
+        return false;
+    const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
+    const ProfileAnswer question = DescribeProfileQuestion();
+    if (!answer || answer->inputMode != question.inputMode ||
+        answer->inputProfile != question.inputProfile)
+        return false;
+    AssignChosenProfile(answer->kind, answer->profile);
+    WriteCurrentImageXml();
+    return true;
+}
+
 void RunAssignProfileDialog() {
     if (gCurrentImage.path.empty()) return;
     if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
@@ -233,6 +274,7 @@ void RunAssignProfileDialog() {
             preferredKind = static_cast<int32_t>(question.kind);
             if (question.chosen.IsFile())
                 StoreText(settings.specialPreferredProfilePath, question.chosen.GetPath());
+            KeepProfileAnswer(question);
         }
     }
     WriteCurrentImageXml();

@@ -76,6 +76,9 @@ struct ProfileQuestion {
 // Asks by `SessionView::ChooseImageProfile` when it is due. The answer changes the general
 // preferences, which the caller saves.
 void RunAssignProfileDialog();
+// In place of the question, when the person has answered it for this picture before. False when it
+// isn't due or would be another one now.
+bool UseProfileAnswer();
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive
 // the answer.

@@ -212,6 +212,21 @@ std::string GetRecentImagePath(int index) {
     return images[static_cast<size_t>(index) - 1].path;
 }
 
+std::vector<std::string> ListSourceNames() {
+    std::vector<std::string> paths, files;
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        paths.push_back(GetRecentImagePath(entry.index));
+        files.push_back(paths.back().empty() ? FormatDeviceName(entry, {})
+                                             : ExtractPathFileName(paths.back()));
+    }
+    std::vector<std::string> names = files;
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string folder = ExtractPathFileName(RemovePathFileName(paths[i]));
+        if (std::ranges::count(files, files[i]) > 1) names[i] += " (" + folder + ")";
+    }
+    return names;
+}
+
 ListedImage AddRecentImage(const std::string& path) {
     std::vector<RecentImage> images = LoadRecentImages();
     RecentImage image{FindStoreName(IdentifyPicture(path)), path};

@@ -40,7 +40,8 @@ struct SourceList {
     const SourceListEntry* Current() const;
 };
 extern SourceList gSourceList;
-// The display name of the source in use, "???" when the list doesn't have it.
+// Of the source in use, as its store and previews are named; "???" when the list doesn't have it.
+// Not for people: the name of a picture may have a number.
 std::string CurrentDeviceName();
 
 // Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
@@ -57,6 +58,9 @@ extern std::function<bool(const std::string& path)> gIsStoreNeeded;
 bool KeepRecentImages(const std::function<bool()>& work);
 // The file of an entry; empty for "Open image..." and places beyond the end.
 std::string GetRecentImagePath(int index);
+// The entries as people see them: pictures under the names of their files, and those of one name
+// with their folders.
+std::vector<std::string> ListSourceNames();
 
 struct ListedImage {
     int16_t index = 0;  // 0: the store couldn't take it

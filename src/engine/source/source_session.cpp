@@ -127,8 +127,8 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
                                                !choice.isKept && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));
-    // What was answered for this picture last time still holds.
-    const bool isAnswered = ReadCurrentImageXml();
+    // What was answered for this picture earlier still holds.
+    const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
     if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
     return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
 }

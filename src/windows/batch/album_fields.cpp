@@ -11,28 +11,31 @@ namespace {
 
 // Texts.
 constexpr int kWarning = 500, kEnterName = 7034, kNameTaken = 7035;
-constexpr int kBadName = 62603, kNotCreated = 62604;
+constexpr int kBadName = 61902, kNotCreated = 62604;
 
 }  // namespace
 
 std::optional<std::string> AskForNewAlbum(HWND owner) {
-    const std::optional<std::string> name = PromptForName(owner, ProposeAlbumName(), kEnterName);
-    if (!name) return std::nullopt;
-    switch (CreateAlbum(*name)) {
-        case AlbumNameResult::kDone:
-            SetCurrentAlbumName(*name);
-            return name;
-        case AlbumNameResult::kNameTaken:
-            ShowAlert(kWarning, kNameTaken);
-            break;
-        case AlbumNameResult::kBadName:
-            ShowAlert(kWarning, kBadName);
-            break;
-        case AlbumNameResult::kFailed:
-            ShowAlert(kWarning, kNotCreated);
-            break;
+    std::string name = ProposeAlbumName();
+    for (;;) {
+        const std::optional<std::string> typed = PromptForName(owner, name, kEnterName);
+        if (!typed) return std::nullopt;
+        name = *typed;
+        switch (CreateAlbum(name)) {
+            case AlbumNameResult::kDone:
+                SetCurrentAlbumName(name);
+                return name;
+            case AlbumNameResult::kNameTaken:
+                ShowAlert(kWarning, kNameTaken);
+                break;
+            case AlbumNameResult::kBadName:
+                ShowAlert(kWarning, kBadName);
+                break;
+            case AlbumNameResult::kFailed:
+                ShowAlert(kWarning, kNotCreated);
+                return std::nullopt;
+        }
     }
-    return std::nullopt;
 }
 
 void FillAlbumList(HWND window, int combo, const std::string& album) {

@@ -22,7 +22,7 @@ enum LayoutText {
     kTemplateNameText = 61925,
     kTemplateNotSavedText = 61926,
     kTemplateNotDeletedText = 61927,
-    kBadNameText = 62603,
+    kBadNameText = 61902,
 
     // Menu of the page view
     kSelectAllText = 3104,

@@ -154,21 +154,22 @@ void LayoutTemplatesPage::ApplyToAllPages() {
 }
 
 void LayoutTemplatesPage::CreateFromPage() {
-    const std::optional<std::string> name = PromptForName(m_window, LoadString(kTemplateNameText));
-    if (!name) return;
-    const std::string fileName = UserTemplateFile(*name);
-    if (fileName.empty()) {
-        ShowAlert(kErrorText, kBadNameText);
-        return;
+    std::string name = LoadString(kTemplateNameText), fileName;
+    while (fileName.empty()) {
+        const std::optional<std::string> typed = PromptForName(m_window, name);
+        if (!typed) return;
+        name = *typed;
+        fileName = UserTemplateFile(name);
+        if (fileName.empty()) ShowAlert(kErrorText, kBadNameText);
     }
     if (m_open.templates.HasFile(fileName) &&
         RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
-                       FillText(LoadString(kReplaceTemplateText), {*name}), "",
+                       FillText(LoadString(kReplaceTemplateText), {name}), "",
                        AlertButtons::CancelReplace) != 2)
         return;
     m_open.TakeUndoPoint();
     const PageTemplate made =
-        CreateTemplateFromPage(m_open.layout, m_open.layout.currentPage, *name, m_open.paper);
+        CreateTemplateFromPage(m_open.layout, m_open.layout.currentPage, name, m_open.paper);
     if (!m_open.templates.WriteTemplate(made, fileName)) {
         m_open.Undo();
         ShowAlert(kErrorText, kTemplateNotSavedText);

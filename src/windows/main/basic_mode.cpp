@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text_cut.h"
@@ -113,8 +114,8 @@ void Add(CompanionChoices& choices, int id, const std::string& name) {
 std::vector<SharpenMode> ListFilters() { return GetOfferedSharpenModes(SharpenMode::NoFilter); }
 
 std::string MakeTitle() {
-    const std::string device = gCurrentImage.path.empty() ? "" : " " + CurrentDeviceName();
-    return "Quillomere" + device + " v" + FileVersionText();
+    const std::string picture = ExtractPathFileName(gCurrentImage.path);
+    return "Quillomere" + (picture.empty() ? "" : " " + picture) + " v" + FileVersionText();
 }
 
 CompanionInitBlock DescribeSession(const FrameSettings& frame) {

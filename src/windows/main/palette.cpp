@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/base/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/base/rects.h"
 #include "engine/color/color_transform_set.h"
@@ -727,7 +728,7 @@ void ShowWindowTitles() {
     const std::string editor = IsEditingJobEntry() ? " " + LoadString(kJobEditor) : "";
     SetWindowText(GetControlPalette(), ProductVersionText() + editor);
     std::string title = LoadString(kProductName);
-    if (!gCurrentImage.path.empty()) title += " " + CurrentDeviceName();
+    if (!gCurrentImage.path.empty()) title += " " + ExtractPathFileName(gCurrentImage.path);
     if (const std::string channels = ShownChannelNames(); !channels.empty()) {
         title += " (" + channels + ")";
     }
@@ -766,10 +767,11 @@ void ShowPaletteMenu(HWND window) {
     std::vector<SourceListEntry> sources;
     // An entry of a job has its own picture.
     if (!IsEditingJobEntry()) sources = gSourceList.entries;
+    const std::vector<std::string> names = ListSourceNames();
     for (size_t i = 0; i < sources.size(); ++i) {
         const bool isCurrent = gSourceList.Current() == &gSourceList.entries[i];
         AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, kFirstSource + static_cast<int>(i),
-                   FormatDeviceName(sources[i], {}));
+                   names[i]);
     }
     const bool isOnProcess = IsPointInItem(GetControlPalette(), kProcessCommand, cursor);
     if (isOnProcess) {

@@ -590,6 +590,47 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_TRUE(CheckImageProfileChoice().mismatch) << "the picture's own profile would help";
 }
 
+TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
+    StoreText(gGeneralSettings.cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    const std::string chosen = SaveProfile("chosen.icc", StandardSpace::kSrgb);
+    gGeneralSettings.cmsInputToInternal = kEmbeddedInput;
+    const std::string one = MakePicture("one.tif"), two = MakePicture("two.tif");
+    ProfileChooser chooser;
+    const auto open = [](const std::string& path) {
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
+                  SourceStart::kStarted);
+        EXPECT_TRUE(OpenPictureStore());
+        gSessionFile.Close();
+        return gCurrentImage.profile.kind;
+    };
+    chooser.chosen = ColorProfile(chosen);
+    open(one);
+    chooser.kind = ImageProfileKind::kNone;
+    chooser.chosen = {};
+    open(two);
+    ASSERT_EQ(chooser.asked.size(), 2u);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(open(one), ImageProfileKind::kFile);
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), chosen);
+        EXPECT_EQ(open(two), ImageProfileKind::kNone);
+        StartAgain();
+    }
+    EXPECT_EQ(chooser.asked.size(), 2u);
+    // With another input profile it is another question.
+    StoreText(gGeneralSettings.cmsProfileScanR, chosen);
+    open(one);
+    EXPECT_EQ(chooser.asked.size(), 3u);
+}
+
+TEST_F(ImageSourceTest, ShowsPicturesUnderTheirOwnNames) {
+    for (const char* const name : {"card/one.tif", "album/one.tif", "album/two.tif"})
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+    std::vector<std::string> names = ListSourceNames();
+    names.erase(names.begin());  // "Open image..."
+    EXPECT_EQ(names, (std::vector<std::string>{"one.tif (card)", "one.tif (album)", "two.tif"}));
+}
+
 TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     const auto write = [this](const char* name, const char* taken) {
         TiffDirectory tags;

@@ -256,6 +256,22 @@ TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
     DropOnGrid({Folder() + "/0.tif"}, 1);
 }
 
+TEST_F(AlbumTest, AsksAgainWithTheNameThatCannotBeUsed) {
+    constexpr int kName = 1108;
+    test::WhenModal([&](HWND dialog) {
+        SetDlgItemText(dialog, kName, "Best 12/2026");
+        test::WhenModal([&](HWND again) {
+            EXPECT_EQ(GetDlgItemText(again, kName), "Best 12/2026");
+            SetDlgItemText(again, kName, "Best 12-2026");
+            test::Click(GetDlgItem(again, IDOK));
+        });
+        test::Click(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(AskForNewAlbum(nullptr), "Best 12-2026");
+    ASSERT_EQ(m_alerts.texts.size(), 1u);
+    EXPECT_NE(m_alerts.texts.front().find("\"/\""), std::string::npos) << "it says why";
+}
+
 TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     DropOnGrid({Folder() + "/1.tif"}, 1);
     ASSERT_TRUE(ComesToShow(Item(kAlbum),
