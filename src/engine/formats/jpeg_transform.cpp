@@ -148,6 +148,10 @@ class Transformer {
         jpeg_copy_critical_parameters(&m_in, &m_out);
         m_out.image_width = m_width;
         m_out.image_height = m_height;
+#if JPEG_LIB_VERSION >= 80  // as on Ubuntu: this size is the one that the file gets
+        m_out.jpeg_width = m_width;
+        m_out.jpeg_height = m_height;
+#endif
         m_out.optimize_coding = TRUE;
         if (m_in.progressive_mode) jpeg_simple_progression(&m_out);
         for (int i = 0; i < m_out.num_components; ++i) {

@@ -198,18 +198,23 @@ TEST_F(DialogTest, TheParentChoosesTheColoursOfATextAndNoticesItsClicks) {
         });
     ShowWindow(dialog, SW_SHOW);
     test::Pump();
-    const auto count = [&](int id, COLORREF color) {
+    // Thin letters are darker than the colour that was set.
+    const auto isRed = [](COLORREF color) {
+        return GetRValue(color) > 99 && GetGValue(color) == 0;
+    };
+    const auto isBlack = [](COLORREF color) { return color == RGB(0, 0, 0); };
+    const auto count = [&](int id, auto isWanted) {
         RECT client;
         GetClientRect(GetDlgItem(dialog, id), &client);
         int found = 0;
         for (int x = 0; x < client.right; ++x) {
-            found += test::PixelOf(GetDlgItem(dialog, id), {x, client.bottom / 2}) == color;
+            found += isWanted(test::PixelOf(GetDlgItem(dialog, id), {x, client.bottom / 2}));
         }
         return found;
     };
-    EXPECT_GT(count(5, RGB(255, 0, 0)), 0);
-    EXPECT_GT(count(5, RGB(0, 0, 0)), 5);
-    EXPECT_EQ(count(6, RGB(255, 0, 0)), 0);
+    EXPECT_GT(count(5, isRed), 0);
+    EXPECT_GT(count(5, isBlack), 5);
+    EXPECT_EQ(count(6, isRed), 0);
     test::Click(GetDlgItem(dialog, 5));
     test::Click(GetDlgItem(dialog, 6));
     EXPECT_EQ(clicks, 1);
