@@ -48,18 +48,6 @@ std::string FitExtension(const std::string& path, const std::string& extension) 
     return pieces.folder + pieces.name + (isTypeName ? "" : pieces.extension) + extension;
 }
 
-// The type whose extension was typed, if it is one of those offered.
-std::optional<int> FindTypedType(const std::string& path,
-                                 const std::vector<OutputTypeEntry>& types) {
-    const std::string extension = ToLowerAscii(SplitPath(path).extension);
-    const std::optional<OutputType> named = ExtensionToOutputType(extension);
-    const auto found = std::ranges::find_if(types, [&](const OutputTypeEntry& entry) {
-        return entry.type == named || entry.pattern.substr(1) == extension;
-    });
-    if (found == types.end()) return std::nullopt;
-    return static_cast<int>(found - types.begin());
-}
-
 // What the person chose for the last single file.
 struct AlbumChoice {
     bool isOn = false;
@@ -119,9 +107,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     if (const auto album = GetFolderOfAlbum(choice.album); choice.isOn && album) {
         path = *album + ExtractPathFileName(path);
     }
-    // "harbour.jpg" asks for a JPEG, unless the list of types was used.
-    const int listed = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
-    type = listed == type ? FindTypedType(path, types).value_or(listed) : listed;
+    type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
     const OutputType chosen = types[static_cast<size_t>(type)].type;
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
     if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};

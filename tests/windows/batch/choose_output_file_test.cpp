@@ -70,25 +70,6 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
     }
 }
 
-TEST_F(ChooseOutputFileTest, TakesTheTypeWhoseExtensionWasTyped) {
-    const struct {
-        const char* typed;
-        const char* kept;
-        OutputType type;
-    } cases[] = {{"a.JPEG", "a.jpg", OutputType::Jpeg},
-                 {"b", "b.jpg", OutputType::Jpeg},
-                 {"c.tiff", "c.tif", OutputType::Tiff},
-                 {"d 1.2", "d 1.2.tif", OutputType::Tiff}};
-    for (const auto& [typed, kept, type] : cases) {
-        test::AnswerFile({Path(typed)});
-        if (type == OutputType::Jpeg)
-            test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
-        ASSERT_TRUE(ChooseOutputFile(nullptr));
-        EXPECT_EQ(ReadOutputLocation(), Path(kept));
-        EXPECT_EQ(static_cast<OutputType>(gGeneralSettings.saveFileFileFormat), type) << typed;
-    }
-}
-
 TEST_F(ChooseOutputFileTest, OffersASingleFileTheTypesOfItsFrame) {
     FrameSettings lineArt;
     lineArt.bitsPerChannel = 1;
