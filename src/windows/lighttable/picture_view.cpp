@@ -420,7 +420,14 @@ bool PictureView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr
             EndHover();
             return false;
         case WM_RBUTTONDOWN:
-            ClientToScreen(Item(), &point);
+            MapWindowPoints(Item(), GetParentWindow(), &point, 1);
+            // The menu is about the picture under the mouse.
+            if (const int hit = PictureAt(point); hit >= 0 && !(*this)[hit].IsSelected()) {
+                if (m_callbacks.selecting) m_callbacks.selecting();
+                SelectByMouse(hit, false, false);
+                NotifyChanged();
+            }
+            ClientToScreen(GetParentWindow(), &point);
             if (m_callbacks.menuWanted) m_callbacks.menuWanted(point);
             return true;
         case WM_SIZE:

@@ -119,6 +119,20 @@ TEST_F(LightTableTest, ShowsNewPicturesOfTheFolder) {
     EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(3), RGB(255, 255, 255)));
 }
 
+TEST_F(LightTableTest, AMenuIsAboutThePictureUnderTheMouse) {
+    constexpr int kNothing = 0, kSelectAll = 10521;
+    const OverviewPane& overview = GetLightTableWindow()->Overview();
+    const auto openMenu = [&](int picture, int answer) {
+        test::AnswerMenu(answer);
+        test::Click(Item(kOverview), Cell(picture), VK_RBUTTON);
+    };
+    openMenu(1, kNothing);
+    EXPECT_EQ(overview.SelectedPaths(), std::vector{Folder() + "/1.tif"});
+    openMenu(1, kSelectAll);
+    openMenu(2, kNothing);
+    EXPECT_EQ(overview.CountSelected(), 3);
+}
+
 TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     // Only its header is whole.
     test::DngFile dng;
