@@ -238,6 +238,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     // Somebody has written to it meanwhile: this is a new picture.
     if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;
 
+    if (!isWritten && result.isDiskFull) return HotFolderResult::kNoRoom;
     // Whoever finds an original in the archive takes it for one that has its result.
     if (!isWritten && folder.errorFolder.empty()) return HotFolderResult::kStays;
     const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;

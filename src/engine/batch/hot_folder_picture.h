@@ -10,6 +10,7 @@ namespace qm {
 enum class HotFolderResult {
     kMoved,    // finished or failed, the original has left the folder
     kStays,    // something kept the original there: it isn't to be tried again as it is
+    kNoRoom,   // for the finished image: it may be tried again once the disk has more
     kStopped,  // by a person, or the file changed: it is as if nothing had happened
 };
 // Lends the session. Failures have a line in the error log; `isWritten` tells whether there is a

@@ -185,7 +185,10 @@ void HotFolderServer::Scan(Folder& folder) const {
         Arrival& arrival = folder.arrivals[entry.name];
         arrival.isSeen = true;
         if (arrival.size != entry.status.size || arrival.modified != entry.status.modified) {
-            arrival = {entry.status.size, entry.status.modified, now, std::nullopt, false, true};
+            arrival = {.size = entry.status.size,
+                       .modified = entry.status.modified,
+                       .changed = now,
+                       .isSeen = true};
         } else if (!arrival.ready && now - arrival.changed >= kSettlingTime) {
             arrival.ready = now;
         }
@@ -202,7 +205,7 @@ std::vector<std::string> HotFolderServer::Failures() const {
 void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result, bool isWritten) {
     if (result == HotFolderResult::kStopped) return;
     std::erase_if(m_failures, [&](const Failure& failure) { return failure.waitingAt == path; });
-    const bool stays = result == HotFolderResult::kStays;
+    const bool stays = result == HotFolderResult::kStays || result == HotFolderResult::kNoRoom;
     if (stays || !isWritten)
         m_failures.push_back({ExtractPathFileName(path), stays ? path : std::string()});
 }
@@ -217,9 +220,10 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             m_missingFolder = folder.settings.outputFolder;
             continue;
         }
+        const int64_t space = GetFreeSpace(folder.settings.outputFolder).value_or(0);
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
-            if (!candidate.ready || candidate.isHandled) continue;
+            if (!candidate.ready || candidate.isHandled || space < candidate.neededSpace) continue;
             if (chosen && *next->second.ready <= *candidate.ready) continue;
             chosen = &folder;
             next = arrival;
@@ -241,6 +245,13 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
         case HotFolderResult::kStays:
             chosen->arrivals[name].isHandled = true;
             break;
+        case HotFolderResult::kNoRoom: {
+            // Other programs free a little all the time, which helps nobody.
+            Arrival& arrival = chosen->arrivals[name];
+            arrival.neededSpace =
+                GetFreeSpace(chosen->settings.outputFolder).value_or(0) + arrival.size;
+            break;
+        }
         case HotFolderResult::kStopped:
             break;
     }

@@ -68,7 +68,8 @@ class HotFolderServer {
         int64_t modified = 0;
         Time changed{};
         std::optional<Time> ready;
-        bool isHandled = false;  // and stayed; nothing happens until it changes
+        bool isHandled = false;   // and stayed; nothing happens until it changes
+        int64_t neededSpace = 0;  // free bytes on the disk of the results
         bool isSeen = false;
     };
     struct Folder {

@@ -83,8 +83,11 @@ std::string ImageWriter::WriteAllRows(TurnedRows& image, OutputFile& file) {
 }
 
 WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) {
-    const auto fail = [&](const std::string& problem) {
-        return WriteResult{WriteResult::kFailed, problem + "\n" + request.path};
+    const auto fail = [&](const std::string& problem, bool isDiskFull = false) {
+        return WriteResult{WriteResult::kFailed, problem + "\n" + request.path, isDiskFull};
+    };
+    const auto failOf = [&](const OutputFile& file) {
+        return fail(ProblemText(file), file.Problem() == kDiskFullProblem);
     };
     try {
         RowsTurn turn = request.turn;
@@ -99,16 +102,17 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         };
         if (isSource(request.path) || std::ranges::any_of(request.platePaths, isSource))
             problem = kOpenPictureProblem;
-        if (problem != kNoWriteProblem) return fail(LoadString(problem));
+        if (problem != kNoWriteProblem)
+            return fail(LoadString(problem), problem == kDiskFullProblem);
 
         OutputFile file(request.path);
-        if (file.Problem() != kNoWriteProblem || !Begin(image, request, file))
-            return fail(ProblemText(file));
-        if (const std::string text = WriteAllRows(image, file); !text.empty()) return fail(text);
+        if (file.Problem() != kNoWriteProblem || !Begin(image, request, file)) return failOf(file);
+        if (const std::string text = WriteAllRows(image, file); !text.empty())
+            return fail(text, file.Problem() == kDiskFullProblem);
         if (IsProgressAborted()) return {WriteResult::kStopped, {}};
         const bool isFinished = Finish(image, request, file);
         if (IsProgressAborted()) return {WriteResult::kStopped, {}};
-        if (!isFinished || !CommitFile(file, request.turn)) return fail(ProblemText(file));
+        if (!isFinished || !CommitFile(file, request.turn)) return failOf(file);
         return {WriteResult::kWritten, {}};
     } catch (const std::exception& error) {  // no memory, or no thread
         return fail(TextOfException(error));

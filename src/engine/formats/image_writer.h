@@ -72,6 +72,7 @@ struct WriteResult {
     enum Outcome { kWritten, kStopped, kFailed };
     Outcome outcome = kFailed;
     std::string problem;  // a text for the person, naming the file; empty unless it failed
+    bool isDiskFull = false;
 };
 
 // Rows from top to bottom, the samples of each pixel side by side. Writers may change them.

@@ -1,6 +1,7 @@
 #include "engine/batch/hot_folder_server.h"
 
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -324,6 +325,25 @@ TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
     EXPECT_TRUE(server.MissingFolder().empty());
     EXPECT_EQ(Names("out"), NameList{"a.tif"});
     EXPECT_EQ(Names("archive"), NameList{"a.tif"});
+}
+
+TEST_F(HotFolderServerTest, KeepsOriginalsWhileTheDiskIsFullAndGoesOnWithWhatFits) {
+    const std::string disk = File("out"), filler = File("out/filler");
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=9m") != 0) GTEST_SKIP();
+    SaveFileAtomically(filler, std::vector<uint8_t>(6'000'000));
+    HotFolderServer server = MakeServer();
+    Arrive("large.tif", 1200, 1000);
+    Arrive("small.tif", 20, 10);
+    EXPECT_EQ(RunAll(server), 2);
+    EXPECT_EQ(server.Failures(), NameList{"large.tif"});
+    EXPECT_EQ(Names("in"), NameList{"large.tif"});
+    EXPECT_TRUE(Names("errors").empty());
+
+    std::filesystem::remove(filler);
+    EXPECT_TRUE(server.Step());
+    EXPECT_TRUE(server.Failures().empty());
+    EXPECT_EQ(Names("out"), (NameList{"large.tif", "small.tif"}));
+    umount2(disk.c_str(), MNT_DETACH);
 }
 
 TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
