@@ -17,6 +17,7 @@
 #include "platform/test.h"
 #include "support/data_home.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/batch/jobs/job_output_choice.h"
 #include "windows/kit/dialog_items.h"
 
 namespace qm {
@@ -163,6 +164,23 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_FALSE(ChooseOutputFile(nullptr));
+}
+
+TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
+    Job job;
+    job.output.path = Path("Pict");
+    const auto expectExample = [&](const std::string& name) {
+        test::WhenModal([&](HWND dialog) {
+            EXPECT_EQ(GetItemText(dialog, kExample), name);
+            test::Click(GetDlgItem(dialog, IDCANCEL));
+        });
+        EXPECT_FALSE(ChooseJobOutput(nullptr, job));
+    };
+    expectExample("Pict1.tif");
+    job.entries.resize(2);
+    job.entries[0].Frame().hasOwnName = 1;
+    StoreText(job.entries[0].Frame().outputName, "Harbour");
+    expectExample("Harbour.tif");
 }
 
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
