@@ -16,9 +16,11 @@
 #include "engine/session/image_types.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
@@ -204,8 +206,10 @@ void SetNegativeMode(bool isNegative) {
     TheSessionView().SettingsChanged();
     if (isNegative && !hasItsTones)
         PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    if (IsEditingJobEntry()) return;
+    KeepFilmOfPicture(gSessionFile);
     // Hot folders, which a program of their own watches, take pictures for what they are here.
-    if (!IsEditingJobEntry()) SaveGeneralPreferences(HostPreferenceContext());
+    SaveGeneralPreferences(HostPreferenceContext());
 }
 
 }  // namespace qm

@@ -27,10 +27,12 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "main_session.h"
 #include "platform/base/files.h"
@@ -578,6 +580,9 @@ TEST_F(MainWindowTest, HotFoldersTakePicturesForWhatTheyAreHere) {
             gGeneralSettings.internalNegative = !isNegative;
             LoadGeneralPreferences(HostPreferenceContext());
             EXPECT_EQ(gGeneralSettings.internalNegative != 0, isNegative);
+            gGeneralSettings.internalNegative = !isNegative;
+            UseFilmOfPicture(gSessionFile);
+            EXPECT_EQ(gGeneralSettings.internalNegative != 0, isNegative) << "also after a crash";
         }
     });
 }
