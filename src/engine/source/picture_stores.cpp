@@ -317,18 +317,21 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
 void CopyPictureWork(const std::string& from, const std::string& to) {
     std::vector<KnownStore> stores = ReadStores();
     const std::string place = FollowFolderLinks(to);
+    std::string inUse;
     for (KnownStore& store : stores) {
         if (store.picture.path != place) continue;
         LosePlace(store.picture);
         ResourceFile file;
-        if (file.Open(GetStorePath(store.name)) && file.IsSound())
-            StorePictureIdentity(file, store.picture);
+        const bool isFree = file.Open(GetStorePath(store.name)) && file.IsSound();
+        if (!isFree || !StorePictureIdentity(file, store.picture)) inUse = store.name;
     }
     if (stores.empty()) return;
     const std::string name = FindStoreName(stores, IdentifyPicture(from));
     ResourceFile source;
     if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
-    if (!MakeStoreWith(*source.Content(), to))
+    // A picture that was moved while it was open, and comes back as a copy: whoever has its store
+    // goes on with the copy.
+    if (!MakeStoreWith(*source.Content(), name == inUse ? from : to))
         GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
 }
 
@@ -378,17 +381,28 @@ void DeletePictureStore(const std::string& file) {
 }
 
 void DeleteStoresWithoutPictures(const std::vector<std::string>& stores) {
-    // A disk that isn't there now may leave the empty folder behind in which it appears.
-    const auto mayExist = [](const std::string& path) {
-        return !IsMissing(path) || ListFolder(RemovePathFileName(path)).empty();
+    const std::vector<KnownStore> known = ReadStores();
+    // A disk that isn't there now may leave the empty folder behind in which it appears. A copy
+    // that lies there has a store of its own.
+    const auto mayExist = [&](const std::string& path) {
+        const bool isOther = std::ranges::any_of(
+            known, [&](const KnownStore& store) { return store.picture.path == path; });
+        return !isOther && (!IsMissing(path) || ListFolder(RemovePathFileName(path)).empty());
     };
     for (const std::string& file : stores) {
         ResourceFile store;
         if (!store.OpenReadOnly(file)) continue;
-        const PictureIdentity picture = LoadPictureIdentity(store);
-        // The same photograph may lie elsewhere, too.
-        if (IsMissing(picture.path) && std::ranges::none_of(picture.formerPaths, mayExist))
+        PictureIdentity picture = LoadPictureIdentity(store);
+        if (!IsMissing(picture.path)) continue;
+        // The same photograph may lie elsewhere, too, and then the work is only that one's.
+        const auto other = std::ranges::find_if(picture.formerPaths, mayExist);
+        if (other == picture.formerPaths.end()) {
             DeletePictureStore(file);
+            continue;
+        }
+        picture.path = *other;
+        picture.formerPaths.erase(other);
+        WithStore(file, [&](ResourceFile& own) { return StorePictureIdentity(own, picture); });
     }
 }
 

@@ -9,9 +9,12 @@
 #include <filesystem>
 #include <functional>
 #include <future>
+#include <optional>
 #include <random>
+#include <set>
 
 #include "engine/base/atomic_file.h"
+#include "engine/base/file_names.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/lighttable/albums.h"
@@ -253,7 +256,6 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
         {"copied to where it was before", "",
          [](auto& person) {
              person.MoveElsewhere("card/a.tif", "disk/a.tif");
-             person.Restart();
              person.CopyOnLightTable("disk/a.tif", "card/a.tif");
          },
          "disk/a.tif"},
@@ -366,11 +368,14 @@ class Days {
     // that are renamed do.
     std::string ChoosePath(bool isScan, bool isNew);
     bool IsAway(const std::string& path) const { return path.starts_with("drawer/"); }
+    // A picture, or one in a folder. Equal files that other programs rename can't be told apart.
+    bool WasCopied(const std::string& path) const;
 
     std::mt19937 m_random;
     Photographer m_person;
     test::AlertList m_alerts;
     std::vector<std::string> m_folders{"home", "disk", "card"};
+    std::set<std::optional<std::vector<uint8_t>>> m_copied;  // files
     int m_taken = 0;
     int m_names = 0;
 };
@@ -388,6 +393,13 @@ std::string Days::ChoosePath(bool isScan, bool isNew) {
     const std::string path =
         m_folders[Choose(isScan ? 2 : 3)] + "/" + name + (isScan ? ".jpg" : ".tif");
     return fs::exists(m_person.File(path)) ? "" : path;
+}
+
+bool Days::WasCopied(const std::string& path) const {
+    return std::ranges::any_of(m_person.Pictures(), [&](const std::string& picture) {
+        return IsPathInside(picture, path) &&
+               m_copied.contains(ReadWholeFile(m_person.File(picture)));
+    });
 }
 
 void Days::TakePicture() {
@@ -433,7 +445,7 @@ void Days::RenamePicture() {
 void Days::RenamePictureElsewhere() {
     const std::string from = ChoosePicture();
     const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
-    if (!from.empty() && !to.empty()) m_person.MoveElsewhere(from, to);
+    if (!from.empty() && !to.empty() && !WasCopied(from)) m_person.MoveElsewhere(from, to);
 }
 
 void Days::RenameFolder() {
@@ -447,7 +459,7 @@ void Days::RenameFolder() {
 void Days::RenameFolderElsewhere() {
     std::string& folder = m_folders[Choose(2)];
     const std::string name = "folder" + std::to_string(++m_names);
-    if (!fs::exists(m_person.File(folder))) return;
+    if (!fs::exists(m_person.File(folder)) || WasCopied(folder)) return;
     m_person.MoveElsewhere(folder, name);
     folder = name;
 }
@@ -481,11 +493,10 @@ void Days::DeletePicture() {
 
 void Days::CopyPicture() {
     const std::string from = ChoosePicture();
-    if (from.empty()) return;
-    const bool isScan = from.ends_with(".jpg");
-    const std::string name = (isScan ? "old scan copy" : "copy") + std::to_string(++m_names) +
-                             from.substr(from.rfind('.'));
-    m_person.CopyOnLightTable(from, m_folders[Choose(2)] + "/" + name);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
+    if (from.empty() || to.empty()) return;
+    m_copied.insert(ReadWholeFile(m_person.File(from)));
+    m_person.CopyOnLightTable(from, to);
 }
 
 void Days::DrawMask() {
