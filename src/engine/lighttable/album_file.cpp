@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <map>
 #include <mutex>
 #include <set>
@@ -281,16 +282,18 @@ bool IsChosen(const AlbumEntry& entry, PictureChoice choice) {
 namespace {
 
 RECT ScaleRect(const RECT& rect, double factor) {
-    const auto scaled = [factor](int32_t value) { return static_cast<int32_t>(value * factor); };
+    const auto scaled = [factor](int32_t value) {
+        return static_cast<int32_t>(std::lround(value * factor));
+    };
     return {scaled(rect.left), scaled(rect.top), scaled(rect.right), scaled(rect.bottom)};
 }
 
 }  // namespace
 
-AlbumEntry MakeAlbumEntry(const PictureItem& item, int scale) {
+AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale) {
     AlbumEntry entry;
-    entry.pictureRect = ScaleRect(item.pictureRect, 1.0 / std::max(scale, 1));
-    entry.cellRect = ScaleRect(item.cellRect, 1.0 / std::max(scale, 1));
+    entry.pictureRect = ScaleRect(item.pictureRect, 1 / scale);
+    entry.cellRect = ScaleRect(item.cellRect, 1 / scale);
     entry.hasImage = item.HasImage();
     entry.path = item.path;
     entry.waitsForCopy = item.isLoadBlocked;
@@ -315,7 +318,7 @@ PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
     item.SetSelectable(true);
     item.SetSelected(entry.isSelected);
 
-    const int side = ThumbnailSizeOfClass(layout.sizeClass) * layout.scale;
+    const int side = layout.Pixels(ThumbnailSizeOfClass(layout.sizeClass));
     const RECT picture = ScaleRect(entry.pictureRect, layout.scale);
     const int32_t width = picture.right - picture.left, height = picture.bottom - picture.top;
     const double fit = side / std::max({double(width), double(height), 1.0});

@@ -38,8 +38,8 @@ struct AlbumEntry {
     bool operator==(const AlbumEntry&) const = default;
 };
 
-// `scale`: device pixels of one unit (GetWindowScale).
-AlbumEntry MakeAlbumEntry(const PictureItem& item, int scale);
+// `scale`: device pixels of one unit.
+AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale);
 // In a square cell of the layout, in the middle of which the picture has its place.
 PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout);
 

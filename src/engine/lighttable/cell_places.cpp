@@ -120,9 +120,9 @@ POINT CellGrid::PlaceOf(size_t n) const {
 
 CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth) {
     constexpr int kGap = 10;
-    const int side = ThumbnailSizeOfClass(layout.sizeClass) * layout.scale;
+    const int side = layout.Pixels(ThumbnailSizeOfClass(layout.sizeClass));
     const RECT cell = CellFromPicture({0, 0, side, side}, layout);
-    return {{GetRectWidth(cell), GetRectHeight(cell)}, kGap * layout.scale, viewWidth};
+    return {{GetRectWidth(cell), GetRectHeight(cell)}, layout.Pixels(kGap), viewWidth};
 }
 
 // --- Free places ----------------------------------------------------------------------------

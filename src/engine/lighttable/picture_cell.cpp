@@ -14,18 +14,18 @@ constexpr int kLineHeight = 16;
 constexpr int kTextInset = 4;
 
 int LinesHeight(const CellLayout& layout) {
-    return (layout.hasNameLine + layout.hasCommentLine) * kLineHeight * layout.scale;
+    return (layout.hasNameLine + layout.hasCommentLine) * layout.Pixels(kLineHeight);
 }
 
 int StripHeight(const CellLayout& layout) {
-    return layout.hasTypeStrip ? kStripHeight * layout.scale : 0;
+    return layout.hasTypeStrip ? layout.Pixels(kStripHeight) : 0;
 }
 
 // The last line of text, or one above or below it.
 RECT LineFromBottom(RECT cell, const CellLayout& layout, int line) {
-    ShrinkRect(cell, kTextInset * layout.scale, kTextInset * layout.scale);
-    cell.bottom -= line * kLineHeight * layout.scale;
-    cell.top = cell.bottom - kLineHeight * layout.scale;
+    ShrinkRect(cell, layout.Pixels(kTextInset), layout.Pixels(kTextInset));
+    cell.bottom -= line * layout.Pixels(kLineHeight);
+    cell.top = cell.bottom - layout.Pixels(kLineHeight);
     return cell;
 }
 
@@ -38,7 +38,7 @@ int ThumbnailSizeOfClass(int sizeClass) {
 
 RECT CellFromPicture(const RECT& picture, const CellLayout& layout) {
     RECT cell = picture;
-    ShrinkRect(cell, -kMargin * layout.scale, -kMargin * layout.scale);
+    ShrinkRect(cell, -layout.Pixels(kMargin), -layout.Pixels(kMargin));
     cell.top -= StripHeight(layout);
     cell.bottom += LinesHeight(layout);
     return cell;
@@ -48,7 +48,7 @@ RECT PictureFromCell(const RECT& cell, const CellLayout& layout) {
     RECT picture = cell;
     picture.top += StripHeight(layout);
     picture.bottom -= LinesHeight(layout);
-    ShrinkRect(picture, kMargin * layout.scale, kMargin * layout.scale);
+    ShrinkRect(picture, layout.Pixels(kMargin), layout.Pixels(kMargin));
     return picture;
 }
 

@@ -3,6 +3,8 @@
 // place and draw their pictures with it. Rectangles are device pixels.
 #pragma once
 
+#include <cmath>
+
 #include "platform/base/types.h"
 
 namespace qm {
@@ -13,7 +15,9 @@ struct CellLayout {
     bool hasTypeStrip = true;
     bool hasNameLine = true;
     bool hasCommentLine = false;
-    int scale = 1;  // device pixels of one unit (GetWindowScale)
+    double scale = 1;  // device pixels of one unit
+
+    int Pixels(int units) const { return static_cast<int>(std::lround(units * scale)); }
 };
 
 // The side of the square that holds a thumbnail, in units. Classes 1 to 6 grow from 32 to 512; all

@@ -219,14 +219,14 @@ bool SetViewportOrgEx(HDC handle, int x, int y, POINT* old) {
 
 int GetDeviceCaps(HDC handle, int cap) {
     const DeviceContext* dc = FindDC(handle);
-    const int scale = GetWindowScale(dc ? dc->window : HWND());
+    constexpr int kUnitsOfInch = 96;
     switch (cap) {
         case HORZRES:
             return GetSystemMetrics(SM_CXSCREEN);
         case VERTRES:
             return GetSystemMetrics(SM_CYSCREEN);
         default:
-            return 96 * scale;
+            return UnitsToPixels(dc ? dc->window : HWND(), kUnitsOfInch);
     }
 }
 

@@ -16,6 +16,7 @@ constexpr std::chrono::milliseconds kQuiet{250};  // without a change: the perso
 struct Change {
     RECT last = {};    // before the change
     RECT wanted = {};  // as the program has corrected it
+    bool isSized = false;
     bool isCorrected = false;
     std::unique_ptr<QTimer> timer;
 };
@@ -59,8 +60,10 @@ void OnDesktopChange(HWND handle, bool isSize, const RECT& old) {
         change.last = old;
     }
     change.timer->start(kQuiet);
+    // A window that was restored hears of its size first, and then of its place.
+    change.isSized |= isSize;
     RECT now;
-    if (!isSize || IsZoomed(handle) || !GetWindowRect(handle, &now)) return;
+    if (!change.isSized || IsZoomed(handle) || !GetWindowRect(handle, &now)) return;
     const int edge = DraggedEdge(change.last, now);
     const RECT proposed = now;
     Deliver(handle, WM_SIZING, static_cast<uintptr_t>(edge), reinterpret_cast<intptr_t>(&now));

@@ -104,7 +104,7 @@ void DialogPanelBase::PlaceWindow() {
     } else if (m_firstPlace == FirstPlace::kOwner) {
         RestoreDialogPosition(m_window, m_placeSlot, m_owner);
     } else {
-        RestoreDialogPosition(m_window, m_placeSlot);
+        RestoreFreePlace(m_window, m_placeSlot, m_modal);
     }
 }
 

@@ -34,10 +34,10 @@ class DialogPanelBase {
     // The table with the help texts of the controls. Base: that with the dialog's number.
     virtual int HelpTable() const { return m_dialogId; }
     // For constructors: the dialog opens where the person has left it last time, by its slot in the
-    // table of places (dialog_places.h). Until then it stands where that table says, or in the
-    // middle of its owner.
-    enum class FirstPlace { kTable, kOwner };
-    void RememberPlace(int slot, FirstPlace first = FirstPlace::kTable) {
+    // table of places (dialog_places.h). Until then it stands clear of the other windows, or in
+    // the middle of its owner.
+    enum class FirstPlace { kFree, kOwner };
+    void RememberPlace(int slot, FirstPlace first = FirstPlace::kFree) {
         m_placeSlot = slot;
         m_firstPlace = first;
     }
@@ -107,7 +107,7 @@ class DialogPanelBase {
     int m_dialogId;
     bool m_modal;
     int m_placeSlot = -1;  // none
-    FirstPlace m_firstPlace = FirstPlace::kTable;
+    FirstPlace m_firstPlace = FirstPlace::kFree;
     bool m_shown = false;
     bool m_running = false;
     bool m_isMouseHeld = false;

@@ -1,9 +1,15 @@
 #include "windows/kit/dialog_places.h"
 
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <optional>
+
 #include "engine/base/rects.h"
 #include "engine/settings/session_stores.h"
 #include "platform/front.h"
 #include "platform/services.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -12,18 +18,38 @@ namespace qm {
 namespace {
 
 constexpr int kFirstPlace = 10;
-constexpr size_t kPageWindow = 47;
+constexpr int kPageWindow = 47;
 
+// By these a place is known that nobody has chosen.
 struct DefaultPlace {
-    size_t slot;
+    int slot;
     POINT place;
 };
 constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {19, {520, 10}},
                                            {22, {282, 200}}, {27, {10, 810}}, {28, {282, 215}},
                                            {32, {10, 529}}};
 
+// Where the program has put the windows that nobody has moved.
+std::array<std::optional<POINT>, kDialogSlots> gGivenPlaces;
+
+bool IsSlot(int slot) { return slot >= 0 && slot < kDialogSlots; }
+POINT& StoredPlace(int slot) { return gDialogPositions[static_cast<size_t>(slot)]; }
+std::optional<POINT>& GivenPlace(int slot) { return gGivenPlaces[static_cast<size_t>(slot)]; }
+
 // Beside its control panel, which grows with the scale of the screen.
 POINT PageWindowPlace() { return {UnitsToPixels(nullptr, 710), UnitsToPixels(nullptr, 30)}; }
+
+POINT DefaultPlaceOf(int slot) {
+    if (slot == kPageWindow) return PageWindowPlace();
+    const auto found = std::ranges::find(kDefaultPlaces, slot, &DefaultPlace::slot);
+    return found != std::end(kDefaultPlaces) ? found->place : POINT{kFirstPlace, kFirstPlace};
+}
+
+// Desktops move windows a little, so that their title bars are seen.
+bool IsNear(POINT a, POINT b) {
+    const int reach = GetTitleBarHeight(nullptr);
+    return std::abs(a.x - b.x) <= reach && std::abs(a.y - b.y) <= reach;
+}
 
 void MoveOntoScreen(POINT& place) {
     MONITORINFO monitor;
@@ -38,38 +64,53 @@ void MoveOntoScreen(POINT& place) {
 }  // namespace
 
 void LoadDialogPositions() {
-    gDialogPositions.fill({kFirstPlace, kFirstPlace});
-    for (const DefaultPlace& place : kDefaultPlaces) gDialogPositions[place.slot] = place.place;
+    gGivenPlaces.fill({});
+    for (int slot = 0; slot < kDialogSlots; ++slot) StoredPlace(slot) = DefaultPlaceOf(slot);
     LoadDialogPositions(gPreferenceFile);
     // Older versions stored this one before it had a place of its own.
-    POINT& page = gDialogPositions[kPageWindow];
+    POINT& page = StoredPlace(kPageWindow);
     if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
     for (POINT& place : gDialogPositions) MoveOntoScreen(place);
 }
 
-void RememberDialogPlace(int slot, const WINDOWPOS& place) {
-    if (AreWindowPlacesKnown()) StoreDialogPosition(slot, {place.x, place.y});
+bool IsDialogPlaceKnown(int slot) {
+    return IsSlot(slot) && !IsNear(StoredPlace(slot), DefaultPlaceOf(slot));
 }
 
 void RestoreDialogPosition(HWND window, int slot) {
     if (slot == kCenteredSlot) CenterWindowOnScreen(window);
     if (slot < 0 || slot >= kCenteredSlot) return;
-    const POINT place = gDialogPositions[static_cast<size_t>(slot)];
+    const POINT place =
+        IsDialogPlaceKnown(slot) ? StoredPlace(slot) : GivenPlace(slot).value_or(StoredPlace(slot));
     SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-}
-
-bool IsDialogPlaceKnown(int slot) {
-    POINT first{kFirstPlace, kFirstPlace};
-    MoveOntoScreen(first);
-    return gDialogPositions[static_cast<size_t>(slot)] != first;
+    ShowAllOfWindow(window);
 }
 
 void RestoreDialogPosition(HWND window, int slot, HWND middle) {
-    if (IsDialogPlaceKnown(slot)) {
-        RestoreDialogPosition(window, slot);
-    } else {
-        CenterWindowOnWindow(window, middle);
-    }
+    if (IsDialogPlaceKnown(slot)) return RestoreDialogPosition(window, slot);
+    CenterWindowOnWindow(window, middle);
+    RECT place;
+    if (GetWindowRect(window, &place)) GiveDialogPlace(window, slot, {place.left, place.top});
+}
+
+void RestoreFreePlace(HWND window, int slot, bool isModal) {
+    if (IsDialogPlaceKnown(slot)) return RestoreDialogPosition(window, slot);
+    GiveDialogPlace(window, slot, FindWindowPlace(window, isModal));
+}
+
+void GiveDialogPlace(HWND window, int slot, POINT place) {
+    if (!IsSlot(slot)) return;
+    StoredPlace(slot) = DefaultPlaceOf(slot);
+    GivenPlace(slot) = place;
+    SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
+void RememberDialogPlace(int slot, const WINDOWPOS& moved) {
+    if (!IsSlot(slot) || !AreWindowPlacesKnown()) return;
+    const POINT place{moved.x, moved.y};
+    const std::optional<POINT>& given = GivenPlace(slot);
+    // Also when the program has moved it aside for a while.
+    StoredPlace(slot) = given && IsNear(place, *given) ? DefaultPlaceOf(slot) : place;
 }
 
 void SaveMainWindowSize(const PreviewView& view) {

@@ -13,14 +13,20 @@ inline constexpr int kCenteredSlot = 99;
 // At the start of the main window: the stored places or those of a first start, moved to screens
 // that exist.
 void LoadDialogPositions();
-// What a window does that was moved: it opens there next time.
-void RememberDialogPlace(int slot, const WINDOWPOS& place);
-// Moves the window to the slot's place; its size stays.
+// Where the window stood last, all of it on the screen; its size stays.
 void RestoreDialogPosition(HWND window, int slot);
-// False until a person has moved the dialog.
-bool IsDialogPlaceKnown(int slot);
 // The same for a dialog that stands in the middle of another window at first.
 void RestoreDialogPosition(HWND window, int slot, HWND middle);
+// The same for a window that stands clear of the others at first (free_places.h).
+void RestoreFreePlace(HWND window, int slot, bool isModal);
+
+// Whether a person has moved the window. One that still stands where the program has put it is
+// placed anew when it opens again, as other screens, scales and pictures ask for it.
+bool IsDialogPlaceKnown(int slot);
+// The program puts it there, whatever a person has chosen before.
+void GiveDialogPlace(HWND window, int slot, POINT place);
+// The window stands there now.
+void RememberDialogPlace(int slot, const WINDOWPOS& place);
 
 // Remembers the size of the preview in the main window for this kind of view.
 void SaveMainWindowSize(const PreviewView& view);

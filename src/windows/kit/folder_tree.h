@@ -153,7 +153,7 @@ class FolderTreeView {
     };
     enum class Command { kSeparator = 1, kAddRoot, kAddCurrent, kDelete, kSecondSeparator };
 
-    int Units(int units) const { return units * GetWindowScale(m_item); }
+    int Units(int units) const { return UnitsToPixels(m_item, units); }
     int RowHeight() const;
     RECT GetInnerRect() const;    // in the window's coordinates
     RECT GetContentRect() const;  // in the item's

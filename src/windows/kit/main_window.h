@@ -59,6 +59,8 @@ void ArmPreviewPick(PreviewTool tool, std::function<void(const DoubleRect& area)
 // empty one brings the preview back.
 void ReplacePreview(std::function<void()> paint);
 
+// Where its tools stand, on the screen.
+bool GetToolsRect(RECT* rect);
 // Gives the main window the size that it had with pictures like this one, else a comfortable one.
 void ResizePreviewArea();
 // Moves the main window aside, and makes it narrower where it must, so that a tool doesn't lie over

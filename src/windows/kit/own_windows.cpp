@@ -7,15 +7,21 @@ namespace qm {
 namespace {
 
 std::vector<HWND> gOwnWindows;
+std::vector<HWND> gBehind;  // those of them that others may lie over
 int gDisableCount = 0;
 std::vector<HWND> gHeldBack;  // by that
 
 }  // namespace
 
-void AddOwnWindow(HWND window) {
-    if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) == gOwnWindows.end()) {
-        gOwnWindows.push_back(window);
-    }
+void AddOwnWindow(HWND window, bool behind) {
+    if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) != gOwnWindows.end()) return;
+    gOwnWindows.insert(behind ? gOwnWindows.begin() : gOwnWindows.end(), window);
+    std::erase_if(gBehind, [](HWND old) { return !IsWindow(old); });
+    if (behind) gBehind.push_back(window);
+}
+
+bool IsBehindOwnWindows(HWND window) {
+    return std::find(gBehind.begin(), gBehind.end(), window) != gBehind.end();
 }
 
 std::vector<HWND> OwnWindows() {

@@ -9,8 +9,10 @@
 
 namespace qm {
 
-// Whoever opens such a window adds it; a destroyed one is forgotten by itself.
-void AddOwnWindow(HWND window);
+// Whoever opens such a window adds it; a destroyed one is forgotten by itself. One that is `behind`
+// the others never comes to lie over them when all are brought to the top.
+void AddOwnWindow(HWND window, bool behind = false);
+bool IsBehindOwnWindows(HWND window);
 std::vector<HWND> OwnWindows();
 
 // Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A

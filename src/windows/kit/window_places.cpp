@@ -7,6 +7,7 @@
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/free_places.h"
 
 namespace qm {
 namespace {
@@ -34,14 +35,11 @@ bool CenterWindowOnScreen(HWND window) {
 
 bool CenterWindowOnWindow(HWND window, HWND other) {
     RECT place, below;
-    MONITORINFO monitor;
-    if (!GetWindowRect(other, &below) || !GetMonitorInfo(MonitorFromWindow(other), &monitor)) {
-        return CenterWindowOnScreen(window);
-    }
+    if (!GetWindowRect(other, &below)) return CenterWindowOnScreen(window);
     if (!GetWindowRect(window, &place)) return false;
     CenterRectOn(place, below);
     // A dialog that is larger than the monitor shows its beginning.
-    MoveRectInside(place, monitor.rcWork);
+    MoveRectInside(place, GetRoomForWindows(other));
     return MoveToRect(window, place);
 }
 
@@ -56,7 +54,7 @@ bool MoveWindowOntoScreen(HWND window) {
     POINT nearest = grip;
     if (GetMonitorInfo(MonitorFromPoint(grip), &monitor)) PinPointInRect(nearest, monitor.rcWork);
     if (nearest == grip) return true;
-    MoveRectInside(place, monitor.rcWork);
+    MoveRectInside(place, GetRoomForWindows(window));
     return MoveToRect(window, place);
 }
 
@@ -65,21 +63,26 @@ bool ShowAllOfWindow(HWND window) {
     MONITORINFO monitor;
     if (!GetWindowRect(window, &place) || !GetMonitorInfo(MonitorFromWindow(window), &monitor))
         return false;
-    MoveRectInside(place, monitor.rcWork);
+    RECT seen = place;
+    ClipRect(seen, monitor.rcWork);
+    if (seen == place) return true;
+    MoveRectInside(place, GetRoomForWindows(window));
     return MoveToRect(window, place);
 }
 
 POINT FindPlaceBeside(HWND window, HWND other, int item) {
     constexpr int kFrame = 12;  // units, with what the desktop draws around windows
     RECT place{}, beside{}, level{};
-    MONITORINFO monitor;
     GetWindowRect(window, &place);
     GetWindowRect(other, &beside);
     GetItemWindowRect(other, item, &level);
     const int frame = UnitsToPixels(window, kFrame), width = GetRectWidth(place);
-    const bool fits = !GetMonitorInfo(MonitorFromWindow(other), &monitor) ||
-                      beside.right + frame + width <= monitor.rcWork.right;
-    return {fits ? beside.right + frame : beside.left - frame - width, level.top};
+    const RECT room = GetRoomForWindows(other);
+    const bool fits = beside.right + frame + width <= room.right;
+    const int left = fits ? beside.right + frame : beside.left - frame - width;
+    place = {left, level.top, left + width, level.top + GetRectHeight(place)};
+    MoveRectInside(place, room);
+    return {place.left, place.top};
 }
 
 HWND ItemOrWindow(HWND window, int item) { return item == 0 ? window : GetDlgItem(window, item); }

@@ -79,6 +79,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
                          },
                      .stepScale = [&](int step) { panelOfPage->StepScale(step); }});
     page.Open();
+    AddOwnWindow(page.Window());  // beside which the panel finds its place
     LayoutPanel panel(page.Window(), open,
                       {.quit = quit,
                        .leaveText = [&] { page.EndTextEditing(); },
@@ -88,7 +89,6 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     panel.Open();
     panelOfPage = &panel;
     gPageWindow = page.Window();
-    AddOwnWindow(page.Window());
     AddOwnWindow(panel.Window());
     open.changed = [&] {
         page.ShowLayout();

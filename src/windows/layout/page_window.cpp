@@ -14,6 +14,7 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/border_dialog.h"
@@ -185,14 +186,11 @@ void PageWindow::FitToPage() {
 }
 
 void PageWindow::FillScreen() {
-    constexpr int kFrame = 40;  // units for the desktop's frame around the window
-    MONITORINFO monitor;
     RECT rect;
-    if (!GetMonitorInfo(MonitorFromWindow(m_window), &monitor) || !GetWindowRect(m_window, &rect))
-        return;
-    const int frame = UnitsToPixels(m_window, kFrame);
-    ResizeItem(m_window, 0, std::max(monitor.rcWork.right - rect.left - frame, GetRectWidth(rect)),
-               std::max(monitor.rcWork.bottom - rect.top - frame, GetRectHeight(rect)));
+    if (!GetWindowRect(m_window, &rect)) return;
+    const RECT room = GetRoomForWindows(m_window);
+    ResizeItem(m_window, 0, std::max(room.right - rect.left, GetRectWidth(rect)),
+               std::max(room.bottom - rect.top, GetRectHeight(rect)));
 }
 
 void PageWindow::ShowFullPage() {

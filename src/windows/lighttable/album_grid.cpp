@@ -150,7 +150,7 @@ void AlbumGrid::SnapPictures() {
 // Pictures keep their places among each other.
 void AlbumGrid::SetSizeClass(int sizeClass) {
     const int gap = Grid().gap;
-    const double factor = double(ThumbnailSizeOfClass(sizeClass) * Layout().scale + gap) /
+    const double factor = (ThumbnailSizeOfClass(sizeClass) * Layout().scale + gap) /
                           (ThumbnailSizeOfClass(Layout().sizeClass) * Layout().scale + gap);
     PictureView::SetSizeClass(sizeClass);
     for (PictureItem& picture : MutablePictures()) {
@@ -171,7 +171,7 @@ int AlbumGrid::BringToFront(int n) {
 
 // --- The line above the pictures ------------------------------------------------------------
 
-int AlbumGrid::HeaderHeight() const { return kHeaderHeight * Scale(); }
+int AlbumGrid::HeaderHeight() const { return UnitsToPixels(Item(), kHeaderHeight); }
 
 RECT AlbumGrid::GetInnerRect() const {
     RECT inner = PictureView::GetInnerRect();
@@ -181,7 +181,8 @@ RECT AlbumGrid::GetInnerRect() const {
 
 RECT AlbumGrid::StatusButton() const {
     const RECT content = GetContentRect();
-    const int size = kButtonSize * Scale(), left = content.left + kStatusLeft * Scale();
+    const int size = UnitsToPixels(Item(), kButtonSize),
+              left = content.left + UnitsToPixels(Item(), kStatusLeft);
     const int top = content.top - HeaderHeight() + (HeaderHeight() - size) / 2;
     return {left, top, left + size, top + size};
 }
@@ -200,7 +201,7 @@ void AlbumGrid::DrawBorder(HDC dc) {
         RECT button = StatusButton();
         DrawControlPart(dc, button, ControlPart::PushButton, 0);
         DrawPaneBitmap(dc, button, m_status.buttonPicture);
-        status.left = button.right + kGap * Scale();
+        status.left = button.right + UnitsToPixels(Item(), kGap);
     }
     {
         const ScaledFont font(dc, kStatusPoints);
@@ -213,9 +214,9 @@ void AlbumGrid::DrawBorder(HDC dc) {
     // In the middle of the pane, unless the line beside it is long.
     const int width = GetTextExtent(dc, title).cx;
     const int middle = (content.left + content.right - width) / 2;
-    header.left = std::max(header.left + kGap * Scale(), middle);
+    header.left = std::max(header.left + UnitsToPixels(Item(), kGap), middle);
     DrawText(dc, title, &header, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
-    const int inset = kStatusLeft * Scale(), line = content.top - Scale();
+    const int inset = UnitsToPixels(Item(), kStatusLeft), line = content.top - Scale();
     FillRect(dc, {content.left + inset, line, content.right - inset, content.top},
              GetSysColorBrush(COLOR_BTNSHADOW));
 }

@@ -8,9 +8,9 @@
 
 namespace qm {
 
-int GetExifRowHeight(int scale) { return 17 * scale; }
+int GetExifRowHeight(HWND pane) { return UnitsToPixels(pane, 17); }
 
-void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, int scale,
+void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, HWND pane,
                   int skipped) {
     constexpr int kPoints = 8, kInset = 5, kGap = 1;
     constexpr COLORREF kText = RGB(0x20, 0x24, 0x28);  // on rows that are light on all desktops
@@ -18,7 +18,7 @@ void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, i
     SetTextColor(dc, kText);
     SetBkMode(dc, TRANSPARENT);
     const int middle = place.left + GetRectWidth(place) * 2 / 5;
-    const int height = GetExifRowHeight(scale);
+    const int height = GetExifRowHeight(pane), inset = UnitsToPixels(pane, kInset);
     int top = place.top - skipped;
     for (const ExifRow& row : rows) {
         const RECT line{place.left, top, place.right, top + height};
@@ -26,10 +26,11 @@ void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, i
         if (line.bottom <= place.top) continue;
         if (line.top >= place.bottom) break;
         const HBRUSH brush = CreateSolidBrush(row.color);
-        FillRect(dc, {line.left, line.top, line.right, line.bottom - kGap * scale}, brush);
+        FillRect(dc, {line.left, line.top, line.right, line.bottom - UnitsToPixels(pane, kGap)},
+                 brush);
         DeleteObject(brush);
         const auto write = [&](const std::string& text, int left, int right) {
-            RECT cell{left + kInset * scale, line.top, right - kInset * scale, line.bottom};
+            RECT cell{left + inset, line.top, right - inset, line.bottom};
             DrawText(dc, text, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
         };
         write(row.label, line.left, middle);
@@ -46,16 +47,16 @@ void ExifListPane::ShowFile(const std::string& path) {
 void ExifListPane::DrawContent(HDC dc) {
     constexpr int kNothingNoted = 62336;
     if (m_rows.empty()) DrawPaneHint(dc, GetContentRect(), LoadString(kNothingNoted));
-    DrawExifRows(dc, m_rows, GetContentRect(), Scale(), GetScrollPos(true));
+    DrawExifRows(dc, m_rows, GetContentRect(), Item(), GetScrollPos(true));
 }
 
 SIZE ExifListPane::GetContentSize() const {
-    return {0, static_cast<int>(m_rows.size()) * GetExifRowHeight(Scale())};
+    return {0, static_cast<int>(m_rows.size()) * GetExifRowHeight(Item())};
 }
 
 void ExifListPane::ComputeScrollSteps() {
     ScrollAxis& axis = Axis(true);
-    axis.line = GetExifRowHeight(Scale());
+    axis.line = GetExifRowHeight(Item());
     axis.page = std::max(GetRectHeight(GetContentRect()) / axis.line, 1) * axis.line;
 }
 

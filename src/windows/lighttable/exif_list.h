@@ -10,9 +10,9 @@
 namespace qm {
 
 // Rows that don't fit are left out; `skipped` pixels lie above the rectangle.
-void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, int scale,
+void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, HWND pane,
                   int skipped = 0);
-int GetExifRowHeight(int scale);
+int GetExifRowHeight(HWND pane);
 
 class ExifListPane : public PaneControl {
  public:

@@ -248,7 +248,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     if (point) {
         const POINT mouse = m_grid->ContentPoint(*point);
         const int half =
-            ThumbnailSizeOfClass(m_grid->Layout().sizeClass) * GetWindowScale(m_window) / 2;
+            m_grid->Layout().Pixels(ThumbnailSizeOfClass(m_grid->Layout().sizeClass)) / 2;
         corner = {mouse.x - half, mouse.y - half};
     }
     // Thousands of files would hold up the window.

@@ -20,6 +20,7 @@
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
@@ -125,13 +126,8 @@ bool LightTableWindow::OnInitDialog() {
 }
 
 void LightTableWindow::PlaceWindow() {
-    constexpr int kTitleBar = 36, kEdge = 6;  // of the desktop's frame around it
     SetSizeLimits(m_window, GetSmallestLightTable(m_window), {});
-    MONITORINFO monitor;
-    GetMonitorInfo(MonitorFromWindow(GetMainWindow()), &monitor);
-    RECT place = monitor.rcWork;
-    ShrinkRect(place, UnitsToPixels(m_window, kEdge), UnitsToPixels(m_window, kEdge));
-    place.top += UnitsToPixels(m_window, kTitleBar - kEdge);
+    RECT place = GetRoomForWindows(GetMainWindow());
     const std::optional<LightTableLayout> last = ReadLastLayout();
     if (last && last->windowWidth > 0) {
         place.right =
@@ -140,7 +136,11 @@ void LightTableWindow::PlaceWindow() {
             std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
     }
     MoveItemToRect(m_window, 0, place);
-    if (IsDialogPlaceKnown(kPlaceSlot)) RestoreDialogPosition(m_window, kPlaceSlot);
+    if (IsDialogPlaceKnown(kPlaceSlot)) {
+        RestoreDialogPosition(m_window, kPlaceSlot);
+    } else {
+        GiveDialogPlace(m_window, kPlaceSlot, {place.left, place.top});
+    }
 
     LightTableLayout layout = last.value_or(LightTableLayout());
     if (!last) {

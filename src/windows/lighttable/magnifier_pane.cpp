@@ -36,9 +36,9 @@ MagnifierPane::MagnifierPane(HWND parent, int item, std::shared_ptr<WindowTasks>
       m_described(std::move(described)),
       m_worker(LoadThumbnailOfFile, [this, tasks = std::move(tasks)](
                                         const ThumbnailRequest& request, LoadedThumbnail loaded) {
-          auto details = std::make_shared<Details>(
-              Details{request.path, std::move(loaded.picture), GetImageFileSize(request.path),
-                      ReadExifRows(request.path, true)});
+          auto details = std::make_shared<Details>(Details{request.path, std::move(loaded.picture),
+                                                           GetImageFileSize(request.path),
+                                                           ReadExifRows(request.path, true)});
           tasks->Post([this, details] { TakeDetails(std::move(*details)); });
       }) {}
 
@@ -147,7 +147,7 @@ void MagnifierPane::DrawContent(HDC dc) {
     if (m_path.empty()) return;
     const Details* const details = FindDetails(m_path);
     if (m_mode == MagnifierMode::kExif) {
-        if (details) DrawExifRows(dc, details->notes, GetContentRect(), Scale());
+        if (details) DrawExifRows(dc, details->notes, GetContentRect(), Item());
         return;
     }
     const auto& picture = details && details->picture ? details->picture : m_thumbnail;

@@ -75,15 +75,15 @@ void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, 
     FillRect(dc, place, GetSysColorBrush(isMarked ? COLOR_WINDOW : COLOR_BTNFACE));
     if (layout.hasTypeStrip) DrawTypeBadge(dc, item, layout, place);
     DrawPicture(dc, item, picture);
-    if (item.progressTotal > 0) DrawProgress(dc, item, picture, layout.scale);
+    if (item.progressTotal > 0) DrawProgress(dc, item, picture, layout.Pixels(1));
 
     RECT edge = place;
     DrawEdge(dc, &edge, EDGE_RAISED, BF_RECT | BF_SOFT);
     if (isMarked) {
         constexpr int kInset = 1, kWidth = 2;
         RECT frame = place;
-        ShrinkRect(frame, kInset * layout.scale, kInset * layout.scale);
-        for (int line = 0; line < kWidth * layout.scale; ++line) {
+        ShrinkRect(frame, layout.Pixels(kInset), layout.Pixels(kInset));
+        for (int line = 0; line < layout.Pixels(kWidth); ++line) {
             FrameRect(dc, frame, GetSysColorBrush(COLOR_HIGHLIGHT));
             ShrinkRect(frame, 1, 1);
         }
@@ -109,7 +109,7 @@ HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayou
         if (held.GetOrientation().swapAxes) std::swap(size.cx, size.cy);
         picture = FitPictureInRect(size, held.pictureRect);
     }
-    const int margin = kMargin * layout.scale;
+    const int margin = layout.Pixels(kMargin);
     const int width = GetRectWidth(picture) + 2 * margin;
     const int height = GetRectHeight(picture) + 2 * margin;
     const HBITMAP image = CreateBitmap(width, height);
@@ -119,7 +119,7 @@ HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayou
     DrawPicture(dc, held, {margin, margin, width - margin, height - margin});
     if (count > 1) {
         const ScaledFont font(dc, kCellLabelPoints);
-        const int badge = kBadge * layout.scale;
+        const int badge = layout.Pixels(kBadge);
         const RECT place{std::max(width - 2 * badge, 0), 0, width, badge};
         FillRect(dc, place, GetSysColorBrush(COLOR_HIGHLIGHT));
         DrawLabel(dc, std::to_string(count), place, GetSysColor(COLOR_HIGHLIGHTTEXT));

@@ -16,7 +16,8 @@
 namespace qm {
 PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLayout& layout)
     : PaneControl(parent, item, kind, PaneBorder::kRaised), m_layout(layout) {
-    m_layout.scale = Scale();
+    constexpr int kMany = 100;
+    m_layout.scale = UnitsToPixels(Item(), kMany) / double{kMany};
 }
 
 // --- Pictures -------------------------------------------------------------------------------
@@ -441,7 +442,7 @@ bool PictureView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr
 // --- Thumbnails -----------------------------------------------------------------------------
 
 std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
-    const int side = ThumbnailSizeOfClass(4) * m_layout.scale;
+    const int side = m_layout.Pixels(ThumbnailSizeOfClass(4));
     // Visible ones first, and of all pictures something before more of any.
     std::vector<ThumbnailRequest> requests[4];
     const RECT view = ViewInContent();

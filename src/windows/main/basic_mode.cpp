@@ -34,9 +34,9 @@
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_general_page.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/tool_column.h"
-#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -234,7 +234,7 @@ void ChangeFrame(const Change& change) {
 
 // The panel and the preview follow them.
 void ShowOtherControls() {
-    showPictureSettings(GetFrameControls());
+    ShowPictureSettingsPanel();
     if (!IsZoomed(GetMainWindow())) return;
     FollowMaximisedWindow(true);
     LayoutMainWindow();

@@ -11,8 +11,8 @@
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette_general_page.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/printer_wizard.h"
-#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -71,7 +71,7 @@ void CarryOut(const CompanionCommand& command) {
             BringWindowToTop(GetBasicWindow());
             break;
         case kPlacePanelRequest:
-            PlacePictureSettingsBeside(GetBasicWindow());
+            PlacePictureSettings();
             break;
         case kReadChartRequest:
             ReadChart();

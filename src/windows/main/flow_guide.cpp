@@ -128,7 +128,6 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     static constexpr uintptr_t kRunTimer = 5060;
     static constexpr unsigned kStepDelay = 3000;  // ms
 
-    void PlaceWindow() override;
     bool OnInitDialog() override;
     bool OnDestroy() override;
     bool OnCommand(int control, int notification) override;
@@ -168,15 +167,6 @@ bool FlowGuideWindow::OnInitDialog() {
     });
     SetStep(m_prefs.currentStep);
     return true;
-}
-
-void FlowGuideWindow::PlaceWindow() {
-    constexpr int kTitleBar = 32;  // units
-    DialogPanelBase::PlaceWindow();
-    RECT place;
-    GetWindowRect(m_window, &place);
-    const int top = std::max(place.top, UnitsToPixels(m_window, kTitleBar));
-    SetWindowPos(m_window, nullptr, place.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 bool FlowGuideWindow::OnDestroy() {

@@ -42,6 +42,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
@@ -59,6 +60,7 @@
 #include "windows/main/main_commands.h"
 #include "windows/main/palette.h"
 #include "windows/main/palette_page.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/palette_tools.h"
 #include "windows/main/picture_requests.h"
 #include "windows/main/preview_area.h"
@@ -76,7 +78,6 @@ namespace qm {
 namespace {
 
 constexpr int kMainDialog = 110;
-constexpr int kPlaceSlot = 0;  // in the table of remembered places
 constexpr int kOutlineTimer = 5001;
 constexpr unsigned kOutlineInterval = 100;  // ms
 constexpr int kTicksToKeeping = 50;
@@ -223,7 +224,14 @@ bool MainDialog::OnInitDialog() {
 
 void MainDialog::PlaceWindow() {
     LoadDialogPositions();
-    RestoreDialogPosition(m_window, kPlaceSlot);
+    if (IsDialogPlaceKnown(kMainSlot)) {
+        RestoreDialogPosition(m_window, kMainSlot);
+    } else {
+        constexpr int kRoomForPalette = 400;  // units; its width is known when it is there
+        const RECT room = GetRoomForWindows(m_window);
+        GiveDialogPlace(m_window, kMainSlot,
+                        {room.left + UnitsToPixels(m_window, kRoomForPalette), room.top});
+    }
     LayoutToolIcons();
     // A size from a larger screen is of no use.
     RECT desktop;
@@ -236,9 +244,9 @@ void MainDialog::PlaceWindow() {
 void MainDialog::OpenPalette() {
     OpenControlPalette();
     ShowOrHideNegativeDialog();
-    PlaceWindowsBesideEachOther();
+    PlaceMainWindowBesidePalette();
     OpenBasicWindow();
-    showPictureSettings(GetFrameControls());
+    ShowPictureSettingsPanel();
     ResizePreviewArea();
 }
 
@@ -315,7 +323,7 @@ void MainDialog::FollowMonitor() {
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
     FollowMonitor();
     if (!IsIconic(m_window) && !IsZoomed(m_window)) {
-        RememberDialogPlace(kPlaceSlot, place);
+        RememberDialogPlace(kMainSlot, place);
     }
     return true;
 }
@@ -557,7 +565,7 @@ bool IsMainWindowResting() { return gRests > 0; }
 
 void ShowCurrentImage() {
     if (!GetMainWindow()) return;
-    showPictureSettings(GetFrameControls());
+    ShowPictureSettingsPanel();
     ResizePreviewArea();
     if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
     DrawPreview();

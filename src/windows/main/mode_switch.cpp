@@ -39,9 +39,9 @@
 #include "windows/main/flow_guide.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
-#include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -54,7 +54,7 @@ void DeleteSettingsOf(const std::string& deviceName) {
 }
 
 void ShowNewPicture() {
-    showPictureSettings(GetFrameControls());
+    ShowPictureSettingsPanel();
     ResizePreviewArea();
     ReadPreview(gCurrentImage.needsPreview);
 }

@@ -35,6 +35,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
@@ -52,12 +53,12 @@
 #include "windows/main/palette_densitometer.h"
 #include "windows/main/palette_frame_page.h"
 #include "windows/main/palette_general_page.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/palette_tools.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/preview_cursor.h"
 #include "windows/main/session_windows.h"
 #include "windows/main/tool_column.h"
-#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -76,7 +77,6 @@ constexpr int kTools[] = {kExpertSettingsCommand,  kFrameZoomCommand, kGlobalCol
                           kAutoAdjustCommand,      kPipettesCommand};
 
 constexpr int kPageMargin = 8;  // units of templates
-constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
 constexpr uintptr_t kFollowTimer = 5001;
 constexpr unsigned kFollowInterval = 100;  // ms
 
@@ -84,7 +84,7 @@ constexpr unsigned kFollowInterval = 100;  // ms
 struct PaletteInfo {
     uint8_t reserved0 = 1;
     uint8_t reserved1 = 1;
-    uint8_t isDocked = 0;
+    uint8_t isDocked = 1;  // below the palette stands the Picture Settings panel
 };
 static_assert(sizeof(PaletteInfo) == 3);
 constexpr FourCharCode kInfoType = MakeFourCharCode("PalI");
@@ -97,11 +97,6 @@ SIZE SizeOf(HWND window) {
 }
 
 int PageMargin(HWND window) { return UnitsToPixels(window, kPageMargin); }
-
-// The place inside a maximised window isn't the one to remember.
-void KeepPlace(int slot, const WINDOWPOS& place) {
-    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(slot, place);
-}
 
 // What some buttons do depends on the state; the table has their other texts under these numbers.
 int FindHelpVariant(int control) {
@@ -143,7 +138,7 @@ class DensitometerWindow : public DialogPanelBase {
         AddOwnWindow(m_window);
         return true;
     }
-    void PlaceWindow() override { RestoreDialogPosition(m_window, kDensitometerSlot); }
+    void PlaceWindow() override { RestoreFreePlace(m_window, kDensitometerSlot, false); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override {
         KeepPlace(kDensitometerSlot, place);
         return true;
@@ -179,6 +174,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
         return m_floating ? &m_floating->Page() : m_docked.get();
     }
     HWND FloatingWindow() const { return m_floating ? m_floating->Window() : HWND(); }
+    int ShortestHeight() const;
 
  private:
     void PlaceWindow() override;
@@ -201,9 +197,11 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     std::array<PalettePanel*, 3> Pages() const {
         return {m_general.get(), m_frame.get(), m_docked.get()};
     }
-    void ChooseFirstPlaces();
     void OpenDensitometer();
+    RECT PlaceOfPages() const;
     void FitPages();
+    void FitHeight();
+    void GrowAboveButtons(int change);
     void ShowChosenPage();
     void ToggleCollapse();
     void ShowModes();
@@ -242,7 +240,7 @@ bool ControlPalette::OnInitDialog() {
     m_frame = std::make_unique<FramePage>(m_window);
     if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
     FitPages();
-    if (!ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info)) ChooseFirstPlaces();
+    ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info);
     OpenDensitometer();
     FitPages();
     ShowPage(PalettePage::kGeneral);
@@ -252,7 +250,11 @@ bool ControlPalette::OnInitDialog() {
     return true;
 }
 
-void ControlPalette::PlaceWindow() { RestoreDialogPosition(m_window, kPaletteSlot); }
+void ControlPalette::PlaceWindow() {
+    if (IsDialogPlaceKnown(kPaletteSlot)) return RestoreDialogPosition(m_window, kPaletteSlot);
+    const RECT room = GetRoomForWindows(GetMainWindow());
+    GiveDialogPlace(m_window, kPaletteSlot, {room.left, room.top});
+}
 
 bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
     KeepPlace(kPaletteSlot, place);
@@ -268,16 +270,6 @@ bool ControlPalette::OnDestroy() {
 }
 
 // --- Pages ----------------------------------------------------------------------------------
-
-// Below the palette stands the Picture Settings panel, so the densitometer begins as a page.
-void ControlPalette::ChooseFirstPlaces() {
-    constexpr int kLeft = 10, kTop = 30, kTitleBar = 40;  // units of templates
-    POINT place{UnitsToPixels(m_window, kLeft), UnitsToPixels(m_window, kTop)};
-    StoreDialogPosition(kPaletteSlot, place);
-    place.y += SizeOf(m_window).cy + UnitsToPixels(m_window, kTitleBar);
-    StoreDialogPosition(kDensitometerSlot, place);
-    m_info.isDocked = 1;
-}
 
 void ControlPalette::OpenDensitometer() {
     if (m_info.isDocked) {
@@ -303,32 +295,60 @@ void ControlPalette::ToggleDensitometer() {
     if (m_info.isDocked) ShowPage(PalettePage::kDensitometer);
 }
 
-// Makes the window as large as the largest page asks for and gives all of them the same place.
+RECT ControlPalette::PlaceOfPages() const {
+    RECT place{};
+    GetItemRect(m_window, kTabs, &place);
+    SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+    ShrinkRect(place, PageMargin(m_window), PageMargin(m_window));
+    return place;
+}
+
+// All pages are as wide as the widest one, and the window with them; each keeps its height.
 void ControlPalette::FitPages() {
-    const auto placeOfPages = [&] {
-        RECT place;
-        GetItemRect(m_window, kTabs, &place);
-        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
-        const int margin = PageMargin(m_window);
-        return RECT{place.left + margin, place.top + margin, place.right - margin,
-                    place.bottom - margin};
-    };
-    RECT place = placeOfPages();
-    int missingWidth = 0, missingHeight = 0;
+    int missingWidth = 0;
     for (const PalettePanel* page : Pages()) {
         if (!page) continue;
-        const SIZE size = SizeOf(page->Window());
-        missingWidth = std::max(missingWidth, size.cx - GetRectWidth(place));
-        missingHeight = std::max(missingHeight, size.cy - GetRectHeight(place));
+        missingWidth =
+            std::max(missingWidth, SizeOf(page->Window()).cx - GetRectWidth(PlaceOfPages()));
     }
-    if (missingWidth > 0 || missingHeight > 0) {
-        const SIZE size = SizeOf(m_window);
-        ResizeItem(m_window, 0, size.cx + missingWidth, size.cy + missingHeight);
-        place = placeOfPages();
-    }
+    const SIZE size = SizeOf(m_window);
+    if (missingWidth > 0) ResizeItem(m_window, 0, size.cx + missingWidth, size.cy);
+    const RECT place = PlaceOfPages();
     for (const PalettePanel* page : Pages()) {
-        if (page) MoveItemToRect(page->Window(), 0, place);
+        if (!page) continue;
+        const int height = SizeOf(page->Window()).cy;
+        MoveItemToRect(page->Window(), 0, {place.left, place.top, place.right, place.top + height});
     }
+}
+
+// The window is as high as the shown page needs it, so that others have room below it.
+void ControlPalette::FitHeight() {
+    const auto chosen = static_cast<size_t>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL));
+    const std::array<PalettePanel*, 3> pages = Pages();
+    if (m_collapsedBy != 0 || chosen >= pages.size() || !pages[chosen]) return;
+    const int change = SizeOf(pages[chosen]->Window()).cy - GetRectHeight(PlaceOfPages());
+    if (change == 0) return;
+    GrowAboveButtons(change);
+    PlacePictureSettings();
+}
+
+int ControlPalette::ShortestHeight() const {
+    const int height = SizeOf(m_window).cy;
+    if (m_collapsedBy != 0) return height;
+    return height - GetRectHeight(PlaceOfPages()) + SizeOf(m_general->Window()).cy;
+}
+
+void ControlPalette::GrowAboveButtons(int change) {
+    const auto move = [&](int item, int top) {
+        RECT rect;
+        GetItemRect(m_window, item, &rect);
+        MoveItemToRect(m_window, item,
+                       {rect.left, rect.top + top, rect.right, rect.bottom + change});
+    };
+    if (m_collapsedBy == 0) move(kTabs, 0);
+    for (const int button : kButtonRow) move(button, change);
+    const SIZE size = SizeOf(m_window);
+    ResizeItem(m_window, 0, size.cx, size.cy + change);
 }
 
 void ControlPalette::ShowPage(PalettePage page) {
@@ -350,6 +370,7 @@ void ControlPalette::ShowChosenPage() {
         ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
         if (isShown) pages[i]->Refresh(true);
     }
+    FitHeight();
 }
 
 // Without the companion library there is but one.
@@ -379,24 +400,20 @@ void ControlPalette::ChooseMode() {
 
 void ControlPalette::ToggleCollapse() {
     constexpr int kCollapsed = 436, kExpanded = 437;
-    int change = -m_collapsedBy;
-    if (m_collapsedBy == 0) {
+    const bool isCollapsing = m_collapsedBy == 0;
+    if (isCollapsing) {
         RECT tabs, buttons;
         GetItemRect(m_window, kTabs, &tabs);
         GetItemRect(m_window, kOpenImageCommand, &buttons);
-        change = buttons.top - tabs.top;
+        m_collapsedBy = buttons.top - tabs.top;
+        GrowAboveButtons(-m_collapsedBy);
+    } else {
+        GrowAboveButtons(m_collapsedBy);
+        m_collapsedBy = 0;
     }
-    m_collapsedBy = std::max(change, 0);
+    ShowWindow(GetDlgItem(m_window, kTabs), isCollapsing ? SW_HIDE : SW_SHOW);
     ShowChosenPage();
-    ShowWindow(GetDlgItem(m_window, kTabs), m_collapsedBy ? SW_HIDE : SW_SHOW);
-    for (int button : kButtonRow) {
-        RECT rect;
-        GetItemRect(m_window, button, &rect);
-        MoveItemToRect(m_window, button,
-                       {rect.left, rect.top - change, rect.right, rect.bottom - change});
-    }
-    const SIZE size = SizeOf(m_window);
-    ResizeItem(m_window, 0, size.cx, size.cy - change);
+    PlacePictureSettings();
     SetButtonImageIfChanged(m_window, kCollapse,
                             LoadBitmap(m_collapsedBy ? kCollapsed : kExpanded));
 }
@@ -606,67 +623,6 @@ std::string ShownChannelNames() {
 
 }  // namespace
 
-void PlaceWindowsBesideEachOther() {
-    RECT palette;
-    if (ViewResource(gPreferenceFile, kInfoType, kInfoId) ||
-        !GetWindowRect(GetControlPalette(), &palette)) {
-        return;
-    }
-    constexpr int kGap = 12;
-    SetWindowPos(GetMainWindow(), nullptr, palette.right + UnitsToPixels(GetMainWindow(), kGap),
-                 palette.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-}
-
-namespace {
-
-struct PlacedWindow {
-    HWND window;
-    int slot;
-};
-// Those that stand beside the tools of a maximised main window, from the top.
-std::vector<PlacedWindow> WindowsBesideTools() {
-    std::vector<PlacedWindow> windows{{GetFrameControls(), kPaletteSlot},
-                                      {PictureSettingsWindow(), kPictureSettingsSlot}};
-    if (!IsBasicMode()) windows.push_back({gPalette->FloatingWindow(), kDensitometerSlot});
-    return windows;
-}
-
-}  // namespace
-
-void FollowMaximisedWindow(bool isMaximised) {
-    if (!gPalette) return;
-    constexpr int kGap = 8, kTitleBar = 32;
-    const HWND main = GetMainWindow();
-    const int titleBar = UnitsToPixels(main, kTitleBar);
-    POINT place{GetToolColumnRight() + UnitsToPixels(main, kGap), titleBar};
-    ClientToScreen(main, &place);
-    for (const auto& [window, slot] : WindowsBesideTools()) {
-        if (!window) continue;
-        if (!isMaximised) {
-            RestoreDialogPosition(window, slot);
-            continue;
-        }
-        SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
-        place.y += SizeOf(window).cy + titleBar;
-    }
-    if (!isMaximised) PlacePictureSettingsBeside(GetFrameControls());
-}
-
-int GetPaletteRight() {
-    if (!gPalette) return 0;
-    constexpr int kNear = 40;
-    const HWND main = GetMainWindow();
-    const int nearTools = GetToolColumnRight() + UnitsToPixels(main, kNear);
-    int right = 0;
-    for (const auto& [window, slot] : WindowsBesideTools()) {
-        RECT rect;
-        if (!GetWindowRect(window, &rect)) continue;
-        MapWindowPoints(nullptr, main, &rect);
-        if (rect.right > 0 && rect.left <= nearTools) right = std::max(right, rect.right);
-    }
-    return right;
-}
-
 bool OpenControlPalette() {
     if (gPalette) return true;
     gPalette = std::make_unique<ControlPalette>();
@@ -681,7 +637,7 @@ void CloseControlPalette() { gPalette.reset(); }
 
 void ShowControlPalette(bool isShown) {
     if (!gPalette) return;
-    for (const HWND window : {GetControlPalette(), gPalette->FloatingWindow()}) {
+    for (const HWND window : {GetControlPalette(), GetDensitometerWindow()}) {
         ShowWindow(window, isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
     }
 }
@@ -691,6 +647,8 @@ void PauseControlPalette(bool pause) {
 }
 
 HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
+HWND GetDensitometerWindow() { return gPalette ? gPalette->FloatingWindow() : HWND(); }
+int GetShortestPaletteHeight() { return gPalette ? gPalette->ShortestHeight() : 0; }
 
 void ShowPalettePage(PalettePage page) {
     if (gPalette) gPalette->ShowPage(page);

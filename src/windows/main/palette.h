@@ -11,14 +11,6 @@
 
 namespace qm {
 
-// At the very first start the windows stand beside each other. Call it when both are there.
-void PlaceWindowsBesideEachOther();
-// A maximised main window leaves them no room beside it: they move into it, right of its tools, and
-// back to their own places afterwards.
-void FollowMaximisedWindow(bool isMaximised);
-// Where the room begins that they leave in the maximised window, in its client area; 0: they lie
-// elsewhere.
-int GetPaletteRight();
 // Once the main window exists. False when it couldn't be made.
 bool OpenControlPalette();
 void CloseControlPalette();
@@ -27,6 +19,8 @@ void ShowControlPalette(bool isShown);
 // While the main window is minimised the palette doesn't follow the mouse.
 void PauseControlPalette(bool pause);
 HWND GetControlPalette();  // null while there is none
+// While it shows its first page, or none.
+int GetShortestPaletteHeight();
 
 // Names the program, and in the main window's title the picture and the channels that are shown.
 void ShowWindowTitles();
@@ -40,6 +34,7 @@ void ShowOtherResolution(std::optional<int> resolution);
 void ChooseFrameFilter(SharpenMode mode);
 // The densitometer is a page of the palette or a window of its own.
 void ToggleDensitometerWindow();
+HWND GetDensitometerWindow();  // null while it is a page
 
 // Measures the preview under the mouse; the palette does it ten times a second.
 void UpdateDensitometer();

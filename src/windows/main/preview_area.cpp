@@ -10,16 +10,16 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/fixed_pipettes.h"
-#include "platform/services.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette_places.h"
 #include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
 
@@ -31,7 +31,6 @@ constexpr int kGap = 8;
 constexpr int kStripHeight = 24;  // zoom button and help line
 constexpr int kZoomButtonWidth = 72;
 constexpr SIZE kSmallestPreview{240, 160};
-constexpr int kWindowFrame = 8;  // of the desktop, beside and below a window
 
 std::optional<RECT> gPlaceBeforeTool;  // of the main window, while it leaves room for one
 
@@ -56,14 +55,6 @@ double ShownProportions() {
     return gFrameSource.preview.orientation.swapAxes ? 1 / proportions : proportions;
 }
 
-RECT ScreenOf(HWND window) {
-    MONITORINFO monitor;
-    if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) GetDesktopRect(&monitor.rcWork);
-    const int frame = UnitsToPixels(window, kWindowFrame);
-    return {monitor.rcWork.left, monitor.rcWork.top, monitor.rcWork.right - frame,
-            monitor.rcWork.bottom - frame};
-}
-
 SIZE FitProportions(SIZE room, double proportions) {
     const int height = static_cast<int>(std::lround(room.cx * proportions));
     if (height <= room.cy) return {room.cx, std::max(1, height)};
@@ -85,7 +76,7 @@ SIZE SizeOnScreen(HWND window, double part) {
     RECT rect{};
     GetWindowRect(window, &rect);
     const PreviewSurround surround = SurroundOf(window);
-    const RECT screen = ScreenOf(window);
+    const RECT screen = GetRoomForWindows(window);
     // A window that reaches out of the screen doesn't become larger than that.
     const int left = std::max(rect.left, screen.left), top = std::max(rect.top, screen.top);
     const int width = screen.right - left - surround.left - surround.right;
@@ -168,7 +159,7 @@ void ResizePreviewArea() {
         ReadPreviewSize(gPreferenceFile, CurrentPreviewView(), part.width, part.height);
     RECT rect;
     GetWindowRect(window, &rect);
-    const RECT screen = ScreenOf(window);
+    const RECT screen = GetRoomForWindows(window);
     if (stored && rect.left + surround.left + stored->width + stored->rightMargin <= screen.right &&
         rect.top + surround.top + stored->height + stored->bottomMargin <= screen.bottom) {
         SetPreviewRoom(window, {stored->width, stored->height}, stored->rightMargin,
@@ -193,7 +184,7 @@ void LeaveRoomForTool(HWND tool) {
     if (GetRectCenter(covered).x < GetRectCenter(preview).x) {
         const int way = covered.right - preview.left + surround.right;
         moved.left += way;
-        moved.right = std::min(moved.right + way, ScreenOf(window).right);
+        moved.right = std::min(moved.right + way, GetRoomForWindows(window).right);
     } else {
         moved.right = covered.left;
     }
@@ -228,7 +219,7 @@ void FitWindowToScreen() {
     const HWND window = GetMainWindow();
     LayoutToolIcons();
     LimitWindowSize(window);
-    const RECT screen = ScreenOf(window);
+    const RECT screen = GetRoomForWindows(window);
     RECT rect;
     if (!GetWindowRect(window, &rect) || (GetRectWidth(rect) <= GetRectWidth(screen) &&
                                           GetRectHeight(rect) <= GetRectHeight(screen))) {
@@ -242,7 +233,7 @@ void FitWindowToScreen() {
 
 void FitWindowToPicture(int edge, RECT& rect) {
     const HWND window = GetMainWindow();
-    RECT screen = ScreenOf(window);
+    RECT screen = GetRoomForWindows(window);
     rect = FitWindowToProportions(rect, edge, ShownProportions(), SurroundOf(window), screen);
 }
 

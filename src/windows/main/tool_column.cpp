@@ -161,6 +161,14 @@ int GetToolColumnBottom() {
     return UnitsToPixels(window, kMargin) + ToolsInColumn() * UnitsToPixels(window, kStep);
 }
 
+bool GetToolsRect(RECT* rect) {
+    const HWND window = GetMainWindow();
+    if (!GetWindowRect(window, rect)) return false;
+    rect->right = rect->left + GetToolColumnRight();
+    rect->bottom = rect->top + GetToolColumnBottom();
+    return true;
+}
+
 void RefreshToolIcons() {
     const HWND window = GetMainWindow();
     if (gFrameList.empty() || !GetDlgItem(window, kContrastCommand)) return;

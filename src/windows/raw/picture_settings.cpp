@@ -144,8 +144,8 @@ class StandardPage : public SettingsPage {
 
 class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  public:
-    PictureSettingsPanel(HWND owner, HWND palette)
-        : DialogPanelBase(owner, 1608, false), m_palette(palette) {
+    PictureSettingsPanel(HWND owner, std::function<void()> place)
+        : DialogPanelBase(owner, 1608, false), m_place(std::move(place)) {
         m_takesUndoKey = true;
     }
     ~PictureSettingsPanel() override { Close(); }
@@ -157,7 +157,6 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     }
     void Refresh();
     void LockNavigator(bool isLocked);
-    void PlaceBeside(HWND window);
 
  private:
     enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
@@ -205,7 +204,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     void OnDeveloped();
     void ChangeCameraDefault(bool isSet);
 
-    HWND m_palette;
+    const std::function<void()> m_place;
     const bool m_isRaw = gCurrentImage.isRawCameraKnown;
     const bool m_isBasic = gGeneralSettings.internalIsInQMSVCMode != 0;
     std::unique_ptr<StandardPage> m_standard;
@@ -218,7 +217,7 @@ std::unique_ptr<PictureSettingsPanel> gPanel;
 int gShownTab = 0;  // when the panel was closed last; never the navigator's
 
 bool PictureSettingsPanel::OnInitDialog() {
-    AddOwnWindow(m_window);
+    AddOwnWindow(m_window, true);  // a high page of the palette lies over it
     AddSessionWindow(this);
     const auto changed = [this](const SettingRow& row, SettingsPage::Change change) {
         OnChanged(row, change);
@@ -280,27 +279,7 @@ void PictureSettingsPanel::FitPages() {
 
 void PictureSettingsPanel::PlaceWindow() {
     RestoreDialogPosition(m_window, kPictureSettingsSlot);
-    PlaceBeside(m_palette);
-}
-
-// Clear of the palette: below it, or moved up to it; on a low screen in the opposite corner.
-void PictureSettingsPanel::PlaceBeside(HWND window) {
-    RECT panel, palette;
-    if (!GetWindowRect(m_window, &panel) || !GetWindowRect(window, &palette)) return;
-    constexpr int kTitleBar = 32;  // units
-    palette.bottom += UnitsToPixels(m_window, kTitleBar);
-    const bool isBelow = panel.left == palette.left && palette.bottom < panel.top;
-    if (!isBelow && !DoRectsMeet(panel, palette)) return;
-    POINT place{palette.left, palette.bottom};
-    MONITORINFO monitor;
-    if (GetMonitorInfo(MonitorFromWindow(window), &monitor) &&
-        place.y + GetRectHeight(panel) > monitor.rcWork.bottom) {
-        constexpr int kEdge = 6;  // units, of the desktop's frame around it
-        const int edge = UnitsToPixels(m_window, kEdge);
-        place = {monitor.rcWork.right - GetRectWidth(panel) - edge,
-                 monitor.rcWork.bottom - GetRectHeight(panel) - edge};
-    }
-    SetWindowPos(m_window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    if (m_place) m_place();
 }
 
 intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
@@ -486,18 +465,14 @@ bool PictureSettingsPanel::OnNotify(int control, NMHDR* header) {
 
 }  // namespace
 
-void showPictureSettings(HWND palette) {
+void showPictureSettings(std::function<void()> place) {
     if (gPanel && !gPanel->IsUpToDate()) gPanel.reset();
     if (gPanel) return gPanel->Refresh();
-    gPanel = std::make_unique<PictureSettingsPanel>(GetMainWindow(), palette);
+    gPanel = std::make_unique<PictureSettingsPanel>(GetMainWindow(), std::move(place));
     if (!gPanel->Open()) gPanel.reset();
 }
 
 void ClosePictureSettings() { gPanel.reset(); }
-
-void PlacePictureSettingsBeside(HWND palette) {
-    if (gPanel) gPanel->PlaceBeside(palette);
-}
 
 HWND PictureSettingsWindow() { return gPanel ? gPanel->Window() : HWND(); }
 

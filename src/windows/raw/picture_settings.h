@@ -2,16 +2,16 @@
 // raw picture is developed. Ordinary pictures have fewer of them.
 #pragma once
 
+#include <functional>
+
 #include "platform/window.h"
 
 namespace qm {
 
-// Opens the panel, or brings it up to date; call it after another picture was opened. It stands
-// clear of `palette`, which may be null. Basic mode has only the page "Advanced".
-void showPictureSettings(HWND palette);
+// Opens the panel, or brings it up to date; call it after another picture was opened. `place` gives
+// a new one its place before it is shown. Basic mode has only the page "Advanced".
+void showPictureSettings(std::function<void()> place = {});
 void ClosePictureSettings();
-// After `palette` has moved.
-void PlacePictureSettingsBeside(HWND palette);
 HWND PictureSettingsWindow();                    // null while there is none
 inline constexpr int kPictureSettingsSlot = 32;  // in the table of remembered places
 // After the development was changed elsewhere.

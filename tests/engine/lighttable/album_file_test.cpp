@@ -162,15 +162,17 @@ TEST_F(AlbumFile, SurvivesDamagedRecords) {
 }
 
 TEST_F(AlbumFile, PicturesKeepTheirPlaceAtEveryScale) {
-    const CellLayout layout{.sizeClass = 3, .hasCommentLine = true, .scale = 2};
-    AlbumEntry entry = MakeEntry("/a/b.jpg");
-    const PictureItem item = MakePictureItem(entry, layout);
-    EXPECT_EQ(item.cellRect.left, 2 * entry.cellRect.left);
-    EXPECT_EQ(PictureFromCell(item.cellRect, layout).right - item.pictureRect.right, 0);
-    const AlbumEntry again = MakeAlbumEntry(item, 2);
-    EXPECT_EQ(again.comment, entry.comment);
-    EXPECT_EQ(again.turn, entry.turn);
-    EXPECT_EQ(MakeAlbumEntry(MakePictureItem(again, layout), 2), again);
+    const AlbumEntry entry = MakeEntry("/a/b.jpg");
+    for (const double scale : {1.25, 1.5, 2.0}) {
+        const CellLayout layout{.sizeClass = 3, .hasCommentLine = true, .scale = scale};
+        const PictureItem item = MakePictureItem(entry, layout);
+        EXPECT_EQ(item.cellRect.left, layout.Pixels(entry.cellRect.left));
+        EXPECT_EQ(PictureFromCell(item.cellRect, layout).right - item.pictureRect.right, 0);
+        const AlbumEntry again = MakeAlbumEntry(item, scale);
+        EXPECT_EQ(again.comment, entry.comment);
+        EXPECT_EQ(again.turn, entry.turn);
+        EXPECT_EQ(MakeAlbumEntry(MakePictureItem(again, layout), scale), again) << scale;
+    }
 }
 
 struct AlbumNames : AlbumFolders {};

@@ -125,6 +125,17 @@ TEST(Drawing, ADeletedObjectStaysWhileItIsSelected) {
     EXPECT_EQ(GetPixel(sheet.dc, 0, 0), kGreen);
 }
 
+TEST(Drawing, TextsGrowWithTheDesktop) {
+    const Sheet sheet(8, 8);
+    LOGFONT font;
+    GetLogFont(GetStockFont(), &font);
+    font.lfHeight = -GetDeviceCaps(sheet.dc, LOGPIXELSY);  // an inch
+    const HFONT created = CreateFontIndirect(font);
+    SelectObject(sheet.dc, created);
+    EXPECT_GE(GetTextExtent(sheet.dc, "H").cy, UnitsToPixels({}, 96));
+    DeleteObject(created);
+}
+
 TEST(Drawing, MeasuresAndFitsTexts) {
     const HDC dc = GetDC(nullptr);
     RECT rect{0, 0, 60, 0};

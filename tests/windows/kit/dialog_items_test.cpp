@@ -6,6 +6,7 @@
 #include "platform/services.h"
 #include "platform/test.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/free_places.h"
 #include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
@@ -141,7 +142,7 @@ TEST_F(DialogItemsTest, DialogsStandOverTheirOwnerOnItsMonitor) {
     ASSERT_TRUE(CenterWindowOnWindow(m_dialog, owner));
     RECT place;
     GetWindowRect(m_dialog, &place);
-    EXPECT_EQ(place.right, screen.right);
+    EXPECT_EQ(place.right, GetRoomForWindows(owner).right);
     EXPECT_GE(place.top, screen.top);
     DestroyWindow(owner);
 }

@@ -52,6 +52,8 @@ TEST_F(PrinterWizardTest, GetsTheColoursOfThePrintedChart) {
     const std::string path = m_home.Folder().File("chart.tif");
     DrawChart(path);
     RunSession([&](HWND main) {
+        // The preview gets the whole width of a small screen.
+        SetWindowPos(main, nullptr, 0, 40, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         StoreText(gGeneralSettings.cmsProfileScanR,
                   InstallStandardProfile(StandardSpace::kWideRgb));

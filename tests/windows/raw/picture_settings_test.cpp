@@ -93,19 +93,6 @@ class PictureSettingsTest : public testing::Test {
     HWND m_panel;
 };
 
-TEST_F(PictureSettingsTest, CanBeReachedWhereThePaletteLeavesNoRoomBelow) {
-    const HWND palette = CreateDialogParam(
-        test::AddTemplate("dialog 90901 \"Palette\"\n  picture 5 100x600\n"), nullptr, nullptr);
-    ShowWindow(palette, SW_SHOW);
-    showPictureSettings(palette);
-    RECT panel, screen;
-    GetWindowRect(OwnWindows().back(), &panel);
-    GetDesktopRect(&screen);
-    EXPECT_LE(panel.bottom, screen.bottom);
-    EXPECT_GE(panel.left, screen.left);
-    DestroyWindow(palette);
-}
-
 TEST_F(PictureSettingsTest, BendsTheTonesOfOrdinaryPictures) {
     OpenPanel();
     EXPECT_FALSE(IsWindowVisible(Find(kTint)));

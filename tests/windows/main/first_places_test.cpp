@@ -1,0 +1,123 @@
+// Where the windows stand before a person has moved any. Runs once for each screen of the list in
+// CMakeLists.txt.
+#include <array>
+
+#include "engine/base/rects.h"
+#include "main_session.h"
+#include "platform/dialog.h"
+#include "platform/services.h"
+#include "windows/kit/free_places.h"
+#include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
+#include "windows/kit/window_places.h"
+#include "windows/main/commands.h"
+#include "windows/main/palette.h"
+#include "windows/raw/picture_settings.h"
+
+namespace qm {
+namespace {
+
+RECT PlaceOf(HWND window) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    return place;
+}
+
+RECT ToolsPlace() {
+    RECT place{};
+    GetToolsRect(&place);
+    return place;
+}
+
+RECT WorkArea() {
+    MONITORINFO monitor;
+    GetMonitorInfo(MonitorFromWindow(GetMainWindow()), &monitor);
+    return monitor.rcWork;
+}
+
+bool IsInside(const RECT& place, const RECT& area) {
+    RECT common = place;
+    ClipRect(common, area);
+    return common == place;
+}
+
+void ExpectAllOnScreen() {
+    for (const HWND window : OwnWindows()) {
+        if (!IsWindowVisible(window)) continue;
+        EXPECT_TRUE(IsInside(PlaceOf(window), WorkArea())) << GetWindowText(window);
+    }
+}
+
+void ExpectClear(HWND window) {
+    const RECT place = PlaceOf(window);
+    EXPECT_FALSE(DoRectsMeet(place, ToolsPlace())) << GetWindowText(window);
+    EXPECT_FALSE(DoRectsMeet(place, PlaceOf(PreviewItem()))) << GetWindowText(window);
+}
+
+void ExpectUsualPlaces() {
+    ExpectAllOnScreen();
+    for (const HWND window : {GetControlPalette(), PictureSettingsWindow()}) ExpectClear(window);
+    EXPECT_FALSE(DoRectsMeet(PlaceOf(GetControlPalette()), PlaceOf(PictureSettingsWindow())));
+}
+
+struct FirstPlaces : MainWindowTest {
+    void SetUp() override {
+        constexpr int kSmallest = 1366;
+        RECT desktop{};
+        GetDesktopRect(&desktop);
+        if (desktop.right < kSmallest) GTEST_SKIP() << "for the screens that people have";
+    }
+};
+
+TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
+    constexpr int kDesktopIsSlow = 400;  // ms
+    RunSession([](HWND main) {
+        ExpectUsualPlaces();
+        // Pages that need more room don't push anything over the picture.
+        for (const PalettePage page : {PalettePage::kFrame, PalettePage::kDensitometer}) {
+            ShowPalettePage(page);
+            ExpectAllOnScreen();
+            ExpectClear(GetControlPalette());
+            ExpectClear(PictureSettingsWindow());
+        }
+        ShowPalettePage(PalettePage::kGeneral);
+        ExpectUsualPlaces();
+
+        for (const int state : {SW_SHOWMAXIMIZED, SW_RESTORE}) {
+            SCOPED_TRACE(state);
+            ShowWindow(main, state);
+            test::Pump(kDesktopIsSlow);
+            SendMessage(main, WM_EXITSIZEMOVE);
+            ExpectUsualPlaces();
+        }
+    });
+}
+
+TEST_F(FirstPlaces, ToolsDontHideBehindThePaletteOfAnotherScale) {
+    RunSession([](HWND) {
+        const RECT palette = PlaceOf(GetControlPalette());
+        gDialogPositions[0] = {palette.right - 60, palette.top + 60};
+    });
+    RunSession([](HWND) { ExpectUsualPlaces(); });
+}
+
+TEST_F(FirstPlaces, ChosenPlacesStay) {
+    const auto moveTo = [](HWND window, POINT place) {
+        SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    };
+    POINT panel{};
+    RunSession([&](HWND) {
+        const RECT area = WorkArea();
+        panel = {area.right - GetRectWidth(PlaceOf(PictureSettingsWindow())) - 30, 90};
+        moveTo(PictureSettingsWindow(), panel);
+        ShowPalettePage(PalettePage::kFrame);
+        EXPECT_EQ(PlaceOf(PictureSettingsWindow()).left, panel.x);
+    });
+    RunSession([&](HWND) {
+        const RECT place = PlaceOf(PictureSettingsWindow());
+        EXPECT_EQ((POINT{place.left, place.top}), panel);
+    });
+}
+
+}  // namespace
+}  // namespace qm
