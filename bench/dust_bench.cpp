@@ -86,8 +86,8 @@ void RemoveByInfrared(benchmark::State& state) {
         state.PauseTiming();
         scan = dusty;
         state.ResumeTiming();
-        const auto offset = FindInfraredOffset<uint8_t>(
-            scan.Image(), scan.Infrared(), {GetOffsetRange({}, false), picture.resolution});
+        const auto offset = EstimateInfraredOffset<uint8_t>(
+            scan.Image(), scan.Infrared(), {GetOffsetSearchRange({}, false), picture.resolution});
         const InfraredOffset used = offset.value_or(InfraredOffset{});
         PassProgress progress;
         RemoveInfraredDefects(

@@ -146,8 +146,8 @@ void DragWithPipettes(benchmark::State& state) {
     for (auto _ : state) {
         for (ToneChannelBlock& block : frame.toneBlocks) block.shadowPoint = ++level % 50;
         UpdatePreview(frame);
-        benchmark::DoNotOptimize(CountFrameLevels(frame, MeasuredPicture::kCorrected));
-        for (int i = 0; i < 4; ++i) benchmark::DoNotOptimize(MeasurePipette(i));
+        benchmark::DoNotOptimize(ComputePreviewHistograms(frame, MeasuredPicture::kCorrected));
+        for (int i = 0; i < 4; ++i) benchmark::DoNotOptimize(SamplePipettePoint(i));
     }
     ClearFixedPipettes();
 }

@@ -22,7 +22,7 @@ void Halve(benchmark::State& state) {
         const auto to = PlanarRows(output.data(), width / 2, height / 2, 3);
         for (int32_t row = 0; row < height / 2; row += 100) {
             const int32_t added = resampler.AddedRows();
-            resampler.AddRows(from.Part(added, resampler.SourceRowsFor(row + 100) - added));
+            resampler.AddRows(from.Part(added, resampler.SourceRowsNeeded(row + 100) - added));
             resampler.TakeRows(to.Part(row, 100));
         }
     }

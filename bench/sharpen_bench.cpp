@@ -120,7 +120,7 @@ BENCHMARK(DescreenPageAdaptively)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
 
 void FindScreenOfPage(benchmark::State& state) {
     Measure<uint8_t>(state, kPageRows, [&](const auto& in, const auto&) {
-        benchmark::DoNotOptimize(FindScreen<uint8_t>(in, 600));
+        benchmark::DoNotOptimize(DetectScreen<uint8_t>(in, 600));
     });
 }
 BENCHMARK(FindScreenOfPage)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);

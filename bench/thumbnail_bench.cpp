@@ -64,7 +64,7 @@ void LoadAll(const std::vector<std::string>& paths, int64_t threads) {
     for (int64_t i = 0; i < threads; ++i) {
         workers.emplace_back([&] {
             for (size_t n = next++; n < paths.size(); n = next++) {
-                LoadCachedThumbnail(paths[n], 128, ThumbnailPass::kFull);
+                FetchThumbnail(paths[n], 128, ThumbnailPass::kFull);
             }
         });
     }
@@ -81,7 +81,7 @@ void Run(benchmark::State& state, bool isCached) {
         LoadAll(paths, state.range(0));
     }
     state.SetItemsProcessed(state.iterations() * std::ssize(paths));
-    DeleteThumbnailCache(folder);
+    DeleteThumbnailCacheFile(folder);
 }
 
 void BM_FirstTime(benchmark::State& state) { Run(state, false); }

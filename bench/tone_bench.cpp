@@ -86,7 +86,7 @@ ImageJob MakeJob(int bits) {
 // Deep rows to finished tones of `Out`, without a colour conversion.
 template <class Out>
 void FinalTone(benchmark::State& state) {
-    const ToneChain chain = PrepareFinalTone(MakeJob(8 * sizeof(Out)), {});
+    const ToneChain chain = PrepareFinalToneTables(MakeJob(8 * sizeof(Out)), {});
     Run<uint16_t, Out>(
         state, [&](const Rows<const uint16_t>& in, const Rows<Out>& out) { chain.Apply(in, out); });
 }
@@ -95,10 +95,11 @@ void FinalTone(benchmark::State& state) {
 ToneChain MakeChainWithGrid(int bits) {
     ImageJob job = MakeJob(bits);
     job.settings.cmsInputToInternal = kProfileInput;
-    return PrepareFinalTone(job, {.pictureTransform = CreateIcmTransform(
-                                      GetStandardProfile(StandardSpace::kSrgb),
-                                      GetStandardProfile(StandardSpace::kWideRgb), kPerceptual),
-                                  .usesModelProfiles = true});
+    return PrepareFinalToneTables(
+        job, {.pictureTransform =
+                  CreateIcmTransform(GetStandardProfile(StandardSpace::kSrgb),
+                                     GetStandardProfile(StandardSpace::kWideRgb), kPerceptual),
+              .usesModelProfiles = true});
 }
 
 template <class Out>
@@ -121,7 +122,7 @@ void GridOfDoubles(benchmark::State& state) {
 void PrepareTables(benchmark::State& state) {
     const ThreadLimit limit(static_cast<int>(state.range(0)));
     const ImageJob job = MakeJob(16);
-    for (auto _ : state) benchmark::DoNotOptimize(PrepareFinalTone(job, {}));
+    for (auto _ : state) benchmark::DoNotOptimize(PrepareFinalToneTables(job, {}));
 }
 
 template <class Sample>

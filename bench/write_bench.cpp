@@ -39,7 +39,7 @@ void Write(benchmark::State& state, WriterKind kind, Orientation orientation) {
     }
     WriteRequest request;
     request.path = MakeTempFilePath(".out").value_or("");
-    request.turn.temporaryFolder = SessionTempFolder().value_or("");
+    request.turn.temporaryFolder = EnsureTempFolder().value_or("");
     request.turn.orientation = orientation;
     for (auto _ : state) {
         MemoryRows rows(samples);

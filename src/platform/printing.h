@@ -68,8 +68,8 @@ class Printer {
     // empty path prints again.
     void PrintToPdf(std::string_view path);
     // Both answer false, and nothing has changed, when they are cancelled.
-    bool ShowPrintDialog(HWND owner, PrintRange* range = nullptr);
-    bool ShowPageSetup(HWND owner);
+    bool RunPrintDialog(HWND owner, PrintRange* range = nullptr);
+    bool RunPageSetup(HWND owner);
 
     int Copies() const;
     void SetCopies(int copies);

@@ -44,7 +44,7 @@ enum class RichPart { kFace, kPoints, kBold, kItalic, kUnderline, kColor };
 // Takes one part of the format over to the selected text, or to what is typed next.
 void FormatRichSelection(HWND edit, RichPart part, const RichFormat& format);
 void AlignRichSelection(HWND edit, RichAlign align);
-void ReplaceRichSelection(HWND edit, std::string_view text);
+void ReplaceRichTextSelection(HWND edit, std::string_view text);
 RECT GetRichCaret(HWND edit);  // client coordinates
 
 // The desktop's dialogs for what is selected. `changed` hears of each choice while they are open,

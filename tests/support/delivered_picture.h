@@ -60,7 +60,7 @@ class DeliveryTest : public testing::Test {
 
     static DeliveredPicture Deliver(const DeliveryOrder& order) {
         EXPECT_EQ(PrepareDelivery(order), "");
-        ReceivedImage image(*SessionTempFolder());
+        ReceivedImage image(*EnsureTempFolder());
         if (!image.Start()) {
             ADD_FAILURE() << "not started";
             return {};

@@ -157,13 +157,14 @@ void Photographer::DeleteWhatIsUnused() {
         }
     };
     clean(gPreferenceFile, kMaskType, 0, FindMasksInUse());
-    clean(FilmStore(kFilmFamily), kFilmProfileType, kFirstOwnFilm, FindFilmsInUse(kFilmFamily));
+    clean(GetFilmProfileStoreForFamily(kFilmFamily), kFilmProfileType, kFirstOwnFilm,
+          FindFilmsInUse(kFilmFamily));
 }
 
 Photographer::Made Photographer::Describe(const FrameSettings& frame) {
     return {WithoutName(frame), Deliver(frame),
-            ReadMask(kMaskType, LoadText(frame.colorLayers[0].maskName)),
-            FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
+            ReadMaskRegion(kMaskType, LoadText(frame.colorLayers[0].maskName)),
+            LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
 }
 
 void Photographer::Restart() {
@@ -229,7 +230,7 @@ testing::AssertionResult Photographer::RunsJob(size_t number) {
     if (!job || !AreSameFile(job->entries.front().path, File(made.picture)))
         return testing::AssertionSuccess();
     const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job), true);
-    RunJob(*job, plan);
+    RunJobEntries(*job, plan);
     if (job->entries.front().Status() == JobStatus::kFailed)
         return testing::AssertionFailure() << "a job of " << made.picture << " fails";
     const bool isSame = ReadPlainPicture(plan.front().path).planes == made.image.planes;

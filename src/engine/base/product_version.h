@@ -5,7 +5,7 @@
 
 namespace qm {
 
-inline std::string FileVersionText() { return "1.0"; }
-inline std::string ProductVersionText() { return "Quillomere " + FileVersionText(); }
+inline std::string GetFileVersionText() { return "1.0"; }
+inline std::string GetVersionString() { return "Quillomere " + GetFileVersionText(); }
 
 }  // namespace qm

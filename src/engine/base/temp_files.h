@@ -11,7 +11,7 @@ namespace qm {
 
 // Path with its closing "/". Made on the first call, and again when someone removed it. Nothing
 // when no folder for temporary files can be written.
-std::optional<std::string> SessionTempFolder();
+std::optional<std::string> EnsureTempFolder();
 
 // Makes an empty folder in `parent` (with its closing "/") that only this user can look into, and
 // removes those that killed programs have left there. It counts as in use as long as `lock` lives.

@@ -220,7 +220,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             m_missingFolder = folder.settings.outputFolder;
             continue;
         }
-        const int64_t space = GetFreeSpace(folder.settings.outputFolder).value_or(0);
+        const int64_t space = GetFreeDiskSpace(folder.settings.outputFolder).value_or(0);
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
             if (!candidate.ready || candidate.isHandled || space < candidate.neededSpace) continue;
@@ -249,7 +249,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             // Other programs free a little all the time, which helps nobody.
             Arrival& arrival = chosen->arrivals[name];
             arrival.neededSpace =
-                GetFreeSpace(chosen->settings.outputFolder).value_or(0) + arrival.size;
+                GetFreeDiskSpace(chosen->settings.outputFolder).value_or(0) + arrival.size;
             break;
         }
         case HotFolderResult::kStopped:

@@ -146,7 +146,7 @@ void SmoothDarkCorner(std::vector<double>& grid, double gamma) {
 }
 
 template <class Compute>
-std::vector<double> BuildGrid(const Compute& compute) {
+std::vector<double> BuildCalibrationGrid(const Compute& compute) {
     std::vector<double> grid;
     grid.reserve(size_t{3} * kNodes * kNodes * kNodes);
     const auto level = [](int node) { return node == kNodes - 1 ? 1.0 : node * 8 / 255.0; };
@@ -166,7 +166,7 @@ bool IsSound(const std::vector<double>& grid) {
 }
 
 // The patches through curves and grid, as whoever uses the profile will see them.
-double MeasureDeltaE(const DeviceModel& model, const std::vector<Sample>& samples) {
+double ComputeAverageDeltaE(const DeviceModel& model, const std::vector<Sample>& samples) {
     double sum = 0;
     for (const Sample& sample : samples) {
         Vector3 place;
@@ -241,14 +241,14 @@ std::optional<DeviceModel> FitScannerModel(const TargetMeasurement& measurement,
     DeviceModel model;
     for (size_t i = 0; i < 3; ++i)
         model.curves[i] = MakeCurve([&](double level) { return curves[i].Evaluate(level); });
-    model.grid = BuildGrid([&](const Vector3& color) {
+    model.grid = BuildCalibrationGrid([&](const Vector3& color) {
         Vector3 xyz = Evaluate(*fine, *simple, color);
         for (double& value : xyz) value = std::clamp(value, 0.0, 2.0);
         return xyz;
     });
     SmoothDarkCorner(model.grid, gamma);
     if (!IsSound(model.grid)) return std::nullopt;
-    model.deltaE = MeasureDeltaE(model, measured);
+    model.deltaE = ComputeAverageDeltaE(model, measured);
     return model.deltaE < kLargestDeltaE ? std::optional(std::move(model)) : std::nullopt;
 }
 
@@ -266,7 +266,7 @@ std::optional<DeviceModel> FitCameraModel(const TargetMeasurement& measurement, 
     DeviceModel model{.isLab = true};
     for (std::vector<uint16_t>& curve : model.curves)
         curve = MakeCurve([&](double level) { return std::pow(level, gamma / kCameraGamma); });
-    model.grid = BuildGrid([&](const Vector3& node) {
+    model.grid = BuildCalibrationGrid([&](const Vector3& node) {
         Vector3 color;
         for (size_t i = 0; i < 3; ++i) color[i] = std::pow(node[i], kCameraGamma);
         Vector3 xyz = Evaluate(*fine, *simple, color);
@@ -285,7 +285,7 @@ std::optional<DeviceModel> FitCameraModel(const TargetMeasurement& measurement, 
     for (Sample& sample : samples) {
         for (double& value : sample.color) value = std::pow(std::max(value, 0.0), 1 / gamma);
     }
-    model.deltaE = MeasureDeltaE(model, samples);
+    model.deltaE = ComputeAverageDeltaE(model, samples);
     return model.deltaE < kLargestDeltaE ? std::optional(std::move(model)) : std::nullopt;
 }
 

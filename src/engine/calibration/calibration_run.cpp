@@ -190,8 +190,8 @@ std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
     if (!picture->IsValid()) return std::nullopt;
     const RECT& bounds = picture->Bounds();
     TargetMeasurement measurement;
-    if (!MeasureTarget(*picture, ToPixels(quad, {bounds.right, bounds.bottom}), {isCameraTarget},
-                       reference, measurement))
+    if (!MeasureIt8Target(*picture, ToPixels(quad, {bounds.right, bounds.bottom}), {isCameraTarget},
+                          reference, measurement))
         return std::nullopt;
     const bool limitsSlope = gGeneralSettings.specialLimitGammaslope != 0;
     const ImageJob job = MakeImageJob(CurrentFrame(), ImagePurpose::Preview);

@@ -51,9 +51,9 @@ class CameraTarget {
                                               : Convert(record.lab, &ColorMatrix::ConvertLabToRgb);
     }
 
-    bool IsUniform() const;
+    bool CheckPatchUniformity() const;
     std::optional<GreyScale> FindCameraGreyScale() const;
-    bool GreysGetLighter(const GreyScale& greys) const;
+    bool CheckGreyScaleOrder(const GreyScale& greys) const;
     bool IsEvenlyLit(const GreyScale& greys) const;
 
  private:
@@ -70,7 +70,7 @@ class CameraTarget {
     ColorMatrix m_matrix;
 };
 
-bool CameraTarget::IsUniform() const {
+bool CameraTarget::CheckPatchUniformity() const {
     constexpr double kLargestMean = 0.0001;
     constexpr double kLargest = 0.001;
     Vector3 sums{};
@@ -101,7 +101,7 @@ std::optional<GreyScale> CameraTarget::FindCameraGreyScale() const {
     return std::nullopt;
 }
 
-bool CameraTarget::GreysGetLighter(const GreyScale& greys) const {
+bool CameraTarget::CheckGreyScaleOrder(const GreyScale& greys) const {
     double light = -1;
     return std::ranges::all_of(greys.places, [&](const Place& place) {
         const double next = Patch(place).color[1];
@@ -133,10 +133,11 @@ CameraTargetResult CheckCameraTarget(const TargetMeasurement& measurement,
                                      const std::array<std::array<float, 3>, 3>& workingColorants,
                                      const AskToContinue& ask) {
     const CameraTarget target(measurement, workingColorants);
-    if (!target.IsUniform() && !ask(kUnevenPatches)) return CameraTargetResult::kStopped;
+    if (!target.CheckPatchUniformity() && !ask(kUnevenPatches)) return CameraTargetResult::kStopped;
     const auto greys = target.FindCameraGreyScale();
     if (!greys) return CameraTargetResult::kNoGreyScale;
-    if (!target.GreysGetLighter(*greys) && !ask(kUnevenGreys)) return CameraTargetResult::kStopped;
+    if (!target.CheckGreyScaleOrder(*greys) && !ask(kUnevenGreys))
+        return CameraTargetResult::kStopped;
     if (!target.IsEvenlyLit(*greys) && !ask(kUnevenLight)) return CameraTargetResult::kStopped;
     return CameraTargetResult::kDone;
 }

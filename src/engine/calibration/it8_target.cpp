@@ -4,7 +4,7 @@
 
 namespace qm {
 
-DoubleRect TargetLayout::ColourPatch(int row, int column, double inset) const {
+DoubleRect TargetLayout::GetColourPatchCell(int row, int column, double inset) const {
     const double size = 1 - 2 * inset;
     if (size <= 0 || row < 1 || row > Rows() || column < 1 || column > Columns()) return {};
     if (isCameraTarget) {
@@ -19,7 +19,7 @@ DoubleRect TargetLayout::ColourPatch(int row, int column, double inset) const {
     return {(column + inset) * width, (row + inset) * height, size * width, size * height};
 }
 
-DoubleRect TargetLayout::GreyPatch(int index, double inset) const {
+DoubleRect TargetLayout::GetGreyPatchCell(int index, double inset) const {
     const double size = 1 - 2 * inset;
     if (isCameraTarget || size <= 0 || index < 0 || index > Columns() + 1) return {};
     const double width = 1.0 / (Columns() + 2);
@@ -28,8 +28,8 @@ DoubleRect TargetLayout::GreyPatch(int index, double inset) const {
             (2 - 2 * inset) * height};
 }
 
-bool MeasureTarget(const RegionBuffer16& picture, const DoubleQuad& quad, TargetLayout layout,
-                   const It8ReferenceData& reference, TargetMeasurement& measurement) {
+bool MeasureIt8Target(const RegionBuffer16& picture, const DoubleQuad& quad, TargetLayout layout,
+                      const It8ReferenceData& reference, TargetMeasurement& measurement) {
     const auto transform = TransformQuad(quad);
     if (!transform || !picture.IsValid() || picture.Channels() != 3) return false;
     measurement.layout = layout;
@@ -55,14 +55,14 @@ bool MeasureTarget(const RegionBuffer16& picture, const DoubleQuad& quad, Target
     const It8ReferenceData& own = measurement.reference;
     for (int row = 1; row <= layout.Rows(); ++row) {
         for (int column = 1; column <= layout.Columns(); ++column) {
-            if (!measure(layout.ColourPatch(row, column),
+            if (!measure(layout.GetColourPatchCell(row, column),
                          own.patches[static_cast<size_t>(row) - 1][static_cast<size_t>(column) - 1],
                          measurement.colours))
                 return false;
         }
     }
     for (int index = 1; !layout.isCameraTarget && index <= layout.Columns(); ++index) {
-        if (!measure(layout.GreyPatch(index), own.grey[static_cast<size_t>(index)],
+        if (!measure(layout.GetGreyPatchCell(index), own.grey[static_cast<size_t>(index)],
                      measurement.greys))
             return false;
     }

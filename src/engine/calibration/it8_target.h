@@ -18,9 +18,9 @@ struct TargetLayout {
     int Rows() const { return isCameraTarget ? 10 : 12; }  // of colours
     int Columns() const { return isCameraTarget ? 14 : 22; }
     // Counted from 1. `inset` is left out at each side of the patch, as a part of its size.
-    DoubleRect ColourPatch(int row, int column, double inset = 0.25) const;
+    DoubleRect GetColourPatchCell(int row, int column, double inset = 0.25) const;
     // GS0 to GS23, of targets for scanners alone.
-    DoubleRect GreyPatch(int index, double inset = 0.25) const;
+    DoubleRect GetGreyPatchCell(int index, double inset = 0.25) const;
 };
 
 struct MeasuredPatch {
@@ -41,8 +41,8 @@ struct TargetMeasurement {
 };
 
 // False when the quad reaches out of the picture. It is in the units of the region.
-bool MeasureTarget(const RegionBuffer16& picture, const DoubleQuad& quad, TargetLayout layout,
-                   const It8ReferenceData& reference, TargetMeasurement& measurement);
+bool MeasureIt8Target(const RegionBuffer16& picture, const DoubleQuad& quad, TargetLayout layout,
+                      const It8ReferenceData& reference, TargetMeasurement& measurement);
 
 // Whether that can be a target for scanners that lies below the quad: patches of one colour each,
 // and greys that get darker. `limitsSlope` leaves out more of the darkest ones.

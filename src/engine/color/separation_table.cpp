@@ -87,8 +87,7 @@ std::shared_ptr<const SeparationTable> SeparationTable::Load(const std::string& 
     auto table = std::make_shared<SeparationTable>();
     // Corners that count nothing may lie behind the last node.
     table->m_nodes.resize(kTableSize + kCorners.back() + kSaturationStep);
-    if (!file || !ReadFileBytesAt(file, table->m_nodes.data(), kTableSize, kFileHead))
-        return nullptr;
+    if (!file || !ReadFileAt(file, table->m_nodes.data(), kTableSize, kFileHead)) return nullptr;
     std::transform(table->m_nodes.begin(), table->m_nodes.begin() + kTableSize,
                    table->m_nodes.begin(),
                    [](uint8_t stored) { return static_cast<uint8_t>(255 - stored); });

@@ -39,7 +39,7 @@ RowBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
 }
 
 std::vector<FilmFrameQuad> SearchGrey(const Rows<const uint8_t>& grey, const FilmSearch& search,
-                                      const FrameProgress& progress) {
+                                      const FrameProgressCallback& progress) {
     if (search.isDirect) {
         const FilmFormat format = search.formats.empty() ? FilmFormat{} : search.formats[0];
         const bool is35mm =
@@ -62,7 +62,7 @@ std::vector<FilmFrameQuad> SearchGrey(const Rows<const uint8_t>& grey, const Fil
 
 std::vector<FilmFrameQuad> DetectFilmFrames(const Rows<const uint8_t>& picture,
                                             const FilmSearch& search,
-                                            const FrameProgress& progress) {
+                                            const FrameProgressCallback& progress) {
     RECT area = search.area;
     ClipRect(area, {0, 0, picture.width, picture.count});
     if (!std::isfinite(search.dpi) || search.dpi <= 0 || area.left >= area.right ||

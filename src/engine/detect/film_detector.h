@@ -30,6 +30,6 @@ struct FilmSearch {
 // make of them.
 std::vector<FilmFrameQuad> DetectFilmFrames(const Rows<const uint8_t>& picture,
                                             const FilmSearch& search,
-                                            const FrameProgress& progress = {});
+                                            const FrameProgressCallback& progress = {});
 
 }  // namespace qm

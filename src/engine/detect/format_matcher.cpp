@@ -276,7 +276,7 @@ void RemoveOverlappingFrames(std::vector<FrameCandidate>& frames, double dpi) {
 std::vector<FilmFrameQuad> MatchFramesByFormat(const Rows<const uint8_t>& grey,
                                                std::vector<LineSegment> segments,
                                                const FormatMatch& match,
-                                               const FrameProgress& progress) {
+                                               const FrameProgressCallback& progress) {
     std::vector<FilmFrameSize> sizes;
     PairSettings pairSettings{0, {}, match.tolerance, match.averagePairs};
     int32_t widest = 0;

@@ -29,6 +29,6 @@ struct FormatMatch {
 std::vector<FilmFrameQuad> MatchFramesByFormat(const Rows<const uint8_t>& grey,
                                                std::vector<LineSegment> segments,
                                                const FormatMatch& match,
-                                               const FrameProgress& progress);
+                                               const FrameProgressCallback& progress);
 
 }  // namespace qm

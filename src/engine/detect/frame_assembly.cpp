@@ -210,7 +210,7 @@ int64_t FrameCandidate::GapSum() const {
 std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPair>& pairs,
                                                     std::span<const FilmFrameSize> sizes,
                                                     double tolerance,
-                                                    const FrameProgress& progress) {
+                                                    const FrameProgressCallback& progress) {
     constexpr size_t kPairsPerStep = 64;
     const PairsByAngle byAngle(pairs);
     std::vector<bool> isGone(pairs.size());  // pairs that belong to no frame

@@ -49,7 +49,7 @@ struct FilmFrameSize {
 std::vector<FrameCandidate> AssembleFramesFromPairs(const std::vector<SegmentPair>& pairs,
                                                     std::span<const FilmFrameSize> sizes,
                                                     double tolerance,
-                                                    const FrameProgress& progress);
+                                                    const FrameProgressCallback& progress);
 
 std::vector<FilmFrameQuad> FramesToQuads(std::span<const FrameCandidate> frames);
 

@@ -225,7 +225,7 @@ std::optional<POINT> FindEdgeNeighbour(const EdgeMap& map, const POINT& point) {
 }  // namespace
 
 std::vector<LineSegment> FindFrameCandidates(EdgeMap& map, double dpi, bool axisAlignedOnly,
-                                             const FrameProgress& progress) {
+                                             const FrameProgressCallback& progress) {
     std::vector<LineSegment> segments;
     for (int32_t y = 1; y < map.height - 1; ++y) {
         for (int32_t x = 1; x < map.width - 1; ++x) {

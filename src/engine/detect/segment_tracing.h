@@ -11,12 +11,12 @@
 namespace qm {
 
 // Hears how much of a search is done (0 ... 1) and answers true to end it early.
-using FrameProgress = std::function<bool(double done)>;
+using FrameProgressCallback = std::function<bool(double done)>;
 
 // Pieces of at least 2 mm, by rising angle, which lies from 0 up to pi. The marks of the map
 // change. With `axisAlignedOnly` pieces end where they leave the directions of rows and columns. An
 // early end leaves what was found so far.
 std::vector<LineSegment> FindFrameCandidates(EdgeMap& map, double dpi, bool axisAlignedOnly,
-                                             const FrameProgress& progress);
+                                             const FrameProgressCallback& progress);
 
 }  // namespace qm

@@ -64,7 +64,7 @@ FilmPlace ShownFilmPlace(const FilmCurve& curve, size_t point, int channel) {
     return {place.x, ToShown(place.y)};
 }
 
-FilmCurve DragFilmPoint(const FilmCurve& start, const FilmPointDrag& drag) {
+FilmCurve DragCurvePoint(const FilmCurve& start, const FilmPointDrag& drag) {
     if (start.size() < kFewestPoints || !HasFilmRange(start)) return start;
     const auto point = static_cast<size_t>(std::clamp(drag.point, 1, int(start.size()) - 2));
     const size_t first = drag.channel ? static_cast<size_t>(drag.channel - 1) : 0;
@@ -107,7 +107,7 @@ FilmCurve DragFilmPoint(const FilmCurve& start, const FilmPointDrag& drag) {
     return curve;
 }
 
-FilmProfile AddFilmPoint(const FilmProfile& profile, int point, FilmPlace part) {
+FilmProfile InsertCurvePoint(const FilmProfile& profile, int point, FilmPlace part) {
     return ChangeCurves(profile, [&](const FilmCurve& curve) {
         if (point < 0 || size_t(point) + 1 >= curve.size() || curve.size() >= kMostEditedPoints ||
             !HasFilmRange(curve)) {
@@ -124,7 +124,7 @@ FilmProfile AddFilmPoint(const FilmProfile& profile, int point, FilmPlace part) 
     });
 }
 
-FilmProfile DeleteFilmPoint(const FilmProfile& profile, int point) {
+FilmProfile DeleteCurvePoint(const FilmProfile& profile, int point) {
     return ChangeCurves(profile, [&](const FilmCurve& curve) {
         return curve.size() > kFewestPoints ? RemoveFilmCurvePoint(curve, point) : FilmCurve();
     });
@@ -167,7 +167,8 @@ size_t NearestFilmCurve(const FilmProfile& profile, float position) {
     return static_cast<size_t>(std::clamp(position, 0.0F, 1.0F) * last + 0.5F);
 }
 
-FilmColor ConvertFilmColor(const FilmProfile& profile, float position, const FilmColor& inputs) {
+FilmColor ConvertMeasuredColor(const FilmProfile& profile, float position,
+                               const FilmColor& inputs) {
     constexpr size_t kLast = 4095;
     constexpr double kTop = 65535;
     FilmColor outputs = inputs;

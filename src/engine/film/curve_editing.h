@@ -24,13 +24,13 @@ struct FilmPointDrag {
     bool bends = true;     // all other points follow; else the point stays between its neighbours
     FilmPlace moved = {};  // by so much since the drag began, as shown
 };
-FilmCurve DragFilmPoint(const FilmCurve& start, const FilmPointDrag& drag);
+FilmCurve DragCurvePoint(const FilmCurve& start, const FilmPointDrag& drag);
 
 // A new point behind `point` in every curve, at these parts of the way to the next one, as shown.
 // Unchanged when the curves have 22 points.
-FilmProfile AddFilmPoint(const FilmProfile& profile, int point, FilmPlace part);
+FilmProfile InsertCurvePoint(const FilmProfile& profile, int point, FilmPlace part);
 // In every curve. Unchanged when only one point between the ends is left.
-FilmProfile DeleteFilmPoint(const FilmProfile& profile, int point);
+FilmProfile DeleteCurvePoint(const FilmProfile& profile, int point);
 
 FilmCurve SmoothFilmCurve(const FilmCurve& curve);
 
@@ -39,7 +39,7 @@ size_t NearestFilmCurve(const FilmProfile& profile, float position);
 
 using FilmColor = std::array<double, 3>;  // red, green, blue; in light
 // What the film makes of a place on the range of each colour.
-FilmColor ConvertFilmColor(const FilmProfile& profile, float position, const FilmColor& inputs);
+FilmColor ConvertMeasuredColor(const FilmProfile& profile, float position, const FilmColor& inputs);
 // Bends the outputs around the exposure position so that a converted colour becomes another one.
 void BalanceFilmColor(FilmProfile& profile, float position, const FilmColor& converted,
                       const FilmColor& wanted);

@@ -48,7 +48,7 @@ const FilmFamily& FindFilmFamily(std::string_view code) {
 
 bool IsOtherSource(const FilmFamily& family) { return family.key == kOtherSourceKey; }
 
-std::string FindScannerFamily(const StoredScan& scan) {
+std::string FindScannerFamily(const StoredScanRecord& scan) {
     if (scan.deviceFamily != 0 && scan.deviceModel != 0) {
         for (const std::vector<std::string>& row : ReadTextTable("film/scanners.txt", 3)) {
             if (Contains(row[0], scan.deviceFamily) && Contains(row[1], scan.deviceModel))

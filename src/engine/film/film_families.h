@@ -10,7 +10,7 @@
 
 namespace qm {
 
-struct StoredScan;
+struct StoredScanRecord;
 
 struct FilmFamily {
     int key = 0;  // numbers its records in the preferences
@@ -28,7 +28,7 @@ const FilmFamily& FindFilmFamily(std::string_view code);
 bool IsOtherSource(const FilmFamily& family);
 
 // For the scanner that made a picture, as far as its file says so.
-std::string FindScannerFamily(const StoredScan& scan);
+std::string FindScannerFamily(const StoredScanRecord& scan);
 
 // From the form in which frames store a code.
 std::string FilmFamilyText(const std::array<char, 4>& stored);

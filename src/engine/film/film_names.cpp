@@ -12,7 +12,7 @@ namespace {
 
 // Takes the longest word of a list from the beginning of a name, and the blank behind it. Answers
 // its place in the list, or -1.
-int TakeWord(std::string& name, const std::vector<std::string>& list, std::string& word) {
+int MatchFilmNameList(std::string& name, const std::vector<std::string>& list, std::string& word) {
     int found = -1;
     for (size_t i = 0; i < list.size(); ++i) {
         if (list[i].size() > word.size() && name.starts_with(list[i] + " ")) {
@@ -39,9 +39,9 @@ std::vector<FilmName> ListFilms(const ResourceFile& store) {
         FilmName film;
         film.id = GetResourceIdByIndex(store, kFilmProfileType, i).value_or(0);
         film.title = FilmProfileTitle(store, film.id);
-        if (const int maker = TakeWord(film.title, makers, film.maker); maker >= 0)
-            TakeWord(film.title, ReadStringList(gPreferenceFile, kFilmMakersId + 1 + maker),
-                     film.line);
+        if (const int maker = MatchFilmNameList(film.title, makers, film.maker); maker >= 0)
+            MatchFilmNameList(
+                film.title, ReadStringList(gPreferenceFile, kFilmMakersId + 1 + maker), film.line);
         films.push_back(std::move(film));
     }
     std::ranges::sort(films, [](const FilmName& a, const FilmName& b) {

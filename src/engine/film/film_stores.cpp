@@ -198,9 +198,9 @@ bool InstallMakers() {
 
 }  // namespace
 
-std::string gFilmFamily;
+std::string gScannerFamily;
 
-ResourceFile& FilmStore(std::string_view code) {
+ResourceFile& GetFilmProfileStoreForFamily(std::string_view code) {
     const FilmFamily& family = FindFilmFamily(code);
     const bool isOwn = gBorrowedFolder.empty() && gPreferenceFile.IsStored();
     OpenStore& store = gStores[family.key];
@@ -212,7 +212,7 @@ ResourceFile& FilmStore(std::string_view code) {
     if (!isOwn || folder.empty() || !store.file.Open(path)) store.file.OpenCopy(path);
     store.isOwn = isOwn;
     if (!InstallProfiles(store.file, family))
-        GetErrorLog().WriteErrorLog("FilmStore InstallProfiles failed: " + path);
+        GetErrorLog().WriteErrorLog("InstallProfiles failed: " + path);
     return store.file;
 }
 
@@ -233,10 +233,11 @@ bool InstallBuiltInFilmProfiles() {
     return (!isOld && hasMakers) || InstallMakers();
 }
 
-std::shared_ptr<const FilmProfile> FindFilmProfile(int32_t id, std::string_view family) {
+std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view family) {
     if (id == kEditedFilm) return gEditedFilm;
     if (id == 0) id = kStandardFilm;
-    if (const auto record = ViewResource(FilmStore(family), kFilmProfileType, id)) {
+    if (const auto record =
+            ViewResource(GetFilmProfileStoreForFamily(family), kFilmProfileType, id)) {
         if (auto profile = ReadFilmProfile(*record))
             return std::make_shared<FilmProfile>(std::move(*profile));
     }
@@ -286,13 +287,14 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
         if (&FindFilmFamily(family.code) != &family) continue;
         const FourCharCode type = TextToTypeCode(family.importCode);
         if (CountResources(source, type) == 0) continue;
-        isDone = ImportProfilesOfType(source, type, 0, FilmStore(family.code)) && isDone;
+        isDone = ImportProfilesOfType(source, type, 0, GetFilmProfileStoreForFamily(family.code)) &&
+                 isDone;
     }
     // Stores of film profiles keep them without a family.
     if (CountResources(source, kFilmProfileType) > 0) {
-        isDone =
-            ImportProfilesOfType(source, kFilmProfileType, kFirstOwnFilm, FilmStore(current)) &&
-            isDone;
+        isDone = ImportProfilesOfType(source, kFilmProfileType, kFirstOwnFilm,
+                                      GetFilmProfileStoreForFamily(current)) &&
+                 isDone;
     }
     StoreBatch batch(gPreferenceFile);
     for (int32_t id = kFilmMakersId + 1; id <= kFilmMakersId + 9; ++id) {
@@ -302,19 +304,19 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
     return batch.Commit() && isDone;
 }
 
-void LoadFilmFamily(const std::string& scannerFamily) {
-    gFilmFamily = scannerFamily;
+void LoadScannerFamily(const std::string& scannerFamily) {
+    gScannerFamily = scannerFamily;
     FourCharCode code = 0;
     if (ReadResourceRecord(gPreferenceFile, kChoiceType, kFamilyId, code))
-        gFilmFamily = TypeCodeToText(code);
+        gScannerFamily = TypeCodeToText(code);
 }
 
-bool SaveFilmFamily() {
+bool SaveScannerFamily() {
     return AddResource(gPreferenceFile, kChoiceType, kFamilyId,
-                       RecordBytes(TextToTypeCode(gFilmFamily)), "Scanner type");
+                       RecordBytes(TextToTypeCode(gScannerFamily)), "Scanner type");
 }
 
-std::optional<int32_t> LoadLastFilm(std::string_view family) {
+std::optional<int32_t> LoadFilmIdForFamily(std::string_view family) {
     uint16_t id = 0;
     if (!ReadResourceRecord(gPreferenceFile, kChoiceType, kLastFilmId + FindFilmFamily(family).key,
                             id)) {
@@ -323,7 +325,7 @@ std::optional<int32_t> LoadLastFilm(std::string_view family) {
     return id;
 }
 
-bool SaveLastFilm(int32_t id, std::string_view family) {
+bool SaveFilmIdForFamily(int32_t id, std::string_view family) {
     return AddResource(gPreferenceFile, kChoiceType, kLastFilmId + FindFilmFamily(family).key,
                        RecordBytes(static_cast<uint16_t>(id)), "Curve id");
 }

@@ -24,7 +24,7 @@ constexpr int32_t kFilmMakersId = 2270;
 constexpr uint16_t kEditedFilm = UINT16_MAX;
 
 // The store of a family, that of other sources for an unknown code.
-ResourceFile& FilmStore(std::string_view family);
+ResourceFile& GetFilmProfileStoreForFamily(std::string_view family);
 // Together with the preferences.
 void CloseFilmStores();
 // Takes the profiles from the stores in this folder and never changes them.
@@ -35,7 +35,7 @@ void BorrowFilmStores(const std::string& folder);
 bool InstallBuiltInFilmProfiles();
 
 // Nothing when there is no such profile, or it is damaged.
-std::shared_ptr<const FilmProfile> FindFilmProfile(int32_t id, std::string_view family);
+std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view family);
 std::shared_ptr<const FilmProfile> StandardFilmProfile();
 void SetEditedFilm(std::shared_ptr<const FilmProfile> profile);
 // For the person: built-in profiles have names in every language.
@@ -55,10 +55,10 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
 bool ImportFilmProfiles(const ResourceFile& source, std::string_view family);
 
 // The family that the person works with, and the film used last with each. Kept in the preferences.
-extern std::string gFilmFamily;
-void LoadFilmFamily(const std::string& scannerFamily);
-bool SaveFilmFamily();
-std::optional<int32_t> LoadLastFilm(std::string_view family);
-bool SaveLastFilm(int32_t id, std::string_view family);
+extern std::string gScannerFamily;
+void LoadScannerFamily(const std::string& scannerFamily);
+bool SaveScannerFamily();
+std::optional<int32_t> LoadFilmIdForFamily(std::string_view family);
+bool SaveFilmIdForFamily(int32_t id, std::string_view family);
 
 }  // namespace qm

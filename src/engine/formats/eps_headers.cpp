@@ -82,7 +82,7 @@ std::string CreationDate() {
 Values CommonValues(const EpsDescription& image, const std::string& title, int64_t dataBytes) {
     constexpr int64_t kStartLine = 11;  // "beginimage" and its end belong to the binary part
     return {
-        {"AppName", ProductVersionText()},
+        {"AppName", GetVersionString()},
         {"DocTitle", CommentText(title)},
         {"CreationDate", CreationDate()},
         {"BoundingBox", FormatBoundingBox(image, false)},

@@ -78,7 +78,7 @@ int EpsWriter::FindObstacle(const FinalImageFormat& format, const WriteRequest& 
         3 * static_cast<int64_t>(request.profile.size() + request.resources.size());
     if (size > std::numeric_limits<uint32_t>::max()) return kImageTooLargeProblem;
     const std::filesystem::path folder = std::filesystem::path(request.path).parent_path();
-    const auto free = GetFreeSpace(folder.empty() ? "." : folder.string());
+    const auto free = GetFreeDiskSpace(folder.empty() ? "." : folder.string());
     return free && *free < size ? kDiskFullProblem : kNoWriteProblem;
 }
 

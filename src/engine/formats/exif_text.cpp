@@ -136,7 +136,7 @@ std::string CharactersText(std::span<const uint8_t> data) {
 }
 
 // Apertures are stored as the logarithm of the f-number.
-std::string FNumberText(const TagValue& value) {
+std::string FormatFNumber(const TagValue& value) {
     if (value.data.size() != 8 || (value.type != kTiffRational && value.type != kTiffSRational))
         return {};
     const double numerator = value.type == kTiffRational ? *ReadField<uint32_t>(value.data, 0)
@@ -147,7 +147,7 @@ std::string FNumberText(const TagValue& value) {
     return " (F " + FormatDecimal(std::exp2(logarithm / 2), 1) + ")";
 }
 
-std::string ComponentsText(const std::string& digits) {
+std::string FormatComponents(const std::string& digits) {
     constexpr std::string_view kNames[] = {"Y", "Cb", "Cr", "R", "G", "B"};
     std::string text;
     for (const char digit : digits) {
@@ -187,8 +187,9 @@ std::string FormatByRow(const ExifTagRow& row, const TagValue& value) {
     if (format.starts_with("decimal"))
         return FormatTagValue(value, TagTextStyle::kDecimal, format.back() - '0');
     if (format == "aperture")
-        return FormatTagValue(value, TagTextStyle::kDecimal, 1) + FNumberText(value);
-    if (format == "components") return ComponentsText(FormatTagValue(value, TagTextStyle::kPlain));
+        return FormatTagValue(value, TagTextStyle::kDecimal, 1) + FormatFNumber(value);
+    if (format == "components")
+        return FormatComponents(FormatTagValue(value, TagTextStyle::kPlain));
     if (format.starts_with("bytes")) {
         std::string text = std::to_string(byte(0));
         for (size_t i = 1; i < static_cast<size_t>(format.back() - '0'); ++i)

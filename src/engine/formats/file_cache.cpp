@@ -58,7 +58,7 @@ bool MakeCacheRoom(const std::string& cacheFolder, int64_t needed, int64_t limit
     const std::vector<CachedFile> files = OldestFirst(cacheFolder);
     int64_t total = 0;
     for (const CachedFile& file : files) total += file.size;
-    const std::optional<int64_t> freeSpace = GetFreeSpace(cacheFolder);
+    const std::optional<int64_t> freeSpace = GetFreeDiskSpace(cacheFolder);
     if (!freeSpace) return false;
     int64_t left = *freeSpace - needed;
     if (total + needed < limit && left > kSpareDiskSpace) return true;

@@ -24,8 +24,8 @@ int ImageReader::ReadImageInfo(ImageFileInfo* info, bool) {
     return kReadFailed;
 }
 
-const StoredScan& ImageReader::GetStoredScan() const {
-    static const StoredScan kNone;
+const StoredScanRecord& ImageReader::GetStoredScan() const {
+    static const StoredScanRecord kNone;
     return kNone;
 }
 

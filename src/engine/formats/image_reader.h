@@ -90,10 +90,10 @@ class ImageReader {
     // Null for all other files.
     virtual const RawFileIdentity* GetCameraRawInfo() const { return nullptr; }
     virtual bool HasDeepSamples() const { return false; }
-    // Pictures of equal rank, such as the pages of a scanned document. Only the first can be read. 0
-    // when the file can't.
+    // Pictures of equal rank, such as the pages of a scanned document. Only the first can be read.
+    // 0 when the file can't.
     virtual int CountPages() const { return 1; }
-    virtual const StoredScan& GetStoredScan() const;
+    virtual const StoredScanRecord& GetStoredScan() const;
 
     // A reader opened for the reduced version of a picture uses it where the file has one.
     virtual bool IsReducedImage() const { return m_reducedInUse; }

@@ -72,7 +72,7 @@ class JpegRows : public JpegRowDecoder {
         m_keptResult = Open();
         m_keptWhole = 0;
         m_kept = SpooledRows::Create(m_format.width, m_format.height, m_format.channels,
-                                     sizeof(Sample), SessionTempFolder().value_or(""));
+                                     sizeof(Sample), EnsureTempFolder().value_or(""));
         if (!m_kept) throw std::bad_alloc();
         if (m_keptResult != kReadDone) return;
         std::vector<Sample> line(static_cast<size_t>(m_format.width) *

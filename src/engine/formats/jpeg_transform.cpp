@@ -220,8 +220,8 @@ void SetShort(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& ifd, ui
 }
 
 // The thumbnail takes the place of the old one, or goes when it doesn't fit there.
-void TurnThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main,
-                   JpegTransform transform) {
+void ReorientThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main,
+                       JpegTransform transform) {
     const std::optional<Ifd> ifd = main.next != 0 ? tiff.ReadIfd(main.next) : std::nullopt;
     if (!ifd) return;
     const auto offset = tiff.ReadNumber(*ifd, kTagJpegOffset);
@@ -266,7 +266,7 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     if (!main) return;
     SetShort(block, *tiff, *main, kTagOrientation, 1);
     if (StepsOf(transform).swapAxes) SwapSides(block, *tiff, *main);
-    TurnThumbnail(block, *tiff, *main, transform);
+    ReorientThumbnail(block, *tiff, *main, transform);
 }
 
 bool BeginsWith(std::span<const uint8_t> data, std::string_view name) {

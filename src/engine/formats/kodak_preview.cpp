@@ -44,7 +44,7 @@ std::optional<RawDescription> FindPicture(const TiffFile& file) {
 }
 
 // To the whole range of 16 bits.
-std::vector<uint16_t> ReadCurve(const TiffFile& file) {
+std::vector<uint16_t> ReadKodakCurve(const TiffFile& file) {
     constexpr int64_t kMakerDirectory = 12;
     constexpr uint16_t kCurveTag = 2317;
     std::vector<uint32_t> stored;
@@ -130,7 +130,7 @@ bool DrawKodakPreview(const std::shared_ptr<const ByteSource>& file, const RawFi
     RawImageBuffer image;
     RawProgress progress;
     if (!LoadRaw(*picture, file->ReadBlock(0, file->Size()), image, progress)) return false;
-    Samples samples = ToColors(image, ReadCurve(*tiff));
+    Samples samples = ToColors(image, ReadKodakCurve(*tiff));
     Balance(camera, samples.AsRows());
     const PackedDib dib = MakePreviewDib(samples.width, samples.height, target);
     if (!dib) return false;

@@ -76,7 +76,7 @@ bool PdfWriter::Begin(const TurnedRows& image, const WriteRequest& request, Outp
         BeginObject(file) &&
         Write(file,
               Format("<</Length %zu>>\nstream\n", place.size()) + place + "endstream\nendobj\n") &&
-        BeginObject(file) && Write(file, "<</Producer(" + ProductVersionText() + ")>>\nendobj\n") &&
+        BeginObject(file) && Write(file, "<</Producer(" + GetVersionString() + ")>>\nendobj\n") &&
         BeginObject(file) &&
         Write(file, Format("<</Type/XObject/Subtype/Image/Width %d/Height %d/BitsPerComponent 8"
                            "/Filter/FlateDecode/Length %d 0 R/ColorSpace ",

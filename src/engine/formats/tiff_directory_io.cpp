@@ -144,7 +144,7 @@ TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth,
         }
         if (entry.ByteSize() == 0) continue;
         if (entry.ByteSize() > state.bytesLeft) return kTiffBadValue;
-        const std::vector<uint8_t> data = state.file.ReadValue(entry);
+        const std::vector<uint8_t> data = state.file.ReadEntryValue(entry);
         if (data.empty()) return kTiffBadValue;
         state.bytesLeft -= entry.ByteSize();
         SetTag(entry.tag, entry.type, entry.count, data);

@@ -51,7 +51,7 @@ std::optional<Ifd> TiffFile::ReadIfd(int64_t position) const {
     return ifd;
 }
 
-std::vector<uint8_t> TiffFile::ReadValue(const IfdEntry& entry) const {
+std::vector<uint8_t> TiffFile::ReadEntryValue(const IfdEntry& entry) const {
     std::vector<uint8_t> data =
         m_source->ReadBlock(m_base + entry.ValuePosition(), entry.ByteSize());
     if (m_order == std::endian::big) SwapTiffValues(data, entry.type);

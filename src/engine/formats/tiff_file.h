@@ -50,7 +50,7 @@ class TiffFile {
     std::optional<Ifd> ReadIfd(int64_t position) const;
 
     // The value in little-endian order; empty when it isn't all there.
-    std::vector<uint8_t> ReadValue(const IfdEntry& entry) const;
+    std::vector<uint8_t> ReadEntryValue(const IfdEntry& entry) const;
     // BYTE, SHORT and LONG values, at most `maxCount` of them. Empty for other types.
     std::vector<uint32_t> ReadNumbers(const IfdEntry& entry, uint32_t maxCount = UINT32_MAX) const;
     // The first of them.

@@ -91,7 +91,7 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
 
     const IfdEntry* profile = m_tiff->MainIfd().Find(kTagIccProfile);
     if (profile && profile->ByteSize() <= kMaxProfileSize)
-        m_embeddedProfile = file->ReadValue(*profile);
+        m_embeddedProfile = file->ReadEntryValue(*profile);
     // Files of one scanner carry a profile that doesn't describe their pixels.
     if ((HasFileExtension(m_path, "dt") || HasFileExtension(m_path, "_dt")) &&
         GetEmbeddedProfileName().starts_with("ZIvudi"))

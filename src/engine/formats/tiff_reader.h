@@ -19,7 +19,7 @@ class TiffReader : public ImageReader {
     int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return m_layout.bits > 8; }
     int CountPages() const override;
-    const StoredScan& GetStoredScan() const override { return m_storedScan; }
+    const StoredScanRecord& GetStoredScan() const override { return m_storedScan; }
     bool IsReducedImage() const override { return m_reducedInUse && !m_layout.isTiled; }
 
     std::optional<TagValue> GetTag(uint16_t ifd, uint16_t tag = 0) override;
@@ -48,7 +48,7 @@ class TiffReader : public ImageReader {
     TiffLayout m_layout;
     std::optional<TiffLayout> m_infrared;
     double m_sourceResolution = 0;
-    StoredScan m_storedScan;
+    StoredScanRecord m_storedScan;
 };
 
 }  // namespace qm

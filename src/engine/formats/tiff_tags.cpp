@@ -21,7 +21,7 @@ std::optional<TiffTags> TiffTags::Open(std::shared_ptr<const ByteSource> source,
 std::optional<TagValue> TiffTags::Read(const Ifd& ifd, uint16_t tag) const {
     const IfdEntry* entry = ifd.Find(tag);
     if (!entry) return std::nullopt;
-    TagValue value{entry->type, m_file.ReadValue(*entry)};
+    TagValue value{entry->type, m_file.ReadEntryValue(*entry)};
     if (value.data.empty()) return std::nullopt;
     return value;
 }
@@ -55,12 +55,12 @@ void TiffTags::GetTags(std::span<ImageTagRequest> requests) const {
         }
         if (value) request.value = std::move(*value);
     }
-    AnswerPrintIm(requests);
+    ParsePrintImTags(requests);
 }
 
 // The block stands in a tag of its own or somewhere in the maker note; who wants its values asks
 // for these tags too.
-void TiffTags::AnswerPrintIm(std::span<ImageTagRequest> requests) const {
+void TiffTags::ParsePrintImTags(std::span<ImageTagRequest> requests) const {
     const auto valueOf = [&](uint16_t group, uint16_t tag) -> std::vector<uint8_t>* {
         const auto found = std::find_if(requests.begin(), requests.end(), [=](const auto& request) {
             return request.group == group && request.tag == tag;
@@ -87,7 +87,7 @@ std::vector<TiffEntry> TiffTags::GetIfdBlock(uint16_t pointerTag) const {
     int64_t bytesLeft = m_file.Source().Size();  // values of sound files don't overlap
     for (const IfdEntry& entry : ifd->entries) {
         if (entry.tag == kTagInteroperabilityIfd || entry.ByteSize() > bytesLeft) continue;
-        std::vector<uint8_t> data = m_file.ReadValue(entry);
+        std::vector<uint8_t> data = m_file.ReadEntryValue(entry);
         bytesLeft -= static_cast<int64_t>(data.size());
         entries.push_back({entry.tag, entry.type, entry.count, std::move(data)});
     }

@@ -35,7 +35,7 @@ class TiffTags {
 
  private:
     std::optional<Ifd> SubIfd(uint16_t pointerTag) const;
-    void AnswerPrintIm(std::span<ImageTagRequest> requests) const;
+    void ParsePrintImTags(std::span<ImageTagRequest> requests) const;
 
     TiffFile m_file;
     Ifd m_main;

@@ -59,7 +59,7 @@ int TiffWriter::FindObstacle(const FinalImageFormat& format, const WriteRequest&
     constexpr int64_t kLargestFile = std::numeric_limits<uint32_t>::max() - (16 << 20);
     if (size > kLargestFile) return kImageTooLargeProblem;
     const std::filesystem::path folder = std::filesystem::path(request.path).parent_path();
-    const auto free = GetFreeSpace(folder.empty() ? "." : folder.string());
+    const auto free = GetFreeDiskSpace(folder.empty() ? "." : folder.string());
     return free && *free < size ? kDiskFullProblem : kNoWriteProblem;
 }
 

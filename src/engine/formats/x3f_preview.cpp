@@ -58,7 +58,7 @@ struct CodeTable {
     std::vector<Code> codes;
 };
 
-std::optional<CodeTable> ReadCodes(std::span<const uint8_t> bytes) {
+std::optional<CodeTable> ReadX3fHuffmanTable(std::span<const uint8_t> bytes) {
     constexpr int kLongestCode = 24;
     std::array<uint32_t, 256> entries;
     CodeTable table;
@@ -128,7 +128,7 @@ bool DrawX3fPreview(const ByteSource& file, PackedDib& target) {
     } else if (format == kCodedFormat) {
         const int64_t codedSize = dataSize - kCodesSize - 4 * int64_t{height};
         if (codedSize <= 0) return false;
-        const std::optional<CodeTable> table = ReadCodes(data);
+        const std::optional<CodeTable> table = ReadX3fHuffmanTable(data);
         if (!table) return false;
         const auto coded = data.subspan(size_t{kCodesSize}, static_cast<size_t>(codedSize));
         const auto offsets = data.subspan(static_cast<size_t>(kCodesSize + codedSize));

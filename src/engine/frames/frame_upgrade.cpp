@@ -252,7 +252,7 @@ bool ConvertOldFrameLists(ResourceFile& store, const GeneralSettings& settings) 
     return ConvertOldTypes(store, kTypes, {"EFRO", "Efr0"}, false, settings);
 }
 
-bool ConvertOldFrameSets(ResourceFile& store, const GeneralSettings& settings) {
+bool ConvertFrameSettingSets(ResourceFile& store, const GeneralSettings& settings) {
     constexpr TypePair kTypes[] = {{"FRSA", "FRsA"}, {"FRSD", "FRsD"}, {"FRSO", "FRsO"}};
     return ConvertOldTypes(store, kTypes, {"FRSO", "FRs0"}, true, settings);
 }
@@ -290,7 +290,7 @@ bool ConvertOldRecords(ResourceFile& preferences, ResourceFile& session,
     // A store that can't be written doesn't keep the other one from being converted.
     const bool lists = !session.IsOpen() || (ConvertOldFrameLists(session, settings) &&
                                              UpgradeAllFrameLists(session, hasInfrared));
-    const bool sets = !preferences.IsOpen() || (ConvertOldFrameSets(preferences, settings) &&
+    const bool sets = !preferences.IsOpen() || (ConvertFrameSettingSets(preferences, settings) &&
                                                 UpgradeAllFrameSets(preferences, hasInfrared));
     const bool curves = !preferences.IsOpen() || ConvertGradationPresets(preferences);
     return lists && sets && curves;

@@ -31,7 +31,7 @@ std::optional<UpgradedFrame> UpgradeFrameRecord(std::span<const uint8_t> data, b
 // Old types of frame lists (in the store of a source) and of frame sets (in that of the
 // application). False when the store couldn't be written; it keeps the old records then.
 bool ConvertOldFrameLists(ResourceFile& store, const GeneralSettings& settings);
-bool ConvertOldFrameSets(ResourceFile& store, const GeneralSettings& settings);
+bool ConvertFrameSettingSets(ResourceFile& store, const GeneralSettings& settings);
 // Sets of gradation curves, in the store of the application. What is too short to be one stays.
 bool ConvertGradationPresets(ResourceFile& store);
 // Current types with records of older versions.

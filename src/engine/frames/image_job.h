@@ -52,8 +52,8 @@ struct JobSource {
     double rawExposure = 1;
     // Its brightness and contrast, on a curve of so many levels that has the gamma of the display.
     std::function<void(std::span<uint16_t>, int32_t range)> adjustRawGamma;
-    double gamma = 0;  // stored with the image; 0: none
-    StoredScan scan;   // what its scanner was, for files that say so
+    double gamma = 0;       // stored with the image; 0: none
+    StoredScanRecord scan;  // what its scanner was, for files that say so
     // How the samples stand to light, see transfer_function.h. Null: by a plain gamma.
     std::shared_ptr<const std::vector<uint16_t>> transferFunction;
 

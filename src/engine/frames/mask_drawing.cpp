@@ -78,7 +78,7 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
     mask.region.Offset(-shownRect.left, -shownRect.top);
     if (id && change != MaskChange::kReplace) {
         // In the finer pixels of the two, so that a small preview doesn't coarsen the mask.
-        if (const auto before = ReadMask(type, name)) {
+        if (const auto before = ReadMaskRegion(type, name)) {
             RECT finer = AtOrigin(before->imageRect);
             if (orientation.swapAxes) SwapRectSize(finer);
             if (GetRectWidth(finer) > GetRectWidth(image)) {
@@ -102,7 +102,7 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
 bool MoveStoredMask(FourCharCode type, const std::string& name, const RECT& shownRect,
                     Orientation orientation, POINT offset) {
     const auto id = FindMaskIdByName(type, name);
-    auto mask = ReadMask(type, name);
+    auto mask = ReadMaskRegion(type, name);
     if (!id || !mask) return false;
     // In the pixels of the record, so that a small preview doesn't coarsen the mask.
     RECT moved{offset.x, offset.y, offset.x, offset.y};

@@ -4,14 +4,14 @@ namespace qm {
 
 ToneChannelBlock gMasterToneRecord;
 ToneChannelBlock gPreviousMasterTone;
-uint8_t gToneChannelMask = 0;
-std::array<uint8_t, 7> gActiveTonePoints = kAllTonePoints;
+uint8_t gChannelSelection = 0;
+std::array<uint8_t, 7> gTonePointLocks = kAllTonePoints;
 
 void ResetMasterTone() {
     gMasterToneRecord = {};
     gPreviousMasterTone = {};
-    gToneChannelMask = 0;
-    gActiveTonePoints = kAllTonePoints;
+    gChannelSelection = 0;
+    gTonePointLocks = kAllTonePoints;
 }
 
 }  // namespace qm

@@ -11,9 +11,9 @@ namespace qm {
 
 extern ToneChannelBlock gMasterToneRecord;
 extern ToneChannelBlock gPreviousMasterTone;  // the master as it was before the last change
-extern uint8_t gToneChannelMask;              // bit k (1..3): colour channel k is selected
+extern uint8_t gChannelSelection;             // bit k (1..3): colour channel k is selected
 // A set byte: the point stands where the person has put it; others follow the curve between those.
-extern std::array<uint8_t, 7> gActiveTonePoints;
+extern std::array<uint8_t, 7> gTonePointLocks;
 inline constexpr std::array<uint8_t, 7> kAllTonePoints{1, 1, 1, 1, 1, 1, 1};
 
 // Puts all four back to how a session starts.

@@ -20,7 +20,7 @@ void ForgetRetouching(FrameSettings& frame) {
 
 void ForgetMissingRetouching(FrameList& frames) {
     for (FrameSettings& frame : frames) {
-        if (!ReadMask(kRedEyeType, LoadText(frame.redEyeName))) frame.redEyeName = {};
+        if (!ReadMaskRegion(kRedEyeType, LoadText(frame.redEyeName))) frame.redEyeName = {};
         if (!LoadCloning(frame)) ForgetCloning(frame);
     }
 }
@@ -33,13 +33,13 @@ void KeepRetouching(const FrameSettings& own, FrameSettings& frame) {
 
 std::shared_ptr<const Region> LoadRedEyes(const FrameSettings& frame, SIZE imageSize) {
     const std::string name = LoadText(frame.redEyeName);
-    if (!ReadMask(kRedEyeType, name)) return nullptr;
+    if (!ReadMaskRegion(kRedEyeType, name)) return nullptr;
     return std::make_shared<const Region>(
         LoadMaskForImage(kRedEyeType, name, {0, 0, imageSize.cx, imageSize.cy}).value_or(Region()));
 }
 
 std::string CopyRedEyes(const std::string& name) {
-    const auto mask = ReadMask(kRedEyeType, name);
+    const auto mask = ReadMaskRegion(kRedEyeType, name);
     const auto id = FindFreeResourceId(gSessionFile, kRedEyeType, kLowestRedEyeId,
                                        std::numeric_limits<int32_t>::max());
     if (!mask || !id) return name;

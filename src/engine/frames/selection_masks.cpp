@@ -65,7 +65,7 @@ ResourceFile& GetMaskStore(FourCharCode type) {
     return type == kRedEyeType ? gSessionFile : gPreferenceFile;
 }
 
-std::optional<SelectionMask> ReadMask(FourCharCode type, int32_t id) {
+std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, int32_t id) {
     const auto data = ViewResource(GetMaskStore(type), type, id);
     if (!data || data->size() < sizeof(RECT)) return {};
     SelectionMask mask;
@@ -76,10 +76,10 @@ std::optional<SelectionMask> ReadMask(FourCharCode type, int32_t id) {
     return mask;
 }
 
-std::optional<SelectionMask> ReadMask(FourCharCode type, std::string_view name) {
+std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, std::string_view name) {
     const auto id = FindMaskIdByName(type, name);
     if (!id) return {};
-    return ReadMask(type, *id);
+    return ReadMaskRegion(type, *id);
 }
 
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
@@ -103,7 +103,7 @@ bool DeleteNamedMask(FourCharCode type, std::string_view name) {
 bool InvertNamedMask(FourCharCode type, std::string_view name) {
     const auto id = FindMaskIdByName(type, name);
     if (!id) return false;
-    auto mask = ReadMask(type, *id);
+    auto mask = ReadMaskRegion(type, *id);
     if (!mask) return false;
     mask->region = Region(mask->imageRect) - mask->region;
     return WriteMaskRecord(type, *id, name, *mask);
@@ -129,7 +129,7 @@ std::optional<std::string> MaskForChange(const std::string& name) {
     const NamedMasks others = FindNamedMasks(kAllUses & ~kCurrentFrame);
     if (name.empty() || (others.areAll && !others.names.contains(name))) return name;
     const std::string copy = MakeMaskNameUnique(name);
-    const auto mask = ReadMask(kMaskType, name);
+    const auto mask = ReadMaskRegion(kMaskType, name);
     if (!mask) return copy;  // the change begins a new one
     const int32_t id = ProposeNumber(gPreferenceFile, kMaskType, 1);
     if (!RememberNumber(gPreferenceFile, kMaskType, id) ||
@@ -161,7 +161,7 @@ void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to) {
 
 std::optional<Region> LoadMaskForImage(FourCharCode type, std::string_view name,
                                        const RECT& imageRect) {
-    auto mask = ReadMask(type, name);
+    auto mask = ReadMaskRegion(type, name);
     if (!mask || mask->region.IsEmpty()) return {};
     ScaleRegionToRect(mask->region, mask->imageRect, imageRect);
     mask->region.Offset(-imageRect.left, -imageRect.top);

@@ -35,8 +35,8 @@ struct SelectionMask {
 ResourceFile& GetMaskStore(FourCharCode type);
 
 // Nothing when there is no such record or it is damaged.
-std::optional<SelectionMask> ReadMask(FourCharCode type, int32_t id);
-std::optional<SelectionMask> ReadMask(FourCharCode type, std::string_view name);
+std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, int32_t id);
+std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, std::string_view name);
 // False, and the old mask kept, when the store couldn't be written.
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
                      const SelectionMask& mask);

@@ -62,7 +62,7 @@ int Signed(int stored) { return static_cast<int16_t>(stored); }
 // is edited, so that moving all channels back gives the old ones.
 int PlaceOf(int stored) { return std::clamp(Signed(stored), 0, 255); }
 
-bool IsSelected(size_t channel) { return (gToneChannelMask >> channel & 1) != 0; }
+bool IsSelected(size_t channel) { return (gChannelSelection >> channel & 1) != 0; }
 
 // Moves a (low, high) pair by what changed in the master, keeps the two `gap` apart, and each of
 // them on its side of a neighbouring value.
@@ -150,7 +150,7 @@ void RecomputeEnabledTonePoints() {
     for (int i = 0; i < kPoints; ++i) {
         const TonePoint point = ComputeTonePoint(i, master.outputs[i], master.inputs[i], master);
         shifted[i] = point.position;
-        if (gActiveTonePoints[i] == 0) continue;
+        if (gTonePointLocks[i] == 0) continue;
         positions.push_back(static_cast<uint16_t>(std::max(0, point.position)));
         values.push_back(static_cast<uint16_t>(point.value));
     }
@@ -162,7 +162,7 @@ void RecomputeEnabledTonePoints() {
     std::vector<uint8_t> curve(last - first + 1);
     BuildSplineTable(positions, values, curve);
     for (int i = 0; i < kPoints; ++i) {
-        if (gActiveTonePoints[i] != 0) continue;
+        if (gTonePointLocks[i] != 0) continue;
         const int value = curve[std::clamp(shifted[i], first, last) - first];
         master.outputs[i] =
             static_cast<uint16_t>(InverseTonePoint(i, value, master.inputs[i], master).value);

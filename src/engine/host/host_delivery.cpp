@@ -47,8 +47,8 @@ void SetSpacing(AcquireRecord& record, int32_t width, int32_t count, const Final
     }
 }
 
-void DescribeImage(AcquireRecord& record, const FinalImageFormat& format, SIZE size,
-                   const FrameSettings& frame) {
+void DescribeImageToHost(AcquireRecord& record, const FinalImageFormat& format, SIZE size,
+                         const FrameSettings& frame) {
     record.imageMode = FindImageMode(format);
     record.rows = size.cy;
     record.columns = size.cx;
@@ -104,7 +104,7 @@ std::string HostDelivery::Start(AcquireRecord& record) {
     m_interleaves = IsHostPicturePublisher() && m_format.Planes() > 1;
     const SIZE size = m_orientation.swapAxes ? SIZE{m_format.height, m_format.width}
                                              : SIZE{m_format.width, m_format.height};
-    DescribeImage(record, m_format, size, m_output.Job().frame);
+    DescribeImageToHost(record, m_format, size, m_output.Job().frame);
     return {};
 }
 

@@ -32,7 +32,7 @@ static_assert(sizeof(ImageFileInfo) == 1064);
 static_assert(offsetof(ImageFileInfo, artist) == 532 && offsetof(ImageFileInfo, gamma) == 1048);
 
 // What the TIFF file of a scan tells of it. Only our own say more than that they have infrared.
-struct StoredScan {
+struct StoredScanRecord {
     bool hasInfrared = false;
     int32_t sourceResolution = 0;
     int32_t deviceFamily = 0;

@@ -148,7 +148,7 @@ class NodeWriter {
     }
     void Bool(std::string_view name, uint8_t value) { Take(addPrefChildBool(m_node, name, value)); }
     void Text(std::string_view name, std::string_view text) {
-        Take(addPrefChildText(m_node, name, text));
+        Take(addPrefChildString(m_node, name, text));
     }
     // An element with elements of its own; those of one name may stand there several times.
     NodeWriter Node(std::string_view name) {

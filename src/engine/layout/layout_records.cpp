@@ -256,7 +256,7 @@ void ReadLongPaths(std::span<const uint8_t> data, PageLayout& layout) {
 std::vector<uint8_t> MakePagesRecord(const PageLayout& layout) {
     std::vector<uint8_t> record(kPagesHeaderSize + layout.frames.size() * kFrameSize);
     Fields header(record);
-    header.SetText(0, kVersionSize, ProductVersionText());
+    header.SetText(0, kVersionSize, GetVersionString());
     header.Set(256, kRestorable);
     header.Set(260, static_cast<int16_t>(layout.pageCount));
     header.Set(262, static_cast<int16_t>(layout.currentPage));

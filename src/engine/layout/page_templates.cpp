@@ -30,8 +30,8 @@ int CountCells(double length, double cell, double gap) {
 }
 
 // The page full of places like this one, row by row, in the middle of the printable area.
-std::vector<TemplateElement> Repeat(const TemplateElement& element,
-                                    const TemplateOptions& options) {
+std::vector<TemplateElement> BuildGrid(const TemplateElement& element,
+                                       const TemplateOptions& options) {
     const DoubleRect& area = options.paper.printable;
     const double gapX = options.minimumBorder.cx;
     const double gapY = options.minimumBorder.cy;
@@ -107,7 +107,7 @@ std::vector<TemplateElement> ArrangeTemplate(const PageTemplate& page,
                 element = Scaled(element, paper.width / 100, paper.height / 100);
             break;
         case kPictureTemplate:
-            if (!elements.empty()) elements = Repeat(elements.front(), options);
+            if (!elements.empty()) elements = BuildGrid(elements.front(), options);
             break;
         default:
             elements.clear();
@@ -197,7 +197,7 @@ std::optional<PageTemplate> MakeGridTemplate(int columns, int rows,
                         .fontStyle = {},
                         .borders = LayoutFrame().borders}};
     // Finished places keep what is in them when another border is chosen.
-    std::vector<TemplateElement> places = Repeat(result.elements.front(), options);
+    std::vector<TemplateElement> places = BuildGrid(result.elements.front(), options);
     if (places.size() <= kMaxTemplateElements) {
         result.type = kPaperTemplate;
         result.paperWidth = static_cast<int32_t>(std::lround(options.paper.width));

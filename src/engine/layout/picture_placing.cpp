@@ -43,7 +43,7 @@ uint32_t PicturePlacer::PlaceFrame(LayoutFrame frame, const Options& options) {
     uint32_t placed = 0;
     if (FillSlot(frame, options, placed)) return placed;
     if (options.isDropped) return AppendFrame(m_layout, std::move(frame));
-    if (FindRoom(frame, options.mayTurn)) return AppendFrame(m_layout, std::move(frame));
+    if (FindFreePlace(frame, options.mayTurn)) return AppendFrame(m_layout, std::move(frame));
     if (!m_answer) m_answer = m_rules.askForSpace ? m_rules.askForSpace() : SpaceAnswer::kOverlap;
     if (m_answer == SpaceAnswer::kCancel) return 0;
     if (m_answer == SpaceAnswer::kNewPage && m_rules.addPage) {
@@ -51,7 +51,7 @@ uint32_t PicturePlacer::PlaceFrame(LayoutFrame frame, const Options& options) {
         frame.page = m_layout.currentPage;
         const Options onNewPage{.usesSlots = options.usesSlots, .mayTurn = options.mayTurn};
         if (FillSlot(frame, onNewPage, placed)) return placed;
-        if (FindRoom(frame, options.mayTurn)) return AppendFrame(m_layout, std::move(frame));
+        if (FindFreePlace(frame, options.mayTurn)) return AppendFrame(m_layout, std::move(frame));
     }
     // Also a picture that is larger than any page.
     MoveBoundsTo(frame, {m_rules.paper.printable.x, m_rules.paper.printable.y});
@@ -69,7 +69,7 @@ bool PicturePlacer::FillSlot(LayoutFrame& frame, const Options& options, uint32_
     return true;
 }
 
-bool PicturePlacer::FindRoom(LayoutFrame& frame, bool mayTurn) const {
+bool PicturePlacer::FindFreePlace(LayoutFrame& frame, bool mayTurn) const {
     const std::vector<DoubleRect> covered = CoveredPlaces(m_layout, m_rules);
     for (const bool isTurned : {false, true}) {
         if (isTurned && !mayTurn) break;

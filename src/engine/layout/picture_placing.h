@@ -46,7 +46,7 @@ class PicturePlacer {
  private:
     uint32_t PlaceFrame(LayoutFrame frame, const Options& options);
     bool FillSlot(LayoutFrame& frame, const Options& options, uint32_t& placed);
-    bool FindRoom(LayoutFrame& frame, bool mayTurn) const;
+    bool FindFreePlace(LayoutFrame& frame, bool mayTurn) const;
 
     PageLayout& m_layout;
     PlacingRules m_rules;

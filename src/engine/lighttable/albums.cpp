@@ -34,15 +34,15 @@ bool IsAlbumName(std::string_view name) {
     return IsPlainFileName(name) && name.size() <= kLongestName && !name.starts_with('.');
 }
 
-std::vector<std::string> ListAlbums() {
+std::vector<std::string> GetAlbumNames() {
     std::vector<std::string> names;
     const std::optional<std::string> albums = CreateAlbumsFolder();
     if (!albums) return names;
     for (const FolderEntry& entry : ListFolder(*albums)) {
         if (entry.status.isFolder && IsAlbumName(entry.name)) names.push_back(entry.name);
     }
-    std::ranges::stable_sort(
-        names, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
+    std::ranges::stable_sort(names,
+                             [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
     return names;
 }
 
@@ -68,7 +68,7 @@ AlbumNameResult CreateAlbum(const std::string& name) {
     const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder) return AlbumNameResult::kFailed;
     // Names that differ in case only would be one folder on other systems.
-    for (const std::string& other : ListAlbums()) {
+    for (const std::string& other : GetAlbumNames()) {
         if (EqualsIgnoringCase(other, name)) return AlbumNameResult::kNameTaken;
     }
     if (mkdir(folder->c_str(), 0777) == 0) return AlbumNameResult::kDone;
@@ -81,10 +81,11 @@ AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
     const std::optional<std::string> newFolder = GetFolderOfAlbum(to);
     if (!oldFolder || !newFolder) return AlbumNameResult::kFailed;
     if (from == to) return AlbumNameResult::kDone;
-    for (const std::string& other : ListAlbums()) {
+    for (const std::string& other : GetAlbumNames()) {
         if (other != from && EqualsIgnoringCase(other, to)) return AlbumNameResult::kNameTaken;
     }
-    switch (RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder))) {
+    switch (
+        RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder))) {
         case RenameResult::Done:
             break;
         case RenameResult::NameTaken:
@@ -92,7 +93,7 @@ AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
         default:
             return AlbumNameResult::kFailed;
     }
-    if (CurrentAlbumName() == from) SetCurrentAlbumName(to);
+    if (GetCurrentAlbumName() == from) SetCurrentAlbumName(to);
     // The entries name the old folder. Where that can't be changed now, they are found by their
     // file names when the album is opened.
     std::optional<Album> album = Album::Open(to);
@@ -100,7 +101,7 @@ AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
     return AlbumNameResult::kDone;
 }
 
-const std::string& CurrentAlbumName() {
+const std::string& GetCurrentAlbumName() {
     if (gCurrentAlbumName.empty()) {
         if (const auto layout = ReadLastLayout()) gCurrentAlbumName = layout->albumName;
     }
@@ -110,8 +111,8 @@ const std::string& CurrentAlbumName() {
 void SetCurrentAlbumName(const std::string& name) { gCurrentAlbumName = name; }
 
 const std::string& EnsureCurrentAlbum() {
-    if (IsAlbumFolder(CurrentAlbumName())) return gCurrentAlbumName;
-    const std::vector<std::string> albums = ListAlbums();
+    if (IsAlbumFolder(GetCurrentAlbumName())) return gCurrentAlbumName;
+    const std::vector<std::string> albums = GetAlbumNames();
     gCurrentAlbumName = albums.empty() ? std::string() : albums.front();
     if (albums.empty()) {
         const std::string name = ProposeAlbumName();

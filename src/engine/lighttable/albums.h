@@ -11,7 +11,7 @@ namespace qm {
 
 // A plain folder name of at most 63 bytes that doesn't begin with ".".
 bool IsAlbumName(std::string_view name);
-std::vector<std::string> ListAlbums();  // by name
+std::vector<std::string> GetAlbumNames();  // by name
 // With its closing "/". Nothing for a name that no album can have; the folder may be missing.
 std::optional<std::string> GetFolderOfAlbum(const std::string& name);
 
@@ -25,7 +25,7 @@ AlbumNameResult RenameAlbum(const std::string& from, const std::string& to);
 
 // The album that the light table shows, also while it is closed. Empty only when there is no album
 // and none can be made; else one is there after `EnsureCurrentAlbum`.
-const std::string& CurrentAlbumName();
+const std::string& GetCurrentAlbumName();
 void SetCurrentAlbumName(const std::string& name);
 const std::string& EnsureCurrentAlbum();
 

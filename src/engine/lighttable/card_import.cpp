@@ -24,7 +24,7 @@ constexpr FourCharCode kImportType = MakeFourCharCode("LTAI");
 constexpr int32_t kRenames = 10, kNaming = 11, kToFolder = 30, kFolder = 31;
 constexpr std::string_view kCameraFolder = "DCIM";
 
-bool HoldsPictures(const std::string& folder) {
+bool FolderHasImageFiles(const std::string& folder) {
     return std::ranges::any_of(ListFolder(folder), [&](const FolderEntry& entry) {
         return !entry.status.isFolder && IsPicture(folder, entry);
     });
@@ -67,11 +67,11 @@ std::string FindCardPictureFolder(const std::string& volume) {
     for (const FolderEntry& top : ListFolder(volume)) {
         if (!top.status.isFolder || !EqualsIgnoringCase(top.name, kCameraFolder)) continue;
         const std::string folder = volume + top.name + "/";
-        if (HoldsPictures(folder)) return folder;
+        if (FolderHasImageFiles(folder)) return folder;
         for (const FolderEntry& entry : ListFolder(folder)) {
             if (!entry.status.isFolder || entry.name.starts_with('.')) continue;
             const std::string inner = folder + entry.name + "/";
-            if (!HoldsPictures(inner)) continue;
+            if (!FolderHasImageFiles(inner)) continue;
             if (!found.empty()) return folder;
             found = inner;
         }

@@ -53,7 +53,7 @@ Candidate SearchRow(const TakenCorners& taken, const CellGrid& grid, int row, PO
     return best;
 }
 
-POINT FindNearestPlace(const TakenCorners& taken, const CellGrid& grid, POINT from) {
+POINT FindNearestFreeCell(const TakenCorners& taken, const CellGrid& grid, POINT from) {
     const int row = std::max(from.y - grid.gap, 0) / grid.Pitch().cy;
     Candidate above, below;
     for (int up = row; up >= 0 && !above.Exists(); --up) above = SearchRow(taken, grid, up, from);
@@ -127,7 +127,7 @@ CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth) {
 
 // --- Free places ----------------------------------------------------------------------------
 
-POINT FindFreePlace(std::span<const RECT> cells, const CellGrid& grid) {
+POINT FindFreePosition(std::span<const RECT> cells, const CellGrid& grid) {
     const RECT* last = nullptr;
     for (const RECT& cell : cells) {
         if (IsRectEmpty(cell)) continue;
@@ -171,7 +171,7 @@ std::vector<POINT> SnapToGrid(std::span<const RECT> cells, const CellGrid& grid)
     for (const RECT& cell : cells) {
         const POINT old{cell.left, cell.top};
         taken.Remove(old);
-        corners.push_back(IsRectEmpty(cell) ? old : FindNearestPlace(taken, grid, old));
+        corners.push_back(IsRectEmpty(cell) ? old : FindNearestFreeCell(taken, grid, old));
         taken.Add(corners.back());
     }
     return corners;
@@ -195,7 +195,7 @@ std::vector<size_t> ReadingOrder(std::span<const RECT> cells) {
 
 // --- Arrow keys -----------------------------------------------------------------------------
 
-int FindOutermostCell(std::span<const RECT> cells, Direction direction) {
+int FindEdgePicture(std::span<const RECT> cells, Direction direction) {
     const std::vector<RECT> turned = TurnToRight(cells, direction);
     int best = -1;
     for (size_t i = 0; i < turned.size(); ++i) {

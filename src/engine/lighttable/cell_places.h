@@ -27,7 +27,7 @@ CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth);
 // --- Free places ----------------------------------------------------------------------------
 
 // For a new picture: behind the last one in the lowest row, or below it.
-POINT FindFreePlace(std::span<const RECT> cells, const CellGrid& grid);
+POINT FindFreePosition(std::span<const RECT> cells, const CellGrid& grid);
 // `corner`, or further right and down as long as another cell begins nearly there, so that no
 // picture hides another one completely.
 POINT MoveApart(std::span<const RECT> cells, POINT corner, int distance);
@@ -41,7 +41,7 @@ std::vector<size_t> ReadingOrder(std::span<const RECT> cells);
 
 enum class Direction { kLeft, kUp, kRight, kDown };
 // The outermost cell; -1 when there is none.
-int FindOutermostCell(std::span<const RECT> cells, Direction direction);
+int FindEdgePicture(std::span<const RECT> cells, Direction direction);
 // The next cell in the same row or column, else the one that comes nearest in another; -1: none.
 int FindNextCell(std::span<const RECT> cells, const RECT& from, Direction direction);
 

@@ -260,12 +260,12 @@ std::vector<std::string> ReadOverviewSelection() {
 bool IsLosslessTurnNoticeHidden() { return HasRecord(gPreferenceFile, kTurnNoticeType, kFirstId); }
 void HideLosslessTurnNotice() { WriteMark(gPreferenceFile, kTurnNoticeType, kFirstId, true); }
 
-bool IsSaveToAlbumOn() {
+bool ReadSaveToAlbumFlag() {
     const auto data = ViewResource(gSessionFile, kSaveToAlbumType, 1);
     return data && !data->empty() && data->front() != 0;
 }
-void SetSaveToAlbum(bool isOn) {
-    if (isOn == IsSaveToAlbumOn()) return;
+void WriteSaveToAlbumFlag(bool isOn) {
+    if (isOn == ReadSaveToAlbumFlag()) return;
     const uint8_t value = isOn;
     AddResource(gSessionFile, kSaveToAlbumType, 1, {&value, 1}, "");
 }

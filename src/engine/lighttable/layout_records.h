@@ -98,8 +98,8 @@ bool IsLosslessTurnNoticeHidden();
 void HideLosslessTurnNotice();
 
 // Whether pictures that are saved go to the current album too.
-bool IsSaveToAlbumOn();
-void SetSaveToAlbum(bool isOn);
+bool ReadSaveToAlbumFlag();
+void WriteSaveToAlbumFlag(bool isOn);
 
 // Whether the import is offered when a memory card is put in.
 bool IsImportOffered();

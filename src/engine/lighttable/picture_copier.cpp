@@ -71,7 +71,7 @@ struct PictureCopier::State {
             if (!result.target.empty()) {
                 // Frames that came along belong to the pixels as they lie, so the turn waits.
                 const bool isBare = picture.turn && FindPictureStore(result.target).empty();
-                result.isTurned = isBare && TurnPictureFile(result.target, *picture.turn);
+                result.isTurned = isBare && ApplyOrientationToFile(result.target, *picture.turn);
                 if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
             }
         });
@@ -112,8 +112,7 @@ void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
         std::unordered_set<std::string> known{m_state->current};
         for (const PictureToCopy& picture : m_state->waiting) known.insert(picture.source);
         for (PictureToCopy& picture : pictures) {
-            if (known.insert(picture.source).second)
-                m_state->waiting.push_back(std::move(picture));
+            if (known.insert(picture.source).second) m_state->waiting.push_back(std::move(picture));
         }
     }
     m_state->changed.notify_all();

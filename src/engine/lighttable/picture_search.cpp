@@ -28,8 +28,8 @@ bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
     return false;
 }
 
-void SearchPictures(const std::string& folder, const PictureQuery& query,
-                    const SearchReports& reports) {
+void SearchFolder(const std::string& folder, const PictureQuery& query,
+                  const SearchReports& reports) {
     // The next folder is the last one.
     std::vector<std::string> folders{folder.ends_with('/') ? folder : folder + "/"};
     while (!folders.empty()) {
@@ -41,7 +41,7 @@ void SearchPictures(const std::string& folder, const PictureQuery& query,
             if (entry.status.isFolder || !IsPicture(current, entry)) continue;
             if (!query.name.empty() && !PassesTest(entry.name, query.nameTest, query.name))
                 continue;
-            FoundPicture picture{current + entry.name, GetImageCaption(current + entry.name)};
+            SearchResult picture{current + entry.name, GetImageCaption(current + entry.name)};
             const bool isRight = query.comment.empty() ||
                                  (!picture.comment.empty() &&
                                   PassesTest(picture.comment, query.commentTest, query.comment));

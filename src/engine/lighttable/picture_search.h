@@ -20,18 +20,18 @@ struct PictureQuery {
     std::string comment;  // pictures without a comment never pass
 };
 
-struct FoundPicture {
+struct SearchResult {
     std::string path;
     std::string comment;
 };
 
 struct SearchReports {
-    std::function<void(FoundPicture)> found;
+    std::function<void(SearchResult)> found;
     // Asked before each file and folder; `folder` is the one that is looked through.
     std::function<bool(const std::string& folder)> goesOn;
 };
 // The pictures of a folder come before those of its sub-folders. Links to folders aren't followed.
-void SearchPictures(const std::string& folder, const PictureQuery& query,
-                    const SearchReports& reports);
+void SearchFolder(const std::string& folder, const PictureQuery& query,
+                  const SearchReports& reports);
 
 }  // namespace qm

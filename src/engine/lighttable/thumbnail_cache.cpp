@@ -49,7 +49,7 @@ int OrientationTagOf(Orientation upright) {
     return 1;
 }
 
-std::vector<uint8_t> EncodeThumbnail(const PackedDib& picture) {
+std::vector<uint8_t> EncodeThumbnailJpeg(const PackedDib& picture) {
     const int width = GetDibWidth(picture), height = GetDibHeight(picture);
     std::vector<uint8_t> stream;
     JpegEncodeOptions options;
@@ -77,7 +77,7 @@ std::vector<uint8_t> EncodeThumbnail(const PackedDib& picture) {
     return stream;
 }
 
-PackedDib DecodeThumbnail(std::vector<uint8_t> jpeg, int side) {
+PackedDib DecodeThumbnailJpeg(std::vector<uint8_t> jpeg, int side) {
     int result = 0;
     const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(std::move(jpeg)), 0,
                                                   {.targetSize = side, .alwaysRgb = true}, result);
@@ -103,7 +103,7 @@ PackedDib FitInto(PackedDib picture, int side) {
     return small;
 }
 
-void Purge(ThumbnailDatabase& database, const std::string& folder) {
+void PurgeThumbnailCache(ThumbnailDatabase& database, const std::string& folder) {
     std::vector<std::string> names = database.ListNames();
     std::set<std::string> present;
     for (const FolderEntry& entry : ListFolder(folder)) present.insert(entry.name);
@@ -126,15 +126,16 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
 ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
     : m_database(ThumbnailDatabase::Open(folder, true)) {
     if (!m_database) return;
-    m_purging = std::thread(
-        [this, folder] { RunGuarded("ThumbnailCache", [&] { Purge(*m_database, folder); }); });
+    m_purging = std::thread([this, folder] {
+        RunGuarded("ThumbnailCache", [&] { PurgeThumbnailCache(*m_database, folder); });
+    });
 }
 
 ThumbnailCacheSession::~ThumbnailCacheSession() {
     if (m_purging.joinable()) m_purging.join();
 }
 
-LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, ThumbnailPass pass) {
+LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass pass) {
     if (FileThumbnail kept = LookUpThumbnail(path, side, kFullSide); kept.isReadable) {
         LoadedThumbnail loaded = ToLoaded(std::move(kept), side);
         loaded.isFinal = true;
@@ -150,8 +151,8 @@ LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, Thumbnail
     FileThumbnail full = read();
     // Turned or written anew meanwhile, it isn't what the cache would say of the file.
     const std::optional<FileStatus> now = GetFileStatus(path);
-    const bool isSame = before && now && before->inode == now->inode &&
-                        before->size == now->size && before->modified == now->modified;
+    const bool isSame = before && now && before->inode == now->inode && before->size == now->size &&
+                        before->modified == now->modified;
     if (!isSame) full = read();
     if (isSame && full.picture) StoreThumbnail(path, full);
     LoadedThumbnail loaded = ToLoaded(std::move(full), side);
@@ -164,14 +165,14 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
     const std::string name = ExtractPathFileName(path);
     const auto database = ThumbnailDatabase::Open(pieces.folder, false);
     if (!database) return {};
-    std::optional<ThumbnailRow> row = database->Find(name);
+    std::optional<ThumbnailCacheRow> row = database->Find(name);
     if (!row) return {};
     const std::optional<FileStatus> status = GetFileStatus(path);
     const bool isValid = status && std::max(row->width, row->height) >= smallest &&
                          IsSameTimeButHour(row->fileTime, FormatFileTime(status->modified)) &&
                          row->fileSize == status->size && row->version == kVersion;
     FileThumbnail thumbnail;
-    if (isValid) thumbnail.picture = FitInto(DecodeThumbnail(std::move(row->jpeg), side), side);
+    if (isValid) thumbnail.picture = FitInto(DecodeThumbnailJpeg(std::move(row->jpeg), side), side);
     if (!thumbnail.picture) {
         database->Remove({name});
         return {};
@@ -184,7 +185,7 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
 void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status || !thumbnail.picture) return;
-    ThumbnailRow row;
+    ThumbnailCacheRow row;
     row.version = kVersion;
     row.fileName = ExtractPathFileName(path);
     row.fileTime = FormatFileTime(status->modified);
@@ -192,7 +193,7 @@ void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
     row.width = GetDibWidth(thumbnail.picture);
     row.height = GetDibHeight(thumbnail.picture);
     row.orientation = OrientationTagOf(thumbnail.upright);
-    row.jpeg = EncodeThumbnail(thumbnail.picture);
+    row.jpeg = EncodeThumbnailJpeg(thumbnail.picture);
     if (row.jpeg.empty()) return;
     const auto database = ThumbnailDatabase::Open(SplitPath(path).folder, true);
     if (database) database->Put(row);
@@ -200,8 +201,8 @@ void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
 
 void CopyCachedThumbnail(const std::string& source, const std::string& target) {
     const auto from = ThumbnailDatabase::Open(SplitPath(source).folder, false);
-    std::optional<ThumbnailRow> row =
-        from ? from->Find(ExtractPathFileName(source)) : std::optional<ThumbnailRow>();
+    std::optional<ThumbnailCacheRow> row =
+        from ? from->Find(ExtractPathFileName(source)) : std::optional<ThumbnailCacheRow>();
     const std::optional<FileStatus> status = GetFileStatus(target);
     if (!row || !status) return;
     row->fileName = ExtractPathFileName(target);
@@ -229,6 +230,6 @@ void RemoveCachedThumbnails(const std::vector<std::string>& paths) {
     }
 }
 
-void DeleteThumbnailCache(const std::string& folder) { ThumbnailDatabase::Delete(folder); }
+void DeleteThumbnailCacheFile(const std::string& folder) { ThumbnailDatabase::Delete(folder); }
 
 }  // namespace qm

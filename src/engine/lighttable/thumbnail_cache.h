@@ -29,7 +29,7 @@ class ThumbnailCacheSession {
 
 // The loader of the light table: takes the picture from the cache, else from the file. The quick
 // pass is content with 128 pixels; the full one makes 512 and keeps them.
-LoadedThumbnail LoadCachedThumbnail(const std::string& path, int side, ThumbnailPass pass);
+LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass pass);
 
 // At most `side` pixels; not readable when there is no valid one of at least `smallest` pixels.
 FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest);
@@ -40,6 +40,6 @@ void CopyCachedThumbnail(const std::string& source, const std::string& target);
 void RenameCachedThumbnail(const std::string& from, const std::string& to);
 void RemoveCachedThumbnails(const std::vector<std::string>& paths);
 inline void RemoveCachedThumbnail(const std::string& path) { RemoveCachedThumbnails({path}); }
-void DeleteThumbnailCache(const std::string& folder);
+void DeleteThumbnailCacheFile(const std::string& folder);
 
 }  // namespace qm

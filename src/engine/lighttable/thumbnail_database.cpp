@@ -174,7 +174,7 @@ bool ThumbnailDatabase::Check(int result) {
     return result == SQLITE_OK || result == SQLITE_DONE || result == SQLITE_ROW;
 }
 
-std::optional<ThumbnailRow> ThumbnailDatabase::Find(const std::string& fileName) {
+std::optional<ThumbnailCacheRow> ThumbnailDatabase::Find(const std::string& fileName) {
     const std::scoped_lock lock(m_lock);
     if (!m_database) return std::nullopt;
     Statement statement(m_database, kColumns);
@@ -183,7 +183,7 @@ std::optional<ThumbnailRow> ThumbnailDatabase::Find(const std::string& fileName)
         Check(statement.result);
         return std::nullopt;
     }
-    ThumbnailRow row;
+    ThumbnailCacheRow row;
     row.version = static_cast<int>(statement.Number(0));
     row.fileName = fileName;
     row.fileTime = statement.Bytes(2);
@@ -206,7 +206,7 @@ std::vector<std::string> ThumbnailDatabase::ListNames() {
     return names;
 }
 
-void ThumbnailDatabase::Put(const ThumbnailRow& row) {
+void ThumbnailDatabase::Put(const ThumbnailCacheRow& row) {
     const std::scoped_lock lock(m_lock);
     if (!m_database) return;
     Statement statement(m_database,

@@ -13,7 +13,7 @@ struct sqlite3;
 
 namespace qm {
 
-struct ThumbnailRow {
+struct ThumbnailCacheRow {
     int version = 0;
     std::string fileName;
     std::string fileTime;  // UTC: year, month, day, hour, minute, second without signs between
@@ -33,9 +33,9 @@ class ThumbnailDatabase {
     static void Delete(const std::string& folder);
     ~ThumbnailDatabase() { Close(); }
 
-    std::optional<ThumbnailRow> Find(const std::string& fileName);
+    std::optional<ThumbnailCacheRow> Find(const std::string& fileName);
     std::vector<std::string> ListNames();
-    void Put(const ThumbnailRow& row);
+    void Put(const ThumbnailCacheRow& row);
     void Remove(const std::vector<std::string>& fileNames);
     void Rename(const std::string& from, const std::string& to);
 

@@ -12,7 +12,7 @@
 
 namespace qm {
 
-bool TurnPictureFile(const std::string& path, Orientation shown) {
+bool ApplyOrientationToFile(const std::string& path, Orientation shown) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status || status->isLink || ImageFileKindByName(path) != FileKind::kJpeg) return false;
     // The file says already how it stands, and its pixels can stay where they are.
@@ -26,7 +26,7 @@ bool TurnPictureFile(const std::string& path, Orientation shown) {
 bool TurnUnusedPicture(const std::string& path, Orientation shown) {
     const bool isInUse =
         AreSameFile(path, gCurrentImage.path) || HoldsPictureWork(path) || IsPictureInJobs(path);
-    if (isInUse || !TurnPictureFile(path, shown)) return false;
+    if (isInUse || !ApplyOrientationToFile(path, shown)) return false;
     // What was noted when it was opened, without any work on it, doesn't fit any more.
     if (const int16_t listed = FindSourceListEntry(path); listed > 0) RemoveRecentImage(listed);
     return true;

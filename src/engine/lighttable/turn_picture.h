@@ -11,7 +11,7 @@ namespace qm {
 // `PictureItem::GetOrientation` does). Only JPEG files can be turned without loss, and of those
 // only the ones in which no pixel would be cut off. False leaves the file untouched: the turn then
 // stays with the picture on the light table. Links aren't turned.
-bool TurnPictureFile(const std::string& path, Orientation shown);
+bool ApplyOrientationToFile(const std::string& path, Orientation shown);
 
 // The same for pictures that are used elsewhere, too. It also leaves a file alone when somebody
 // counts on the pixels as they lie: it is open, a person has worked on it, or a job needs it.

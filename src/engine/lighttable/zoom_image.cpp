@@ -106,11 +106,12 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     const SIZE stretch{StretchOf(info.xResolution, finest), StretchOf(info.yResolution, finest)};
     const auto makeRows = [&](int bytesPerSample) {
         return SpooledRows::Create(info.width * stretch.cx, info.height * stretch.cy, 3,
-                                   bytesPerSample, SessionTempFolder().value_or(""));
+                                   bytesPerSample, EnsureTempFolder().value_or(""));
     };
     std::optional<SpooledRows> image = makeRows(1);
     if (!image) return nullptr;
-    ColorProfile profile(std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile()));
+    ColorProfile profile(
+        std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile()));
     const auto progress = [&](double done) { return goesOn(start + (1 - start) * done); };
     const RawFileIdentity* const camera = reader->GetCameraRawInfo();
     if (camera && camera->keepsCameraColors) {

@@ -94,12 +94,13 @@ class DustRun {
         SetProgressMessage(kRemovingDustText);
         progress.BeginStage(1);
         m_picture = DescribeInfraredPicture(m_job);
-        const OffsetSearch search{
-            .range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
+        const InfraredOffsetRequest search{
+            .range = GetOffsetSearchRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
             .resolution = m_picture.resolution,
             .isNegative = m_picture.isNegative};
-        m_offset = FindInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), search, progress)
-                       .value_or(InfraredOffset{});
+        m_offset =
+            EstimateInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), search, progress)
+                .value_or(InfraredOffset{});
         return IsProgressAborted() ? kImageCancelled : kNoImageError;
     }
 
@@ -181,7 +182,7 @@ int32_t GetImageResolution(const ImageJob& job) {
     return static_cast<int32_t>(job.frame.scaleX * job.frame.inputResolution / 100);
 }
 
-InfraredTones BuildInfraredTones(const ImageJob& job) {
+InfraredTones BuildInfraredToneTables(const ImageJob& job) {
     const FrameSettings& frame = job.frame;
     const ToneContext context = MakeToneContext(job);
     InfraredTones tones;
@@ -217,7 +218,7 @@ InfraredPicture DescribeInfraredPicture(const ImageJob& job) {
             .isUnprocessed = isUnprocessed,
             .hidesPicture = job.settings.internalKodachrome != 0,
             .gamma = isUnprocessed && !job.settings.generalGammaForHDR ? context.gamma : 0,
-            .tones = BuildInfraredTones(job)};
+            .tones = BuildInfraredToneTables(job)};
 }
 
 bool NeedsDustPass(const ImageJob& job) { return !MakeDustPlan(job).sets.empty(); }

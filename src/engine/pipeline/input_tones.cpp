@@ -82,13 +82,13 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
         FinalToneInput input;
         input.picture = DescribeTonePicture(job.source);
         input.pictureTransform = job.assignedTransform;
-        m_deepTones = PrepareFinalTone(job, input);
+        m_deepTones = PrepareFinalToneTables(job, input);
     } else if (!job.source.isDeep || bits != 16) {
-        BuildTables(job);
+        BuildSourceToneTables(job);
     }
 }
 
-void InputTones::BuildTables(const ImageJob& job) {
+void InputTones::BuildSourceToneTables(const ImageJob& job) {
     const ToneContext context = MakeToneContext(job);
     const FrameSettings& frame = job.frame;
     const bool isDeep = job.source.isDeep;

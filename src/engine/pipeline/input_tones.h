@@ -47,7 +47,7 @@ class InputTones {
     bool ApplyAll(const Rows<const In>& in, const Rows<Out>& out) const;
 
  private:
-    void BuildTables(const ImageJob& job);
+    void BuildSourceToneTables(const ImageJob& job);
     template <class Sample>
     void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const;
 

@@ -72,7 +72,7 @@ int ScaledRows::Read(int32_t count, RowBlock& rows) {
     count = std::min(count, m_height - m_rowsRead);
     const auto read = [&](auto& resampler, auto sample) {
         using Sample = decltype(sample);
-        while (resampler.AddedRows() < resampler.SourceRowsFor(m_rowsRead + count)) {
+        while (resampler.AddedRows() < resampler.SourceRowsNeeded(m_rowsRead + count)) {
             int error = kNoImageError;
             std::unique_ptr<RowBlock> block = m_source->Next(error);
             if (!block) return ImageErrorOf(error);

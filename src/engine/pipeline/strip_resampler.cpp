@@ -119,7 +119,7 @@ int32_t StripResampler<Sample>::LastSourceRow(int32_t outputRow) const {
 }
 
 template <class Sample>
-int32_t StripResampler<Sample>::SourceRowsFor(int32_t outputRows) const {
+int32_t StripResampler<Sample>::SourceRowsNeeded(int32_t outputRows) const {
     return outputRows == 0 ? 0 : LastSourceRow(outputRows - 1) + 1;
 }
 

@@ -31,7 +31,7 @@ class StripResampler {
     explicit StripResampler(const ResampleSizes& sizes);
 
     // Source rows that must have been added before so many output rows can have been taken.
-    int32_t SourceRowsFor(int32_t outputRows) const;
+    int32_t SourceRowsNeeded(int32_t outputRows) const;
     int32_t AddedRows() const { return m_added; }
     int32_t TakenRows() const { return m_taken; }
 

@@ -65,7 +65,7 @@ int FindHueSector(const Pixel& pixel) {
 
 }  // namespace
 
-LevelHistograms CountDibHistograms(const PackedDib& dib, const FramePixels& place) {
+LevelHistograms CountDibRectHistograms(const PackedDib& dib, const FramePixels& place) {
     LevelHistograms histograms;
     auto& counts = histograms.counts;
     const auto grey = Grey();
@@ -94,7 +94,7 @@ LevelHistograms CountDibHistograms(const PackedDib& dib, const FramePixels& plac
     return histograms;
 }
 
-HueSectorHistograms CountDibHueSectors(const PackedDib& dib, const FramePixels& place) {
+HueSectorHistograms CountDibRectChromaHistograms(const PackedDib& dib, const FramePixels& place) {
     HueSectorHistograms histograms;
     ForPixels(dib, place, [&](const Pixel& pixel, int32_t, int32_t) {
         const int sum = pixel.Sum();
@@ -109,8 +109,8 @@ HueSectorHistograms CountDibHueSectors(const PackedDib& dib, const FramePixels& 
     return histograms;
 }
 
-std::array<uint8_t, 3> AverageDibColorInRange(const PackedDib& dib, const FramePixels& place,
-                                              int low, int high, bool byGreyValue) {
+std::array<uint8_t, 3> AverageDibRectColorInRange(const PackedDib& dib, const FramePixels& place,
+                                                  int low, int high, bool byGreyValue) {
     const auto grey = Grey();
     std::array<int64_t, 3> sums{};
     int64_t count = 0;

@@ -14,12 +14,12 @@
 namespace qm {
 
 // Bitmaps have 24 or 32 bits; others count as empty.
-LevelHistograms CountDibHistograms(const PackedDib& dib, const FramePixels& place);
-HueSectorHistograms CountDibHueSectors(const PackedDib& dib, const FramePixels& place);
+LevelHistograms CountDibRectHistograms(const PackedDib& dib, const FramePixels& place);
+HueSectorHistograms CountDibRectChromaHistograms(const PackedDib& dib, const FramePixels& place);
 
 // Mean colour of the pixels whose level lies in low .. high; black when there are none. The level
 // is the grey value or the mean of the three samples.
-std::array<uint8_t, 3> AverageDibColorInRange(const PackedDib& dib, const FramePixels& place,
-                                              int low, int high, bool byGreyValue);
+std::array<uint8_t, 3> AverageDibRectColorInRange(const PackedDib& dib, const FramePixels& place,
+                                                  int low, int high, bool byGreyValue);
 
 }  // namespace qm

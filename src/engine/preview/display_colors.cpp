@@ -14,7 +14,7 @@ namespace {
 constexpr uint8_t kAsTheyAre = 0;  // of `cmsInternalToMonitor`
 
 // Made once for a pair of profiles; previews are drawn many times a second.
-struct DisplayTransform {
+struct DisplayTransformCache {
     ColorProfile working;
     ColorProfile monitor;
     int32_t intent = 0;
@@ -22,7 +22,7 @@ struct DisplayTransform {
 };
 
 const IcmTransform* GetDisplayTransform() {
-    static DisplayTransform cache;
+    static DisplayTransformCache cache;
     const ColorProfile working(LoadText(gGeneralSettings.cmsProfileInternal));
     const ColorProfile monitor = GetMonitorProfile();
     const int32_t intent = gGeneralSettings.cmsRenderingIntent;

@@ -166,7 +166,7 @@ void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geo
     if (!frame.filmColorCastRemoval) return;
     CastMeasurement wanted{
         frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
-        FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
+        LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
     const auto known = std::ranges::find_if(gMeasured.casts,
                                             [&](const auto& cast) { return cast.IsLike(wanted); });
     if (known != gMeasured.casts.end()) {

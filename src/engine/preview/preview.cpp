@@ -37,9 +37,9 @@ namespace {
 PreviewPicture gPicture;
 DevelopedPicture gDevelopedPicture;
 auto gQuietPicture = std::make_unique<QuietPicture>();
-PackedDib gBase;
+PackedDib gPreviewBase;
 PackedDib gPlain;  // the base in the colours that are shown
-PackedDib gDisplay;
+PackedDib gPreviewDisplay;
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
 PreviewColors gColors;
@@ -47,7 +47,7 @@ int gPreviewVersion = 0;
 
 // The current frame with its film measured, and with the film profile that is being edited.
 FrameSettings AsShown(FrameSettings current) {
-    if (FindFilmProfile(kEditedFilm, "")) current.filmProfileId = kEditedFilm;
+    if (LoadFilmProfile(kEditedFilm, "")) current.filmProfileId = kEditedFilm;
     UpdateFilmBase(current);
     return current;
 }
@@ -116,20 +116,20 @@ std::optional<PreviewPicture> LoadStoredPicture() {
 }
 
 bool AllocatePreviewBuffers(SIZE size) {
-    gBase = CreateDib(size.cy, size.cx, 32, true);
+    gPreviewBase = CreateDib(size.cy, size.cx, 32, true);
     gPlain = CreateDib(size.cy, size.cx, 32, true);
-    gDisplay = CreateDib(size.cy, size.cx, 32, true);
-    if (!gBase || !gPlain || !gDisplay) {
+    gPreviewDisplay = CreateDib(size.cy, size.cx, 32, true);
+    if (!gPreviewBase || !gPlain || !gPreviewDisplay) {
         FreePreviewBuffers();
         return false;
     }
-    FillDib(gBase, RGB(255, 255, 255));
-    FillDib(gDisplay, RGB(255, 255, 255));
+    FillDib(gPreviewBase, RGB(255, 255, 255));
+    FillDib(gPreviewDisplay, RGB(255, 255, 255));
     return true;
 }
 
 PreviewResult TakePicture(PreviewPicture picture) {
-    if (!gDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
+    if (!gPreviewDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
         ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
         return PreviewResult::kFailed;
     }
@@ -151,11 +151,11 @@ class GrowingPreview {
         const auto now = std::chrono::steady_clock::now();
         if (now - m_shown < kTimeBetweenLooks) return;
         m_shown = now;
-        const Rows<uint8_t> pixels = GetDibRows(gDisplay).Part(m_first, last - m_first);
+        const Rows<uint8_t> pixels = GetDibRows(gPreviewDisplay).Part(m_first, last - m_first);
         m_developed.DevelopRows(m_picture, m_first, last);
         RenderPlainPreview(m_developed.Find(m_picture), nullptr, pixels, m_first);
         const RECT area{0, m_first, m_picture.Width(), last};
-        ShadeDibRect(gDisplay, area, CurrentLight());
+        ShadeDibRect(gPreviewDisplay, area, CurrentLight());
         m_first = last;
         TheSessionView().PreviewChanged(area);
     }
@@ -185,7 +185,7 @@ void ApplyPreviewColors(const Rows<uint8_t>& rows) {
 
 // What a frame looks like that is delivered as the source gives it.
 void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
-    const Rows<uint8_t> base = CutRows(GetDibRows(gBase), area);
+    const Rows<uint8_t> base = CutRows(GetDibRows(gPreviewBase), area);
     pixels.Reset(base.width, base.count, 3, 1);
     CopyChannels<uint8_t>(base, pixels.As<uint8_t>());
     if (frame.imageKind == kColorImageKind) return;
@@ -196,7 +196,7 @@ void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixe
 
 // `area` is what the pixels are for.
 void PutIntoDisplay(const FramePixels& place, const RECT& area, const Rows<const uint8_t>& pixels) {
-    const Rows<uint8_t> display = GetDibRows(gDisplay);
+    const Rows<uint8_t> display = GetDibRows(gPreviewDisplay);
     for (int32_t y = area.top; y < area.bottom; ++y) {
         const FramePixels::Span span = place.Row(y);
         const int32_t first = std::max(span.first, area.left);
@@ -225,8 +225,8 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
         PutIntoDisplay(place, area, pixels.As<uint8_t>());
         return area;
     }
-    CopyDibRect(gPlain, gDisplay, area);
-    if (look == FrameLook::kShaded) ShadeDibRect(gDisplay, area, CurrentLight());
+    CopyDibRect(gPlain, gPreviewDisplay, area);
+    if (look == FrameLook::kShaded) ShadeDibRect(gPreviewDisplay, area, CurrentLight());
     return area;
 }
 
@@ -241,8 +241,8 @@ const bool gLeavesWithImage = (SetImageLeavingAction(FreePreviewBuffers), true);
 }  // namespace
 
 bool HasPreview() { return static_cast<bool>(gPicture); }
-const PackedDib& PreviewDisplay() { return gDisplay; }
-const PackedDib& PreviewBase() { return gBase; }
+const PackedDib& PreviewDisplay() { return gPreviewDisplay; }
+const PackedDib& PreviewBase() { return gPreviewBase; }
 const PreviewPicture& CurrentPreviewPicture() { return gDevelopedPicture.Find(gPicture); }
 const PreviewPicture& UndevelopedPreviewPicture() { return gPicture; }
 
@@ -268,9 +268,9 @@ void FreePreviewBuffers() {
     ForgetOutsidePictures();
     gDevelopedPicture.Clear();
     gPicture = {};
-    gBase = {};
+    gPreviewBase = {};
     gPlain = {};
-    gDisplay = {};
+    gPreviewDisplay = {};
 }
 
 struct PreviewAside::Parts {
@@ -278,9 +278,9 @@ struct PreviewAside::Parts {
     DevelopedPicture developed = std::move(gDevelopedPicture);
     std::unique_ptr<QuietPicture> quietPicture =
         std::exchange(gQuietPicture, std::make_unique<QuietPicture>());
-    PackedDib base = std::move(gBase);
+    PackedDib base = std::move(gPreviewBase);
     PackedDib plain = std::move(gPlain);
-    PackedDib display = std::move(gDisplay);
+    PackedDib display = std::move(gPreviewDisplay);
     PreviewColors colors = std::exchange(gColors, {});
 };
 
@@ -291,9 +291,9 @@ PreviewAside::~PreviewAside() {
     gPicture = std::move(m_parts->picture);
     gDevelopedPicture = std::move(m_parts->developed);
     gQuietPicture = std::move(m_parts->quietPicture);
-    gBase = std::move(m_parts->base);
+    gPreviewBase = std::move(m_parts->base);
     gPlain = std::move(m_parts->plain);
-    gDisplay = std::move(m_parts->display);
+    gPreviewDisplay = std::move(m_parts->display);
     gColors = m_parts->colors;
 }
 
@@ -404,19 +404,19 @@ void RefreshPreviewFromStore() {
     if (current) gQuietPicture->Prepare(developed, *current);
     const PreviewPicture& picture = current ? gQuietPicture->Find(developed, *current) : developed;
     const FrameSettings* const film = current ? &*current : nullptr;
-    RenderPreviewBase(picture, film, GetDibRows(gBase));
+    RenderPreviewBase(picture, film, GetDibRows(gPreviewBase));
     if (picture.IsDeep()) {
-        CopyDibPixels(gBase, gPlain);
+        CopyDibPixels(gPreviewBase, gPlain);
     } else {
         RenderPlainPreview(picture, film, GetDibRows(gPlain));
     }
-    CopyDibPixels(gPlain, gDisplay);
-    ShadeDib(gDisplay, CurrentLight());
+    CopyDibPixels(gPlain, gPreviewDisplay);
+    ShadeDib(gPreviewDisplay, CurrentLight());
     for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
         const bool isCurrent = &*frame == &gFrameList.front();
         RenderFrameIntoPreview(isCurrent ? *current : *frame, FrameLook::kCorrected);
     }
-    TheSessionView().PreviewChanged(GetDibRect(gDisplay));
+    TheSessionView().PreviewChanged(GetDibRect(gPreviewDisplay));
 }
 
 bool RenderFramePixels(const FrameSettings& frame, RECT& area, RowBlock& pixels) {
@@ -432,7 +432,7 @@ void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBloc
     const FramePixels place(frame, GetPreviewGeometry());
     RECT part = area;
     ClipRect(part, changed);
-    ClipRect(part, GetDibRect(gDisplay));
+    ClipRect(part, GetDibRect(gPreviewDisplay));
     if (IsRectEmpty(part)) return;
     const Rows<const uint8_t> painted =
         CutRows(pixels.As<uint8_t>(), {part.left - area.left, part.top - area.top,
@@ -474,11 +474,11 @@ std::optional<POINT> FindPreviewPixel(POINT shown) {
 }
 
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {
-    return MeasureAt(gBase, shown, radius);
+    return MeasureAt(gPreviewBase, shown, radius);
 }
 
 std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius) {
-    return MeasureAt(gDisplay, shown, radius);
+    return MeasureAt(gPreviewDisplay, shown, radius);
 }
 
 std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {

@@ -185,7 +185,7 @@ RECT PreviewFrame::AddCloneSources(const RECT& area) const {
 }
 
 template <class Work>
-void PreviewFrame::PaintClonedPixels(const RECT& area, RowBlock& work) const {
+void PreviewFrame::ApplyStoredCloning(const RECT& area, RowBlock& work) const {
     const DoubleRect& all = m_picture.area;
     const double inchesX = all.width / m_picture.Width();
     const double inchesY = all.height / m_picture.Height();
@@ -303,7 +303,7 @@ bool PreviewFrame::RenderRows(const Rows<const Sample>& picture, const RECT& are
     }
     if (!RenderTones<Work>(picture, area, needsAll, work)) return false;
     if (m_descreening && !RemoveScreenFrom(work)) return false;
-    if (HasClonedPixels(m_job)) PaintClonedPixels<Work>(area, work);
+    if (HasClonedPixels(m_job)) ApplyStoredCloning<Work>(area, work);
     if (needsContrast) ApplyPreviewContrast(work.As<Work>(), GetContrastSettings(m_job.frame));
     if (HasRedEyes(m_job)) {
         RemoveRedEyes(m_job, work.As<Work>(),

@@ -49,7 +49,7 @@ class PreviewFrame {
     // The area together with the rest of the frame, where cloned pixels may come from.
     RECT AddCloneSources(const RECT& area) const;
     template <class Work>
-    void PaintClonedPixels(const RECT& area, RowBlock& work) const;
+    void ApplyStoredCloning(const RECT& area, RowBlock& work) const;
     bool RemoveScreenFrom(RowBlock& rows) const;
     bool FinishGrey(const Rows<uint8_t>& rows) const;
     void BuildGradation();

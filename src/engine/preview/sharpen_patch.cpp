@@ -190,7 +190,7 @@ void SavePatchPlace(const SharpenPatch& patch, const FrameSettings& frame) {
     // Without them the next dialog begins without a patch, which is no loss worth a message.
     AddResource(gSessionFile, kPatchPlaceType, kPatchPlaceId, RecordBytes(place), "");
     const std::string name =
-        GetSharpenTempFileName(CurrentDeviceName(), CurrentFileNameMode(), DescreensScan(frame));
+        GetSharpenTempFileName(GetCurrentDeviceName(), CurrentFileNameMode(), DescreensScan(frame));
     SaveNamedResource(gSessionFile, kPatchFrameType, RecordBytes(frame), name);
 }
 

@@ -26,7 +26,7 @@ using FileTimeStamp = std::array<int16_t, 6>;
 constexpr int32_t kLargestSide = 32767;  // 16 bits in the file
 
 // In front of 16-bit samples: planar rows of red, green, blue.
-struct DeepHeader {
+struct PreviewCacheHeader {
     int16_t zeros[2] = {};
     int32_t version = 1;
     int16_t channels = 3;
@@ -39,16 +39,17 @@ struct DeepHeader {
     FileTimeStamp stamp{};
     int32_t reserved100 = 0;
 };
-static_assert(sizeof(DeepHeader) == 104);
-static_assert(offsetof(DeepHeader, area) == 24 && offsetof(DeepHeader, stamp) == 88);
+static_assert(sizeof(PreviewCacheHeader) == 104);
+static_assert(offsetof(PreviewCacheHeader, area) == 24 &&
+              offsetof(PreviewCacheHeader, stamp) == 88);
 
 // In front of 8-bit pixels: blue, green, red, 0. In zoom files a DoubleRect comes before it.
-struct PixelHeader {
+struct PreviewFileHeader {
     int16_t height = 0;
     int16_t width = 0;
     FileTimeStamp stamp{};
 };
-static_assert(sizeof(PixelHeader) == 16);
+static_assert(sizeof(PreviewFileHeader) == 16);
 
 std::optional<FileTimeStamp> MakeTimeStamp(int64_t nanoseconds) {
     constexpr int64_t kSecond = 1'000'000'000;
@@ -66,7 +67,7 @@ std::string FindPath(PreviewFile file) {
     const std::optional<std::string> folder = CreatePreviewsFolder();
     if (!folder || !IsCurrentImageListed()) return {};
     const auto makeName = file == PreviewFile::kZoom ? GetZoomTempFileName : GetPreviewTempFileName;
-    return *folder + makeName(CurrentDeviceName(), CurrentFileNameMode());
+    return *folder + makeName(GetCurrentDeviceName(), CurrentFileNameMode());
 }
 
 struct Header {
@@ -84,7 +85,7 @@ bool ReadRecord(const FileHandle& file, Record& record) {
 
 std::optional<Header> ReadForm(const FileHandle& file, PreviewFile kind) {
     if (gCurrentImage.isDeep) {
-        DeepHeader deep;
+        PreviewCacheHeader deep;
         if (!ReadRecord(file, deep) || deep.zeros[0] != 0 || deep.zeros[1] != 0 ||
             deep.version != 1 || deep.channels != 3 || deep.bits != 16 ||
             deep.isUndeveloped != int32_t{gCurrentImage.isRawCameraKnown}) {
@@ -93,7 +94,7 @@ std::optional<Header> ReadForm(const FileHandle& file, PreviewFile kind) {
         return Header{true, deep.width, deep.height, deep.zoomedArea, deep.stamp};
     }
     DoubleRect area{0, 0, gCurrentImage.width, gCurrentImage.height};
-    PixelHeader pixels;
+    PreviewFileHeader pixels;
     if (kind == PreviewFile::kZoom && !ReadRecord(file, area)) return std::nullopt;
     if (!ReadRecord(file, pixels)) return std::nullopt;
     return Header{false, pixels.width, pixels.height, area, pixels.stamp};
@@ -124,7 +125,7 @@ std::optional<Header> ReadPreviewFileHeader(const FileHandle& file, PreviewFile 
 }
 
 bool WriteDeep(const FileHandle& file, const PreviewPicture& picture, const FileTimeStamp& stamp) {
-    DeepHeader header;
+    PreviewCacheHeader header;
     header.width = picture.Width();
     header.height = picture.Height();
     header.isUndeveloped = gCurrentImage.isRawCameraKnown;
@@ -140,8 +141,8 @@ Rows<uint8_t> PixelRows(std::vector<uint8_t>& pixels, int32_t width, int32_t hei
 
 bool WritePixels(const FileHandle& file, const PreviewPicture& picture, const FileTimeStamp& stamp,
                  PreviewFile kind) {
-    const PixelHeader header{static_cast<int16_t>(picture.Height()),
-                             static_cast<int16_t>(picture.Width()), stamp};
+    const PreviewFileHeader header{static_cast<int16_t>(picture.Height()),
+                                   static_cast<int16_t>(picture.Width()), stamp};
     std::vector<uint8_t> pixels(size_t{4} * picture.Width() * picture.Height());
     PackPreviewRows(picture.rows.As<uint8_t>(),
                     PixelRows(pixels, picture.Width(), picture.Height()));

@@ -94,16 +94,16 @@ std::vector<CameraParameterRow> LoadParameters() {
     return cameras;
 }
 
-struct MatrixRow {
+struct CameraColorMatrixRow {
     int32_t modelId;
     XyzToCamera matrix;
 };
 
-std::vector<MatrixRow> LoadMatrices() {
-    std::vector<MatrixRow> matrices;
+std::vector<CameraColorMatrixRow> LoadMatrices() {
+    std::vector<CameraColorMatrixRow> matrices;
     for (const std::vector<std::string>& row : ReadTextTable("raw/matrices.txt")) {
         if (row.size() < 3) continue;  // still to be measured
-        MatrixRow camera{ToNumber<int32_t>(row[0]), {}};
+        CameraColorMatrixRow camera{ToNumber<int32_t>(row[0]), {}};
         const std::vector<std::string> values = SplitText(row[2], ' ');
         for (size_t i = 0; i < values.size() && i < 12; ++i) {
             camera.matrix[i / 3][i % 3] = ToNumber<int32_t>(values[i]) / 10000.0;
@@ -159,8 +159,8 @@ const CameraParameterRow* FindCameraParameters(int32_t modelId) {
 }
 
 void LookupColorMatrix(RawDescription& raw) {
-    static const std::vector<MatrixRow> matrices = LoadMatrices();
-    const auto found = std::ranges::find(matrices, raw.modelId, &MatrixRow::modelId);
+    static const std::vector<CameraColorMatrixRow> matrices = LoadMatrices();
+    const auto found = std::ranges::find(matrices, raw.modelId, &CameraColorMatrixRow::modelId);
     if (found == matrices.end()) return;
     raw.daylightMatrix = found->matrix;
     SetCameraXyzMatrix(raw, found->matrix);

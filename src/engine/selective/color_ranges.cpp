@@ -56,7 +56,7 @@ int HueOf(COLORREF color) {
     return static_cast<int>(std::lround(hls.hue * 360)) % 360;
 }
 
-COLORREF RangeColor(int range, double strength) {
+COLORREF GetRangeColor(int range, double strength) {
     // How far each channel falls below white.
     struct Depth {
         int red, green, blue;

@@ -31,7 +31,7 @@ int RowOfHue(int32_t form, int hue);
 int HueOf(COLORREF color);
 
 // The colour of a range, mixed with white: 1 is the full colour, 0 white.
-COLORREF RangeColor(int range, double strength = 1);
+COLORREF GetRangeColor(int range, double strength = 1);
 
 enum class ColorStep { kHue, kSaturation, kLightness };
 // A positive step turns the hue from red towards yellow, makes the colour duller or darker.

@@ -10,12 +10,12 @@ constexpr double kDesignSize = 128;  // for which the sizes below are given
 constexpr double kDegree = 6.2831852 / 360;
 constexpr int kReach = 60;  // degrees to both sides of a direction that belong to it
 
-POINT Away(POINT from, int distance, int angle) {
+POINT PolarOffset(POINT from, int distance, int angle) {
     return {from.x + static_cast<int>(distance * std::cos(angle * kDegree) + 0.5),
             from.y - static_cast<int>(distance * std::sin(angle * kDegree) + 0.5)};
 }
 
-int AngleTo(POINT from, POINT to) {
+int AngleOfPoint(POINT from, POINT to) {
     const int up = from.y - to.y;
     const int right = to.x - from.x;
     if (right == 0) return up < 0 ? 270 : 90;
@@ -48,7 +48,7 @@ ColorWheel::ColorWheel(SIZE size) {
 }
 
 POINT ColorWheel::PointOf(int component) const {
-    return Away(centre, radius, WheelAngle(component));
+    return PolarOffset(centre, radius, WheelAngle(component));
 }
 
 std::optional<WheelLine> ColorWheel::LineOf(int component, int value, int scale) const {
@@ -57,8 +57,8 @@ std::optional<WheelLine> ColorWheel::LineOf(int component, int value, int scale)
     const int length = static_cast<int>(double(fullLength * std::min(size, scale)) / scale + 0.5);
     const int angle = WheelAngle(component) + (value < 0 ? 180 : 0);
     const POINT start = value < 0 ? PointOf(component) : centre;
-    const POINT from = Away(start, pointRadius + 1, angle);
-    return WheelLine{from, Away(from, length, angle), size > scale};
+    const POINT from = PolarOffset(start, pointRadius + 1, angle);
+    return WheelLine{from, PolarOffset(from, length, angle), size > scale};
 }
 
 std::optional<WheelDrag> WheelDrag::Begin(const ColorWheel& wheel, POINT pressed,
@@ -94,7 +94,7 @@ std::optional<WheelDrag> WheelDrag::Begin(const ColorWheel& wheel, POINT pressed
 int WheelDrag::ValueAt(POINT point, int component) const {
     const int length = std::max(DistanceOf(m_start, point) - m_wheel.pointRadius, 0);
     if (m_component) {
-        const int turn = std::abs(AngleTo(m_start, point) - m_direction);
+        const int turn = std::abs(AngleOfPoint(m_start, point) - m_direction);
         // Beside its direction a short drag means none, and a long one gives the drag up.
         if (std::min(turn, 360 - turn) > kReach) {
             return length < m_wheel.radius ? 0 : m_before[static_cast<size_t>(component)];
@@ -106,7 +106,8 @@ int WheelDrag::ValueAt(POINT point, int component) const {
 }
 
 void WheelDrag::MoveTo(POINT point, ColorRow row) const {
-    const int component = m_component.value_or(RowOfHue(kSixColors, AngleTo(m_start, point) % 360));
+    const int component =
+        m_component.value_or(RowOfHue(kSixColors, AngleOfPoint(m_start, point) % 360));
     const int value = ValueAt(point, component);
     std::ranges::copy(m_before, row.begin());
     if (value == m_before[static_cast<size_t>(component)]) return;

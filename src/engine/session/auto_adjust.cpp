@@ -53,7 +53,7 @@ struct GradationInput {
     GradationInput(const GradationInput&) = delete;
 
     LevelHistograms CountLevels(const FramePixels& place) const {
-        LevelHistograms histograms = CountDibHistograms(*pixels, place);
+        LevelHistograms histograms = CountDibRectHistograms(*pixels, place);
         // The person's way of mixing grey has no part in it.
         if (isOneColor)
             histograms.counts[LevelHistograms::kGrey] = histograms.counts[LevelHistograms::kMean];
@@ -80,7 +80,7 @@ bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
     input.cast = GetImageTypeFlags(gPreferenceFile, frame.imageType, keepsCast);
     if (options.followsColors && !gradation.isOneColor) {
         input.measureColor = [&](int low, int high, bool byGreyValue) {
-            return AverageDibColorInRange(*gradation.pixels, place, low, high, byGreyValue);
+            return AverageDibRectColorInRange(*gradation.pixels, place, low, high, byGreyValue);
         };
     }
     return ComputeAutoLevels(gradation.CountLevels(place), input, settings, gPreferenceFile, frame);
@@ -93,7 +93,7 @@ std::optional<HueColorfulness> MeasureHues(const PreviewPicture& picture,
                                            const FrameSettings& frame) {
     const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
     return ComputeHueSectorColorfulness(
-        CountDibHueSectors(RenderPreviewPicture(picture, frame), place));
+        CountDibRectChromaHistograms(RenderPreviewPicture(picture, frame), place));
 }
 
 void AdjustSaturation(std::optional<HueColorfulness> measured, FrameSettings& frame) {
@@ -154,7 +154,7 @@ void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) 
     frame.dustSetCount = defaults.dustSetCount;
     frame.dustSetCurrent = defaults.dustSetCurrent;
     frame.dustSets = defaults.dustSets;
-    gToneChannelMask = frame.imageKind == kColorImageKind ? kColorMask : kMasterMask;
+    gChannelSelection = frame.imageKind == kColorImageKind ? kColorMask : kMasterMask;
 }
 
 }  // namespace
@@ -169,8 +169,8 @@ bool ComputeAutoLevels(const AutoAdjustOptions& options) {
     return true;
 }
 
-std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
-                                                MeasuredPicture measured) {
+std::optional<LevelHistograms> ComputePreviewHistograms(const FrameSettings& frame,
+                                                        MeasuredPicture measured) {
     if (!HasPreview()) return std::nullopt;
     const PreviewPicture& picture = CurrentPreviewPicture();
     const FramePixels place(frame, GetPreviewGeometry(), 0);
@@ -178,8 +178,8 @@ std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
         return GradationInput(picture, PreviewBase(), frame).CountLevels(place);
     // The display may show single channels, or the colours of the output or of a print.
     if (GetPreviewColors() == PreviewColors{} && !TheSoftProof().IsSoftProofActive())
-        return CountDibHistograms(PreviewDisplay(), place);
-    return CountDibHistograms(RenderPreviewPicture(picture, frame), place);
+        return CountDibRectHistograms(PreviewDisplay(), place);
+    return CountDibRectHistograms(RenderPreviewPicture(picture, frame), place);
 }
 
 FrameSettings MeasureChannelLevels(const FrameSettings& frame) {
@@ -193,10 +193,10 @@ FrameSettings MeasureChannelLevels(const FrameSettings& frame) {
 
 void ComputeAutoSaturation(FrameSettings& frame, bool measure) {
     frame.globalColorValues = {};
-    if (measure && HasPreview()) AdjustSaturation(MeasureHueColorfulness(frame), frame);
+    if (measure && HasPreview()) AdjustSaturation(MeasureHueSectorColorfulness(frame), frame);
 }
 
-std::optional<HueColorfulness> MeasureHueColorfulness(FrameSettings frame) {
+std::optional<HueColorfulness> MeasureHueSectorColorfulness(FrameSettings frame) {
     if (!HasPreview()) return {};
     frame.globalColorValues = {};
     return MeasureHues(CurrentPreviewPicture(), GetPreviewGeometry(), frame);
@@ -211,7 +211,7 @@ void ResetAutoValues() {
 }
 
 void ResetFrameCorrections(bool full, bool keepScale) {
-    while (full && RemoveCurrentFrame(gFrameList)) {
+    while (full && RemoveHeadFrame(gFrameList)) {
     }
     FrameSettings& frame = CurrentFrame();
     ForgetCloning(frame);
@@ -232,7 +232,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
         frame.twelveColorTable = {};
         frame.maskName = {};
         for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-            if (gToneChannelMask >> channel & 1) frame.toneBlocks[channel] = gMasterToneRecord;
+            if (gChannelSelection >> channel & 1) frame.toneBlocks[channel] = gMasterToneRecord;
         }
         if (keepScale) {
             frame.scaleX = gDefaultFrameSettings.scaleX;

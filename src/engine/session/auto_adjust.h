@@ -25,8 +25,8 @@ bool ComputeAutoLevels(const AutoAdjustOptions& options);
 // How often each level occurs in a frame on the preview, in the pixels that the automatic levels
 // measure. Nothing without a preview.
 enum class MeasuredPicture { kBase, kCorrected };
-std::optional<LevelHistograms> CountFrameLevels(const FrameSettings& frame,
-                                                MeasuredPicture measured);
+std::optional<LevelHistograms> ComputePreviewHistograms(const FrameSettings& frame,
+                                                        MeasuredPicture measured);
 // The frame with the shadow and highlight points that the automatic levels give to each colour of
 // its own.
 FrameSettings MeasureChannelLevels(const FrameSettings& frame);
@@ -35,7 +35,7 @@ FrameSettings MeasureChannelLevels(const FrameSettings& frame);
 void ComputeAutoSaturation(FrameSettings& frame, bool measure);
 // How colourful each hue of the frame is without that correction, for
 // `ComputeSixColorAdjustments`; nothing without a preview.
-std::optional<HueColorfulness> MeasureHueColorfulness(FrameSettings frame);
+std::optional<HueColorfulness> MeasureHueSectorColorfulness(FrameSettings frame);
 
 // Takes back what the automatic levels have set in the current frame.
 void ResetAutoValues();

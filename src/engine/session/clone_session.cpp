@@ -83,7 +83,7 @@ void CloneSession::ReadPreview() {
     for (const RECT& area : FindOutsideSources(m_place, m_cloning.strokes, m_pieces.front().area)) {
         AddOutside(area);
     }
-    Repaint();
+    ReapplyStrokes();
 }
 
 void CloneSession::FollowPreview() {
@@ -128,7 +128,7 @@ std::vector<ClonePiece<uint8_t>> CloneSession::Pieces() {
     return pieces;
 }
 
-void CloneSession::Repaint() {
+void CloneSession::ReapplyStrokes() {
     for (Piece& piece : m_pieces) piece.painted = piece.plain;
     if (m_pieces.empty()) return;
     PaintStrokes<uint8_t>(Pieces(), m_place, m_cloning.strokes);
@@ -218,10 +218,10 @@ void CloneSession::Stamp(POINT middle) {
     CloneStamp stamp{{target.left, target.top}, {source.left, source.top}};
     const auto picture = [&] { return Pieces().front(); };
     if (brush.matchesTexture) {
-        stamp.source = FindBestSource(picture(), m_place.frame, stamp, patch);
+        stamp.source = FindBestSourcePatch(picture(), m_place.frame, stamp, patch);
     }
     if (brush.matchesColor) {
-        stamp.offsets = MeasureColorOffsets(picture(), m_place.frame, stamp, patch);
+        stamp.offsets = ComputeAutoColorOffsets(picture(), m_place.frame, stamp, patch);
     }
     if (stamp.source == stamp.target && stamp.offsets == CloneStamp().offsets) return;
 
@@ -240,9 +240,9 @@ void CloneSession::Stamp(POINT middle) {
         ShrinkRect(more, -m_previewSize.cx / 4, -m_previewSize.cy / 4);
         ClipRect(more, m_place.frame);
         AddOutside(more);
-        Repaint();
+        ReapplyStrokes();
     }
-    if (!PaintStamp<uint8_t>(Pieces(), m_place.frame, stamp, m_mask)) return;
+    if (!BlendClonePatch<uint8_t>(Pieces(), m_place.frame, stamp, m_mask)) return;
     m_stroke.stamps.push_back(stored);
     m_changed = JoinRects(m_changed, {stamp.target.x, stamp.target.y, stamp.target.x + patch.cx,
                                       stamp.target.y + patch.cy});
@@ -255,7 +255,7 @@ bool CloneSession::UndoStroke() {
     if (givesUpNothing) return true;
     if (m_cloning.strokes.empty()) return false;
     m_cloning.strokes.pop_back();
-    Repaint();
+    ReapplyStrokes();
     return true;
 }
 

@@ -62,7 +62,7 @@ class CloneSession {
 
     void ReadPreview();
     void AddOutside(const RECT& area);
-    void Repaint();
+    void ReapplyStrokes();
     std::vector<ClonePiece<uint8_t>> Pieces();
     void Show(const RECT& changed) const;
     RECT ToPicture(POINT middle) const;

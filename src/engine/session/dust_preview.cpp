@@ -142,14 +142,14 @@ std::string DustPreview::Read(const FrameSettings& frame) {
         }
         m_picture = DescribeInfraredPicture(m_job);
         reading.BeginStage(1);
-        m_offset =
-            FindInfraredOffset<uint8_t>(
-                picture->All<uint8_t>(), m_infrared->All<uint8_t>(),
-                {.range = GetOffsetRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
-                 .resolution = m_picture.resolution,
-                 .isNegative = m_picture.isNegative},
-                reading)
-                .value_or(InfraredOffset{});
+        m_offset = EstimateInfraredOffset<uint8_t>(
+                       picture->All<uint8_t>(), m_infrared->All<uint8_t>(),
+                       {.range = GetOffsetSearchRange(m_picture.scanner,
+                                                      m_job.source.scan.MovedAlongRows()),
+                        .resolution = m_picture.resolution,
+                        .isNegative = m_picture.isNegative},
+                       reading)
+                       .value_or(InfraredOffset{});
         if (IsProgressAborted()) {
             m_infrared.reset();
             return {};

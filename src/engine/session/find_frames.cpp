@@ -104,7 +104,7 @@ QuadList FindPictures(const SearchedPicture& picture, FrameSearch search) {
 }
 
 QuadList FindFilmFrames(const SearchedPicture& picture, const FramePreset& preset,
-                        const FrameProgress& progress = {}) {
+                        const FrameProgressCallback& progress = {}) {
     const Rows<const uint8_t> rows = picture.Pixels();
     FilmSearch search{std::trunc(picture.Dpi()), {0, 0, rows.width, rows.count}, {preset.frame}};
     search.isStrip35mm = preset.isStrip;
@@ -173,7 +173,7 @@ void RemoveOldFrames(size_t newFrames) {
     // Only the current frame can be removed; it comes back to its place at the end.
     while (gFrameList.size() > newFrames) {
         gFrameList.splice(gFrameList.begin(), gFrameList, std::prev(gFrameList.end()));
-        if (!RemoveCurrentFrame(gFrameList)) return;
+        if (!RemoveHeadFrame(gFrameList)) return;
     }
 }
 

@@ -71,7 +71,7 @@ FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const 
     return frames.emplace_front(frame);
 }
 
-FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning) {
+FrameSettings& PushFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning) {
     FrameSettings copy = frame;
     copy.hasOwnName = 0;
     ForgetCloning(copy);
@@ -80,13 +80,13 @@ FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool 
 }
 
 FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to) {
-    AddFrameCopy(frames, CopyFrameTo(frames.front(), preview, to), true);
+    PushFrameCopy(frames, CopyFrameTo(frames.front(), preview, to), true);
     // The original stays the current frame.
     std::swap(frames.front(), *std::next(frames.begin()));
     return *std::next(frames.begin());
 }
 
-bool RemoveCurrentFrame(FrameList& frames) {
+bool RemoveHeadFrame(FrameList& frames) {
     if (frames.size() < 2) return false;
     frames.pop_front();
     return true;
@@ -189,7 +189,7 @@ void SelectTonesOfCurrentFrame() {
     constexpr uint8_t kAllColors = 14;
     constexpr uint8_t kMasterOnly = 1;
     const FrameSettings& frame = CurrentFrame();
-    gToneChannelMask = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+    gChannelSelection = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
     AverageChannelTones(frame);
 }
 

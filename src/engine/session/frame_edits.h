@@ -14,14 +14,14 @@ FrameSettings& AddFrame(FrameList& frames, const FrameSettings& defaults, const 
 
 // Makes a copy of a frame the current one. Cloned pixels can be copied only from a frame of this
 // session.
-FrameSettings& AddFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning);
+FrameSettings& PushFrameCopy(FrameList& frames, const FrameSettings& frame, bool copiesCloning);
 
 // Puts a copy of the current frame behind it, with its corner at a point of the shown preview.
 FrameSettings& DuplicateFrame(FrameList& frames, const PreviewGeometry& preview, POINT to);
 
 // False, and nothing changed, for the last frame. Its red-eye regions and cloned areas stay in the
 // session's store, so that Undo can bring it back whole.
-bool RemoveCurrentFrame(FrameList& frames);
+bool RemoveHeadFrame(FrameList& frames);
 // Deletes those that no frame names any more. When a job can't be read, everything stays.
 void RemoveUnusedFrameRecords();
 

@@ -108,7 +108,7 @@ FrameSettings AsUsedHere(FrameSettings frame) {
 
 }  // namespace
 
-void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings) {
+void UpdateFrameModifiedFlags(FrameSettings& frame, const GeneralSettings& settings) {
     const bool isTableSet = frame.selectiveKind == kSixColors ? IsAnySet(frame.sixColorTable)
                                                               : IsAnySet(frame.twelveColorTable);
     const bool isSaturationSet =
@@ -124,7 +124,7 @@ void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings) {
     frame.globalColorChanged = AreBalanceValuesSet(frame);
 }
 
-uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs,
+uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motifs,
                           const GeneralSettings& settings, bool isTransparent) {
     if (MatchesMotif(frame, frame.imageType, motifs, settings, isTransparent)) {
         return frame.imageType;
@@ -140,8 +140,7 @@ uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs
     return kStandardMotif;
 }
 
-std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
-                                               const FrameSettings& frame) {
+std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSettings& frame) {
     const int count = CountResources(store, kSettingsSetType);
     if (count == 0) return std::nullopt;
     const FrameSettings current = AsUsedHere(frame);

@@ -14,14 +14,13 @@ struct GeneralSettings;
 
 // Brings the marks in the frame up to date by which tool buttons show that their correction acts:
 // `selectiveColorChanged`, `curvesChanged`, `rangesChanged`, `globalColorChanged`.
-void UpdateFrameMarks(FrameSettings& frame, const GeneralSettings& settings);
+void UpdateFrameModifiedFlags(FrameSettings& frame, const GeneralSettings& settings);
 
 // The frame's motif while its tones still match it, else the first one that they match.
-uint8_t FindMatchingMotif(const FrameSettings& frame, const ResourceFile& motifs,
+uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motifs,
                           const GeneralSettings& settings, bool isTransparent);
 
 // The settings set that could be chosen for the frame without changing it.
-std::optional<int32_t> FindMatchingSettingsSet(const ResourceFile& store,
-                                               const FrameSettings& frame);
+std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSettings& frame);
 
 }  // namespace qm

@@ -30,7 +30,7 @@ constexpr double kLargestQFactor = 2.5;
 int Truncate(double value) { return static_cast<int>(value); }
 int Round(double value) { return Truncate(value + 0.5); }
 
-double ToUnit(double inches, int unit, double resolution) {
+double ScaleByUnit(double inches, int unit, double resolution) {
     if (unit == kPixelUnit) return inches * resolution;
     return unit >= 0 && unit < kPixelUnit ? inches * kUnitsPerInch[unit] : 0;
 }
@@ -71,16 +71,16 @@ int16_t RulingFor(double resolution, const FrameSettings& frame) {
         std::clamp(Round(resolution / QFactorOf(frame)), 1, kLargestResolution));
 }
 
-float ClampScale(float scale, const FrameSettings& frame, const Context& context) {
+float ClampScaleToLimits(float scale, const FrameSettings& frame, const Context& context) {
     const auto resolution = static_cast<float>(ResolutionOf(frame));
     return std::clamp(scale, LowestProduct(context) / resolution,
                       HighestProduct(context) / resolution);
 }
 
 // For a scale that takes the other one along: neither may leave the limits.
-float ClampScaleWithOther(float scale, float current, float other, const FrameSettings& frame,
-                          const Context& context) {
-    if (!(current > 0) || !(other > 0)) return ClampScale(scale, frame, context);
+float ClampProportionalScale(float scale, float current, float other, const FrameSettings& frame,
+                             const Context& context) {
+    if (!(current > 0) || !(other > 0)) return ClampScaleToLimits(scale, frame, context);
     const auto resolution = static_cast<float>(ResolutionOf(frame));
     const float change = scale / current;
     const float larger = std::max(current, other);
@@ -106,20 +106,21 @@ float SetScale(FrameSettings& frame, float wanted, bool isWidth, const Context& 
     if (frame.lockPixelDimension) return ScaleWithPixels(frame, wanted, context);
     float& scale = isWidth ? frame.scaleX : frame.scaleY;
     float& other = isWidth ? frame.scaleY : frame.scaleX;
-    if (!ScalesTogether(context)) return scale = ClampScale(wanted, frame, context);
-    const float allowed = ClampScaleWithOther(wanted, scale, other, frame, context);
+    if (!ScalesTogether(context)) return scale = ClampScaleToLimits(wanted, frame, context);
+    const float allowed = ClampProportionalScale(wanted, scale, other, frame, context);
     other = scale > 0 ? allowed * other / scale : allowed;
     return scale = allowed;
 }
 
-bool SetTypedScale(FrameSettings& frame, double typed, bool isWidth, const Context& context) {
+bool ApplyTypedScale(FrameSettings& frame, double typed, bool isWidth, const Context& context) {
     if (context.lengthUnit == kPixelUnit && context.sourceResolution > 0) {
         typed *= static_cast<double>(context.sourceResolution) / ResolutionOf(frame);
     }
     return std::abs(SetScale(frame, static_cast<float>(typed), isWidth, context) - typed) <= 0.1;
 }
 
-bool SetOutputSide(FrameSettings& frame, double typed, bool isWidth, const Context& context) {
+bool ApplyTypedOutputSide(FrameSettings& frame, double typed, bool isWidth,
+                          const Context& context) {
     const double side = isWidth ? frame.unrotatedRect.width : frame.unrotatedRect.height;
     if (!(side > 0)) return false;
     // Nobody can ask for a number of pixels and for that of the source at once.
@@ -182,7 +183,8 @@ class GrowingFrame {
     DoublePoint m_down;
 };
 
-bool SetOriginalSide(FrameSettings& frame, double typed, bool isWidth, const Context& context) {
+bool ApplyTypedOriginalSide(FrameSettings& frame, double typed, bool isWidth,
+                            const Context& context) {
     const int pixelsPerInch =
         context.sourceResolution > 0 ? context.sourceResolution : ResolutionOf(frame);
     const double wanted = ConvertFromUnit(typed, context.lengthUnit, pixelsPerInch);
@@ -215,13 +217,14 @@ bool SetOriginalSide(FrameSettings& frame, double typed, bool isWidth, const Con
         }
         SetScale(frame, kept, isWidth, context);
     }
-    const double difference = ToUnit(std::abs(side - wanted), context.lengthUnit, pixelsPerInch);
+    const double difference =
+        ScaleByUnit(std::abs(side - wanted), context.lengthUnit, pixelsPerInch);
     return difference < (context.lengthUnit == kPixelUnit ? 1 : 0.1);
 }
 
 // --- Resolution -----------------------------------------------------------------------------
 
-bool SetQFactor(FrameSettings& frame, double typed, const Context& context) {
+bool ApplyTypedQFactor(FrameSettings& frame, double typed, const Context& context) {
     double factor = 1;
     if (frame.bitsPerChannel != 1) {
         const double ruling = std::max<int>(frame.outputResolution, 1);
@@ -247,7 +250,7 @@ bool ShowAlike(double a, double b, double unit) {
     return std::trunc(a / unit + 0.01) == std::trunc(b / unit + 0.01);
 }
 
-bool SetTypedResolution(FrameSettings& frame, double typed, const Context& context) {
+bool ApplyTypedResolution(FrameSettings& frame, double typed, const Context& context) {
     const double unit = PerInch(context.resolutionUnit);
     const double wanted = typed * unit;
     const ResolutionRange range = GetResolutionRange(context);
@@ -256,7 +259,7 @@ bool SetTypedResolution(FrameSettings& frame, double typed, const Context& conte
     return ShowAlike(wanted, resolution, unit);
 }
 
-bool SetScreenRuling(FrameSettings& frame, double typed, const Context& context) {
+bool ApplyTypedScreenRuling(FrameSettings& frame, double typed, const Context& context) {
     const double unit = PerInch(context.screenUnit);
     const double wanted = typed * unit;
     const double factor = QFactorOf(frame);
@@ -305,8 +308,8 @@ double GetFrameNumber(const FrameSettings& frame, FrameNumber number, const Cont
     const bool inPixels = context.lengthUnit == kPixelUnit;
     // No part is shown larger than the whole.
     const auto length = [&](double factor, double pixelsPerInch) {
-        const double shown = ToUnit(side * factor, context.lengthUnit, pixelsPerInch);
-        const double whole = ToUnit(extent * factor, context.lengthUnit, pixelsPerInch);
+        const double shown = ScaleByUnit(side * factor, context.lengthUnit, pixelsPerInch);
+        const double whole = ScaleByUnit(extent * factor, context.lengthUnit, pixelsPerInch);
         if (!inPixels) return std::min(shown, whole);
         return std::trunc(std::min(shown, std::trunc(whole)) + 0.5);
     };
@@ -355,19 +358,19 @@ bool SetFrameNumber(FrameSettings& frame, FrameNumber number, double typed,
     switch (number) {
         case FrameNumber::kOriginalWidth:
         case FrameNumber::kOriginalHeight:
-            return SetOriginalSide(frame, typed, IsWidth(number), context);
+            return ApplyTypedOriginalSide(frame, typed, IsWidth(number), context);
         case FrameNumber::kScaleX:
         case FrameNumber::kScaleY:
-            return SetTypedScale(frame, typed, IsWidth(number), context);
+            return ApplyTypedScale(frame, typed, IsWidth(number), context);
         case FrameNumber::kOutputWidth:
         case FrameNumber::kOutputHeight:
-            return SetOutputSide(frame, typed, IsWidth(number), context);
+            return ApplyTypedOutputSide(frame, typed, IsWidth(number), context);
         case FrameNumber::kResolution:
-            return SetTypedResolution(frame, typed, context);
+            return ApplyTypedResolution(frame, typed, context);
         case FrameNumber::kScreenRuling:
-            return SetScreenRuling(frame, typed, context);
+            return ApplyTypedScreenRuling(frame, typed, context);
         case FrameNumber::kQFactor:
-            return SetQFactor(frame, typed, context);
+            return ApplyTypedQFactor(frame, typed, context);
     }
     return false;
 }
@@ -411,8 +414,8 @@ float ScaleWithPixels(FrameSettings& frame, float wanted, const Context& context
 }
 
 void ClampFrameScale(FrameSettings& frame, const Context& context) {
-    frame.scaleX = ClampScale(frame.scaleX, frame, context);
-    frame.scaleY = ClampScale(frame.scaleY, frame, context);
+    frame.scaleX = ClampScaleToLimits(frame.scaleX, frame, context);
+    frame.scaleY = ClampScaleToLimits(frame.scaleY, frame, context);
 }
 
 NumberEdit::Numbers::Numbers(const FrameSettings& frame)

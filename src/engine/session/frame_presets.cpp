@@ -94,7 +94,7 @@ std::vector<FramePreset> ListFramePresets() {
     const DoubleRect area = gFrameSource.preview.VisiblePart();
     const double scale = GetOriginalScale();
     // A zoomed preview may show any part of a holder.
-    const StoredScan scan = IsPreviewZoomed() ? StoredScan() : gCurrentImage.storedScan;
+    const StoredScanRecord scan = IsPreviewZoomed() ? StoredScanRecord() : gCurrentImage.storedScan;
     return ListFramePresets(area.width * scale, area.height * scale, scan.deviceFamily,
                             scan.deviceModel);
 }

@@ -19,8 +19,8 @@ struct Snapshot {
     FrameList frames = gFrameList;
     GreyConversionSettings grey = gGreyConversionSettings;
     ToneChannelBlock masterTone = gMasterToneRecord;
-    uint8_t toneChannelMask = gToneChannelMask;
-    std::array<uint8_t, 7> activePoints = gActiveTonePoints;
+    uint8_t toneChannelMask = gChannelSelection;
+    std::array<uint8_t, 7> activePoints = gTonePointLocks;
     ToolState tool;
 };
 
@@ -74,8 +74,8 @@ ToolState PresentTool() {
 void BringBack(const Snapshot& snapshot) {
     gFrameList = snapshot.frames;  // references to frames hold
     gPreviousMasterTone = std::exchange(gMasterToneRecord, snapshot.masterTone);
-    gToneChannelMask = snapshot.toneChannelMask;
-    gActiveTonePoints = snapshot.activePoints;
+    gChannelSelection = snapshot.toneChannelMask;
+    gTonePointLocks = snapshot.activePoints;
     if (gGreyConversionSettings == snapshot.grey) return;
     gGreyConversionSettings = snapshot.grey;
     PrepareGreyConversion();

@@ -270,8 +270,8 @@ void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& c
 }
 
 void LoadGeneralPreferences(const PreferenceContext& context) {
-    gActiveTonePoints = kAllTonePoints;
-    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gActiveTonePoints);
+    gTonePointLocks = kAllTonePoints;
+    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gTonePointLocks);
     gToolPreferences.colorBalanceGear = 1;
     ReadResourceRecord(gPreferenceFile, kColorBalanceType, kToolId,
                        gToolPreferences.colorBalanceGear);
@@ -307,7 +307,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
     bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
                              RecordBytes(saveFile), "") &&
                  AddResource(gPreferenceFile, kActivePointsType, kToolId,
-                             RecordBytes(gActiveTonePoints), "ActivePoints") &&
+                             RecordBytes(gTonePointLocks), "ActivePoints") &&
                  AddResource(gPreferenceFile, kColorBalanceType, kToolId,
                              RecordBytes(gToolPreferences.colorBalanceGear), "ColBalGear") &&
                  AddResource(gPreferenceFile, kAdjustOnOpenType, kToolId,

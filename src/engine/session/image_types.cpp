@@ -132,7 +132,7 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
     LimitResolution(frame, context);
 }
 
-std::vector<SharpenMode> GetOfferedSharpenModes(SharpenMode present) {
+std::vector<SharpenMode> BuildFilterModeTable(SharpenMode present) {
     using enum SharpenMode;
     std::vector<SharpenMode> modes{NoFilter,
                                    AutoSharpenMore2,

@@ -40,7 +40,7 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
                   const FrameNumberContext& context);
 
 // Filters in the order of the list; `GrainUsm` stands there as `Grain`.
-std::vector<SharpenMode> GetOfferedSharpenModes(SharpenMode present);
+std::vector<SharpenMode> BuildFilterModeTable(SharpenMode present);
 std::string GetSharpenModeName(SharpenMode mode);
 
 }  // namespace qm

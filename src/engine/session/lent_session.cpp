@@ -85,9 +85,9 @@ struct LentSession::Kept {
     FrameSettings wholeFrame = gWholeImageFrame;
     ToneChannelBlock masterTone = gMasterToneRecord;
     ToneChannelBlock previousMasterTone = gPreviousMasterTone;
-    uint8_t toneChannels = gToneChannelMask;
-    std::array<uint8_t, 7> tonePoints = gActiveTonePoints;
-    std::string filmFamily = gFilmFamily;
+    uint8_t toneChannels = gChannelSelection;
+    std::array<uint8_t, 7> tonePoints = gTonePointLocks;
+    std::string filmFamily = gScannerFamily;
     float filmTolerance = gFilmTolerance;
 
     // These come back by themselves, last.
@@ -130,9 +130,9 @@ LentSession::~LentSession() {
     gWholeImageFrame = m_kept->wholeFrame;
     gMasterToneRecord = m_kept->masterTone;
     gPreviousMasterTone = m_kept->previousMasterTone;
-    gToneChannelMask = m_kept->toneChannels;
-    gActiveTonePoints = m_kept->tonePoints;
-    gFilmFamily = std::move(m_kept->filmFamily);
+    gChannelSelection = m_kept->toneChannels;
+    gTonePointLocks = m_kept->tonePoints;
+    gScannerFamily = std::move(m_kept->filmFamily);
     gFilmTolerance = m_kept->filmTolerance;
     RunGuarded("LentSession", [] {
         PrepareGreyConversion();

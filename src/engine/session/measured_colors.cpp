@@ -45,14 +45,14 @@ std::optional<POINT> FindPipette(int index) {
     return shown;
 }
 
-std::optional<MeasuredColor> MeasurePipette(int index) {
+std::optional<MeasuredColor> SamplePipettePoint(int index) {
     const auto shown = FindPipette(index);
     return shown ? MeasurePreview(*shown) : std::nullopt;
 }
 
 void MeasureFixedPipettes() {
     for (int i = 0; i < static_cast<int>(gReferences.size()); ++i) {
-        if (const auto color = MeasurePipette(i))
+        if (const auto color = SamplePipettePoint(i))
             gReferences[static_cast<size_t>(i)] = color->after;
     }
 }
@@ -69,7 +69,7 @@ void TakePipetteAway(int index) {
     if (index < gSelected) --gSelected;
 }
 
-std::optional<ByteColor> SelectedPipetteColor() {
+std::optional<ByteColor> GetSelectedPipetteSample() {
     const auto shown = FindPipette(gSelected);
     const auto base =
         shown ? MeasurePreviewBase(*shown, gGeneralSettings.generalDensioRadius) : std::nullopt;

@@ -24,7 +24,7 @@ std::optional<MeasuredColor> MeasurePreview(POINT shown);
 
 // Where a pipette stands on the preview control; nothing for one that isn't set.
 std::optional<POINT> FindPipette(int index);
-std::optional<MeasuredColor> MeasurePipette(int index);
+std::optional<MeasuredColor> SamplePipettePoint(int index);
 
 // The colours after the corrections, kept when a tool opens, so that a person sees what it changes.
 void MeasureFixedPipettes();
@@ -36,7 +36,7 @@ void SelectPipette(int index);
 // The pipettes behind it move up with their colour models; the selected one stays selected.
 void TakePipetteAway(int index);
 // Before the corrections; nothing when no pipette is set.
-std::optional<ByteColor> SelectedPipetteColor();
+std::optional<ByteColor> GetSelectedPipetteSample();
 
 // Puts all pipettes aside and brings them back when it ends, after work with another picture.
 class PipettesAside {

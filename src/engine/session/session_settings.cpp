@@ -50,7 +50,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     UseFilmOfPicture(gSessionFile);
     SetupColorTransforms();
     PrepareStores();
-    LoadFilmFamily(gFrameSource.filmFamilyCode);
+    LoadScannerFamily(gFrameSource.filmFamilyCode);
 
     const PreviewGeometry& image = gFrameSource.preview;
     gWholeImageFrame = {};

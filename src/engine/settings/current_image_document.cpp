@@ -26,8 +26,8 @@ void writeCurrentImageDocument(PrefDocument& document, const CurrentImageRecord&
     addPrefChild(document.root, kDataName);
     PrefNode& data = document.root.Last();
     addPrefChildNumber(data, kVersionName, kVersion);
-    if (!record.imagePath.empty()) addPrefChildText(data, kPathName, record.imagePath);
-    if (!record.imageTaken.empty()) addPrefChildText(data, kTakenName, record.imageTaken);
+    if (!record.imagePath.empty()) addPrefChildString(data, kPathName, record.imagePath);
+    if (!record.imageTaken.empty()) addPrefChildString(data, kTakenName, record.imageTaken);
     addPrefChild(data, kColorName);
     PrefNode& color = data.Last();
     const std::span<const PrefKey<CurrentImageRecord>> keys = kColorKeys;

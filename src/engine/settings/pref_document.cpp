@@ -127,8 +127,8 @@ PrefResult addPrefChild(PrefNode& parent, std::string_view name, bool allowDupli
     return PrefResult::Done;
 }
 
-PrefResult addPrefChildText(PrefNode& parent, std::string_view name, std::string_view text,
-                            bool allowDuplicate) {
+PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text,
+                              bool allowDuplicate) {
     const PrefResult result = addPrefChild(parent, name, allowDuplicate);
     if (result == PrefResult::Done) parent.Last().SetText(text);
     return result;
@@ -148,7 +148,7 @@ std::string PrefDocument::Format() const {
         "",
         "<!DOCTYPE " + root.Name() + ">",
         "",
-        "<!-- XML Preference file, written by " + ProductVersionText() + ".-->",
+        "<!-- XML Preference file, written by " + GetVersionString() + ".-->",
         "<!-- Changes made by hand may be lost when the program saves its settings.-->",
         "<!-- File created on " + CreationTime() + "-->",
         "",

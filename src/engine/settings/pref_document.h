@@ -73,8 +73,8 @@ class PrefNode {
 // Appends a child, which is then `parent.Last()`. Without `allowDuplicate` its name must be new.
 PrefResult addPrefChild(PrefNode& parent, std::string_view name, bool allowDuplicate = false);
 // The same with a value.
-PrefResult addPrefChildText(PrefNode& parent, std::string_view name, std::string_view text,
-                            bool allowDuplicate = false);
+PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text,
+                              bool allowDuplicate = false);
 PrefResult addPrefChildBool(PrefNode& parent, std::string_view name, uint8_t value,
                             bool allowDuplicate = false);
 template <class T>

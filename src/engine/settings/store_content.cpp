@@ -96,7 +96,7 @@ StoreContent::Soundness StoreContent::Decode(const FileHandle& file) {
     std::array<Slot, kSlots> directory;
     if (!status) return Soundness::Unreadable;
     if (status->isFolder || status->size < kDirectorySize) return Soundness::NotAStore;
-    if (!ReadFileBytesAt(file, &directory, kDirectorySize, 0)) return Soundness::Unreadable;
+    if (!ReadFileAt(file, &directory, kDirectorySize, 0)) return Soundness::Unreadable;
     // Sound records don't overlap, so that together they are never larger than the file. This keeps
     // a forged directory from filling the memory.
     int64_t left = status->size - kDirectorySize;
@@ -112,8 +112,8 @@ StoreContent::Soundness StoreContent::Decode(const FileHandle& file) {
         }
         std::array<char, kNameSize> name;
         std::vector<uint8_t> data(slot.length - kNameSize);
-        if (!ReadFileBytesAt(file, name.data(), kNameSize, slot.offset) ||
-            !ReadFileBytesAt(file, data.data(), data.size(), int64_t{slot.offset} + kNameSize)) {
+        if (!ReadFileAt(file, name.data(), kNameSize, slot.offset) ||
+            !ReadFileAt(file, data.data(), data.size(), int64_t{slot.offset} + kNameSize)) {
             return Soundness::Unreadable;
         }
         name.back() = '\0';

@@ -29,7 +29,7 @@ void AddCentred(Square& sum, const Square& other, double factor) {
     }
 }
 
-Square Convolve(const Square& a, const Square& b) {
+Square ConvolveFull(const Square& a, const Square& b) {
     Square result(a.side + b.side - 1);
     for (int i = 0; i < a.side * a.side; ++i) {
         for (int j = 0; j < b.side * b.side; ++j) {
@@ -78,7 +78,7 @@ std::vector<double> BuildKernel2D(std::span<const double> kernel) {
     AddCentred(sum, before, kernel[centre]);
     for (int n = 1; n <= centre; ++n) {
         AddCentred(sum, current, 2 * kernel[centre + n]);
-        Square next = Convolve(round, current);
+        Square next = ConvolveFull(round, current);
         for (double& value : next.values) value *= 2;
         AddCentred(next, before, -1);
         before = std::move(current);

@@ -31,7 +31,7 @@ int32_t GetNominalResolution(int32_t scanResolution) {
 
 template <class Sample>
 bool Measure(const Rows<const Sample>& scan, DescreenSettings& settings) {
-    const auto screen = FindScreen(scan, GetNominalResolution(settings.scanResolution));
+    const auto screen = DetectScreen(scan, GetNominalResolution(settings.scanResolution));
     if (!screen) return false;
     settings.SetRuling(screen->linesPerPixel * settings.scanResolution);
     settings.frequency = screen->filterFrequency;
@@ -57,7 +57,7 @@ struct SplinePlace {
 };
 
 template <class Sample>
-void ResampleBySpline(const Rows<const Sample>& in, const Rows<Sample>& out) {
+void ResampleBSpline(const Rows<const Sample>& in, const Rows<Sample>& out) {
     const float stepX = static_cast<float>(in.width) / static_cast<float>(out.width);
     const float stepY = static_cast<float>(in.count) / static_cast<float>(out.count);
     std::vector<SplinePlace> columns;
@@ -180,7 +180,7 @@ DescreenedImage Remove(SpooledRows scan, SIZE size, const DescreenSettings& sett
     if (!image) return {{}, kOutOfMemoryError};
     if (settings.retainsEdges) {
         SetProgressMessage(kInterpolatingText);
-        ResampleBySpline<Sample>(scan.All<Sample>(), image->All<Sample>());
+        ResampleBSpline<Sample>(scan.All<Sample>(), image->All<Sample>());
     } else {
         const std::vector<double> kernel =
             MakeWindowedKernel(settings.frequency, settings.window, KernelWindow::Hann);

@@ -274,7 +274,7 @@ bool IsPlausible(double frequency, int32_t resolution, size_t band) {
 }  // namespace
 
 template <class Sample>
-std::optional<DetectedScreen> FindScreen(const Rows<const Sample>& image, int32_t resolution) {
+std::optional<DetectedScreen> DetectScreen(const Rows<const Sample>& image, int32_t resolution) {
     if (image.width < kBlock || image.count < kBlock) return std::nullopt;
     const BestBlocks best = FindBestBlocks(image);
     const size_t band = ChooseBand(image, best);
@@ -298,7 +298,7 @@ std::optional<DetectedScreen> FindScreen(const Rows<const Sample>& image, int32_
     return screen;
 }
 
-template std::optional<DetectedScreen> FindScreen(const Rows<const uint8_t>&, int32_t);
-template std::optional<DetectedScreen> FindScreen(const Rows<const uint16_t>&, int32_t);
+template std::optional<DetectedScreen> DetectScreen(const Rows<const uint8_t>&, int32_t);
+template std::optional<DetectedScreen> DetectScreen(const Rows<const uint16_t>&, int32_t);
 
 }  // namespace qm

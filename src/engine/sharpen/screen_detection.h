@@ -22,6 +22,6 @@ constexpr int32_t kSmallestScreenPicture = 200;
 // `resolution` is that of the scan in pixels per inch. No answer: there is no screen that a print
 // would have.
 template <class Sample>
-std::optional<DetectedScreen> FindScreen(const Rows<const Sample>& image, int32_t resolution);
+std::optional<DetectedScreen> DetectScreen(const Rows<const Sample>& image, int32_t resolution);
 
 }  // namespace qm

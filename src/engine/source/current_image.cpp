@@ -215,7 +215,7 @@ void UpdateFrameSource() {
     gFrameSource.canInvert = true;
     gFrameSource.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
     gFrameSource.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
-        return FindFilmProfile(id, FilmFamilyText(family)) != nullptr;
+        return LoadFilmProfile(id, FilmFamilyText(family)) != nullptr;
     };
 }
 

@@ -36,8 +36,8 @@ struct CurrentImage {
     bool isRawCameraKnown = false;
     bool hasInfrared = false;
     int32_t infraredChannelCode = 0;
-    StoredScan storedScan;      // what its scanner was, for files that say so
-    OrientationChoice upright;  // as the camera or another program noted it
+    StoredScanRecord storedScan;  // what its scanner was, for files that say so
+    OrientationChoice upright;    // as the camera or another program noted it
     // Only scans in files of their scanner's own kind need theirs; null for all others.
     std::shared_ptr<const std::vector<uint16_t>> transferFunction;
 

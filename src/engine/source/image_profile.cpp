@@ -114,12 +114,12 @@ void KeepProfileAnswer(const ProfileQuestion& question) {
     ProfileAnswer answer = DescribeProfileQuestion();
     answer.kind = static_cast<int32_t>(question.kind);
     answer.profile = question.chosen.GetPath();
-    const std::string path = GetStorePath(CurrentDeviceName());
+    const std::string path = GetStorePath(GetCurrentDeviceName());
     ResourceFile store = gSessionFile.Path() == path ? gSessionFile : ResourceFile();
     if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
 }
 
-std::optional<std::string> CurrentImageXmlPath() {
+std::optional<std::string> MakeCurrentImageXmlPath() {
     std::optional<std::string> folder = CreatePrefsFolder();
     if (folder) *folder += "CurrentImage.xml";
     return folder;
@@ -189,7 +189,7 @@ std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform() {
 
 bool WriteCurrentImageXml() {
     if (IsBorrowedSession()) return false;
-    const std::optional<std::string> path = CurrentImageXmlPath();
+    const std::optional<std::string> path = MakeCurrentImageXmlPath();
     if (!path) return false;
     CurrentImageRecord record;
     record.imagePath = gCurrentImage.path;
@@ -205,7 +205,7 @@ bool WriteCurrentImageXml() {
 }
 
 bool ReadCurrentImageXml() {
-    const std::optional<std::string> path = CurrentImageXmlPath();
+    const std::optional<std::string> path = MakeCurrentImageXmlPath();
     PrefDocument document;
     CurrentImageRecord record;
     if (!path || document.LoadFile(*path) != PrefResult::Done ||
@@ -245,7 +245,8 @@ ProfileChoiceNeed CheckImageProfileChoice() {
 
 bool UseProfileAnswer() {
     ResourceFile store;
-    if (!CheckImageProfileChoice().Any() || !store.OpenReadOnly(GetStorePath(CurrentDeviceName())))
+    if (!CheckImageProfileChoice().Any() ||
+        !store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())))
         return false;
     const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
     const ProfileAnswer question = DescribeProfileQuestion();

@@ -43,7 +43,7 @@ uint64_t SampleContent(const std::string& path, uint64_t size) {
     const FileHandle file = OpenFile(path, FileAccess::Read);
     std::array<uint8_t, 2> mark{};
     const bool isJpeg =
-        ReadFileBytesAt(file, mark.data(), mark.size(), 0) && mark[0] == 0xff && mark[1] == 0xd8;
+        ReadFileAt(file, mark.data(), mark.size(), 0) && mark[0] == 0xff && mark[1] == 0xd8;
     uint64_t distance = size / (2 * kPieces);
     uint64_t offset = size / 4;
     uint64_t sample = kStart ^ size;
@@ -55,8 +55,7 @@ uint64_t SampleContent(const std::string& path, uint64_t size) {
     }
     std::vector<uint8_t> piece(std::min(distance, kLongestPiece));
     for (int i = 0; i < kPieces; ++i, offset += distance) {
-        if (!ReadFileBytesAt(file, piece.data(), piece.size(), static_cast<int64_t>(offset)))
-            return 0;
+        if (!ReadFileAt(file, piece.data(), piece.size(), static_cast<int64_t>(offset))) return 0;
         for (const uint8_t byte : piece) sample = (sample ^ byte) * kFactor;
     }
     return sample;

@@ -28,24 +28,26 @@ bool PreviewFileExists(bool zoom) {
     const std::optional<std::string> folder = CreatePreviewsFolder();
     const auto makeName = zoom ? GetZoomTempFileName : GetPreviewTempFileName;
     return folder &&
-           CheckPathExists(*folder + makeName(CurrentDeviceName(), CurrentFileNameMode()));
+           CheckPathExists(*folder + makeName(GetCurrentDeviceName(), CurrentFileNameMode()));
 }
 
 void DeletePreviewFiles() {
-    Delete(GetPreviewTempFileName(CurrentDeviceName(), CurrentFileNameMode()));
-    Delete(GetLargePreviewTempFileName(CurrentDeviceName(), CurrentFileNameMode()));
+    Delete(GetPreviewTempFileName(GetCurrentDeviceName(), CurrentFileNameMode()));
+    Delete(GetLargePreviewTempFileName(GetCurrentDeviceName(), CurrentFileNameMode()));
 }
 
-void DeleteZoomFile() { Delete(GetZoomTempFileName(CurrentDeviceName(), CurrentFileNameMode())); }
+void DeleteZoomFile() {
+    Delete(GetZoomTempFileName(GetCurrentDeviceName(), CurrentFileNameMode()));
+}
 
 void DeleteDustScratchTempFiles() {
     for (const bool infrared : {false, true}) {
-        Delete(GetDustTempFileName(CurrentDeviceName(), infrared));
+        Delete(GetDustTempFileName(GetCurrentDeviceName(), infrared));
     }
 }
 
 void DeleteAllPreviewFiles(bool previews, bool zooms) {
-    const std::string device = CurrentDeviceName();
+    const std::string device = GetCurrentDeviceName();
     FileNameMode mode = CurrentFileNameMode();
     const auto deleteOfMode = [&] {
         if (previews) Delete(GetPreviewTempFileName(device, mode));

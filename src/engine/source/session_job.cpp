@@ -150,7 +150,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.frame = frame;
     job.settings = gGeneralSettings;
     job.purpose = purpose;
-    job.temporaryFolder = SessionTempFolder().value_or("");
+    job.temporaryFolder = EnsureTempFolder().value_or("");
 
     job.source.path = gCurrentImage.path;
     job.source.info = gCurrentImage.info;
@@ -203,7 +203,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
         job.descreenResolution = PrepareDescreenScan(job.frame, GetScanLimits(gCurrentImage));
     AssignColors(job);
     if (job.settings.internalNegative)
-        job.film = FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));
+        job.film = LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));
     return job;
 }
 

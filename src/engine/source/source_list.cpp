@@ -171,7 +171,7 @@ const SourceListEntry* SourceList::Current() const {
     return found == entries.end() ? nullptr : &*found;
 }
 
-std::string CurrentDeviceName() {
+std::string GetCurrentDeviceName() {
     const SourceListEntry* device = gSourceList.Current();
     return device ? FormatDeviceName(*device, {}) : "???";
 }
@@ -287,7 +287,7 @@ SourceList ListPictureAlone(const std::string& path) {
 }
 
 bool IsCurrentImageListed() {
-    const RecentImage current{CurrentDeviceName(), gCurrentImage.path};
+    const RecentImage current{GetCurrentDeviceName(), gCurrentImage.path};
     const std::vector<RecentImage> images = LoadRecentImages();
     return std::ranges::find(images, current) != images.end();
 }

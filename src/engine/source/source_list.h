@@ -42,7 +42,7 @@ struct SourceList {
 extern SourceList gSourceList;
 // Of the source in use, as its store and previews are named; "???" when the list doesn't have it.
 // Not for people: the name of a picture may have a number.
-std::string CurrentDeviceName();
+std::string GetCurrentDeviceName();
 
 // Entry 0 is "Open image...", the others are the pictures used last, the newest at the end; their
 // paths are kept in the application's store. Pictures whose files are gone leave the list.

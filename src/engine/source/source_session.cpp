@@ -55,7 +55,7 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
 // Its store tells, which the session opens later.
 void UseOriginalOfCurrentSource() {
     ResourceFile store;
-    store.OpenReadOnly(GetStorePath(CurrentDeviceName()));
+    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
     gOriginalKind = ReadKindOfPicture(store);
     UseFilmOfPicture(store);
 }
@@ -83,7 +83,7 @@ bool KeepFilmOfPicture(ResourceFile& store) {
 }
 
 bool OpenPictureStore() {
-    const bool isOwn = OpenSessionFile(CurrentDeviceName());
+    const bool isOwn = OpenSessionFile(GetCurrentDeviceName());
     const std::string& path = gCurrentImage.path;
     // Another run may have given the name to its picture meanwhile.
     if (!path.empty() && !ClaimPictureStore(gSessionFile, path)) LeaveSessionFile();

@@ -397,7 +397,7 @@ void WriteGlobalCorrectionReport(Section& section, FrameSettings frame) {
     section.Line(1565, " ");
     section.Line(1566, ColumnNames(frame));
     BeginColorBalance(frame);
-    ClearColorBalance(frame);
+    ResetColorBalance(frame);
     WritePoints(section, frame, [&](size_t channel, size_t point) {
         return int16_t(frame.toneBlocks[channel].outputs[point]);
     });

@@ -73,7 +73,7 @@ std::string ListVolumes() {
         const std::string device = mount->mnt_fsname;
         const bool isDisk = device.starts_with("/dev/") || device.find(':') != device.npos;
         if (!isDisk || !known.insert(device).second) continue;
-        if (const auto space = GetFreeSpace(mount->mnt_dir)) {
+        if (const auto space = GetFreeDiskSpace(mount->mnt_dir)) {
             lines += "Volume       : " + std::string(mount->mnt_dir) + DescribeFreeSpace(*space);
             lines += kLineEnd;
         }
@@ -193,7 +193,7 @@ void SupportLog::WriteSupportLog(uint32_t host, bool listsVolumes) {
         text += ListVolumes();
         line();
     }
-    line("Version      : " + ProductVersionText());
+    line("Version      : " + GetVersionString());
     line();
     line("System       : " + DescribeSystem());
     line("Memory       : " + DescribeMemory());

@@ -40,12 +40,12 @@ std::string GetEditionWord() {
     return name.substr(begin, name.find(')', begin) - begin);
 }
 
-WebServicesRequest BuildRequest(WebService service) {
+WebServicesRequest BuildWebServicesRequest(WebService service) {
     WebServicesRequest request;
     request.service = service;
     StoreText(request.edition, GetEditionWord());
-    StoreText(request.version, FileVersionText());
-    if (gSourceList.Current()) StoreText(request.device, CurrentDeviceName());
+    StoreText(request.version, GetFileVersionText());
+    if (gSourceList.Current()) StoreText(request.device, GetCurrentDeviceName());
     StoreText(request.product, "Quillomere DC-KWT (32 Bit)");
     return request;
 }
@@ -117,25 +117,25 @@ bool HasWebServices() { return GetFileStatus(LibraryPath()).has_value(); }
 void SetWebServicesLibrary(const std::string& path) { gLibrary = path; }
 
 bool RunWebUpdate() {
-    WebServicesRequest request = BuildRequest(WebService::kUpdate);
+    WebServicesRequest request = BuildWebServicesRequest(WebService::kUpdate);
     StorePath(request.folder, GetModuleFolder());
     const bool closesForUpdate = AskAndReport(request);
-    const bool closesForOffer = AskAndReport(BuildRequest(WebService::kUpgradeOffers));
+    const bool closesForOffer = AskAndReport(BuildWebServicesRequest(WebService::kUpgradeOffers));
     return closesForUpdate || closesForOffer;
 }
 
 bool RequestAdditionalFunctions() {
-    return AskAndReport(BuildRequest(WebService::kAdditionalFunctions));
+    return AskAndReport(BuildWebServicesRequest(WebService::kAdditionalFunctions));
 }
 
 bool RequestWelcomePage(bool isFirstTime) {
-    WebServicesRequest request = BuildRequest(WebService::kWelcomePage);
+    WebServicesRequest request = BuildWebServicesRequest(WebService::kWelcomePage);
     request.welcome = isFirstTime;
     return Ask(request).result != kDone || (request.welcome & 0xFF) != 0;
 }
 
 bool RequestReferenceFile(const std::string& fileName, const std::string& folder) {
-    WebServicesRequest request = BuildRequest(WebService::kReferenceFile);
+    WebServicesRequest request = BuildWebServicesRequest(WebService::kReferenceFile);
     if (!IsPlainFileName(fileName) || !StorePath(request.fileName, fileName) ||
         !StorePath(request.folder, folder))
         return false;

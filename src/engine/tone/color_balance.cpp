@@ -105,7 +105,7 @@ void ShareColorBalance(FrameSettings& frame, uint8_t ranges) {
         MoveRanges(frame, color, ranges, DistanceOf(frame, color, ranges));
 }
 
-void ClearColorBalance(FrameSettings& frame) {
+void ResetColorBalance(FrameSettings& frame) {
     ForPoints(frame, [](uint16_t& output, int16_t base, int16_t& offset) {
         output = static_cast<uint16_t>(base);
         offset = 0;
@@ -114,7 +114,7 @@ void ClearColorBalance(FrameSettings& frame) {
 
 // --- The colour circle ----------------------------------------------------------------------
 
-BalanceAmounts BalanceAt(DoublePoint place) {
+BalanceAmounts ColorBalanceFromCircle(DoublePoint place) {
     const double saturation = std::min(std::hypot(place.x, place.y), 1.0);
     const auto rgb = HlsToRgb({HueAt(place), 0.5, saturation});
     const auto amount = [](double part) { return static_cast<int>(100 * part) - kMostBalance; };
@@ -129,7 +129,7 @@ DoublePoint PlaceOfBalance(const BalanceAmounts& amounts) {
     return {std::cos(angle) * color.saturation, std::sin(angle) * color.saturation};
 }
 
-BalanceAmounts StepTowards(DoublePoint place, BalanceAmounts amounts) {
+BalanceAmounts NudgeColorBalance(DoublePoint place, BalanceAmounts amounts) {
     // Beginning with red, one for each sixth of the circle.
     constexpr BalanceAmounts kSteps[] = {{1, -1, -1}, {1, 1, -1},  {-1, 1, -1},
                                          {-1, 1, 1},  {-1, -1, 1}, {1, -1, 1}};

@@ -43,14 +43,14 @@ void SetColorBalance(FrameSettings& frame, int color, int amount, const BalanceR
 int GetColorBalance(const FrameSettings& frame, int color, const BalanceReach& reach);
 // Gives all reached ranges what the first of them has.
 void ShareColorBalance(FrameSettings& frame, uint8_t ranges);
-void ClearColorBalance(FrameSettings& frame);
+void ResetColorBalance(FrameSettings& frame);
 
 // --- The colour circle ----------------------------------------------------------------------
 
 // Red lies to the right, green below on the left. Coordinates are fractions of the radius.
-BalanceAmounts BalanceAt(DoublePoint place);
+BalanceAmounts ColorBalanceFromCircle(DoublePoint place);
 DoublePoint PlaceOfBalance(const BalanceAmounts& amounts);
 // One step towards the colour that lies outside the circle.
-BalanceAmounts StepTowards(DoublePoint place, BalanceAmounts amounts);
+BalanceAmounts NudgeColorBalance(DoublePoint place, BalanceAmounts amounts);
 
 }  // namespace qm

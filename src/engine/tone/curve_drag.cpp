@@ -15,7 +15,7 @@ constexpr int kGapBelow = 6, kGapAbove = 4;
 int NextActivePoint(int index, int step) {
     do {
         index += step;
-    } while (index > 0 && index < kLast && gActiveTonePoints[static_cast<size_t>(index)] == 0);
+    } while (index > 0 && index < kLast && gTonePointLocks[static_cast<size_t>(index)] == 0);
     return index;
 }
 

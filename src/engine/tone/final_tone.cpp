@@ -157,7 +157,7 @@ std::string FindToneObstacle(const ImageJob& job) {
     return {};
 }
 
-ToneChain PrepareFinalTone(const ImageJob& job, const FinalToneInput& input) {
+ToneChain PrepareFinalToneTables(const ImageJob& job, const FinalToneInput& input) {
     ToneChain chain;
     if (job.IsColor()) {
         chain.transform = FindInputTransform(job, input);

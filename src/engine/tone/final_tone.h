@@ -38,6 +38,6 @@ std::string FindToneObstacle(const ImageJob& job);
 // The chain for one final image. Its tones are 16 bits wide when the frame's output is, else 8.
 // Rows that the frame delivers as raw data and those of previews get their colours but keep their
 // tones.
-ToneChain PrepareFinalTone(const ImageJob& job, const FinalToneInput& input);
+ToneChain PrepareFinalToneTables(const ImageJob& job, const FinalToneInput& input);
 
 }  // namespace qm

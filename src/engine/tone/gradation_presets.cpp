@@ -71,14 +71,14 @@ CurveFile::Table BuildCurveTable(const std::vector<CurvePoint>& points) {
 
 }  // namespace
 
-std::optional<GradationCurves> ReadGradationPreset(std::span<const uint8_t> record) {
-    GradationCurves preset;
+std::optional<GradationPreset> ReadGradationPreset(std::span<const uint8_t> record) {
+    GradationPreset preset;
     if (!RecordFromBytes(record, preset) || preset[0].curveVersion != kCurveVersion)
         return std::nullopt;
     return preset;
 }
 
-void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame) {
+void ApplyGradationPreset(const GradationPreset& preset, FrameSettings& frame) {
     for (size_t channel = 0; channel < preset.size(); ++channel) {
         const ToneChannelBlock old = std::exchange(frame.toneBlocks[channel], preset[channel]);
         ToneChannelBlock& block = frame.toneBlocks[channel];
@@ -98,7 +98,7 @@ void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame) {
     RepairFrameValues(frame);
 }
 
-bool HasGradation(const FrameSettings& frame, const GradationCurves& preset, uint8_t channels) {
+bool HasGradation(const FrameSettings& frame, const GradationPreset& preset, uint8_t channels) {
     FrameSettings loaded = frame;
     ApplyGradationPreset(preset, loaded);
     for (size_t channel = 0; channel < preset.size(); ++channel) {
@@ -110,7 +110,7 @@ bool HasGradation(const FrameSettings& frame, const GradationCurves& preset, uin
 }
 
 std::optional<int> ImportGradationPresets(const ResourceFile& source, ResourceFile& store,
-                                          const GradationCurves& curves) {
+                                          const GradationPreset& curves) {
     const auto convert =
         [&](std::span<const uint8_t> record) -> std::optional<std::vector<uint8_t>> {
         if (ReadField<int32_t>(record, 0) != kCurveVersion) return std::nullopt;

@@ -16,19 +16,19 @@ namespace qm {
 struct FrameSettings;
 
 // Of master, red, green and blue.
-using GradationCurves = std::array<ToneChannelBlock, 4>;
+using GradationPreset = std::array<ToneChannelBlock, 4>;
 inline constexpr FourCharCode kGradationPresetType = MakeFourCharCode("Grad");
 
 // Nothing for records that aren't such a preset.
-std::optional<GradationCurves> ReadGradationPreset(std::span<const uint8_t> record);
+std::optional<GradationPreset> ReadGradationPreset(std::span<const uint8_t> record);
 // The frame keeps its own set points, output levels and gamma: they belong to its picture.
-void ApplyGradationPreset(const GradationCurves& preset, FrameSettings& frame);
+void ApplyGradationPreset(const GradationPreset& preset, FrameSettings& frame);
 // Whether these channels of the frame, a bit for each, have the curves of the preset.
-bool HasGradation(const FrameSettings& frame, const GradationCurves& preset, uint8_t channels);
+bool HasGradation(const FrameSettings& frame, const GradationPreset& preset, uint8_t channels);
 // How many were taken over from another store; nothing when this one can't take them. `curves`
 // stands in for what short records lack.
 std::optional<int> ImportGradationPresets(const ResourceFile& source, ResourceFile& store,
-                                          const GradationCurves& curves);
+                                          const GradationPreset& curves);
 
 // A file of the kind ".acv": output level for each input level.
 struct CurveFile {

@@ -157,7 +157,7 @@ bool WriteFileBytes(const FileHandle& file, const void* buffer, size_t count) {
         [&](const uint8_t* from, size_t n, size_t) { return write(file.Descriptor(), from, n); });
 }
 
-bool ReadFileBytesAt(const FileHandle& file, void* buffer, size_t count, int64_t offset) {
+bool ReadFileAt(const FileHandle& file, void* buffer, size_t count, int64_t offset) {
     return TransferAll(
         static_cast<uint8_t*>(buffer), count, [&](uint8_t* to, size_t n, size_t done) {
             return pread(file.Descriptor(), to, n, offset + static_cast<int64_t>(done));
@@ -223,7 +223,7 @@ uint64_t FileTimeFromNanoseconds(int64_t nanoseconds) {
     return static_cast<uint64_t>(nanoseconds / 100 + kStepsFrom1601To1970);
 }
 
-std::optional<int64_t> GetFreeSpace(const std::string& path) {
+std::optional<int64_t> GetFreeDiskSpace(const std::string& path) {
     struct statvfs facts;
     if (statvfs(path.c_str(), &facts) != 0) return std::nullopt;
     return static_cast<int64_t>(facts.f_bavail) * static_cast<int64_t>(facts.f_frsize);

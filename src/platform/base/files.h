@@ -57,7 +57,7 @@ bool LockFile(const FileHandle& file);
 bool ReadFileBytes(const FileHandle& file, void* buffer, size_t count);
 bool WriteFileBytes(const FileHandle& file, const void* buffer, size_t count);
 // The same at a given place; the current position stays. Several threads may use one handle.
-bool ReadFileBytesAt(const FileHandle& file, void* buffer, size_t count, int64_t offset);
+bool ReadFileAt(const FileHandle& file, void* buffer, size_t count, int64_t offset);
 bool WriteFileBytesAt(const FileHandle& file, const void* buffer, size_t count, int64_t offset);
 // The whole file; nothing when it can't be read or is longer than `limit`.
 std::optional<std::vector<uint8_t>> ReadWholeFile(const std::string& path,
@@ -86,7 +86,7 @@ bool SetFileModifiedTime(const std::string& path, int64_t nanoseconds);
 // 100-nanosecond steps since 1601, as stored records and cache names have them.
 uint64_t FileTimeFromNanoseconds(int64_t nanoseconds);
 // Bytes that this user may still write to the file system of `path`.
-std::optional<int64_t> GetFreeSpace(const std::string& path);
+std::optional<int64_t> GetFreeDiskSpace(const std::string& path);
 
 struct FolderEntry {
     std::string name;

@@ -220,7 +220,7 @@ void Printer::PrintToPdf(std::string_view path) {
     if (m_state) m_state->pdf = ToQt(path);
 }
 
-bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
+bool Printer::RunPrintDialog(HWND owner, PrintRange* range) {
     if (!m_state) return false;
     QPrinter& printer = m_state->printer;
     if (range) range->chosen = PagesBetween(1, range->pages);
@@ -267,7 +267,7 @@ bool Printer::ShowPrintDialog(HWND owner, PrintRange* range) {
     return !hasPages || !range->chosen.empty();
 }
 
-bool Printer::ShowPageSetup(HWND owner) {
+bool Printer::RunPageSetup(HWND owner) {
     if (!m_state) return false;
     if (Test().active) {
         test::PrintAnswer answer;

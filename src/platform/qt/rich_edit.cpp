@@ -227,7 +227,7 @@ void AlignRichSelection(HWND handle, RichAlign align) {
     edit->Text().setTextCursor(cursor);
 }
 
-void ReplaceRichSelection(HWND handle, std::string_view text) {
+void ReplaceRichTextSelection(HWND handle, std::string_view text) {
     RichEditor* const edit = EditorOf(handle);
     if (!edit) return;
     QTextCursor cursor = edit->Text().textCursor();

@@ -42,7 +42,7 @@ class PrivateFolder {
             m_path = MakePrivateFolder(std::string(parent) + "/", m_lock);
             if (!m_path.empty()) return;
         }
-        m_path = SessionTempFolder().value_or("");
+        m_path = EnsureTempFolder().value_or("");
     }
     ~PrivateFolder() {
         // It stops at the first file that can't be deleted at the moment.
@@ -124,7 +124,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
         StoreText(gGeneralSettings.cmsProfileInternal, "");
         if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     }
-    if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(CurrentDeviceName()))
+    if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(GetCurrentDeviceName()))
         return order.picture + ": can't be opened";
 
     FrameSettings frame = MakeWholeFrame();
@@ -133,7 +133,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
             return problem;
     }
     if (gGeneralSettings.internalNegative && frame.filmProfileId != 0 &&
-        !FindFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))) {
+        !LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))) {
         return order.settingsFile + ": its film profile is missing";
     }
     const bool isStored = SaveImageSourceChoice() &&

@@ -121,7 +121,7 @@ std::string Deliver(const CommandLine& line) {
     if (std::string problem = PrepareDelivery(line.order); !problem.empty()) return problem;
     LastAlert alerts;
     InstallAlertSink(&alerts);
-    ReceivedImage image(SessionTempFolder().value_or(""));
+    ReceivedImage image(EnsureTempFolder().value_or(""));
     if (!image.Start())
         return TextAboutPicture(line.order.picture,
                                 alerts.Text().empty() ? "can't be delivered" : alerts.Text());
@@ -150,7 +150,7 @@ int main(int argumentCount, char** arguments) {
     const std::span given(arguments + 1, static_cast<size_t>(std::max(argumentCount - 1, 0)));
     for (const std::string_view argument : given) {
         if (argument == "--help" || argument == "-h") return std::fputs(kHelp, stdout) < 0;
-        if (argument == "--version") return std::puts(ProductVersionText().c_str()) < 0;
+        if (argument == "--version") return std::puts(GetVersionString().c_str()) < 0;
     }
     CommandLine line;
     if (const std::string mistake = ReadCommandLine(given, line); !mistake.empty()) {

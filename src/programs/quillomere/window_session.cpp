@@ -121,7 +121,7 @@ std::string RunWindowSession(const WindowOrder& order) {
                                                       : MakeFourCharCode("QMAp");
     std::string problem;
     for (bool goesOn = true, isFirst = true; goesOn && problem.empty(); isFirst = false) {
-        ReceivedImage image(SessionTempFolder().value_or(""), signature);
+        ReceivedImage image(EnsureTempFolder().value_or(""), signature);
         if (isFirst) image.Prepare();
         if (isFirst && offersSupport) image.AskForSupport();
         if (!image.Start()) {

@@ -15,7 +15,7 @@ constexpr int kBadName = 61902, kNotCreated = 62604;
 
 }  // namespace
 
-std::optional<std::string> AskForNewAlbum(HWND owner) {
+std::optional<std::string> CreateNewAlbum(HWND owner) {
     std::string name = ProposeAlbumName();
     for (;;) {
         const std::optional<std::string> typed = PromptForName(owner, name, kEnterName);
@@ -38,16 +38,16 @@ std::optional<std::string> AskForNewAlbum(HWND owner) {
     }
 }
 
-void FillAlbumList(HWND window, int combo, const std::string& album) {
+void FillAlbumCombo(HWND window, int combo, const std::string& album) {
     ComboReset(window, combo);
-    for (const std::string& name : ListAlbums()) ComboAddString(window, combo, name);
+    for (const std::string& name : GetAlbumNames()) ComboAddString(window, combo, name);
     FitComboDroppedWidth(window, combo);
     if (!ComboSelectByText(window, combo, album)) ComboSelect(window, combo, 1);
 }
 
 void AlbumFields::Init(HWND window, bool isOn, const std::string& album) {
     m_window = window;
-    FillAlbumList(window, m_list, album);
+    FillAlbumCombo(window, m_list, album);
     m_album = ComboGetItemText(window, m_list, ComboGetSelection(window, m_list));
     m_isOn = isOn && !m_album.empty();
     Show();
@@ -66,8 +66,8 @@ bool AlbumFields::OnCommand(int control) {
     } else if (control == m_list) {
         m_album = ComboGetItemText(m_window, m_list, ComboGetSelection(m_window, m_list));
     } else if (control == m_makeNew) {
-        if (const auto name = AskForNewAlbum(m_window)) {
-            FillAlbumList(m_window, m_list, *name);
+        if (const auto name = CreateNewAlbum(m_window)) {
+            FillAlbumCombo(m_window, m_list, *name);
             m_album = *name;
         }
     } else {

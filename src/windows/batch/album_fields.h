@@ -11,10 +11,10 @@ namespace qm {
 
 // Asks for the name and makes the album, which the light table shows from then on. Nothing when the
 // person cancelled or that name can't be had, which they have been told then.
-std::optional<std::string> AskForNewAlbum(HWND owner);
+std::optional<std::string> CreateNewAlbum(HWND owner);
 
 // Fills a combo box with the albums and selects this one, else the first.
-void FillAlbumList(HWND window, int combo, const std::string& album);
+void FillAlbumCombo(HWND window, int combo, const std::string& album);
 
 // A check box "Save to album:" with its list and button.
 class AlbumFields {

@@ -59,7 +59,7 @@ constexpr int32_t kAlbumChoiceId = 128;
 constexpr size_t kAlbumNameSize = 64, kFolderSize = 256;
 
 AlbumChoice ReadAlbumChoice() {
-    AlbumChoice choice{false, CurrentAlbumName(), StartFolder()};
+    AlbumChoice choice{false, GetCurrentAlbumName(), StartFolder()};
     const auto record = ViewResource(gPreferenceFile, kAlbumChoiceType, kAlbumChoiceId);
     if (!record || record->size() != 1 + kAlbumNameSize + kFolderSize) return choice;
     const std::span text(reinterpret_cast<const char*>(record->data()) + 1, record->size() - 1);
@@ -96,11 +96,11 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
             {entry.description.substr(0, entry.description.find(" (")), entry.pattern});
     }
     dialog.places = {.label = LoadString(kSaveToAlbum),
-                     .names = ListAlbums(),
+                     .names = GetAlbumNames(),
                      .chosen = choice.album,
                      .isOn = choice.isOn,
                      .newLabel = LoadString(kNewAlbum),
-                     .makeNew = [owner] { return AskForNewAlbum(owner).value_or(""); }};
+                     .makeNew = [owner] { return CreateNewAlbum(owner).value_or(""); }};
     std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
     choice = {dialog.places->isOn, dialog.places->chosen, SplitPath(path).folder};

@@ -462,8 +462,8 @@ MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task) {
     return result;
 }
 
-bool EditMoveAndRenameSettings(HWND owner, const std::vector<std::string>& examples,
-                               MoveAndRenameSettings& settings) {
+bool RunMoveAndRenameDialog(HWND owner, const std::vector<std::string>& examples,
+                            MoveAndRenameSettings& settings) {
     MoveAndRenameTask task{.files = examples, .settings = settings};
     if (!MoveAndRenameDialog(owner, task, true).Ask()) return false;
     settings = task.settings;

@@ -23,7 +23,7 @@ struct MoveAndRenameTask {
 // the dialog.
 MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task);
 // Only edits the settings; the target is chosen elsewhere. False when the person cancelled.
-bool EditMoveAndRenameSettings(HWND owner, const std::vector<std::string>& examples,
-                               MoveAndRenameSettings& settings);
+bool RunMoveAndRenameDialog(HWND owner, const std::vector<std::string>& examples,
+                            MoveAndRenameSettings& settings);
 
 }  // namespace qm

@@ -95,7 +95,7 @@ bool OutputSettingsDialog::OnInitDialog() {
     SetItemCheck(m_window, kResetPerBatch, m_options.resetPerBatch);
     SetItemCheck(m_window, kIgnoreNames, m_options.ignoreFrameNames);
     const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
-    m_albums.Init(m_window, album.has_value(), album.value_or(CurrentAlbumName()));
+    m_albums.Init(m_window, album.has_value(), album.value_or(GetCurrentAlbumName()));
     if (album) m_folder = GetPicturesFolder().value_or(m_folder);
     m_layout = LayoutTable::OfVisibleChildren(m_window);
     m_layout.CollectControlRects(m_window);

@@ -140,7 +140,7 @@ class It8CalibrationDialog : public ToolDialog {
 
     void Calibrate() {
         EnableItem(m_window, kStart, false);
-        const int problem = WhileBusy([this] { return FindProblem(); });
+        const int problem = WhileBusy([this] { return RunCalibration(); });
         RedrawGrid();
         if (problem != 0) ShowStatus(LoadString(problem));
         if (m_isCalibrated) {
@@ -153,7 +153,7 @@ class It8CalibrationDialog : public ToolDialog {
 
     // All steps after the grid is in place. Answers the text that says what is wrong; 0 when the
     // profile is in use, or the person knows.
-    int FindProblem() {
+    int RunCalibration() {
         std::optional<DeviceModel> model;
         std::optional<It8ReferenceData> reference;
         {
@@ -260,7 +260,7 @@ class It8CalibrationDialog : public ToolDialog {
 class HiddenWindows {
  public:
     HiddenWindows() {
-        for (const HWND window : OwnWindows()) {
+        for (const HWND window : CollectOwnWindows()) {
             if (window == GetMainWindow() || !IsWindowVisible(window)) continue;
             ShowWindow(window, SW_HIDE);
             m_windows.push_back(window);

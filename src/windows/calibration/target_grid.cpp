@@ -42,17 +42,17 @@ void TargetGrid::Draw(HDC dc) const {
     DrawCell(dc, preview, *transform, {0, 0, 1, 1});  // the whole target
     for (int row = 1; row <= layout.Rows(); ++row) {
         for (int column = 1; column <= layout.Columns(); ++column)
-            DrawCell(dc, preview, *transform, layout.ColourPatch(row, column));
+            DrawCell(dc, preview, *transform, layout.GetColourPatchCell(row, column));
     }
     const int lastGrey = layout.Columns() + 1;
     for (int grey = 0; !layout.isCameraTarget && grey <= lastGrey; ++grey)
-        DrawCell(dc, preview, *transform, layout.GreyPatch(grey));
+        DrawCell(dc, preview, *transform, layout.GetGreyPatchCell(grey));
     if (m_drag != Drag::kNone) return;
 
     const DoubleRect light =
-        layout.isCameraTarget ? layout.ColourPatch(10, 3) : layout.GreyPatch(0);
-    const DoubleRect dark =
-        layout.isCameraTarget ? layout.ColourPatch(10, 13) : layout.GreyPatch(lastGrey);
+        layout.isCameraTarget ? layout.GetColourPatchCell(10, 3) : layout.GetGreyPatchCell(0);
+    const DoubleRect dark = layout.isCameraTarget ? layout.GetColourPatchCell(10, 13)
+                                                  : layout.GetGreyPatchCell(lastGrey);
     DrawMark(dc, preview, *transform, light, WHITE_BRUSH, BLACK_BRUSH);
     DrawMark(dc, preview, *transform, dark, BLACK_BRUSH, WHITE_BRUSH);
     for (const DoublePoint& corner : m_quad) {

@@ -115,12 +115,12 @@ class AssignProfileDialog : public DialogPanelBase {
             return true;
         }
         if (control != kOk) return false;
-        TakeAnswer();
+        ReadChoice();
         m_isAnswered = true;
         return m_done = true;
     }
 
-    void TakeAnswer() {
+    void ReadChoice() {
         m_question.kind = ImageProfileKind::kNone;
         m_question.chosen.Clear();
         if (IsItemChecked(m_window, kEmbedded)) {

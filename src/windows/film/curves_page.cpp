@@ -74,7 +74,7 @@ void CurvesPage::LoadProfile() {
     const FrameSettings& frame = CurrentFrame();
     m_profileId = frame.filmProfileId;
     m_family = frame.filmFamilyCode;
-    auto profile = FindFilmProfile(m_profileId, FilmFamilyText(m_family));
+    auto profile = LoadFilmProfile(m_profileId, FilmFamilyText(m_family));
     if (!profile) profile = StandardFilmProfile();
     m_stored = m_profile = profile ? *profile : FilmProfile();
 }
@@ -153,8 +153,8 @@ bool CurvesPage::IsFilmUsedElsewhere(int32_t film) const {
         .Contains(film);
 }
 
-void CurvesPage::SaveProfile(bool asNew) {
-    ResourceFile& store = FilmStore(FilmFamilyText(m_family));
+void CurvesPage::SaveUserFilmProfile(bool asNew) {
+    ResourceFile& store = GetFilmProfileStoreForFamily(FilmFamilyText(m_family));
     std::string name = GetResourceName(store, kFilmProfileType, m_profileId).value_or("");
     std::optional<int32_t> replaced = m_profileId;
     if (asNew) {
@@ -257,7 +257,7 @@ void CurvesPage::DrawCurves() const {
     }
     // Where the picked colour lies on the curves.
     if (const auto inputs = MeasureReference()) {
-        const FilmColor outputs = ConvertFilmColor(m_profile, exposure, *inputs);
+        const FilmColor outputs = ConvertMeasuredColor(m_profile, exposure, *inputs);
         for (size_t c = 0; c < 3; ++c) {
             const SelectedPen pen(dc, PS_SOLID, view.unit,
                                   GetChannelColor(static_cast<int>(c) + 1, true));
@@ -291,10 +291,10 @@ void CurvesPage::DragPoint(int point, POINT pressed) {
     const FilmCurve start = EditedCurve();
     FollowDrag(GetDlgItem(m_window, kCurves), pressed, [&](POINT place) {
         const FilmPlace from = view.ToPlace(pressed), to = view.ToPlace(place);
-        EditedCurve() = DragFilmPoint(start, {.point = point,
-                                              .channel = m_channel,
-                                              .bends = !IsKeyDown(VK_CONTROL),
-                                              .moved = {to.x - from.x, to.y - from.y}});
+        EditedCurve() = DragCurvePoint(start, {.point = point,
+                                               .channel = m_channel,
+                                               .bends = !IsKeyDown(VK_CONTROL),
+                                               .moved = {to.x - from.x, to.y - from.y}});
         ProfileChanged(true);
     });
 }
@@ -326,8 +326,8 @@ bool CurvesPage::AddPointAt(POINT place) {
         return high > low ? std::clamp((value - low) / (high - low), 0.0, 1.0) : 0;
     };
     FilmProfile changed =
-        AddFilmPoint(m_profile, static_cast<int>(left),
-                     {part(from.x, to.x, wanted.x), part(from.y, to.y, wanted.y)});
+        InsertCurvePoint(m_profile, static_cast<int>(left),
+                         {part(from.x, to.x, wanted.x), part(from.y, to.y, wanted.y)});
     if (changed == m_profile) return false;
     m_undo = m_profile;
     m_profile = std::move(changed);
@@ -336,7 +336,7 @@ bool CurvesPage::AddPointAt(POINT place) {
     return true;
 }
 
-void CurvesPage::Zoom(POINT place, bool isOut) {
+void CurvesPage::ZoomCurveArea(POINT place, bool isOut) {
     const FilmPlace middle = GetView().ToPlace(place);
     const int zoom = isOut ? m_zoom / 2 : m_zoom * 2;
     if (zoom < 1 || zoom > kLargestZoom) return;
@@ -356,7 +356,7 @@ void CurvesPage::PressCurves() {
     if (m_isEditing) {
         const int point = FindPoint(pressed);
         if (point && hasAlt && hasShift) {
-            FilmProfile changed = DeleteFilmPoint(m_profile, point);
+            FilmProfile changed = DeleteCurvePoint(m_profile, point);
             if (changed == m_profile) return;
             m_undo = m_profile;
             m_profile = std::move(changed);
@@ -380,7 +380,7 @@ void CurvesPage::PressCurves() {
         });
         return;
     }
-    Zoom(pressed, hasAlt);
+    ZoomCurveArea(pressed, hasAlt);
 }
 
 // --- Colours of the picture -----------------------------------------------------------------
@@ -421,12 +421,12 @@ void CurvesPage::ShowReference() {
     const auto inputs = MeasureReference();
     if (!inputs) return;
     const FilmColor color =
-        ConvertFilmColor(m_profile, CurrentFrame().filmProfilePosition, *inputs);
+        ConvertMeasuredColor(m_profile, CurrentFrame().filmProfilePosition, *inputs);
     m_color.Color().SetRgb({color[0], color[1], color[2]});
     m_color.Draw();
 }
 
-void CurvesPage::DragBalance(int item) {
+void CurvesPage::DragBalanceColor(int item) {
     const auto inputs = MeasureReference();
     if (!inputs) return;
     m_undo = m_profile;
@@ -436,7 +436,8 @@ void CurvesPage::DragBalance(int item) {
         // Points lie beside the colour, so that it comes nearer step by step.
         constexpr int kSteps = 10;
         for (int i = 0; i < kSteps; ++i) {
-            BalanceFilmColor(m_profile, exposure, ConvertFilmColor(m_profile, exposure, *inputs),
+            BalanceFilmColor(m_profile, exposure,
+                             ConvertMeasuredColor(m_profile, exposure, *inputs),
                              {wanted.red, wanted.green, wanted.blue});
         }
         ProfileChanged(true);
@@ -464,7 +465,7 @@ bool CurvesPage::OnCommand(int control, int) {
             return true;
         case kSave:
         case kSaveAs:
-            SaveProfile(control == kSaveAs);
+            SaveUserFilmProfile(control == kSaveAs);
             return true;
         case kFiner:
         case kCoarser:
@@ -505,7 +506,7 @@ intptr_t CurvesPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
     }
     for (const int item : {int{kField}, int{kBar}}) {
         if (!m_reference || !IsPointInItem(m_window, item, cursor)) continue;
-        DragBalance(item);
+        DragBalanceColor(item);
         return 1;
     }
     return 0;

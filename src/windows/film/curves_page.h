@@ -52,7 +52,7 @@ class CurvesPage : public DialogPanelBase {
     void SetEditing(bool isEditing);
     void ReleaseWindows();
     void LoadProfile();
-    void SaveProfile(bool asNew);
+    void SaveUserFilmProfile(bool asNew);
     bool IsFilmUsedElsewhere(int32_t film) const;
     // The preview shows the edited profile.
     void ProfileChanged(bool isMoving);
@@ -68,13 +68,13 @@ class CurvesPage : public DialogPanelBase {
     bool IsOnCurve(POINT place) const;
     void DragPoint(int point, POINT pressed);
     bool AddPointAt(POINT place);
-    void Zoom(POINT place, bool isOut);
+    void ZoomCurveArea(POINT place, bool isOut);
 
     static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
     void PickReference(POINT screenPoint);
     std::optional<FilmColor> MeasureReference() const;
     void ShowReference();
-    void DragBalance(int item);
+    void DragBalanceColor(int item);
 
     const NegativeDialogLinks& m_links;
     FilmProfile m_profile;

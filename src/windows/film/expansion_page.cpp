@@ -166,8 +166,8 @@ void ExpansionPage::Refresh() {
 }
 
 void ExpansionPage::DrawMarks() {
-    HistogramLook look;
-    look.view.mode = HistogramMode::kBands;
+    HistogramDrawOptions look;
+    look.view.mode = HistogramDisplayMode::kBands;
     look.counts = m_counts ? &*m_counts : nullptr;
     look.channels = kAllChannels;
     look.showsLevels = ShowsRgbChannels();

@@ -95,7 +95,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         RemoveSessionWindow(this);
         m_curves.reset();
         m_expansion.reset();
-        SaveFilmFamily();
+        SaveScannerFamily();
         return true;
     }
 
@@ -212,7 +212,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     void Refresh() {
         // What this dialog changes itself comes back from the session.
         if (m_isTelling || !m_curves) return;
-        gFilmFamily = FilmFamilyText(CurrentFrame().filmFamilyCode);
+        gScannerFamily = FilmFamilyText(CurrentFrame().filmFamilyCode);
         FillLists();
         ShowControls();
         m_expansion->Refresh();
@@ -225,7 +225,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         for (const int item : {int{kScanner}, int{kMaker}, int{kLine}, int{kFilm}, int{kMore}})
             EnableItem(m_window, item, !isEditing);
         const auto film =
-            FindFilmProfile(CurrentFrame().filmProfileId, std::string_view(gFilmFamily));
+            LoadFilmProfile(CurrentFrame().filmProfileId, std::string_view(gScannerFamily));
         const bool hasExposure = film && film->curves.size() > 1;
         EnableItem(m_window, kExposure, hasExposure);
         EnableItem(m_window, kExposureSlider, hasExposure);
@@ -253,7 +253,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     // --- Films ------------------------------------------------------------------------------
 
     void FillLists() {
-        m_films = ListFilms(FilmStore(gFilmFamily));
+        m_films = ListFilms(GetFilmProfileStoreForFamily(gScannerFamily));
         const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
         const FilmName film = CurrentFilm();
 
@@ -271,7 +271,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             }
             ComboAddString(m_window, kScanner, family->title);
         }
-        ComboSelectByText(m_window, kScanner, FindFilmFamily(gFilmFamily).title);
+        ComboSelectByText(m_window, kScanner, FindFilmFamily(gScannerFamily).title);
 
         const auto fill = [&](int combo, const std::vector<std::string>& names,
                               const std::string& chosen, bool hasOthers) {
@@ -316,10 +316,10 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
 
     void ChooseFilm(int32_t id) {
         const bool isOther = CurrentFrame().filmProfileId != id ||
-                             CurrentFrame().filmFamilyCode != StoredFilmFamilyCode(gFilmFamily);
+                             CurrentFrame().filmFamilyCode != StoredFilmFamilyCode(gScannerFamily);
         CurrentFrame().filmProfileId = static_cast<uint16_t>(id);
-        CurrentFrame().filmFamilyCode = StoredFilmFamilyCode(gFilmFamily);
-        SaveLastFilm(id, gFilmFamily);
+        CurrentFrame().filmFamilyCode = StoredFilmFamilyCode(gScannerFamily);
+        SaveFilmIdForFamily(id, gScannerFamily);
         FillLists();
         FilmChanged(false);
         // The tones of such pictures were measured behind the old film. One step of undo takes back
@@ -339,11 +339,11 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         const std::string title =
             ComboGetItemText(m_window, kScanner, ComboGetSelection(m_window, kScanner));
         const auto family = std::ranges::find(FilmFamilies(), title, &FilmFamily::title);
-        if (family == FilmFamilies().end() || family->code == gFilmFamily) return FillLists();
-        SaveLastFilm(CurrentFrame().filmProfileId, gFilmFamily);
-        gFilmFamily = family->code;
-        const int32_t last = LoadLastFilm(gFilmFamily).value_or(kStandardFilm);
-        ChooseFilm(FindFilmProfile(last, gFilmFamily) ? last : kStandardFilm);
+        if (family == FilmFamilies().end() || family->code == gScannerFamily) return FillLists();
+        SaveFilmIdForFamily(CurrentFrame().filmProfileId, gScannerFamily);
+        gScannerFamily = family->code;
+        const int32_t last = LoadFilmIdForFamily(gScannerFamily).value_or(kStandardFilm);
+        ChooseFilm(LoadFilmProfile(last, gScannerFamily) ? last : kStandardFilm);
     }
 
     void ChooseMaker() {
@@ -375,17 +375,17 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
 
     void DeleteFilms() {
         SaveFrameSnapshot();  // Undo would need the film that the person has just left
-        RunDeleteResourcesDialog(m_window, {.store = FilmStore(gFilmFamily),
+        RunDeleteResourcesDialog(m_window, {.store = GetFilmProfileStoreForFamily(gScannerFamily),
                                             .type = kFilmProfileType,
                                             .lowestId = kFirstOwnFilm,
-                                            .inUse = FindFilmsInUse(gFilmFamily)});
+                                            .inUse = FindFilmsInUse(gScannerFamily)});
         FillLists();
         ShowControls();
     }
 
     void ImportFilms() {
         if (const ResourceFile source = ChoosePresetStore(m_window); source.IsOpen()) {
-            if (!ImportFilmProfiles(source, gFilmFamily)) ShowAlert(kErrorCaption, kNotImported);
+            if (!ImportFilmProfiles(source, gScannerFamily)) ShowAlert(kErrorCaption, kNotImported);
         }
         FillLists();
         FilmChanged(false);

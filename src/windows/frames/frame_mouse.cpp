@@ -125,7 +125,7 @@ unsigned FrameDropped(const Drop& drop) {
         CurrentFrame() = frame;
     } else {
         SaveFrameSnapshot();
-        AddFrameCopy(gFrameList, frame, isOwn);
+        PushFrameCopy(gFrameList, frame, isOwn);
     }
     EndFrameDrag();
     // An own drag does this when it has ended.
@@ -246,7 +246,7 @@ void DuplicateFrameAtCursor(POINT pressed) {
 void DeleteCurrentFrame() {
     if (gFrameList.size() < 2) return;
     SaveFrameSnapshot();
-    RemoveCurrentFrame(gFrameList);
+    RemoveHeadFrame(gFrameList);
     ShowOtherCurrentFrame();
 }
 

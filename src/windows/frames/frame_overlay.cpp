@@ -102,7 +102,7 @@ void DrawRotationMarks(HDC dc, const ShownFrame& frame, int width, COLORREF colo
     }
 }
 
-void DrawCentreMark(HDC dc, const FrameSettings& frame) {
+void DrawFrameCentreMark(HDC dc, const FrameSettings& frame) {
     const HBITMAP mark = LoadBitmap(kCentreMark);
     if (!mark || (frame.focusMode != 1 && frame.focusMode != 2)) return;
     const RECT place = ImageRectToPreviewRect(
@@ -137,7 +137,7 @@ void DrawNumbers(HDC dc) {
     }
 }
 
-void DrawMask(HDC dc, const FrameSettings& frame) {
+void DrawMaskRegion(HDC dc, const FrameSettings& frame) {
     const auto mask = LoadMaskForItem(kMaskType, frame.maskName.data());
     if (!mask) return;
     RECT shown = gFrameSource.preview.area;
@@ -158,7 +158,7 @@ void DrawFrames(HDC dc) {
         if (&frame != &current) DrawFrameOutline(dc, frame, false);
     }
     DrawFrameOutline(dc, current, !gTool.dimsCurrentFrame);
-    DrawMask(dc, current);
+    DrawMaskRegion(dc, current);
 }
 
 }  // namespace
@@ -191,7 +191,7 @@ void DrawFrameOverlay() {
     const HDC dc = GetOverlayDC(item);
     if (!gIsPreviewReplaced) {
         if (!gTool.hidesFrames) DrawFrames(dc);
-        DrawCentreMark(dc, current);
+        DrawFrameCentreMark(dc, current);
         DrawMarkers(dc, current);
         if (gNumbersUntil) DrawNumbers(dc);
     }

@@ -60,7 +60,7 @@ void MaskChoice::Attach(HWND dialog, int list, int button, Owner owner) {
         ComboAddString(m_dialog, m_list, text == 0 ? "" : LoadString(text));
     }
     ComboSetItemData(m_dialog, m_list, static_cast<int>(m_entries.size()), kComboSeparator);
-    ShowTool(false);
+    ShowToolButton(false);
     Show();
 }
 
@@ -106,7 +106,7 @@ bool MaskChoice::HandleCommand(int control, int notification) {
         return true;
     }
     if (control != m_button) return false;
-    PressButton();
+    RunToolButton();
     return true;
 }
 
@@ -168,7 +168,7 @@ MaskTool MaskChoice::Tool() const {
                                                              : MaskTool::kLasso;
 }
 
-void MaskChoice::ShowTool(bool isPressed) {
+void MaskChoice::ShowToolButton(bool isPressed) {
     const HWND button = GetDlgItem(m_dialog, m_button);
     const ToolLook& look = kTools[static_cast<int>(Tool()) - 1];
     SendMessage(button, BM_SETIMAGE, IMAGE_BITMAP, LoadBitmap(look.buttonPicture).Param());
@@ -176,10 +176,10 @@ void MaskChoice::ShowTool(bool isPressed) {
     UpdateWindow(button);
 }
 
-void MaskChoice::PressButton() {
+void MaskChoice::RunToolButton() {
     if (m_isBusy) return;
     const ScopedValue busy(m_isBusy, true);
-    ShowTool(true);
+    ShowToolButton(true);
     int chosen = 0;
     if (IsButtonHeld()) {
         const HMENU menu = CreatePopupMenu();
@@ -194,12 +194,12 @@ void MaskChoice::PressButton() {
         chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.right, place.top, m_dialog);
         DestroyMenu(menu);
         if (chosen != 0) *m_owner.tool = static_cast<uint8_t>(chosen);
-        ShowTool(true);
+        ShowToolButton(true);
     }
     if (m_owner.beforeChange) m_owner.beforeChange();
     // Who has only chosen another tool goes on with the same mask.
     Draw(chosen == 0 || m_owner.name().empty());
-    ShowTool(false);
+    ShowToolButton(false);
 }
 
 const MaskPlace* MaskChoice::WaitForStart(const std::function<int()>& cursor) {

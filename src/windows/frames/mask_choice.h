@@ -60,9 +60,9 @@ class MaskChoice {
     // Takes over what a tool has changed. A copy that it left alone goes again.
     void FinishChange(const std::string& name, bool isChanged);
     void Invert();
-    void ShowTool(bool isPressed);
+    void ShowToolButton(bool isPressed);
     void ChooseEntry();
-    void PressButton();
+    void RunToolButton();
     // Waits until the person begins on one of the places. Null when they gave up.
     const MaskPlace* WaitForStart(const std::function<int()>& cursor);
     void Draw(bool beginsNew);

@@ -32,10 +32,10 @@ bool ShowsRgbChannels() { return gGeneralSettings.generalColourModelRGB != 0; }
 
 COLORREF GetChannelColor(int channel, bool rgb) {
     if (CurrentFrame().imageKind != kColorImageKind || channel < 1 || channel > 3) return 0;
-    return MixChannelColors(static_cast<uint8_t>(1 << channel), rgb);
+    return GetChannelSelectionColor(static_cast<uint8_t>(1 << channel), rgb);
 }
 
-COLORREF MixChannelColors(uint8_t channels, bool rgb) {
+COLORREF GetChannelSelectionColor(uint8_t channels, bool rgb) {
     static constexpr COLORREF kRgbColors[] = {0x0000EE, 0x00BB00, 0xBB0000};
     static constexpr COLORREF kCmyColors[] = {0xCC9900, 0x6600CC, 0x33CCFF};
     const auto colorOf = [](int channel, bool asRgb) {
@@ -48,11 +48,11 @@ COLORREF MixChannelColors(uint8_t channels, bool rgb) {
     return std::popcount(colors) == 2 ? colorOf(std::countr_zero(absent), !rgb) : COLORREF{0};
 }
 
-void ClickChannelButton(int channel) {
+void HandleChannelButtonClick(int channel) {
     static DoubleClicks clicks(200);
     FrameSettings& frame = CurrentFrame();
     if (frame.imageKind != kColorImageKind) return;
-    uint8_t& selected = gToneChannelMask;
+    uint8_t& selected = gChannelSelection;
     if (channel == 0) {
         selected |= kAllColors;
         return;
@@ -84,11 +84,11 @@ void SetChannelButtons(HWND window, const ChannelButtons& buttons) {
         SetButtonImageIfChanged(window, buttons.scheme,
                                 LoadBitmap(ShowsRgbChannels() ? kRgbScheme : kCmyScheme, true));
     }
-    ShowButton(window, buttons.master, kMaster, gToneChannelMask & 1);
+    ShowButton(window, buttons.master, kMaster, gChannelSelection & 1);
     for (int i = 0; i < 3; ++i) {
         ShowButton(window, buttons.colors[i],
                    ShowsRgbChannels() ? kRgbPictures[i] : kCmyPictures[i],
-                   gToneChannelMask >> (i + 1) & 1);
+                   gChannelSelection >> (i + 1) & 1);
     }
 }
 

@@ -47,7 +47,7 @@ std::vector<NeededArea> FindNeededAreas(HWND window, bool isModal) {
         area = {area.left - edge, area.top - above, area.right + edge, area.bottom + title};
         areas.push_back({area, weight});
     };
-    for (const HWND other : OwnWindows()) {
+    for (const HWND other : CollectOwnWindows()) {
         RECT area;
         if (other == window || !IsWindowVisible(other) || IsIconic(other)) continue;
         if (other == GetMainWindow()) {

@@ -18,14 +18,14 @@ namespace {
 
 constexpr int kTipWidth = 200;  // units of templates
 
-struct HelpEntry {
+struct TooltipEntry {
     int control = 0;
     int textId = 0;
     bool isWarning = false;
 };
 
 struct HelpState {
-    std::map<int, std::vector<HelpEntry>> tables;
+    std::map<int, std::vector<TooltipEntry>> tables;
     std::map<int, HelpVariant> variants;
     std::map<int, std::function<std::string()>> fallbacks;
     std::function<std::optional<HelpText>()> overriding;
@@ -38,13 +38,13 @@ struct HelpState {
 };
 HelpState gHelp;
 
-const std::vector<HelpEntry>& TableOf(int dialogId) {
+const std::vector<TooltipEntry>& GetDialogTooltipTable(int dialogId) {
     const auto [place, isNew] = gHelp.tables.try_emplace(dialogId);
     if (!isNew) return place->second;
     std::ifstream file(ResourceFolder() + "/tooltips/" + std::to_string(dialogId) + ".txt");
     for (std::string line; std::getline(file, line);) {
         std::istringstream words(line);
-        HelpEntry entry;
+        TooltipEntry entry;
         std::string mark;
         if (!(words >> entry.control >> entry.textId)) continue;
         words >> mark;
@@ -106,16 +106,16 @@ std::pair<int, int> ExcludedControls(int dialogId) {
 
 }  // namespace
 
-bool HasHelpTable(int dialogId) { return !TableOf(dialogId).empty(); }
+bool HasHelpTable(int dialogId) { return !GetDialogTooltipTable(dialogId).empty(); }
 
-HelpText GetHelpText(int dialogId, HWND window, int control) {
+HelpText GetTooltipText(int dialogId, HWND window, int control) {
     if (gHelp.overriding) {
         if (const auto text = gHelp.overriding()) return *text;
     }
     if (const auto variant = gHelp.variants.find(dialogId); variant != gHelp.variants.end()) {
         control = variant->second(control);
     }
-    for (const HelpEntry& entry : TableOf(dialogId)) {
+    for (const TooltipEntry& entry : GetDialogTooltipTable(dialogId)) {
         if (entry.control != control) continue;
         const HWND shown = ControlIn(window, control);
         if (!shown || IsWindowVisible(shown)) return {LoadString(entry.textId), entry.isWarning};
@@ -137,7 +137,8 @@ void SetHelpOverride(std::function<std::optional<HelpText>()> text) {
 }
 
 void AddDialogTooltips(int dialogId, HWND dialog) {
-    for (const HelpEntry& entry : TableOf(dialogId)) AddItemTooltip(dialog, entry.control);
+    for (const TooltipEntry& entry : GetDialogTooltipTable(dialogId))
+        AddItemTooltip(dialog, entry.control);
 }
 
 void RemoveDialogTooltips(HWND dialog) { RemoveTools(dialog); }
@@ -148,7 +149,7 @@ void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request) {
     // A tool is named by its own id or by its control.
     const HWND control = HWND::FromParam(request->idFrom);
     const int id = IsWindow(control) ? GetDlgCtrlID(control) : static_cast<int>(request->idFrom);
-    tip->text = GetHelpText(dialogId, dialog, id).text;
+    tip->text = GetTooltipText(dialogId, dialog, id).text;
     tip->maxWidth = UnitsToPixels(dialog, kTipWidth);
 }
 
@@ -172,7 +173,7 @@ void UpdateHelpLine(HWND dialog, int dialogId) {
     if (GetActiveWindow() != top || DialogAt(top, mouse) != dialog) return;
     const auto [first, second] = ExcludedControls(dialogId);
     const int control = FindChildAtPoint(dialog, mouse, first, second);
-    WriteHelpLine(NewsOr(GetHelpText(dialogId, dialog, control)));
+    WriteHelpLine(NewsOr(GetTooltipText(dialogId, dialog, control)));
 }
 
 COLORREF GetHelpLineColor() {

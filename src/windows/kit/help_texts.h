@@ -19,7 +19,7 @@ struct HelpText {
 
 bool HasHelpTable(int dialogId);
 // The text of a control; `window` is the dialog or page that holds it. A hidden control has none.
-HelpText GetHelpText(int dialogId, HWND window, int control);
+HelpText GetTooltipText(int dialogId, HWND window, int control);
 
 // Some controls have other texts in some states of their dialog. The dialog's room sets the
 // function that answers the id under which the text stands, which is often that of no control.

@@ -36,7 +36,7 @@ uint32_t ToPixel(COLORREF color) {
 
 enum class Joined { kMean, kSmallest, kLargest };
 
-Values JoinChannels(const HistogramLook& look, uint8_t channels, Joined how) {
+Values JoinChannels(const HistogramDrawOptions& look, uint8_t channels, Joined how) {
     Values values{};
     const int count = std::popcount(channels);
     for (size_t level = 0; level < kLevels; ++level) {
@@ -69,15 +69,15 @@ struct Layer {
     Joined joined = Joined::kMean;
 };
 
-std::vector<Layer> FindLayers(const HistogramLook& look, int height) {
+std::vector<Layer> FindLayers(const HistogramDrawOptions& look, int height) {
     const auto colorOf = [&](uint8_t channels) {
-        return look.isColor ? MixChannelColors(channels, look.showsLevels) : COLORREF{0};
+        return look.isColor ? GetChannelSelectionColor(channels, look.showsLevels) : COLORREF{0};
     };
     std::vector<Layer> layers;
     const uint8_t all = look.channels;
-    if (look.view.mode == HistogramMode::kNormal) {
+    if (look.view.mode == HistogramDisplayMode::kNormal) {
         layers.push_back({all, 0, height, colorOf(all)});
-    } else if (look.view.mode == HistogramMode::kBands) {
+    } else if (look.view.mode == HistogramDisplayMode::kBands) {
         const int count = std::popcount(all);
         for (int channel = 0, band = 1; channel < kChannels; ++channel) {
             if ((all >> channel & 1) == 0) continue;
@@ -105,7 +105,7 @@ std::vector<Layer> FindLayers(const HistogramLook& look, int height) {
 // Draws into one column for each level; the result is stretched over the item.
 class HistogramPlot {
  public:
-    HistogramPlot(const HistogramLook& look, int height)
+    HistogramPlot(const HistogramDrawOptions& look, int height)
         : m_look(look), m_bitmap(CreateBitmap(kLevels, height)), m_height(height) {
         const BitmapPixels pixels = GetBitmapPixels(m_bitmap);
         m_pixels = pixels;
@@ -120,7 +120,7 @@ class HistogramPlot {
         return m_look.showsLevels ? shown : kLevels - 1 - shown;
     }
 
-    void ShadeOutside(const Layer& band, const HistogramLook::Marks& marks) {
+    void ShadeOutside(const Layer& band, const HistogramDrawOptions::Marks& marks) {
         int first = ColumnOf(marks.shadow), last = ColumnOf(marks.highlight);
         if (!m_look.showsLevels) std::swap(first, last);
         if (m_look.shadowOnRight) std::swap(first, last);
@@ -156,7 +156,7 @@ class HistogramPlot {
         }
     }
 
-    const HistogramLook& m_look;
+    const HistogramDrawOptions& m_look;
     HBITMAP m_bitmap;
     BitmapPixels m_pixels;
     int m_height;
@@ -165,7 +165,7 @@ class HistogramPlot {
 // Draws what lies above the bars, in pixels of the item.
 class HistogramMarks {
  public:
-    HistogramMarks(HDC dc, HWND item, const RECT& plot, const HistogramLook& look)
+    HistogramMarks(HDC dc, HWND item, const RECT& plot, const HistogramDrawOptions& look)
         : m_dc(dc), m_item(item), m_plot(plot), m_look(look), m_unit(GetWindowScale(item)) {}
 
     // `first` of two marks that belong together has its number on the left, where there is room.
@@ -212,8 +212,9 @@ class HistogramMarks {
                                                            : 0};
         for (size_t i = 0; i < color.size(); ++i) {
             const COLORREF line =
-                m_look.isColor ? MixChannelColors(static_cast<uint8_t>(2 << i), m_look.showsLevels)
-                               : COLORREF{0};
+                m_look.isColor
+                    ? GetChannelSelectionColor(static_cast<uint8_t>(2 << i), m_look.showsLevels)
+                    : COLORREF{0};
             const int x = PixelOf(plot.ColumnOf(color[i]));
             const int dot = 2 * m_unit;
             for (int y = tops[i]; y < height; y += 2 * dot) {
@@ -239,7 +240,7 @@ class HistogramMarks {
     HDC m_dc;
     HWND m_item;
     RECT m_plot;
-    const HistogramLook& m_look;
+    const HistogramDrawOptions& m_look;
     int m_unit;
 };
 
@@ -247,7 +248,7 @@ class HistogramMarks {
 
 HistogramView GetHistogramView() {
     const int mode = std::clamp<int>(gGeneralSettings.internalMultiLevelHisto, 0, 2);
-    return {static_cast<HistogramMode>(mode), gZoom, gIsLogarithmic};
+    return {static_cast<HistogramDisplayMode>(mode), gZoom, gIsLogarithmic};
 }
 
 void SetHistogramView(const HistogramView& view) {
@@ -258,16 +259,16 @@ void SetHistogramView(const HistogramView& view) {
 
 void SwitchHistogramMode() {
     constexpr uint8_t kAllColors = 14;  // of the channel mask
-    if ((gToneChannelMask & kAllColors) != kAllColors) {
-        ClickChannelButton(0);
+    if ((gChannelSelection & kAllColors) != kAllColors) {
+        HandleChannelButtonClick(0);
         AverageChannelTones(CurrentFrame());
     }
     HistogramView view = GetHistogramView();
-    view.mode = static_cast<HistogramMode>((static_cast<int>(view.mode) + 1) % 3);
+    view.mode = static_cast<HistogramDisplayMode>((static_cast<int>(view.mode) + 1) % 3);
     SetHistogramView(view);
 }
 
-std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramLook& look) {
+std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramDrawOptions& look) {
     std::vector<HistogramMark> places;
     const HWND picture = ItemOrWindow(window, item);
     RECT client;
@@ -277,11 +278,11 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramL
 
     const std::vector<Layer> layers = FindLayers(look, GetRectHeight(inside));
     const bool hasBands =
-        look.view.mode == HistogramMode::kBands && (layers.size() > 1 || look.bandsForOne);
+        look.view.mode == HistogramDisplayMode::kBands && (layers.size() > 1 || look.bandsForOne);
     HistogramPlot plot(look, GetRectHeight(inside));
     double fullScale = 0;
     if (look.counts) {
-        const bool isSingle = look.view.mode == HistogramMode::kNormal;
+        const bool isSingle = look.view.mode == HistogramDisplayMode::kNormal;
         fullScale = FindFullScale(
             JoinChannels(look, look.channels, isSingle ? Joined::kMean : Joined::kLargest),
             look.view.zoom);
@@ -303,7 +304,7 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramL
     HistogramMarks marks(dc, picture, inside, look);
     for (size_t i = 0; hasBands && i < layers.size(); ++i) {
         const Layer& band = layers[i];
-        const HistogramLook::Marks& values = marksOf(band);
+        const HistogramDrawOptions::Marks& values = marksOf(band);
         const int channel = std::countr_zero(band.channels);
         const auto draw = [&](ChannelMark mark, int level, bool isFirst) {
             const int column = plot.ColumnOf(level);

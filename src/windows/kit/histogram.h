@@ -14,11 +14,11 @@
 
 namespace qm {
 
-enum class HistogramMode { kNormal, kBands, kOverlay };
+enum class HistogramDisplayMode { kNormal, kBands, kOverlay };
 
 // How a person looks at all histograms of the session; the mode is also a preference.
 struct HistogramView {
-    HistogramMode mode = HistogramMode::kNormal;
+    HistogramDisplayMode mode = HistogramDisplayMode::kNormal;
     double zoom = 100;  // percent, 5 to 100; larger values make the bars lower
     bool isLogarithmic = false;
     bool operator==(const HistogramView&) const = default;
@@ -29,10 +29,10 @@ void SetHistogramView(const HistogramView& view);
 // are selected.
 void SwitchHistogramMode();
 
-struct HistogramLook {
+struct HistogramDrawOptions {
     HistogramView view = GetHistogramView();
     const LevelHistograms* counts = nullptr;  // without them there are no bars
-    // As in `gToneChannelMask`: master or grey, red, green, blue from the lowest bit on.
+    // As in `gChannelSelection`: master or grey, red, green, blue from the lowest bit on.
     uint8_t channels = 1;
     bool isColor = true;       // else all is black
     bool showsLevels = true;   // black on the left; else inks, with white there
@@ -61,6 +61,6 @@ struct HistogramMark {
     RECT place;  // on the item
 };
 // Answers the marks it has drawn. `item` is a picture, which keeps what was drawn.
-std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramLook& look);
+std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramDrawOptions& look);
 
 }  // namespace qm

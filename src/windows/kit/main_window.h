@@ -73,7 +73,7 @@ void ZoomOutToPercent(double factor = 0);
 // With a little of what surrounds it.
 void ZoomToCurrentFrame();
 // In the preview as it is; in inches, as frames have areas.
-void ZoomToArea(const DoubleRect& area);
+void ZoomToImageRect(const DoubleRect& area);
 void LeaveZoomIfZoomed();
 
 ZoomRange CurrentZoomRange();

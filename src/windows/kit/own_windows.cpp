@@ -24,7 +24,7 @@ bool IsBehindOwnWindows(HWND window) {
     return std::find(gBehind.begin(), gBehind.end(), window) != gBehind.end();
 }
 
-std::vector<HWND> OwnWindows() {
+std::vector<HWND> CollectOwnWindows() {
     std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
     return gOwnWindows;
 }
@@ -38,7 +38,7 @@ void EnableOwnWindows(bool enable) {
         return;
     }
     // What something else holds back stays so afterwards.
-    for (HWND window : OwnWindows()) {
+    for (HWND window : CollectOwnWindows()) {
         if (!IsWindowEnabled(window)) continue;
         EnableWindow(window, false);
         gHeldBack.push_back(window);
@@ -57,18 +57,18 @@ HeldBackWindows::~HeldBackWindows() {
 }
 
 void UpdateOwnWindows() {
-    for (HWND window : OwnWindows()) UpdateWindow(window);
+    for (HWND window : CollectOwnWindows()) UpdateWindow(window);
 }
 
 bool IsActiveWindowOwn() {
-    const std::vector<HWND> windows = OwnWindows();
+    const std::vector<HWND> windows = CollectOwnWindows();
     return std::find(windows.begin(), windows.end(), GetActiveWindow()) != windows.end();
 }
 
 void BringOwnWindowsToTop() {
     const HWND active = GetActiveWindow();
     if (!active) return;  // a dialog of the desktop, which they must not cover
-    for (HWND window : OwnWindows()) {
+    for (HWND window : CollectOwnWindows()) {
         if (IsWindowVisible(window) && !IsIconic(window)) BringWindowToTop(window);
     }
     BringWindowToTop(active);  // it may be a dialog over them

@@ -13,7 +13,7 @@ namespace qm {
 // the others never comes to lie over them when all are brought to the top.
 void AddOwnWindow(HWND window, bool behind = false);
 bool IsBehindOwnWindows(HWND window);
-std::vector<HWND> OwnWindows();
+std::vector<HWND> CollectOwnWindows();
 
 // Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A
 // `true` too many does nothing.

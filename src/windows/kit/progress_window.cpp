@@ -39,10 +39,10 @@ void LetWindowsPaint(std::chrono::milliseconds time = {}) {
 }
 constexpr std::chrono::milliseconds kTimeToAppear{40};
 
-class ProgressDialog : public DialogPanelBase {
+class ProgressWindow : public DialogPanelBase {
  public:
     // Over a window of its own choice, or the main window.
-    explicit ProgressDialog(HWND over)
+    explicit ProgressWindow(HWND over)
         : DialogPanelBase(over ? over : GetFrontWindow(), 199, false),
           m_over(over ? over : GetMainWindow()) {}
 
@@ -147,7 +147,7 @@ class ProgressWindows : public ProgressSink {
         const bool isNew = !m_dialog;
         if (isNew) {
             m_dialog =
-                std::make_unique<ProgressDialog>(HWND::FromParam(static_cast<intptr_t>(owner)));
+                std::make_unique<ProgressWindow>(HWND::FromParam(static_cast<intptr_t>(owner)));
             m_dialog->Open();
         }
         m_dialog->ShowLevel(*level, text);
@@ -196,7 +196,7 @@ class ProgressWindows : public ProgressSink {
  private:
     static constexpr int kStatusText = 1114;
 
-    std::unique_ptr<ProgressDialog> m_dialog;
+    std::unique_ptr<ProgressWindow> m_dialog;
     HWND m_status;
 };
 

@@ -49,7 +49,7 @@ bool IsSplash(HWND window) { return window && window == gSplash; }
 
 void ShowProgramName(HWND window) {
     SetItemText(window, kProgramName, "Quillomere");
-    SetItemText(window, kVersion, "V " + FileVersionText() + "  ---  Linux");
+    SetItemText(window, kVersion, "V " + GetFileVersionText() + "  ---  Linux");
 
     // Who sets up the program for others can put a picture beside it, which takes the place of
     // ours.

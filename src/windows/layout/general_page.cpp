@@ -157,10 +157,10 @@ void LayoutGeneralPage::ShowLayout() {
     }
     m_defaults.Show();
     ShowIntent();
-    ShowSelected();
+    UpdateImageProperties();
 }
 
-void LayoutGeneralPage::ShowSelected() {
+void LayoutGeneralPage::UpdateImageProperties() {
     const LayoutFrame* const frame = m_open.OnlySelected();
     const uint32_t number = frame ? frame->layerNumber : 0;
     if (!m_isTyping) m_sizes.EndTyping();  // else going on would bring back an old layout
@@ -256,7 +256,7 @@ void LayoutGeneralPage::ApplyTypedNumber() {
     } else {
         MessageBeep();
     }
-    ShowSelected();
+    UpdateImageProperties();
 }
 
 void LayoutGeneralPage::StepScale(int step) {

@@ -43,7 +43,7 @@ class LayoutGeneralPage : public DialogPanelBase {
     void ChangePrinter(const std::function<bool()>& change);
 
     void AttachNumbers();
-    void ShowSelected();
+    void UpdateImageProperties();
     void ChooseUnit();
     void SetSide(bool isWidth, double mm);
     double OwnResolution(const LayoutFrame& frame) const;  // of the picture's file

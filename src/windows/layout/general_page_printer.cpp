@@ -72,12 +72,12 @@ void LayoutGeneralPage::ChangePrinter(const std::function<bool()>& change) {
 }
 
 void LayoutGeneralPage::SetUpPage() {
-    ChangePrinter([this] { return m_open.printer.ShowPageSetup(m_window); });
+    ChangePrinter([this] { return m_open.printer.RunPageSetup(m_window); });
 }
 
 bool LayoutGeneralPage::HandlePrinterCommand(int control, int notification) {
     if (control == kProperties) {
-        ChangePrinter([this] { return m_open.printer.ShowPrintDialog(m_window); });
+        ChangePrinter([this] { return m_open.printer.RunPrintDialog(m_window); });
         return true;
     }
     if (control != kPrinter && control != kProfile && control != kIntent) return false;

@@ -12,9 +12,9 @@
 namespace qm {
 namespace {
 
-class GridDialog : public DialogPanelBase {
+class GridSettingsDialog : public DialogPanelBase {
  public:
-    GridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
+    GridSettingsDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
         : DialogPanelBase(owner, 1618, true), m_grid(grid), m_before(grid), m_show(show) {
         RememberPlace(kPlace);
     }
@@ -117,7 +117,7 @@ class GridDialog : public DialogPanelBase {
 }  // namespace
 
 bool RunGridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show) {
-    GridDialog dialog(owner, grid, show);
+    GridSettingsDialog dialog(owner, grid, show);
     return dialog.Run() && dialog.IsAccepted();
 }
 

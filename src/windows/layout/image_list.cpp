@@ -234,7 +234,7 @@ void ImageList::SetKind(ImageListKind kind, int source) {
     TellSelection();
 }
 
-void ImageList::GoUp() {
+void ImageList::GoUpOneFolder() {
     m_open.prefs.browserFolder = GetParentFolder(m_tree->GetRootPath());
     ShowKind();
     TellSelection();
@@ -242,7 +242,7 @@ void ImageList::GoUp() {
 
 void ImageList::OpenSingleFile() {
     const std::string file = ChooseImageFile(m_window, m_open.prefs.browserFolder);
-    if (!file.empty()) m_open.AddPictures({file});
+    if (!file.empty()) m_open.AddPicturesToPage({file});
 }
 
 // --- Selection ------------------------------------------------------------------------------
@@ -286,9 +286,9 @@ void ImageList::TellSelection() {
     m_events.selected(pictures.size() == 1 ? pictures.front() : "");
 }
 
-void ImageList::AddSelected(bool mayTurn) { m_open.AddPictures(SelectedPictures(), mayTurn); }
+void ImageList::AddSelected(bool mayTurn) { m_open.AddPicturesToPage(SelectedPictures(), mayTurn); }
 
-void ImageList::ShowMenu(POINT screenPoint) {
+void ImageList::ShowContextMenu(POINT screenPoint) {
     if (m_open.prefs.listKind == ImageListKind::kTemplates) return;
     enum { kAll = 1, kSelected };
     const std::vector<std::string> all = AllPictures(), selected = SelectedPictures();
@@ -299,14 +299,14 @@ void ImageList::ShowMenu(POINT screenPoint) {
     const int chosen =
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, screenPoint.x, screenPoint.y, m_window);
     DestroyMenu(menu);
-    if (chosen != 0) m_open.AddPictures(chosen == kAll ? all : selected);
+    if (chosen != 0) m_open.AddPicturesToPage(chosen == kAll ? all : selected);
 }
 
 // --- Messages -------------------------------------------------------------------------------
 
 bool ImageList::HandleCommand(int control, int notification) {
     if (control == m_items.upButton) {
-        GoUp();
+        GoUpOneFolder();
         return true;
     }
     if (control != m_items.kinds) return false;
@@ -329,7 +329,7 @@ bool ImageList::HandleScroll(int control, int code) {
 bool ImageList::HandleInput(const MSG& message) {
     if (message.hwnd != GetDlgItem(m_window, m_items.list)) return false;
     if (message.message == WM_RBUTTONDOWN) {
-        ShowMenu(message.pt);
+        ShowContextMenu(message.pt);
         return true;
     }
     const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
@@ -352,7 +352,7 @@ bool ImageList::HandleInput(const MSG& message) {
             return true;
         case VK_UP:
             if (m_open.prefs.listKind == ImageListKind::kFolders && m_tree->GetRootPath() != "/")
-                GoUp();
+                GoUpOneFolder();
             return true;
         default:
             return false;

@@ -48,8 +48,8 @@ class ImageList {
     void ShowKind();
     void FillKinds();
     void SetKind(ImageListKind kind, int source = 1);
-    void GoUp();
-    void ShowMenu(POINT screenPoint);
+    void GoUpOneFolder();
+    void ShowContextMenu(POINT screenPoint);
     void OpenSingleFile();
     void TellSelection();
     void AddSelected(bool mayTurn = false);

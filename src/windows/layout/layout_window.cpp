@@ -41,7 +41,7 @@ class ChangedPictures : public SessionView {
 // that its dialogs hold them back.
 class WaitingWindows {
  public:
-    explicit WaitingWindows(HWND owner) : m_windows(OwnWindows()) {
+    explicit WaitingWindows(HWND owner) : m_windows(CollectOwnWindows()) {
         m_windows.push_back(owner);
         std::erase_if(m_windows, [](HWND window) { return !IsWindowEnabled(window); });
         for (const HWND window : m_windows) EnableWindow(window, false);

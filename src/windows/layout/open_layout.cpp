@@ -214,14 +214,14 @@ PlacingRules OpenLayout::MakePlacingRules() {
             .addPage = [this] { AddPage(); }};
 }
 
-bool OpenLayout::AddPictures(const std::vector<std::string>& paths, bool mayTurn) {
+bool OpenLayout::AddPicturesToPage(const std::vector<std::string>& paths, bool mayTurn) {
     const std::vector<PlacedPicture> found = ReadPictures(paths);
     if (found.empty()) return false;
     Edit([&] { PlacePictures(found, mayTurn); });
     return true;
 }
 
-void OpenLayout::AddPicturesToPage(const std::vector<std::string>& paths, int page) {
+void OpenLayout::PutPicturesOnPage(const std::vector<std::string>& paths, int page) {
     const std::vector<PlacedPicture> found = ReadPictures(paths);
     if (found.empty()) return;
     Edit([&] {

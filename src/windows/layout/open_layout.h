@@ -111,9 +111,9 @@ class OpenLayout {
     // Pictures keep their proportions when their files have got others.
     void FollowFiles();
     // False when there was nothing that can be placed.
-    bool AddPictures(const std::vector<std::string>& paths, bool mayTurn = false);
+    bool AddPicturesToPage(const std::vector<std::string>& paths, bool mayTurn = false);
     // The page that is shown stays the same.
-    void AddPicturesToPage(const std::vector<std::string>& paths, int page);
+    void PutPicturesOnPage(const std::vector<std::string>& paths, int page);
 
     // --- Templates --------------------------------------------------------------------------
 

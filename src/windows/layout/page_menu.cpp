@@ -41,7 +41,7 @@ class ActionMenu {
 
 }  // namespace
 
-void PageWindow::ShowPageMenu(POINT screenPoint) {
+void PageWindow::ShowContextMenu(POINT screenPoint) {
     m_text->End();
     PageLayout& layout = m_open.layout;
     const int page = layout.currentPage;
@@ -82,12 +82,12 @@ void PageWindow::ShowPageMenu(POINT screenPoint) {
              edit([&] { ToggleCroppingMode(layout, page); }));
     menu.AddLine();
     menu.Add(kImageTextText, only && !only->IsSlot(),
-             [&] { EditText(FrameText::kOuter, TextReceivers::kEditedFrame); });
+             [&] { EditFrameText(FrameText::kOuter, TextReceivers::kEditedFrame); });
     menu.Add(kManyImageTextsText, !FramesOnPage(layout, page, FrameKind::kPictures).empty(), [&] {
         auto receivers = static_cast<TextReceivers>(std::clamp(m_open.prefs.imageTextChoice, 2, 4));
         if (receivers == TextReceivers::kSelected && m_open.Selected(FrameKind::kPictures).empty())
             receivers = TextReceivers::kThisPage;
-        EditText(FrameText::kOuter, receivers);
+        EditFrameText(FrameText::kOuter, receivers);
     });
     menu.AddLine();
     const auto addSwitch = [&](bool& isOn, int hide, int show) {
@@ -125,14 +125,14 @@ void PageWindow::DeleteAllPages() {
     m_open.changed();
 }
 
-void PageWindow::ShowTextMenu() {
+void PageWindow::RunTextMenu() {
     ActionMenu menu;
     const bool hasFrames =
         !FramesOnPage(m_open.layout, m_open.layout.currentPage, FrameKind::kContent).empty();
     menu.Add(kEditImageTextText, hasFrames,
-             [this] { EditText(FrameText::kOuter, TextReceivers::kEditedFrame); });
+             [this] { EditFrameText(FrameText::kOuter, TextReceivers::kEditedFrame); });
     menu.Add(kEditCopyrightText, hasFrames,
-             [this] { EditText(FrameText::kInner, TextReceivers::kEditedFrame); });
+             [this] { EditFrameText(FrameText::kInner, TextReceivers::kEditedFrame); });
     menu.AddLine();
     menu.Add(kNewTextBoxText, true, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
     RECT button{};
@@ -143,7 +143,7 @@ void PageWindow::ShowTextMenu() {
 
 // --- Documents ------------------------------------------------------------------------------
 
-void PageWindow::ShowDocumentMenu() {
+void PageWindow::RunDocumentMenu() {
     ActionMenu menu;
     menu.Add(kSaveText, true, [this] { SaveDocument(m_open.prefs.documentPath); });
     menu.Add(kSaveAsText, true, [this] { SaveDocument(""); });

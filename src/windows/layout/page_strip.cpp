@@ -66,7 +66,7 @@ void PageStrip::DrawContent(HDC dc) {
         write(ArrowRect(layout, false), "\u25B8", ink);
 }
 
-int PageStrip::PartAt(POINT point) const {
+int PageStrip::HitTestTab(POINT point) const {
     MapWindowPoints(GetParentWindow(), Item(), &point, 1);
     const Layout layout = LayOut();
     if (layout.first > 1 && IsPointInRect(point, ArrowRect(layout, true))) return kBack;
@@ -81,7 +81,7 @@ int PageStrip::PartAt(POINT point) const {
 }
 
 int PageStrip::MarkPageAt(POINT point) {
-    const int page = std::max(PartAt(point), 0);
+    const int page = std::max(HitTestTab(point), 0);
     if (page != m_marked) {
         m_marked = page;
         Redraw();
@@ -90,12 +90,12 @@ int PageStrip::MarkPageAt(POINT point) {
 }
 
 bool PageStrip::OnLButtonDown(POINT point, bool) {
-    const int part = PartAt(point);
+    const int part = HitTestTab(point);
     if (part == kBack || part == kOn) {
         RepeatWhileHeld(kStepInterval, [&] {
             POINT now = GetCursorPos();
             ScreenToClient(GetParentWindow(), &now);
-            if (PartAt(now) == part) Scroll(part);
+            if (HitTestTab(now) == part) Scroll(part);
         });
     }
     if (part > 0) m_open.GoToPage(part);

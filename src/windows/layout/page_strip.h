@@ -33,7 +33,7 @@ class PageStrip : public PaneControl {
     Layout LayOut() const;
     RECT TabRect(const Layout& layout, int page) const;
     RECT ArrowRect(const Layout& layout, bool isBack) const;
-    int PartAt(POINT point) const;
+    int HitTestTab(POINT point) const;
     void Scroll(int arrow);
 
     OpenLayout& m_open;

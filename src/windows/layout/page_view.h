@@ -101,12 +101,12 @@ class PageView : public PaneControl {
     // The first picture gets the place. What finds none stays where the mouse has brought it.
     void DropOnSlot(const std::vector<uint32_t>& frames, uint32_t slot, DoublePoint moved);
     void TrackHandle(uint32_t frame, LayoutFrameHandle handle, POINT pressed);
-    void TrackPicture(uint32_t frame, POINT pressed);
+    void TrackCropPan(uint32_t frame, POINT pressed);
     DoublePoint SnapPoint(DoublePoint point) const;
     void SelectWithBand(POINT pressed);
     void NewTextFrame(POINT pressed);
     // Nothing when it stayed too small.
-    std::optional<DoubleRect> TrackBand(POINT pressed);
+    std::optional<DoubleRect> TrackSelectionRect(POINT pressed);
 
     OpenLayout& m_open;
     Events m_events;

@@ -185,7 +185,7 @@ bool PageView::OnLButtonDown(POINT point, bool isDoubleClick) {
     } else if (frame && hit.handle != LayoutFrameHandle::kInside) {
         TrackHandle(hit.frame, hit.handle, point);
     } else if (frame && frame->isSelected && IsKeyDown(VK_SHIFT) && IsCropped(*frame)) {
-        TrackPicture(hit.frame, point);
+        TrackCropPan(hit.frame, point);
     } else if (frame) {
         PressFrame(hit.frame, point);
     } else {
@@ -424,7 +424,7 @@ DoublePoint PageView::SnapPoint(DoublePoint point) const {
     return {point.x + snapped.dx, point.y + snapped.dy};
 }
 
-void PageView::TrackPicture(uint32_t number, POINT pressed) {
+void PageView::TrackCropPan(uint32_t number, POINT pressed) {
     const LayoutFrame before = *m_open.layout.FindFrame(number);
     const OpenLayout::Past past = m_open.Remember();
     const DoublePoint start = ToPage(pressed);
@@ -468,7 +468,7 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
     m_open.Edit([&] { guides = std::move(after); });
 }
 
-std::optional<DoubleRect> PageView::TrackBand(POINT pressed) {
+std::optional<DoubleRect> PageView::TrackSelectionRect(POINT pressed) {
     const DoublePoint start = ToPage(pressed);
     const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         DoubleRect band = Between(start, ToPage(now));
@@ -486,7 +486,7 @@ void PageView::SelectWithBand(POINT pressed) {
     const bool adds = IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT);
     if (!adds) UnselectAll(m_open.layout);
     m_open.changed();
-    const std::optional<DoubleRect> band = TrackBand(pressed);
+    const std::optional<DoubleRect> band = TrackSelectionRect(pressed);
     if (!band) return;
     for (LayoutFrame& frame : m_open.layout.frames) {
         const DoubleRect bounds = BoundsOfTurned(frame.pageRectMm, frame.angle);
@@ -499,7 +499,7 @@ void PageView::SelectWithBand(POINT pressed) {
 }
 
 void PageView::NewTextFrame(POINT pressed) {
-    const std::optional<DoubleRect> band = TrackBand(pressed);
+    const std::optional<DoubleRect> band = TrackSelectionRect(pressed);
     if (!band) return m_open.changed();
     uint32_t number = 0;
     m_open.Edit([&] {

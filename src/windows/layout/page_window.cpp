@@ -64,7 +64,7 @@ bool PageWindow::OnInitDialog() {
     m_view = std::make_unique<PageView>(
         m_window, kPageItem, m_open,
         PageView::Events{
-            .mouseMoved = [this](std::optional<DoublePoint> mouse) { ShowPosition(mouse); },
+            .mouseMoved = [this](std::optional<DoublePoint> mouse) { ShowPositionInfo(mouse); },
             .viewChanged =
                 [this] {
                     PlaceItems();
@@ -76,7 +76,7 @@ bool PageWindow::OnInitDialog() {
                     m_text->Begin(frame, which, TextReceivers::kEditedFrame);
                 },
             .endTextEditing = [this] { m_text->End(); },
-            .showMenu = [this](POINT point) { ShowPageMenu(point); }});
+            .showMenu = [this](POINT point) { ShowContextMenu(point); }});
     m_view->SetScrollBarIds(kDownBarItem, kAcrossBarItem);
     const Ruler::Events ruler{
         .pulled =
@@ -101,7 +101,7 @@ void PageWindow::PlaceWindow() {
         ResizeItem(m_window, 0, GetRectWidth(last), GetRectHeight(last));
         MoveWindowOntoScreen(m_window);
     } else {
-        FillScreen();
+        SizeToWorkArea();
     }
     FitToPage();
     PlaceItems();
@@ -185,7 +185,7 @@ void PageWindow::FitToPage() {
     ResizeItem(m_window, 0, client.right - GetRectWidth(room) + page.cx, client.bottom);
 }
 
-void PageWindow::FillScreen() {
+void PageWindow::SizeToWorkArea() {
     RECT rect;
     if (!GetWindowRect(m_window, &rect)) return;
     const RECT room = GetRoomForWindows(m_window);
@@ -199,7 +199,7 @@ void PageWindow::ShowFullPage() {
 }
 
 void PageWindow::ShowNewPaper() {
-    if (!qm::IsZoomed(m_window)) FillScreen();
+    if (!qm::IsZoomed(m_window)) SizeToWorkArea();
     ShowFullPage();
 }
 
@@ -219,10 +219,10 @@ void PageWindow::ShowLayout() {
     m_strip->Redraw();
     ShowView();
     UpdateToolIcons();
-    ShowPosition(m_mouse);
+    ShowPositionInfo(m_mouse);
 }
 
-void PageWindow::ShowPosition(std::optional<DoublePoint> mouse) {
+void PageWindow::ShowPositionInfo(std::optional<DoublePoint> mouse) {
     m_mouse = mouse;
     m_across->SetMarker(mouse ? std::optional(mouse->x) : std::nullopt);
     m_down->SetMarker(mouse ? std::optional(mouse->y) : std::nullopt);
@@ -292,7 +292,7 @@ void PageWindow::UpdateToolIcons() {
 void PageWindow::AddToPage() {
     const std::vector<std::string> pictures = m_events.selectedPictures();
     if (!pictures.empty() && !IsKeyDown(VK_SHIFT)) {
-        m_open.AddPictures(pictures, IsKeyDown(VK_MENU));
+        m_open.AddPicturesToPage(pictures, IsKeyDown(VK_MENU));
     } else if (m_open.layout.templatesShown) {
         constexpr double kMmPerCm = 10;
         const SizeDefaults& size = m_open.prefs.size;
@@ -317,7 +317,7 @@ void PageWindow::TurnSelected(int quarterTurns, bool mirrorH, bool mirrorV) {
 }
 
 // Without a frame that is chosen, the first one that can have a text.
-void PageWindow::EditText(FrameText which, TextReceivers receivers) {
+void PageWindow::EditFrameText(FrameText which, TextReceivers receivers) {
     const LayoutFrame* const selected = m_open.OnlySelected();
     uint32_t frame = selected && !selected->IsSlot() ? selected->layerNumber : 0;
     for (const bool onlySelected : {true, false}) {
@@ -387,10 +387,10 @@ bool PageWindow::OnCommand(int control, int notification) {
             stack(StackMove::kToBack, StackMove::kBackward);
             return true;
         case kTextItem:
-            ShowTextMenu();
+            RunTextMenu();
             return true;
         case kDocumentsItem:
-            ShowDocumentMenu();
+            RunDocumentMenu();
             return true;
         case kZoomItem:
             ChooseZoom();
@@ -584,7 +584,7 @@ unsigned PageWindow::TakeDrop(const Drop& drop) {
     if (page == 0) {
         m_view->DropPictures(paths, m_view->ToPage(drop.point));
     } else {
-        m_open.AddPicturesToPage(paths, page);
+        m_open.PutPicturesOnPage(paths, page);
     }
     return effect;
 }

@@ -46,20 +46,20 @@ class PageWindow : public DialogPanelBase {
     // --- Places ---
     RECT RoomForPage(SIZE window) const;  // of the view, in a window of this size
     void PlaceItems();
-    void FillScreen();
+    void SizeToWorkArea();
     void FitToPage();  // the window becomes as small as the page allows
     void ShowView();   // rulers, zoom and text follow the page
 
     // --- Tools ---
     void UpdateToolIcons();
-    void ShowPosition(std::optional<DoublePoint> mouse);
+    void ShowPositionInfo(std::optional<DoublePoint> mouse);
     void ChooseZoom();
-    void ShowPageMenu(POINT screenPoint);  // page_menu.cpp
+    void ShowContextMenu(POINT screenPoint);  // page_menu.cpp
     void DeleteAllPages();
-    void ShowTextMenu();
+    void RunTextMenu();
     void AddToPage();
     void TurnSelected(int quarterTurns, bool mirrorH, bool mirrorV);
-    void EditText(FrameText which, TextReceivers receivers);
+    void EditFrameText(FrameText which, TextReceivers receivers);
     template <class Change>
     void EditSelected(const Change& change);
     void SwitchOverlays();
@@ -67,7 +67,7 @@ class PageWindow : public DialogPanelBase {
     bool MoveByKey(const MSG& message);
 
     // --- Documents (page_menu.cpp) ---
-    void ShowDocumentMenu();
+    void RunDocumentMenu();
     std::string ChooseDocument(int title, bool saves);
     void SaveDocument(std::string path);  // empty: asks
     void ExportDocument();

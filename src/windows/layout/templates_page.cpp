@@ -128,7 +128,7 @@ void LayoutTemplatesPage::OnTemplateChosen(const std::string& fileName) {
     m_open.Edit([&] { m_open.ApplyTemplate(m_open.layout.currentPage, fileName); });
 }
 
-void LayoutTemplatesPage::SelectTemplate(const std::string& fileName) {
+void LayoutTemplatesPage::SelectTemplateFile(const std::string& fileName) {
     ShowTemplates();
     const std::string path = m_open.templates.MakeTemplatePath(fileName);
     const int folder = m_tree->Rows().FindPath(GetParentFolder(path));
@@ -175,7 +175,7 @@ void LayoutTemplatesPage::CreateFromPage() {
         ShowAlert(kErrorText, kTemplateNotSavedText);
         return;
     }
-    SelectTemplate(fileName);
+    SelectTemplateFile(fileName);
 }
 
 void LayoutTemplatesPage::DeleteChosen() {
@@ -205,7 +205,7 @@ void LayoutTemplatesPage::Generate() {
     }
     const std::string fileName = GeneratedTemplateFile();
     if (made && m_open.templates.WriteTemplate(*made, fileName)) {
-        SelectTemplate(fileName);
+        SelectTemplateFile(fileName);
     } else {
         ShowAlert(kErrorText, kTemplateNotSavedText);
     }

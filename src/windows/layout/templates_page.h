@@ -28,7 +28,7 @@ class LayoutTemplatesPage : public DialogPanelBase {
 
     void ShowTemplates();
     // Lists the templates anew and chooses this one.
-    void SelectTemplate(const std::string& fileName);
+    void SelectTemplateFile(const std::string& fileName);
     void ApplyAgain();
     void AttachNumbers();
     void SetBorder(int mm);

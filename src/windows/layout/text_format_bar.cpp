@@ -210,7 +210,8 @@ void TextFormatBar::InsertField() {
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, cursor.x, cursor.y, m_window);
     DestroyMenu(menu);
     if (chosen < kFirstCommand) return;
-    ReplaceRichSelection(m_choices.edit, fields[static_cast<size_t>(chosen - kFirstCommand)].token);
+    ReplaceRichTextSelection(m_choices.edit,
+                             fields[static_cast<size_t>(chosen - kFirstCommand)].token);
 }
 
 }  // namespace qm

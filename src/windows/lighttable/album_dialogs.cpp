@@ -47,7 +47,7 @@ class SearchPlaceDialog : public DialogPanelBase {
     bool OnInitDialog() override {
         SetItemString(m_window, kText, kSearchTitle);
         SetItemString(m_window, kInAlbum, kSearchInAlbum);
-        const std::vector<std::string> albums = ListAlbums();
+        const std::vector<std::string> albums = GetAlbumNames();
         if (m_offersAll && !albums.empty()) {
             ComboAddString(m_window, kAlbums, LoadString(kAllAlbums));
             ComboAddString(m_window, kAlbums, "");
@@ -56,7 +56,7 @@ class SearchPlaceDialog : public DialogPanelBase {
         m_firstAlbum = ComboGetCount(m_window, kAlbums) + 1;
         for (const std::string& name : albums) ComboAddString(m_window, kAlbums, name);
         FitComboDroppedWidth(m_window, kAlbums);
-        const auto chosen = std::ranges::find(albums, m_album.value_or(CurrentAlbumName()));
+        const auto chosen = std::ranges::find(albums, m_album.value_or(GetCurrentAlbumName()));
         const bool isAll = m_offersAll && m_album && m_album->empty();
         ComboSelect(
             m_window, kAlbums,

@@ -57,7 +57,7 @@ void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEnt
         cells.push_back(hasPlace ? pictures[n].cellRect : RECT());
     }
     for (const size_t n : withoutPlace) {
-        PlacePicture(pictures[n], FindFreePlace(cells, Grid()));
+        PlacePicture(pictures[n], FindFreePosition(cells, Grid()));
         cells[n] = pictures[n].cellRect;
     }
     SetPictures(std::move(pictures));
@@ -84,7 +84,7 @@ void AlbumGrid::SetStatus(const Status& status) {
 POINT AlbumGrid::FreeCorner(const PictureItem& picture, std::optional<POINT> corner,
                             const std::vector<RECT>& others) const {
     const int gap = Grid().gap;
-    if (!corner) return MoveApart(others, FindFreePlace(others, Grid()), gap);
+    if (!corner) return MoveApart(others, FindFreePosition(others, Grid()), gap);
     const int dx = picture.pictureRect.left - picture.cellRect.left;
     const int dy = picture.pictureRect.top - picture.cellRect.top;
     return MoveApart(others, {std::max(corner->x - dx, gap), std::max(corner->y - dy, gap)}, gap);
@@ -140,7 +140,7 @@ void AlbumGrid::SortAndArrange(FileOrder order) {
     m_edits.edited();
 }
 
-void AlbumGrid::SnapPictures() {
+void AlbumGrid::SnapAllToGrid() {
     const std::vector<POINT> corners = SnapToGrid(Cells(false), Grid());
     for (size_t n = 0; n < corners.size(); ++n) PlacePicture(MutablePictures()[n], corners[n]);
     PicturesChanged();
@@ -171,11 +171,11 @@ int AlbumGrid::BringToFront(int n) {
 
 // --- The line above the pictures ------------------------------------------------------------
 
-int AlbumGrid::HeaderHeight() const { return UnitsToPixels(Item(), kHeaderHeight); }
+int AlbumGrid::GetHeaderHeight() const { return UnitsToPixels(Item(), kHeaderHeight); }
 
 RECT AlbumGrid::GetInnerRect() const {
     RECT inner = PictureView::GetInnerRect();
-    inner.top = std::min(inner.top + HeaderHeight(), inner.bottom);
+    inner.top = std::min(inner.top + GetHeaderHeight(), inner.bottom);
     return inner;
 }
 
@@ -183,7 +183,7 @@ RECT AlbumGrid::StatusButton() const {
     const RECT content = GetContentRect();
     const int size = UnitsToPixels(Item(), kButtonSize),
               left = content.left + UnitsToPixels(Item(), kStatusLeft);
-    const int top = content.top - HeaderHeight() + (HeaderHeight() - size) / 2;
+    const int top = content.top - GetHeaderHeight() + (GetHeaderHeight() - size) / 2;
     return {left, top, left + size, top + size};
 }
 
@@ -191,7 +191,7 @@ void AlbumGrid::DrawBorder(HDC dc) {
     constexpr int kTitlePoints = 10, kStatusPoints = 8, kGap = 5;
     PictureView::DrawBorder(dc);
     const RECT content = GetContentRect();
-    RECT header{content.left, content.top - HeaderHeight(), content.right, content.top};
+    RECT header{content.left, content.top - GetHeaderHeight(), content.right, content.top};
     FillRect(dc, header, GetSysColorBrush(COLOR_WINDOW));
     SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
     SetBkMode(dc, TRANSPARENT);

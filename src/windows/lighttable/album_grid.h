@@ -33,7 +33,7 @@ class AlbumGrid : public PictureView {
     void AddPictures(const std::vector<PictureItem>& pictures, std::optional<POINT> corner);
     void MovePicture(int n, POINT corner);
     void SortAndArrange(FileOrder order);
-    void SnapPictures();
+    void SnapAllToGrid();
     void SetSizeClass(int sizeClass) override;
     // From a point of the window.
     POINT ContentPoint(POINT inParent) const { return ToContent(inParent); }
@@ -61,7 +61,7 @@ class AlbumGrid : public PictureView {
     int BringToFront(int n) override;
 
  private:
-    int HeaderHeight() const;
+    int GetHeaderHeight() const;
     RECT StatusButton() const;  // in the item
     std::optional<RECT> LabelAt(int n, POINT inParent, bool ofName) const;
     bool EditLabel(int n, POINT inParent);

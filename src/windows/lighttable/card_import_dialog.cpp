@@ -50,7 +50,7 @@ class CardImportDialog : public DialogPanelBase {
 
     void ShowCards();
     void Show();
-    void EditNames();
+    void EditImportRenaming();
     void Accept();
     std::string ChosenCard() const {
         return ComboGetItemText(m_window, kCards, ComboGetSelection(m_window, kCards));
@@ -74,7 +74,7 @@ bool CardImportDialog::OnInitDialog() {
         ComboAddString(m_window, kRenaming, LoadString(text));
     }
     SetItemCheck(m_window, kIsOffered, IsImportOffered());
-    FillAlbumList(m_window, kAlbums, CurrentAlbumName());
+    FillAlbumCombo(m_window, kAlbums, GetCurrentAlbumName());
     m_cards = CardFolders();
     ShowCards();
     Show();
@@ -113,14 +113,14 @@ void CardImportDialog::Show() {
     EnableItem(m_window, IDOK, hasCards && hasTarget);
 }
 
-void CardImportDialog::EditNames() {
+void CardImportDialog::EditImportRenaming() {
     if (ComboGetSelection(m_window, kRenaming) < 2) {
         m_settings.renames = false;
         return;
     }
     MoveAndRenameSettings naming =
         m_settings.naming.value_or(MoveAndRenameSettings{{}, FileAction::kCopy});
-    if (EditMoveAndRenameSettings(m_window, CollectImageFiles(ChosenCard()), naming)) {
+    if (RunMoveAndRenameDialog(m_window, CollectImageFiles(ChosenCard()), naming)) {
         m_settings.naming = naming;
     }
     m_settings.renames = m_settings.naming.has_value();
@@ -146,15 +146,15 @@ bool CardImportDialog::OnCommand(int control, int notification) {
         case kAlbums:
             break;
         case kRenaming:
-            if (notification == CBN_SELCHANGE) EditNames();
+            if (notification == CBN_SELCHANGE) EditImportRenaming();
             break;
         case kToAlbum:
         case kToFolder:
             m_settings.toAlbum = control == kToAlbum;
             break;
         case kNewAlbum:
-            if (const auto name = AskForNewAlbum(m_window)) {
-                FillAlbumList(m_window, kAlbums, *name);
+            if (const auto name = CreateNewAlbum(m_window)) {
+                FillAlbumCombo(m_window, kAlbums, *name);
             }
             break;
         case kChooseFolder: {

@@ -126,12 +126,12 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
         LoadString(kDeleteAlbum) + "\n\n" +
         DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path) +
         DescribeWorkOn({path});
-    const std::string neighbour = FindNeighbour(ListAlbums(), name);
+    const std::string neighbour = FindNeighbour(GetAlbumNames(), name);
     if (!Ask(owner, question)) return false;
     const std::vector<std::string> stores = FindStoresOf({path});
     if (!MoveFilesToTrash(owner, {path}).empty()) return false;
     DeleteStoresWithoutPictures(stores);
-    if (CurrentAlbumName() == name) {
+    if (GetCurrentAlbumName() == name) {
         SetCurrentAlbumName(neighbour);
         EnsureCurrentAlbum();
     }

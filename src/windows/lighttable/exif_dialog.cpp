@@ -12,9 +12,9 @@
 namespace qm {
 namespace {
 
-class ExifDialog : public DialogPanelBase {
+class ExifInfoDialog : public DialogPanelBase {
  public:
-    ExifDialog(HWND owner, const std::vector<std::string>& files)
+    ExifInfoDialog(HWND owner, const std::vector<std::string>& files)
         : DialogPanelBase(owner, 1587, true), m_files(files) {
         RememberPlace(kPlaceSlot, FirstPlace::kOwner);
     }
@@ -71,7 +71,7 @@ class ExifDialog : public DialogPanelBase {
 }  // namespace
 
 void RunExifDialog(HWND owner, const std::vector<std::string>& files) {
-    if (!files.empty()) ExifDialog(owner, files).Run();
+    if (!files.empty()) ExifInfoDialog(owner, files).Run();
 }
 
 }  // namespace qm

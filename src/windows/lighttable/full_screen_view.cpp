@@ -92,11 +92,11 @@ class FullScreenView {
                 return true;
             case VK_LEFT:
             case VK_UP:
-                Step(false);
+                StepPicture(false);
                 return true;
             case VK_RIGHT:
             case VK_DOWN:
-                Step(true);
+                StepPicture(true);
                 return true;
             default:
                 break;
@@ -108,7 +108,7 @@ class FullScreenView {
         return true;
     }
 
-    void Step(bool forward) {
+    void StepPicture(bool forward) {
         if (!m_options.step) return;
         std::optional<FullScreenPicture> next = m_options.step(m_picture.path, forward);
         if (next) ShowPicture(std::move(*next));
@@ -119,8 +119,8 @@ class FullScreenView {
         m_picture = std::move(picture);
         m_fitted = {};
         m_centre = {-1, -1};
-        m_thumbnail = LoadCachedThumbnail(m_picture.path, kThumbnailSide * GetWindowScale(m_window),
-                                          ThumbnailPass::kFull)
+        m_thumbnail = FetchThumbnail(m_picture.path, kThumbnailSide * GetWindowScale(m_window),
+                                     ThumbnailPass::kFull)
                           .picture;
         if (m_options.size != FullScreenSize::kThumbnail) m_loader.Load(m_picture.path);
         InvalidateRect(m_window);
@@ -153,7 +153,7 @@ class FullScreenView {
             DrawCentred(dc, m_fitted);
         } else if (m_thumbnail) {
             DrawCentred(dc, *m_thumbnail);
-            if (m_loader.GetPercent() >= 0) DrawPercent(dc);
+            if (m_loader.GetPercent() >= 0) DrawProgress(dc);
         }
         EndPaint(m_window, paint);
     }
@@ -171,7 +171,8 @@ class FullScreenView {
         const SIZE size = Shown(image.Size());
         const RECT screen = Screen();
         if (m_centre.x < 0) m_centre = {size.cx / 2, size.cy / 2};
-        const int width = std::min(screen.right, size.cx), height = std::min(screen.bottom, size.cy);
+        const int width = std::min(screen.right, size.cx),
+                  height = std::min(screen.bottom, size.cy);
         RECT part{m_centre.x - width / 2, m_centre.y - height / 2, 0, 0};
         part.right = part.left + width;
         part.bottom = part.top + height;
@@ -191,7 +192,7 @@ class FullScreenView {
         }
     }
 
-    void DrawPercent(HDC dc) const {
+    void DrawProgress(HDC dc) const {
         constexpr int kWidth = 170, kHeight = 8;
         constexpr COLORREF kDone = RGB(0x2F, 0x7F, 0xD1);
         const int unit = GetWindowScale(m_window);

@@ -35,11 +35,11 @@ void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
 
 // --- The album ------------------------------------------------------------------------------
 
-void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
+void LightTableWindow::MakeAlbumCurrent(const std::string& name, bool again) {
     const bool isOpened = !m_album || m_album->Name() != name;
     if (name.empty() || (!again && !isOpened)) return;
     SaveCopiedElsewhere();
-    SaveAlbum();
+    WriteCurrentAlbum();
     // What couldn't be written is only here.
     if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
         SetCurrentAlbumName(m_album->Name());
@@ -59,9 +59,9 @@ void LightTableWindow::ShowAlbum(const std::string& name, bool again) {
         std::erase_if(waiting, [](const PictureItem& picture) {
             return !picture.isLoadBlocked || !GetFileStatus(picture.path);
         });
-        StartCopying(name, waiting);
+        StartCopyWorker(name, waiting);
     }
-    StartConverter(true);
+    StartFolderConverter(true);
 }
 
 // In the tree, where the person may have chosen another one last.
@@ -98,7 +98,7 @@ bool LightTableWindow::FinishSaving() {
     return saved.has_value();
 }
 
-void LightTableWindow::SaveAlbum() {
+void LightTableWindow::WriteCurrentAlbum() {
     FinishSaving();
     if (!m_album) return;
     std::vector<AlbumEntry> ours = m_grid->GetEntries();
@@ -114,7 +114,7 @@ void LightTableWindow::SaveAlbum() {
 }
 
 void LightTableWindow::MakeNewAlbum() {
-    if (AskForNewAlbum(m_window)) ShowCurrentAlbum();
+    if (CreateNewAlbum(m_window)) ShowCurrentAlbum();
 }
 
 // Other dialogs make albums, too.
@@ -122,7 +122,7 @@ void LightTableWindow::ShowCurrentAlbum() {
     const std::string name = EnsureCurrentAlbum();
     if (m_album && m_album->Name() == name) return;
     m_albums->Reload();
-    ShowAlbum(name);
+    MakeAlbumCurrent(name);
     MarkShownAlbum();
 }
 
@@ -134,7 +134,7 @@ void LightTableWindow::DeleteCurrentAlbum() {
         ShowAlert(kWarning, kStillCopying);
         return;
     }
-    SaveAlbum();
+    WriteCurrentAlbum();
     if (!DeleteAlbum(m_window, name)) return;
     m_album = std::nullopt;
     m_isAlbumEdited = false;
@@ -161,11 +161,11 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
         }
         other->Save();
     }
-    StartCopying(album, pictures);
+    StartCopyWorker(album, pictures);
 }
 
-void LightTableWindow::StartCopying(const std::string& album,
-                                    const std::vector<PictureItem>& pictures) {
+void LightTableWindow::StartCopyWorker(const std::string& album,
+                                       const std::vector<PictureItem>& pictures) {
     std::vector<PictureToCopy> waiting;
     for (const PictureItem& picture : pictures) {
         if (!picture.isLoadBlocked) continue;
@@ -214,7 +214,7 @@ void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
         m_grid->Redraw();  // its title counts what is there
     }
     AlbumEdited();
-    AskForThumbnails();
+    StartThumbnailReading();
 }
 
 // Albums that aren't shown are written once for many pictures.
@@ -243,18 +243,18 @@ void LightTableWindow::CopyingEnded(const std::string& album,
         if (m_copyProgress.album == album) m_copyProgress = {};
     }
     AlbumEdited();
-    if (m_album && m_album->Name() == album) StartConverter(true);
+    if (m_album && m_album->Name() == album) StartFolderConverter(true);
     if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));
 }
 
 // What isn't copied yet leaves the album; its files stay where they are.
-void LightTableWindow::StopCopying() {
+void LightTableWindow::StopCopyWorker() {
     if (!m_album || !m_copiers.contains(m_album->Name())) return;
     m_copiers.erase(m_album->Name());
     m_tasks->Run();  // what was copied before
     m_copyProgress = {};
     m_grid->RemovePictures([](const PictureItem& picture) { return picture.isLoadBlocked; });
-    SaveAlbum();
+    WriteCurrentAlbum();
 }
 
 }  // namespace qm

@@ -29,7 +29,7 @@ int64_t UsedCache() {
 
 }  // namespace
 
-void LightTableWindow::StartConverter(bool onlyCounts) {
+void LightTableWindow::StartFolderConverter(bool onlyCounts) {
     if (!m_album) return;
     if (!m_converter) {
         m_converter = std::make_unique<FolderConverter>(
@@ -43,7 +43,7 @@ void LightTableWindow::StartConverter(bool onlyCounts) {
 
 // Files may have come or gone. A conversion that runs says so by itself.
 void LightTableWindow::ShowCacheUse() {
-    if (m_conversion != Conversion::kRunning) StartConverter(true);
+    if (m_conversion != Conversion::kRunning) StartFolderConverter(true);
 }
 
 void LightTableWindow::TakeConverterStatus(const ConverterStatus& status) {
@@ -60,7 +60,7 @@ void LightTableWindow::TakeConverterStatus(const ConverterStatus& status) {
 void LightTableWindow::ToggleConverter() {
     const bool isRunning = m_conversion == Conversion::kRunning;
     if (isRunning) m_grid->SetStatus({"", kStoppingPicture});
-    StartConverter(isRunning);
+    StartFolderConverter(isRunning);
 }
 
 void LightTableWindow::TakeConversion(const std::string& path, int done, int total) {

@@ -59,8 +59,8 @@ std::vector<std::string> PathsOf(const std::vector<ListedPicture>& pictures) {
 
 // --- Dragging -------------------------------------------------------------------------------
 
-void LightTableWindow::RunDrag(DragSource source, const std::vector<ListedPicture>& pictures,
-                               HBITMAP image, POINT hotSpot) {
+void LightTableWindow::StartDragOut(DragSource source, const std::vector<ListedPicture>& pictures,
+                                    HBITMAP image, POINT hotSpot) {
     // Other programs take the files.
     const TransferData data{{std::string(kPictureListFormat), WritePictureList(pictures)},
                             FilesTransfer(PathsOf(pictures))};
@@ -73,7 +73,7 @@ void LightTableWindow::RunDrag(DragSource source, const std::vector<ListedPictur
 }
 
 // Near its edges the album moves under the cursor, after a moment and faster towards the edge.
-void LightTableWindow::ScrollWhileDragging() {
+void LightTableWindow::AutoScrollPane() {
     constexpr int kBand = 20, kPatience = 10;  // units; ticks
     POINT point = GetCursorPos();
     const bool isInside = m_places.hasLower && IsPointInItem(m_window, kAlbum, point);

@@ -53,13 +53,13 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
     m_grid->RemovePictures([&](const PictureItem& picture) {
         return !picture.isLoadBlocked && IsMissing(picture.path);
     });
-    SaveAlbum();
+    WriteCurrentAlbum();
     ShowCacheUse();
 }
 
 // Comments and thumbnails come along.
 void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
-    SaveAlbum();
+    WriteCurrentAlbum();
     FollowRenamedPictures(files);
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
@@ -103,7 +103,7 @@ void LightTableWindow::DeleteAlbumPictures(
         m_grid->RemovePictures([&](const PictureItem& picture) {
             return std::ranges::find(entries, picture.path) != entries.end();
         });
-        SaveAlbum();
+        WriteCurrentAlbum();
     }
     DeleteFiles(paths);
 }
@@ -135,7 +135,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
     }
-    SaveAlbum();
+    WriteCurrentAlbum();
     if (m_overview->FindPath(path) >= 0) m_overview->LoadFolder(false);
     m_folders->RefreshFolderOf(newPath);
 }
@@ -148,24 +148,24 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
         if (picture.IsSelected() && !picture.isLoadBlocked) task.files.push_back(picture.path);
     }
     if (task.files.empty()) return;
-    for (const std::string& album : ListAlbums()) {
+    for (const std::string& album : GetAlbumNames()) {
         task.albums.push_back(GetFolderOfAlbum(album).value_or(""));
     }
     if (m_album) task.chosenAlbum = m_album->Folder();
-    SaveAlbum();
+    WriteCurrentAlbum();
     const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
     if (result.done.empty()) return;
     FilesDropped(result.done);
     const std::string target = SplitPath(result.done.front().to).folder;
-    for (const std::string& album : ListAlbums()) {
-        if (GetFolderOfAlbum(album) == target) ShowAlbum(album, true);
+    for (const std::string& album : GetAlbumNames()) {
+        if (GetFolderOfAlbum(album) == target) MakeAlbumCurrent(album, true);
     }
     MarkShownAlbum();
 }
 
 // --- Turning --------------------------------------------------------------------------------
 
-void LightTableWindow::TurnSelected(int quarterTurns, bool flipH, bool flipV) {
+void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) {
     constexpr int kTurning = 16044, kNotice = 7062;
     const bool isOverview = m_overview->FirstSelected() >= 0;
     PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
@@ -240,7 +240,7 @@ std::optional<Orientation> LightTableWindow::TakeTurn(const std::string& path) {
     std::optional<Orientation> turn;
     m_grid->Change(m_grid->FindPath(path),
                    [&](PictureItem& picture) { turn = picture.TakeTurn(); });
-    if (turn) SaveAlbum();
+    if (turn) WriteCurrentAlbum();
     return turn;
 }
 
@@ -248,7 +248,7 @@ std::optional<Orientation> LightTableWindow::TakeTurn(const std::string& path) {
 
 void LightTableWindow::ExportCurrentAlbum() {
     if (!m_album) return;
-    SaveAlbum();
+    WriteCurrentAlbum();
     // In an ordinary folder they would replace each other.
     std::vector<std::string> names;
     for (const PictureItem& picture : m_grid->Pictures()) {

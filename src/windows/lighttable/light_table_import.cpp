@@ -57,9 +57,9 @@ void LightTableWindow::OfferNewCards() {
 }
 
 // Whether pictures have a converted copy.
-void LightTableWindow::RefreshCacheSigns() {
-    for (PictureView* const view : {static_cast<PictureView*>(m_overview.get()),
-                                    static_cast<PictureView*>(m_grid.get())}) {
+void LightTableWindow::RefreshCacheFlags() {
+    for (PictureView* const view :
+         {static_cast<PictureView*>(m_overview.get()), static_cast<PictureView*>(m_grid.get())}) {
         for (int n = 0; n < view->Count(); ++n) {
             if (ImageFileKindByName((*view)[n].path) != FileKind::kCameraRaw) continue;
             const int32_t isCached = IsFileInCache((*view)[n].path) ? 1 : 0;

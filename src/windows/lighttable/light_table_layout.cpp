@@ -23,10 +23,10 @@ constexpr int kBarWidth = 15;
 constexpr int kSmallestPane = 90;
 
 constexpr int kNewGroup = 0;  // between tools
-constexpr int kTools[] = {
-    kCardTool,   kPrintTool,       kNewGroup,         kShowOverviewTool, kShowAlbumTool,
-    kPreviewModeTool, kThumbnailSizeTool, kSortTool, kNewGroup,  kSearchTool,
-    kNewGroup,   kMarkTool,        kRotateTool,       kFlipTool,         kPictureInfoTool};
+constexpr int kTools[] = {kCardTool,      kPrintTool,       kNewGroup,          kShowOverviewTool,
+                          kShowAlbumTool, kPreviewModeTool, kThumbnailSizeTool, kSortTool,
+                          kNewGroup,      kSearchTool,      kNewGroup,          kMarkTool,
+                          kRotateTool,    kFlipTool,        kPictureInfoTool};
 constexpr int kRightTools[] = {kDeleteTool, kNewGroup, kBackToMainTool, kIntroductionTool};
 
 class Placer {
@@ -38,7 +38,7 @@ class Placer {
         const int right = m_client.right - Pixels(kMargin);
         LayoutTools(side, right);
         const int top = Pixels(kMargin + kToolSize + kGap);
-        LayoutPictures({side, top, right, m_client.bottom - Pixels(kMargin)}, places);
+        LayoutPanes({side, top, right, m_client.bottom - Pixels(kMargin)}, places);
     }
 
  private:
@@ -71,11 +71,11 @@ class Placer {
         Place(kPictureSizeText, {left, bottom - Pixels(kTextHeight), right, bottom});
         bottom -= Pixels(kTextHeight + kGap);
         Place(kSideTabs, {left, Pixels(kMargin), right, bottom});
-        LayoutPages({left, Pixels(kMargin), right, bottom});
+        StackSidePages({left, Pixels(kMargin), right, bottom});
         return right + Pixels(kMargin);
     }
 
-    void LayoutPages(RECT page) const {
+    void StackSidePages(RECT page) const {
         SendDlgItemMessage(m_window, kSideTabs, TCM_ADJUSTRECT, 0, &page);
         ShrinkRect(page, Pixels(kGap), Pixels(kGap));
         const int headBottom = page.top + Pixels(kRowHeight);
@@ -112,7 +112,7 @@ class Placer {
         }
     }
 
-    void LayoutPictures(const RECT& room, const PicturePlaces& places) const {
+    void LayoutPanes(const RECT& room, const PicturePlaces& places) const {
         const int splitter = Pixels(kSplitterHeight);
         const int free = GetRectHeight(room) - splitter;
         const int least = std::min(Pixels(kSmallestPane), free / 2);
@@ -148,7 +148,7 @@ class Placer {
 
 void LayoutLightTable(HWND window, const PicturePlaces& places) { Placer(window).Layout(places); }
 
-SIZE GetSmallestLightTable(HWND window) {
+SIZE GetLightTableMinimumSize(HWND window) {
     constexpr int kWidth = kSideWidth + 16 * kToolSize + 7 * kToolGap + 3 * kMargin;
     constexpr int kHeight = kMagnifierHeight + kTextHeight + kRowHeight + 230;
     return {UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};

@@ -16,6 +16,6 @@ struct PicturePlaces {
 };
 void LayoutLightTable(HWND window, const PicturePlaces& places);
 // In which everything has room.
-SIZE GetSmallestLightTable(HWND window);
+SIZE GetLightTableMinimumSize(HWND window);
 
 }  // namespace qm

@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "engine/base/file_names.h"
+#include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"
-#include "engine/formats/file_cache.h"
 #include "windows/kit/popup_menu.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"
@@ -24,16 +24,16 @@ bool IsKnown(const PictureItem& picture) { return !picture.IsPending() || pictur
 
 }  // namespace
 
-void LightTableWindow::ChooseThumbnailSize() {
+void LightTableWindow::ShowThumbnailSizeMenu() {
     enum Command { kOverviewSizes = 10501, kAlbumSizes = 10506, kMagnifierModes = 10511 };
     constexpr int kSizes = 4, kFirstOverviewText = 7009, kFirstAlbumText = 7013;
     constexpr int kModeTexts[] = {7021, 7029, 7030, 7031};
     PopupMenu menu;
     const auto addSizes = [&](int command, int text, const PictureView& view) {
         for (int size = 0; size < kSizes; ++size) {
-            menu.Add(command + size, text + size,
-                     {.isEnabled = !IsReplaced(view),
-                      .isChecked = view.Layout().sizeClass == size + 1});
+            menu.Add(
+                command + size, text + size,
+                {.isEnabled = !IsReplaced(view), .isChecked = view.Layout().sizeClass == size + 1});
         }
         menu.AddLine();
     };
@@ -55,16 +55,16 @@ void LightTableWindow::ChooseThumbnailSize() {
     }
 }
 
-void LightTableWindow::ChooseSorting() {
+void LightTableWindow::ShowSortMenu() {
     enum Command { kOverviewOrders = 10511, kAlbumOrders = 10516, kSnap = 10520 };
     constexpr int kSnapText = 7028;
     PopupMenu menu;
     int command = kOverviewOrders;
     for (const int text : kOverviewOrderTexts) {
         const auto order = static_cast<FileOrder>(command - kOverviewOrders);
-        menu.Add(command++, text,
-                 {.isEnabled = !IsReplaced(*m_overview),
-                  .isChecked = m_overview->GetOrder() == order});
+        menu.Add(
+            command++, text,
+            {.isEnabled = !IsReplaced(*m_overview), .isChecked = m_overview->GetOrder() == order});
     }
     menu.AddLine();
     command = kAlbumOrders;
@@ -73,7 +73,7 @@ void LightTableWindow::ChooseSorting() {
     menu.Add(kSnap, kSnapText, ofAlbum);
     const int chosen = menu.ChooseBelow(m_window, kSortTool);
     if (chosen == kSnap) {
-        m_grid->SnapPictures();
+        m_grid->SnapAllToGrid();
     } else if (chosen >= kAlbumOrders) {
         m_grid->SortAndArrange(static_cast<FileOrder>(chosen - kAlbumOrders));
     } else if (chosen) {
@@ -81,7 +81,7 @@ void LightTableWindow::ChooseSorting() {
     }
 }
 
-void LightTableWindow::ChoosePrinting() {
+void LightTableWindow::ShowPrintMenu() {
     enum Command { kSheetOfOverview = 10541, kSheetOfAlbum = 10542, kPageLayout = 10544 };
     constexpr int kSheetOfOverviewText = 7117, kSheetOfAlbumText = 7118, kPageLayoutText = 62328;
     const LightTablePrinting& printing = GetLightTablePrinting();
@@ -98,7 +98,7 @@ void LightTableWindow::ChoosePrinting() {
     m_thumbnails->Stop();
     if (chosen == kPageLayout) {
         // The other windows stay hidden.
-        SaveAlbum();
+        WriteCurrentAlbum();
         ShowWindow(m_window, SW_HIDE);
         printing.runPageLayout();
         ShowWindow(m_window, SW_SHOW);
@@ -107,10 +107,10 @@ void LightTableWindow::ChoosePrinting() {
         printing.printContactSheet(
             GetPictureSources()[chosen == kSheetOfAlbum ? kAllOfAlbum : kAllOfOverview].pictures);
     }
-    AskForThumbnails();
+    StartThumbnailReading();
 }
 
-void LightTableWindow::ChooseCardAction() {
+void LightTableWindow::ShowCardMenu() {
     enum Command { kExport = 1, kImport = 2 };
     constexpr int kExportText = 7211, kImportText = 7210;
     PopupMenu menu;
@@ -121,7 +121,7 @@ void LightTableWindow::ChooseCardAction() {
     if (chosen == kImport) ImportFromCard(false);
 }
 
-void LightTableWindow::ChooseDeletion() {
+void LightTableWindow::ShowDeleteMenu() {
     enum Command {
         kOverviewAll = 10531,
         kOverviewSelected,
@@ -144,8 +144,7 @@ void LightTableWindow::ChooseDeletion() {
     };
     add(kOverviewAll, m_places.hasUpper && m_overview->Count() > 0);
     add(kOverviewSelected, m_places.hasUpper && m_overview->FirstSelected() >= 0);
-    add(kOverviewUnreadable,
-        m_places.hasUpper && m_overview->CountWhere(&PictureItem::IsIdle) > 0);
+    add(kOverviewUnreadable, m_places.hasUpper && m_overview->CountWhere(&PictureItem::IsIdle) > 0);
     menu.AddLine();
     add(kAlbumAll, m_places.hasLower && m_grid->Count() > 0);
     add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0, "Del");
@@ -179,7 +178,7 @@ void LightTableWindow::ChooseDeletion() {
         default:
             return;
     }
-    RefreshCacheSigns();
+    RefreshCacheFlags();
     ShowCacheUse();
 }
 
@@ -270,7 +269,7 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
         case 0:
             return;
         case kSnap:
-            return m_grid->SnapPictures();
+            return m_grid->SnapAllToGrid();
         case kSelectAll:
             return m_grid->SelectAll();
         case kSelectTurned:
@@ -295,9 +294,9 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
 // From the files, as if they had never been shown.
 void LightTableWindow::RefreshThumbnails(PictureView& view, const std::string& folder) {
     m_thumbnails->Stop();
-    DeleteThumbnailCache(folder);
+    DeleteThumbnailCacheFile(folder);
     if (&view == m_grid.get() && m_album) {
-        ShowAlbum(m_album->Name(), true);
+        MakeAlbumCurrent(m_album->Name(), true);
     } else {
         m_overview->LoadFolder(true);
     }

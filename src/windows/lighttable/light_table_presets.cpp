@@ -31,7 +31,7 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.splitRatio = static_cast<float>(m_places.split);
     layout.gridSizeClass = m_grid->Layout().sizeClass;
     layout.infoPaneMode = static_cast<int32_t>(m_magnifier->GetMode());
-    layout.albumName = CurrentAlbumName();
+    layout.albumName = GetCurrentAlbumName();
     layout.overviewShown = m_places.hasUpper;
     layout.gridShown = m_places.hasLower;
     layout.pictureChoice = m_pictureChoice;
@@ -60,8 +60,8 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     m_albums->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"), false);
     m_albums->Rebuild();
     FillPresetList();
-    ShowSidePage(layout.sidePage);
-    ShowAlbum(album, true);
+    SelectSidePage(layout.sidePage);
+    MakeAlbumCurrent(album, true);
 }
 
 // What presets change too.
@@ -78,7 +78,7 @@ void LightTableWindow::ArrangeAs(const LightTableLayout& layout) {
 }
 
 // Nothing writes such steps yet, but stores may hold one.
-void LightTableWindow::TakeBackStep() {
+void LightTableWindow::UndoAction() {
     enum Action { kNothing = 1, kPlaces = 6, kPictures = 7, kViewMode = 15, kBackground = 16 };
     const LightTableUndo undo = ReadLightTableUndo();
     switch (undo.action) {
@@ -88,7 +88,7 @@ void LightTableWindow::TakeBackStep() {
         case kPictures:
             if (!m_album) return;
             m_grid->ShowEntries(m_album->Name(), undo.entries);
-            ShowAlbum(m_album->Name(), true);
+            MakeAlbumCurrent(m_album->Name(), true);
             break;
         case kViewMode:
             SetViewMode(undo.viewMode);
@@ -151,7 +151,7 @@ void LightTableWindow::SavePreset() {
     SelectMatchingPreset();
 }
 
-void LightTableWindow::DeletePreset() {
+void LightTableWindow::DeleteSelectedPreset() {
     constexpr int kQuestion = 7052;
     const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
     if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;

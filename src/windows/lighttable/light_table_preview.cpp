@@ -43,7 +43,7 @@ void LightTableWindow::ShowSelectedLarge() {
     if (const int n = view.FirstSelected(); n >= 0) m_preview->ShowPicture(&view[n]);
 }
 
-void LightTableWindow::ChoosePreviewMode() {
+void LightTableWindow::ShowPreviewModeMenu() {
     enum Command { kModes = 10561, kColors = 10571, kOwnColor = 10574, kFullScreen = 10581 };
     constexpr int kModeTexts[] = {7130, 7131, 7132}, kColorTexts[] = {7140, 7141, 7142, 7143};
     constexpr int kSizeTexts[] = {7145, 7146, 7147}, kFullScreenText = 7133, kColorText = 7134;
@@ -71,7 +71,7 @@ void LightTableWindow::ChoosePreviewMode() {
     menu.AddMenu(colors, kColorText);
     const int chosen = menu.ChooseBelow(m_window, kPreviewModeTool);
     if (chosen >= kFullScreen) {
-        FillScreen(static_cast<FullScreenSize>(chosen - kFullScreen + 1));
+        ShowSelectedFullScreen(static_cast<FullScreenSize>(chosen - kFullScreen + 1));
     } else if (chosen >= kColors) {
         if (chosen == kOwnColor) {
             const std::optional<COLORREF> color = PickColor(m_window, m_ownBackground);
@@ -86,7 +86,7 @@ void LightTableWindow::ChoosePreviewMode() {
     RefreshTools();
 }
 
-void LightTableWindow::FillScreen(FullScreenSize size) {
+void LightTableWindow::ShowSelectedFullScreen(FullScreenSize size) {
     PictureView& view = ActiveView();
     const int first = view.FirstSelected();
     if (first < 0 || view[first].isLoadBlocked) return;
@@ -107,7 +107,7 @@ void LightTableWindow::FillScreen(FullScreenSize size) {
         }};
     const std::string last = ShowFullScreen(m_window, MakeFullScreenPicture(view[first]), options);
     const int n = view.FindPath(last);
-    RefreshCacheSigns();
+    RefreshCacheFlags();
     if (n < 0) return;
     view.SelectOnly(n);
     view.ShowPicture(n);

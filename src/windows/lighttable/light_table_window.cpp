@@ -63,7 +63,7 @@ LightTableWindow::~LightTableWindow() { Close(); }
 bool LightTableWindow::ShowTable() {
     if (!Open()) return false;
     if (!IsNewsInHelpLine()) SetHelpLine("");  // older ones are none any more
-    for (const HWND window : OwnWindows()) {
+    for (const HWND window : CollectOwnWindows()) {
         const bool stays = window == m_window || window == GetJobWindow();
         if (stays || !IsWindowVisible(window)) continue;
         m_hiddenWindows.push_back(window);
@@ -73,11 +73,11 @@ bool LightTableWindow::ShowTable() {
     KeepWindowAbove(GetJobWindow(), m_window);  // pictures are dragged from here into jobs
     RefreshJobButtons();
     ShowCurrentAlbum();
-    RefreshCacheSigns();
+    RefreshCacheFlags();
     ShowSelectedLarge();
-    AskForThumbnails();
+    StartThumbnailReading();
     // It goes on while other windows are shown.
-    if (m_conversion != Conversion::kRunning) StartConverter(true);
+    if (m_conversion != Conversion::kRunning) StartFolderConverter(true);
     return true;
 }
 
@@ -86,7 +86,7 @@ bool LightTableWindow::HideTable() {
         TellStillCopying();
         return false;
     }
-    SaveAlbum();
+    WriteCurrentAlbum();
     m_search = nullptr;
     m_preview->StopReading();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
@@ -126,7 +126,7 @@ bool LightTableWindow::OnInitDialog() {
 }
 
 void LightTableWindow::PlaceWindow() {
-    SetSizeLimits(m_window, GetSmallestLightTable(m_window), {});
+    SetSizeLimits(m_window, GetLightTableMinimumSize(m_window), {});
     RECT place = GetRoomForWindows(GetMainWindow());
     const std::optional<LightTableLayout> last = ReadLastLayout();
     if (last && last->windowWidth > 0) {
@@ -186,10 +186,11 @@ void LightTableWindow::CreatePictureViews() {
         .clicked =
             [this](const PictureItem& picture) {
                 if (m_viewMode != LightTableViewMode::kNormal) m_preview->ShowPicture(&picture);
-                if (IsKeyDown(VK_SPACE)) FillScreen(static_cast<FullScreenSize>(m_fullScreenSize));
+                if (IsKeyDown(VK_SPACE))
+                    ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
             },
         .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
-        .thumbnailsWanted = [this] { AskForThumbnails(); },
+        .thumbnailsWanted = [this] { StartThumbnailReading(); },
     };
     m_overview = std::make_unique<OverviewPane>(
         m_window, kOverview, [this](const std::string& folder) { return ReadTurns(folder); });
@@ -202,13 +203,13 @@ void LightTableWindow::CreatePictureViews() {
     callbacks.selecting = [this] { m_grid->DeselectAll(); };
     callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
     callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
-        RunDrag(DragSource::kOverview, pictures, image, hotSpot);
+        StartDragOut(DragSource::kOverview, pictures, image, hotSpot);
     };
     m_overview->SetCallbacks(callbacks);
     callbacks.selecting = [this] { m_overview->DeselectAll(); };
     callbacks.menuWanted = [this](POINT point) { ShowAlbumMenu(point); };
     callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
-        RunDrag(DragSource::kAlbum, pictures, image, hotSpot);
+        StartDragOut(DragSource::kAlbum, pictures, image, hotSpot);
     };
     m_grid->SetCallbacks(callbacks);
     m_overview->SetScrollBarIds(kOverviewBar);
@@ -221,7 +222,7 @@ void LightTableWindow::CreatePictureViews() {
         LayOut();
     });
     m_thumbnails = std::make_unique<ThumbnailWorker>(
-        LoadCachedThumbnail,
+        FetchThumbnail,
         [this, tasks = m_tasks](const ThumbnailRequest& request, LoadedThumbnail loaded) {
             tasks->Post([this, request, loaded = std::move(loaded)] {
                 m_overview->TakeThumbnail(request, loaded);
@@ -258,7 +259,7 @@ void LightTableWindow::CreateTrees() {
             },
         .drag =
             [this](const FolderDrag& drag) {
-                RunDrag(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
+                StartDragOut(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
             },
     });
     place.combo = 0;
@@ -266,7 +267,7 @@ void LightTableWindow::CreateTrees() {
     m_albums = std::make_unique<FolderTreeView>(place);
     m_albums->SetCallbacks({
         .folderChanged =
-            [this](const std::string& folder) { ShowAlbum(ExtractPathFileName(folder)); },
+            [this](const std::string& folder) { MakeAlbumCurrent(ExtractPathFileName(folder)); },
         .folderRenamed =
             [this](const std::string& from, const std::string& to) {
                 FollowRenamedFiles({{from, to}});
@@ -280,11 +281,11 @@ void LightTableWindow::CreateTrees() {
                 m_album->ChangeName(name);
                 m_grid->ShowEntries(name, m_album->entries);
                 AlbumEdited();
-                if (wasCopying) StartCopying(name, m_grid->Pictures());
+                if (wasCopying) StartCopyWorker(name, m_grid->Pictures());
             },
         .drag =
             [this](const FolderDrag& drag) {
-                RunDrag(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
+                StartDragOut(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
             },
         .acceptsName = [](const std::string& name) { return IsAlbumName(name); },
     });
@@ -298,7 +299,7 @@ bool LightTableWindow::OnDestroy() {
     m_copiers.clear();
     m_tasks->Run();  // what was copied last
     SaveCopiedElsewhere();
-    SaveAlbum();
+    WriteCurrentAlbum();
     constexpr int kError = 100, kAlbumNotSaved = 62641;
     if (m_album && m_isAlbumEdited) ShowAlert(kError, kAlbumNotSaved);
     WriteLastLayout(GetLayout());
@@ -326,7 +327,7 @@ void LightTableWindow::LayOut() {
     m_treePane->UpdateScrollBars(false);
 }
 
-void LightTableWindow::ShowSidePage(SidePage page) {
+void LightTableWindow::SelectSidePage(SidePage page) {
     m_sidePage = page;
     SendDlgItemMessage(m_window, kSideTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page) - 1);
     const auto show = [&](std::initializer_list<int> items, bool isShown) {
@@ -352,7 +353,7 @@ void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
     }
     if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder(false);
     if (m_album && folders.contains(RemovePathFileName(m_album->Folder()))) {
-        ShowAlbum(m_album->Name(), true);
+        MakeAlbumCurrent(m_album->Name(), true);
     }
 }
 
@@ -363,13 +364,13 @@ void LightTableWindow::SettingsChanged() {
 }
 
 void LightTableWindow::ReloadAlbums() {
-    SaveAlbum();
+    WriteCurrentAlbum();
     m_album = std::nullopt;
     const std::string name = EnsureCurrentAlbum();
     m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
     m_albums->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"), false);
     m_albums->Rebuild();
-    ShowAlbum(name, true);
+    MakeAlbumCurrent(name, true);
 }
 
 // Where the person is at work. What is selected in a view that the large preview replaces is shown
@@ -409,7 +410,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             BackToMain();
             return true;
         case kUndoCommand:
-            TakeBackStep();
+            UndoAction();
             return true;
         case kSelectAllCommand:
             SelectAllPictures();
@@ -418,7 +419,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             if (m_importer) m_importer->Cancel();
             return true;
         case kCardTool:
-            ChooseCardAction();
+            ShowCardMenu();
             return true;
         case kShowOverviewTool:
         case kShowAlbumTool: {
@@ -430,26 +431,26 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             return true;
         }
         case kPrintTool:
-            ChoosePrinting();
+            ShowPrintMenu();
             return true;
         case kPreviewModeTool:
-            ChoosePreviewMode();
+            ShowPreviewModeMenu();
             return true;
         case kSearchTool:
             OpenSearch();
             return true;
         case kThumbnailSizeTool:
-            ChooseThumbnailSize();
+            ShowThumbnailSizeMenu();
             return true;
         case kSortTool:
-            ChooseSorting();
+            ShowSortMenu();
             return true;
         case kMarkTool:
             m_grid->SetMarking(!m_grid->IsMarking());
             RefreshTools();
             return true;
         case kRotateTool:
-            TurnSelected(IsKeyDown(VK_SHIFT) ? -1 : 1, false, false);
+            RotateSelected(IsKeyDown(VK_SHIFT) ? -1 : 1, false, false);
             return true;
         case kFlipTool: {
             // The button is split from its top left to its bottom right corner.
@@ -457,14 +458,14 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             GetItemWindowRect(m_window, kFlipTool, &button);
             const POINT mouse = GetCursorPos();
             const bool isUpper = mouse.y - button.top < mouse.x - button.left;
-            TurnSelected(0, isUpper, !isUpper);
+            RotateSelected(0, isUpper, !isUpper);
             return true;
         }
         case kPictureInfoTool:
             RunExifDialog(m_window, ActiveView().SelectedPaths());
             return true;
         case kDeleteTool:
-            ChooseDeletion();
+            ShowDeleteMenu();
             return true;
         case kFolderCombo:
             if (notification == CBN_SELCHANGE) m_folders->OnComboSelect();
@@ -482,7 +483,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             SavePreset();
             return true;
         case kDeletePreset:
-            DeletePreset();
+            DeleteSelectedPreset();
             return true;
         default:
             return false;
@@ -492,7 +493,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
 bool LightTableWindow::OnNotify(int control, NMHDR* header) {
     if (control != kSideTabs || header->code != TCN_SELCHANGE) return false;
     const auto page = SendDlgItemMessage(m_window, kSideTabs, TCM_GETCURSEL);
-    ShowSidePage(static_cast<SidePage>(page + 1));
+    SelectSidePage(static_cast<SidePage>(page + 1));
     return true;
 }
 
@@ -504,7 +505,7 @@ bool LightTableWindow::OnScroll(int control, int code) {
 
 bool LightTableWindow::OnTimer(uintptr_t id) {
     if (id == kDragTimer) {
-        ScrollWhileDragging();
+        AutoScrollPane();
         return true;
     }
     ShowProgress();
@@ -519,7 +520,7 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
     constexpr std::chrono::seconds kNow{0};
     if (m_saving.valid()) {
         const bool isDone = m_saving.wait_for(kNow) == std::future_status::ready;
-        if (isDone && !FinishSaving()) SaveAlbum();
+        if (isDone && !FinishSaving()) WriteCurrentAlbum();
     } else if (m_isAlbumEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) {
         StartSaving();
     }
@@ -566,13 +567,13 @@ bool LightTableWindow::HandleKey(const MSG& message) {
     switch (message.wParam) {
         case VK_ESCAPE:
             m_preview->StopReading();
-            StopCopying();
+            StopCopyWorker();
             return true;
         case VK_SPACE:  // with a click it fills the screen
             return isOverPictures;
         case 'F':
             if (!isControl || !(message.keys & MK_SHIFT)) return false;
-            FillScreen(static_cast<FullScreenSize>(m_fullScreenSize));
+            ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
             return true;
         case VK_BACK:
         case VK_DELETE:
@@ -648,7 +649,7 @@ void LightTableWindow::ShowFolder(const std::string& folder) {
     if (m_overview->Count() > 0) m_folderCache.emplace(folder == "/" ? folder : folder + "/");
 }
 
-void LightTableWindow::AskForThumbnails() {
+void LightTableWindow::StartThumbnailReading() {
     if (std::exchange(m_willAsk, true)) return;
     m_tasks->Post([this] {
         m_willAsk = false;
@@ -668,7 +669,7 @@ void LightTableWindow::ShowProgress() {
     const int ofAlbum = static_cast<int>(m_grid->MissingThumbnails().size());
     const int missing = ofAlbum + static_cast<int>(m_overview->MissingThumbnails().size());
     // After the quick pass comes the other one.
-    if (missing > 0 && !m_thumbnails->IsBusy()) AskForThumbnails();
+    if (missing > 0 && !m_thumbnails->IsBusy()) StartThumbnailReading();
     m_missing = missing == 0 ? 0 : std::max(m_missing, missing);
     const bool isImporting = m_importProgress.total > 0;
     const bool isCopying = isImporting || m_copyProgress.total > 0;
@@ -698,11 +699,11 @@ void LightTableWindow::ShowProgress() {
 // --- Other windows --------------------------------------------------------------------------
 
 void LightTableWindow::OpenSearch() {
-    SaveAlbum();  // comments are found in its file
+    WriteCurrentAlbum();  // comments are found in its file
     if (!m_search) {
         m_search = std::make_unique<SearchDialog>(
             m_window, [this](const std::vector<ListedPicture>& pictures, HBITMAP image) {
-                RunDrag(DragSource::kFolders, pictures, image, {});
+                StartDragOut(DragSource::kFolders, pictures, image, {});
             });
     }
     m_search->Open();

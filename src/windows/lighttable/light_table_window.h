@@ -73,7 +73,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ImageChanged() override;
     void CreatePictureViews();
     void CreateTrees();
-    void ShowSidePage(SidePage page);
+    void SelectSidePage(SidePage page);
     void ShowPictureViews();
     void LayOut();
     bool IsOverviewShown() const;
@@ -96,10 +96,10 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     }
 
     void SelectAllPictures();
-    void TakeBackStep();
+    void UndoAction();
 
     void ShowFolder(const std::string& folder);
-    void AskForThumbnails();
+    void StartThumbnailReading();
     void ShowProgress();
     void OpenOnMainWindow(const PictureItem& picture);
     void OpenSearch();
@@ -112,33 +112,33 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void SelectMatchingPreset();
     void ApplySelectedPreset();
     void SavePreset();
-    void DeletePreset();
+    void DeleteSelectedPreset();
 
     // --- Menus (light_table_menus.cpp) ---
-    void ChooseThumbnailSize();
-    void ChooseSorting();
-    void ChoosePrinting();
-    void ChooseCardAction();
-    void ChooseDeletion();
+    void ShowThumbnailSizeMenu();
+    void ShowSortMenu();
+    void ShowPrintMenu();
+    void ShowCardMenu();
+    void ShowDeleteMenu();
     void ShowOverviewMenu(POINT screenPoint);
     void ShowAlbumMenu(POINT screenPoint);
     void RefreshThumbnails(PictureView& view, const std::string& folder);
 
     // --- Looking closely (light_table_preview.cpp) ---
-    void ChoosePreviewMode();
+    void ShowPreviewModeMenu();
     void SetViewMode(LightTableViewMode mode);
     COLORREF PreviewColor() const;
     void ShowSelectedLarge();
-    void FillScreen(FullScreenSize size);
+    void ShowSelectedFullScreen(FullScreenSize size);
 
     // --- The album (light_table_album.cpp) ---
-    void ShowAlbum(const std::string& name, bool again = false);
+    void MakeAlbumCurrent(const std::string& name, bool again = false);
     void ReloadAlbums();
     void AlbumEdited() { m_isAlbumEdited = true; }
-    void SaveAlbum();
+    void WriteCurrentAlbum();
     // The same without waiting for the disk, for changes that a person doesn't wait for.
     void StartSaving();
-    // False when the album has to be saved once more, by `SaveAlbum`.
+    // False when the album has to be saved once more, by `WriteCurrentAlbum`.
     bool FinishSaving();
     // Asks, when the album that is shown can't be saved.
     bool MayLoseChanges() const;
@@ -149,12 +149,12 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // Waiting pictures, to be copied into the album's folder.
     void AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,
                     const std::optional<POINT>& corner);
-    void StartCopying(const std::string& album, const std::vector<PictureItem>& pictures);
+    void StartCopyWorker(const std::string& album, const std::vector<PictureItem>& pictures);
     void TakeCopied(const CopiedPicture& copied);
     void TakeCopyProgress(const CopyProgressReport& progress);
     void CopyingEnded(const std::string& album, const std::vector<std::string>& failed);
     void SaveCopiedElsewhere();
-    void StopCopying();
+    void StopCopyWorker();
 
     // --- Files (light_table_files.cpp) ---
     void DeleteFiles(const std::vector<std::string>& paths);
@@ -164,7 +164,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void FilesDropped(const std::vector<RenamedFile>& files);
     void RenamePicture(const std::string& path, const std::string& name);
     void MoveAndRenameSelected(const PictureView& view);
-    void TurnSelected(int quarterTurns, bool flipH, bool flipV);
+    void RotateSelected(int quarterTurns, bool flipH, bool flipV);
     void ShowTurned(const PictureItem& turned, bool isFileTurned);
     TurnsByPath ReadTurns(const std::string& folder) const;
     bool IsInAlbum(const std::string& path) const;  // the one that is shown
@@ -175,11 +175,11 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void TakeImportProgress(const ImportProgress& progress);
     void ImportEnded(const MoveAndRenameResult& result);
     void OfferNewCards();
-    void RefreshCacheSigns();
+    void RefreshCacheFlags();
 
     // --- Converting raw files (light_table_converter.cpp) ---
     enum class Conversion { kCounting, kRunning };
-    void StartConverter(bool onlyCounts);
+    void StartFolderConverter(bool onlyCounts);
     void ShowCacheUse();
     void ToggleConverter();
     void TakeConverterStatus(const ConverterStatus& status);
@@ -195,8 +195,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
         RECT mark = {};         // its row in the tree
     };
     void AcceptDrops();
-    void RunDrag(DragSource source, const std::vector<ListedPicture>& pictures, HBITMAP image,
-                 POINT hotSpot);
+    void StartDragOut(DragSource source, const std::vector<ListedPicture>& pictures, HBITMAP image,
+                      POINT hotSpot);
     DropPlan PlanDrop(const Drop& drop) const;
     unsigned TakeDrop(const Drop& drop);
     void DropOnAlbum(const std::string& album, const std::vector<ListedPicture>& pictures,
@@ -212,7 +212,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point);
     void DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures);
     void MarkDropTarget(const DropPlan& plan) const;
-    void ScrollWhileDragging();
+    void AutoScrollPane();
 
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<OverviewPane> m_overview;

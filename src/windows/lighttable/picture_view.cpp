@@ -282,7 +282,7 @@ bool PictureView::MoveSelection(Direction direction) {
     for (int n = 0; n < Count(); ++n) {
         if (!(*this)[n].IsSelected()) selected[static_cast<size_t>(n)] = {};
     }
-    const int from = FindOutermostCell(selected, direction);
+    const int from = FindEdgePicture(selected, direction);
     if (from < 0) return false;
     int next = FindNextCell(Cells(true), (*this)[from].cellRect, direction);
     const bool isSideways = direction == Direction::kLeft || direction == Direction::kRight;
@@ -313,7 +313,7 @@ bool PictureView::OnLButtonDown(POINT point, bool isDoubleClick) {
         return true;
     }
     const bool isPlain = !shift && !ctrl;
-    if (isPlain && !isDoubleClick && (*this)[hit].IsSelected() && DragSelected(hit)) return true;
+    if (isPlain && !isDoubleClick && (*this)[hit].IsSelected() && StartDrag(hit)) return true;
     if (m_callbacks.selecting) m_callbacks.selecting();
     SelectByMouse(hit, shift && IsOrdered(), ctrl);
     hit = BringToFront(hit);
@@ -323,13 +323,13 @@ bool PictureView::OnLButtonDown(POINT point, bool isDoubleClick) {
     if (!isPlain || !picture.IsSelected()) return true;
     if (isDoubleClick) {
         if (m_callbacks.opened) m_callbacks.opened(picture);
-    } else if (!DragSelected(hit) && m_callbacks.clicked) {
+    } else if (!StartDrag(hit) && m_callbacks.clicked) {
         m_callbacks.clicked(picture);
     }
     return true;
 }
 
-bool PictureView::DragSelected(int held) {
+bool PictureView::StartDrag(int held) {
     UpdateWindow(Item());
     const POINT cursor = GetCursorPos();
     if (!DragDetect(Item(), cursor)) return false;

@@ -98,7 +98,7 @@ class PictureView : public PaneControl {
     // Answers its place afterwards.
     virtual int BringToFront(int n) { return n; }
     void SelectByMouse(int n, bool shift, bool ctrl);
-    bool DragSelected(int held);
+    bool StartDrag(int held);
     void TrackRubberBand(POINT start, bool additive);
 
     void DrawContent(HDC dc) override;

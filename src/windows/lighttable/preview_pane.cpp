@@ -19,7 +19,7 @@ PreviewPane::PreviewPane(HWND parent, int item, const std::shared_ptr<WindowTask
                    Redraw();
                    loaded(m_path);
                }),
-      m_worker(LoadCachedThumbnail,
+      m_worker(FetchThumbnail,
                [this, tasks](const ThumbnailRequest& request, const LoadedThumbnail& loaded) {
                    tasks->Post([this, path = request.path, picture = loaded.picture] {
                        if (path != m_path || !picture) return;

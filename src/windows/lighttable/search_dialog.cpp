@@ -128,7 +128,7 @@ void SearchDialog::Start() {
     ShowState();
     m_thread = std::jthread(
         [this, query, folder = m_folder, tasks = m_tasks](const std::stop_token& stop) {
-            const auto show = [&](FoundPicture found) {
+            const auto show = [&](SearchResult found) {
                 tasks->Post([this, found = std::move(found)] {
                     const std::string text = ExtractPathFileName(found.path) +
                                              (found.comment.empty() ? "" : "    ") +
@@ -139,7 +139,7 @@ void SearchDialog::Start() {
             };
             const auto goesOn = [&](const std::string&) { return !stop.stop_requested(); };
             RunGuarded("SearchDialog",
-                       [&] { SearchPictures(folder, query, {.found = show, .goesOn = goesOn}); });
+                       [&] { SearchFolder(folder, query, {.found = show, .goesOn = goesOn}); });
             tasks->Post([this] {
                 m_isSearching = false;
                 ShowState();
@@ -178,10 +178,10 @@ void SearchDialog::ShowFound() {
 bool SearchDialog::OnInput(const MSG& message) {
     const bool isPress = message.message == WM_LBUTTONDOWN;
     return isPress && message.hwnd == GetDlgItem(m_window, kFound) && !IsKeyDown(VK_SHIFT) &&
-           !IsKeyDown(VK_CONTROL) && DragFound(PointOf(message.lParam));
+           !IsKeyDown(VK_CONTROL) && DragSelected(PointOf(message.lParam));
 }
 
-bool SearchDialog::DragFound(POINT point) {
+bool SearchDialog::DragSelected(POINT point) {
     constexpr int kFanned = 10;  // units between pictures
     const HWND list = GetDlgItem(m_window, kFound);
     int hit = -1;

@@ -35,13 +35,13 @@ class SearchDialog : public DialogPanelBase {
     void Stop();
     void ShowState();
     void ShowFound();
-    bool DragFound(POINT point);
+    bool DragSelected(POINT point);
 
     Drag m_drag;
     std::string m_folder;
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<MagnifierPane> m_picture;
-    std::vector<FoundPicture> m_found;  // in the order of the list
+    std::vector<SearchResult> m_found;  // in the order of the list
     bool m_isSearching = false;
     std::jthread m_thread;
 };

@@ -40,7 +40,7 @@ class CreditsDialog : public ShortDialog {
     static constexpr int kLineHeight = 18, kEntryHeight = 46;  // units
 
     bool OnInitDialog() override {
-        SetItemText(m_window, kProgramName, ProductVersionText());
+        SetItemText(m_window, kProgramName, GetVersionString());
         m_libraries = ReadTextTable("credits.txt", 2);
         SetTimer(m_window, kScrollTimer, kScrollInterval);
         Draw();

@@ -111,20 +111,20 @@ void Add(CompanionChoices& choices, int id, const std::string& name) {
     choice.id = id;
 }
 
-std::vector<SharpenMode> ListFilters() { return GetOfferedSharpenModes(SharpenMode::NoFilter); }
+std::vector<SharpenMode> ListFilters() { return BuildFilterModeTable(SharpenMode::NoFilter); }
 
-std::string MakeTitle() {
+std::string BuildCompanionTitle() {
     const std::string picture = ExtractPathFileName(gCurrentImage.path);
-    return "Quillomere" + (picture.empty() ? "" : " " + picture) + " v" + FileVersionText();
+    return "Quillomere" + (picture.empty() ? "" : " " + picture) + " v" + GetFileVersionText();
 }
 
-CompanionInitBlock DescribeSession(const FrameSettings& frame) {
+CompanionInitBlock FillCompanionInitBlock(const FrameSettings& frame) {
     CompanionInitBlock block;
     if (RECT palette; GetWindowRect(GetControlPalette(), &palette)) {
         block.left = palette.left;
         block.top = palette.top;
     }
-    StoreText(block.title, MakeTitle());
+    StoreText(block.title, BuildCompanionTitle());
     StoreText(block.openText, GetDlgItemText(GetControlPalette(), kOpenImageCommand));
     StoreText(block.processText, LoadString(kProcessText));
     StoreText(block.quitText, GetDlgItemText(GetControlPalette(), kQuitCommand));
@@ -174,7 +174,7 @@ class BasicSession : private SessionView {
     }
     bool Open() {
         Adapt();
-        m_window = OpenCompanionWindow(DescribeSession(CurrentFrame()), TakeCompanionCommand,
+        m_window = OpenCompanionWindow(FillCompanionInitBlock(CurrentFrame()), TakeCompanionCommand,
                                        GetMainWindow());
         if (!m_window) return false;
         AddOwnWindow(m_window);
@@ -213,7 +213,7 @@ class BasicSession : private SessionView {
         if (m_isFollowing) return;
         const ScopedValue following(m_isFollowing, true);
         Adapt();
-        const CompanionInitBlock block = DescribeSession(CurrentFrame());
+        const CompanionInitBlock block = FillCompanionInitBlock(CurrentFrame());
         SignalCompanion({.code = kCompanionState}, &block);
     }
 

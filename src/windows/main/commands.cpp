@@ -69,7 +69,7 @@ constexpr Command kCommands[] = {
     {kAssistantCommand, ToggleFlowGuide},
     {kAssistantKeyCommand, ToggleFlowGuide},
     {kJobsCommand, OpenJobManager},
-    {kHotFoldersCommand, OpenHotFolders},
+    {kHotFoldersCommand, OpenHotFolderWindow},
     {kCalibrationCommand, MakeCalibration},
     {kPrinterWizardCommand, OpenPrinterWizard},
     {kDustModeCommand, SwitchDustMode},

@@ -144,7 +144,7 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     void ShowState();
     void FitHeight();
     void PressStep(int step);
-    void RunStep();
+    void RunCurrentStep();
     void RunTool(int step);
     void ChoosePrefs();
 
@@ -271,11 +271,11 @@ void FlowGuideWindow::PressStep(int step) {
         SetStep(step);
     } else {
         SetState(State::kByHand);
-        RunStep();
+        RunCurrentStep();
     }
 }
 
-void FlowGuideWindow::RunStep() {
+void FlowGuideWindow::RunCurrentStep() {
     constexpr int kNote = 550, kDrawFrame = 1805;
     const int step = m_prefs.currentStep;
     FlushPendingFieldCorrection();
@@ -343,7 +343,7 @@ bool FlowGuideWindow::OnTimer(uintptr_t id) {
     const bool isFree = MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() &&
                         IsWindowEnabled(m_window) && IsWindowVisible(m_window) &&
                         !IsIconic(GetMainWindow());
-    if (m_state == State::kRunning && isFree) RunStep();
+    if (m_state == State::kRunning && isFree) RunCurrentStep();
     return true;
 }
 

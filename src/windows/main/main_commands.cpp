@@ -176,7 +176,7 @@ void ProcessFrames() {
         IsOwnHostApplication() && !summary.paths.empty()) {
         OpenDocument(summary.paths.back());
     }
-    if (!summary.isStopped && IsSaveToAlbumOn()) {
+    if (!summary.isStopped && ReadSaveToAlbumFlag()) {
         PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
     }
 }
@@ -200,11 +200,11 @@ void RunHotFolders() {
     RunHotFolderWindow({}, dialog ? &*dialog : nullptr);
 }
 
-void OpenHotFolders() {
+void OpenHotFolderWindow() {
     // The others come back whatever happens: without windows nobody could end the program.
     struct Hidden {
         Hidden() {
-            for (const HWND window : OwnWindows()) {
+            for (const HWND window : CollectOwnWindows()) {
                 if (IsWindowVisible(window)) windows.push_back(window);
             }
             for (const HWND window : windows) ShowWindow(window, SW_HIDE);
@@ -327,7 +327,7 @@ void GuardClonedPixels() {
 }
 
 void ShowFrameOnFullScreen() {
-    const std::optional<std::string> folder = SessionTempFolder();
+    const std::optional<std::string> folder = EnsureTempFolder();
     if (!HasPreview() || !folder) return MessageBeep();
     const std::string path = *folder + "/full-screen.tif";
     {
@@ -348,13 +348,13 @@ void ShowFrameOnFullScreen() {
 void SwitchDustMode() {
     if (CurrentFrame().hdrInfrared) return;
     SaveFrameSnapshot();
-    CurrentFrame().dustMode = NextDustMode(CurrentFrame(), gCurrentImage.hasInfrared);
+    CurrentFrame().dustMode = NextDustRemovalMode(CurrentFrame(), gCurrentImage.hasInfrared);
     TheSessionView().FrameChanged();
 }
 
 void CorrectDust() {
     if (HasPreview() && HasDustValues(CurrentFrame())) {
-        RunDustDialog(GetMainWindow());
+        RunDustScratchDialog(GetMainWindow());
     } else {
         MessageBeep();
     }

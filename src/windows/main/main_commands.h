@@ -23,7 +23,7 @@ void PrintFrame();
 // While an entry of a job is edited: gives the window back.
 void QuitMainWindow();
 // No button leads there; people start the program for them alone.
-void OpenHotFolders();
+void OpenHotFolderWindow();
 void RunHotFolders();  // without a main window
 
 // Clockwise, with Shift the other way.

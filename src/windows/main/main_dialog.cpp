@@ -242,7 +242,7 @@ void MainDialog::PlaceWindow() {
 
 // How much room it leaves is only known when it is there.
 void MainDialog::OpenPalette() {
-    OpenControlPalette();
+    CreateControlPalette();
     ShowOrHideNegativeDialog();
     PlaceMainWindowBesidePalette();
     OpenBasicWindow();
@@ -377,8 +377,9 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             ShowRequestedPicture();
             return true;
         case WM_SIZING:
-            FitWindowToPicture(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
-                               *reinterpret_cast<RECT*>(lParam));
+            FitWindowToPreviewAspect(
+                m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
+                *reinterpret_cast<RECT*>(lParam));
             return true;
         case WM_EXITSIZEMOVE:
             OnSizingEnded();
@@ -404,7 +405,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             if (!IsIconic(m_window)) Pause(false);
             return false;
         case WM_RBUTTONUP:
-            if (IsCursorOverPreview()) ShowPaletteMenu(m_window);
+            if (IsCursorOverPreview()) ShowPalettePopupMenu(m_window);
             return true;
         case WM_MOUSEWHEEL:
             if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
@@ -421,7 +422,7 @@ intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPar
             SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetHelpLineColor());
             return GetSysColorBrush(COLOR_BTNFACE).Param();
         case WM_DISPLAYCHANGE:
-            for (HWND window : OwnWindows()) MoveWindowOntoScreen(window);
+            for (HWND window : CollectOwnWindows()) MoveWindowOntoScreen(window);
             if (!IsZoomed(m_window) && !IsIconic(m_window)) FitWindowToScreen();
             OnSizingEnded();
             return true;
@@ -578,7 +579,7 @@ void StopReadingPreview() {
     if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
 }
 
-bool IsReadingStopped() {
+bool PollPreviewInterrupt() {
     const HWND cancel = GetDlgItem(GetControlPalette(), kQuitCommand);
     const HWND basicCancel = GetDlgItem(GetBasicWindow(), kQuitCommand);
     TakeMessages([cancel, basicCancel](const MSG& message) {
@@ -624,7 +625,7 @@ void ReadPreview(bool fromFile) {
     SetHelpLine(LoadString(kReadingText));
     SetCursor(LoadCursor(IDC_WAIT));
     UpdateWindow(window);
-    const PreviewWatch watch{IsReadingStopped};
+    const PreviewWatch watch{PollPreviewInterrupt};
     const bool isFirst = !HasPreview();
     const FramedPicture before = DescribeFramedPicture();
     if (fromFile) {

@@ -42,7 +42,7 @@ class BusyTime {
 void StopReadingPreview();
 // For `PreviewWatch` during `kReadingPreview`: lets a person stop it with Cancel on the palette,
 // Escape, Ctrl and the point, or by closing a window. What else they do waits, in order.
-bool IsReadingStopped();
+bool PollPreviewInterrupt();
 
 // Shows the preview picture, `changed` in pixels of the unturned picture or all of it, and what
 // lies above it. Without a preview the place is empty.

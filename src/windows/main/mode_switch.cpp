@@ -100,11 +100,11 @@ SwitchResult Switch(const ModeSwitch& request) {
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
     FreePreviewBuffers();
-    const std::string device = CurrentDeviceName();
+    const std::string device = GetCurrentDeviceName();
     if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenPictureStore();
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
-    SetSaveToAlbum(request.isFromAlbum);
+    WriteSaveToAlbumFlag(request.isFromAlbum);
 
     LoadImageOrientation();
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;

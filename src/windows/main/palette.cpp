@@ -147,7 +147,7 @@ class DensitometerWindow : public DialogPanelBase {
         return AsksForMenu(message) && PostMessage(m_window, WM_COMMAND, kMenuCommand);
     }
     bool OnCommand(int control, int) override {
-        if (control == kMenuCommand) return m_page->ShowMenuUnderMouse();
+        if (control == kMenuCommand) return m_page->ShowModelMenu();
         if (control != IDCANCEL && control != kCloseCommand) return false;
         PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
         return true;
@@ -197,7 +197,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     std::array<PalettePanel*, 3> Pages() const {
         return {m_general.get(), m_frame.get(), m_docked.get()};
     }
-    void OpenDensitometer();
+    void CreateDensitometerPage();
     RECT PlaceOfPages() const;
     void FitPages();
     void FitHeight();
@@ -207,7 +207,7 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     void ShowModes();
     void ChooseMode();
     void Refresh(bool withLists);
-    void ShowTools();
+    void RefreshToolButtons();
     void ShowButtonTexts();
     void ShowProcessPicture();
 
@@ -241,7 +241,7 @@ bool ControlPalette::OnInitDialog() {
     if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
     FitPages();
     ReadResourceRecord(gPreferenceFile, kInfoType, kInfoId, m_info);
-    OpenDensitometer();
+    CreateDensitometerPage();
     FitPages();
     ShowPage(PalettePage::kGeneral);
     Refresh(false);
@@ -271,7 +271,7 @@ bool ControlPalette::OnDestroy() {
 
 // --- Pages ----------------------------------------------------------------------------------
 
-void ControlPalette::OpenDensitometer() {
+void ControlPalette::CreateDensitometerPage() {
     if (m_info.isDocked) {
         SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(2202).c_str());
         m_docked = std::make_unique<DensitometerPage>(m_window);
@@ -290,7 +290,7 @@ void ControlPalette::ToggleDensitometer() {
     m_docked.reset();
     m_floating.reset();
     m_info.isDocked = !m_info.isDocked;
-    OpenDensitometer();
+    CreateDensitometerPage();
     FitPages();
     if (m_info.isDocked) ShowPage(PalettePage::kDensitometer);
 }
@@ -425,7 +425,7 @@ void ControlPalette::Refresh(bool withLists) {
         if (page && IsWindowVisible(page->Window())) page->Refresh(withLists);
     }
     if (m_floating) m_floating->Page().Refresh(withLists);
-    ShowTools();
+    RefreshToolButtons();
     ShowProcessPicture();
     if (withLists) ShowWindowTitles();
 }
@@ -449,9 +449,9 @@ int GetAdjustPicture(const FrameSettings& frame) {
 }  // namespace
 
 // An orange point marks the corrections that act on the frame.
-void ControlPalette::ShowTools() {
+void ControlPalette::RefreshToolButtons() {
     FrameSettings& frame = CurrentFrame();
-    UpdateFrameMarks(frame, gGeneralSettings);
+    UpdateFrameModifiedFlags(frame, gGeneralSettings);
     // The frame's own mark knows only the layer that was edited last.
     const bool isSelective = frame.imageKind == kColorImageKind ? HasSelectiveCorrection(frame)
                                                                 : IsGreyConversionActive();
@@ -525,7 +525,7 @@ bool ControlPalette::OnTimer(uintptr_t id) {
     if (DensitometerPage* const page = Densitometer()) {
         page->Measure(std::exchange(m_hasNewColors, false));
     }
-    if (m_showsZoom != IsPreviewZoomed()) ShowTools();
+    if (m_showsZoom != IsPreviewZoomed()) RefreshToolButtons();
     if (!IsActiveWindowOwn()) return true;
     ShowButtonTexts();
     if (GetActiveWindow() != m_window) return true;
@@ -555,8 +555,8 @@ bool ControlPalette::OnCommand(int control, int notification) {
     } else if (control == kDockCommand) {
         ToggleDensitometer();
     } else if (control == kMenuCommand) {
-        const bool isOnReadings = m_docked && m_docked->ShowMenuUnderMouse();
-        if (!isOnReadings) ShowPaletteMenu(m_window);
+        const bool isOnReadings = m_docked && m_docked->ShowModelMenu();
+        if (!isOnReadings) ShowPalettePopupMenu(m_window);
     } else {
         FlushPendingFieldCorrection();
         RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
@@ -623,7 +623,7 @@ std::string ShownChannelNames() {
 
 }  // namespace
 
-bool OpenControlPalette() {
+bool CreateControlPalette() {
     if (gPalette) return true;
     gPalette = std::make_unique<ControlPalette>();
     if (!gPalette->Open()) {
@@ -650,7 +650,7 @@ HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
 HWND GetDensitometerWindow() { return gPalette ? gPalette->FloatingWindow() : HWND(); }
 int GetShortestPaletteHeight() { return gPalette ? gPalette->ShortestHeight() : 0; }
 
-void ShowPalettePage(PalettePage page) {
+void SelectPaletteTab(PalettePage page) {
     if (gPalette) gPalette->ShowPage(page);
 }
 
@@ -684,7 +684,7 @@ bool FlushPendingFieldCorrection() {
 void ShowWindowTitles() {
     constexpr int kProductName = 300, kJobEditor = 1609;
     const std::string editor = IsEditingJobEntry() ? " " + LoadString(kJobEditor) : "";
-    SetWindowText(GetControlPalette(), ProductVersionText() + editor);
+    SetWindowText(GetControlPalette(), GetVersionString() + editor);
     std::string title = LoadString(kProductName);
     if (!gCurrentImage.path.empty()) title += " " + ExtractPathFileName(gCurrentImage.path);
     if (const std::string channels = ShownChannelNames(); !channels.empty()) {
@@ -718,7 +718,7 @@ void AppendOutputSpaces(HMENU menu, int firstCommand) {
 
 }  // namespace
 
-void ShowPaletteMenu(HWND window) {
+void ShowPalettePopupMenu(HWND window) {
     constexpr int kFirstSource = 10000, kFirstSpace = 10100;
     const POINT cursor = GetCursorPos();
     const HMENU menu = CreatePopupMenu();

@@ -12,7 +12,7 @@
 namespace qm {
 
 // Once the main window exists. False when it couldn't be made.
-bool OpenControlPalette();
+bool CreateControlPalette();
 void CloseControlPalette();
 // In Basic mode another window stands in its place.
 void ShowControlPalette(bool isShown);
@@ -26,7 +26,7 @@ int GetShortestPaletteHeight();
 void ShowWindowTitles();
 
 enum class PalettePage { kGeneral, kFrame, kDensitometer };
-void ShowPalettePage(PalettePage page);
+void SelectPaletteTab(PalettePage page);
 // Pixels per inch in the field of the frame's resolution, which the frame keeps; nothing shows that
 // again. A number that is being typed there stays.
 void ShowOtherResolution(std::optional<int> resolution);

@@ -101,13 +101,13 @@ void DensitometerPage::Refresh(bool) {
                LoadBitmap(kMirroredV));
     // The button shows what a click brings.
     picture(kViewKind, gGeneralSettings.internalShowRotate ? kLoupe : kFrame);
-    ShowLabels();
+    LayoutReadouts();
     ShowInkPreview();
     DrawView();
     Measure(true);
 }
 
-void DensitometerPage::ShowLabels() {
+void DensitometerPage::LayoutReadouts() {
     const ColorModel model = CurrentModel();
     const std::array<const char*, 4> labels = GetChannelLabels(model);
     for (size_t i = 0; i < kRows.size(); ++i) {
@@ -294,12 +294,12 @@ bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
 
 void DensitometerPage::ChooseModel(ColorModel model) {
     gGeneralSettings.generalColourModel = static_cast<int32_t>(model);
-    ShowLabels();
+    LayoutReadouts();
     ShowReadings();
     ShowWindowTitles();
 }
 
-bool DensitometerPage::ShowMenuUnderMouse() {
+bool DensitometerPage::ShowModelMenu() {
     const POINT cursor = GetCursorPos();
     const bool isOnReadings = std::ranges::any_of(kRows, [&](const Row& row) {
         return IsPointInItem(m_window, row.before, cursor) ||

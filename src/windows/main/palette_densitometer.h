@@ -21,7 +21,7 @@ class DensitometerPage : public PalettePanel {
         Measure(true);
     }
     // The colour models. False when the mouse isn't over the readings.
-    bool ShowMenuUnderMouse();
+    bool ShowModelMenu();
 
  private:
     static constexpr int kDensitometerPage = 1548;
@@ -30,7 +30,7 @@ class DensitometerPage : public PalettePanel {
     bool OnCommand(int control, int notification) override;
     intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
-    void ShowLabels();
+    void LayoutReadouts();
     void ShowInkPreview();
     bool ToggleChannel(int label, bool showsAll);
     void ShowReadings();

@@ -120,7 +120,7 @@ void FramePage::OnInitDone() {
 void FramePage::Refresh(bool withLists) {
     if (withLists) FillLists();
     ShowLists();
-    ShowUnits();
+    UpdateUnitLabels();
     ShowNumbers();
     ShowName();
 }
@@ -138,7 +138,7 @@ bool FramePage::OnCommand(int control, int notification) {
 
 bool FramePage::OnTimer(uintptr_t id) {
     if (id != kCorrectionTimer) return false;
-    CorrectField();
+    ApplyPendingFieldCorrection();
     return true;
 }
 
@@ -150,7 +150,7 @@ void FramePage::TakeUndoPointOnce() {
 // --- Lists ----------------------------------------------------------------------------------
 
 void FramePage::FillLists() {
-    FillMotifList(m_window, kMotifList);
+    FillMotivePresetCombo(m_window, kMotifList);
 
     constexpr int kDelete = 414, kSave = 60;
     ComboReset(m_window, kSetList);
@@ -177,7 +177,7 @@ void FramePage::ShowLists() {
     ComboSelect(m_window, kTypeList, static_cast<int>(place) + 1);
 
     const SharpenMode mode = GetSharpenMode(frame);
-    const std::vector<SharpenMode> modes = GetOfferedSharpenModes(mode);
+    const std::vector<SharpenMode> modes = BuildFilterModeTable(mode);
     ComboReset(m_window, kFilterList);
     for (SharpenMode offered : modes) {
         ComboAddString(m_window, kFilterList, GetSharpenModeName(offered));
@@ -190,10 +190,10 @@ void FramePage::ShowLists() {
     EnableItem(m_window, kFilterList, isCorrected);
     EnableItem(m_window, kMotifList, isCorrected);
     frame.imageType =
-        FindMatchingMotif(frame, gPreferenceFile, gGeneralSettings, gOriginalKind.transparent);
+        MatchMotivePreset(frame, gPreferenceFile, gGeneralSettings, gOriginalKind.transparent);
     ComboSelect(m_window, kMotifList, frame.imageType + 1);
 
-    const auto set = FindMatchingSettingsSet(gPreferenceFile, frame);
+    const auto set = MatchSettingsSet(gPreferenceFile, frame);
     const auto name = set ? GetResourceName(gPreferenceFile, kSettingsSetType, *set) : std::nullopt;
     // Settings that aren't stored can be saved.
     if (!name || !ComboSelectByText(m_window, kSetList, *name)) {
@@ -202,7 +202,7 @@ void FramePage::ShowLists() {
 }
 
 bool FramePage::ChooseFromList(int control) {
-    CorrectField();
+    ApplyPendingFieldCorrection();
     switch (control) {
         case kTypeList:
             ChooseImageType();
@@ -237,7 +237,7 @@ void FramePage::ChooseImageType() {
 
 void FramePage::ChooseFilter() {
     const FrameSettings& frame = CurrentFrame();
-    const std::vector<SharpenMode> modes = GetOfferedSharpenModes(GetSharpenMode(frame));
+    const std::vector<SharpenMode> modes = BuildFilterModeTable(GetSharpenMode(frame));
     const int chosen = ComboGetSelection(m_window, kFilterList);
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
     TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)], GetSharpenMode(frame)));
@@ -265,7 +265,7 @@ void FramePage::ChooseMotif() {
     int motif = ComboGetSelection(m_window, kMotifList) - 1;
     if (motif == kUserDefinedMotif) {
         motif = RunMotiveDialog(m_window);
-        FillMotifList(m_window, kMotifList);
+        FillMotivePresetCombo(m_window, kMotifList);
     }
     if (motif < 0 || motif == kUserDefinedMotif) return ShowLists();
     SaveFrameSnapshot();
@@ -374,7 +374,7 @@ void FramePage::ShowNumbers() {
     SetItemTextIfChanged(m_window, kMegabytes, FormatDecimal(megabytes, megabytes < 1000 ? 2 : 1));
 }
 
-void FramePage::ShowUnits() {
+void FramePage::UpdateUnitLabels() {
     constexpr int kLengthUnits[] = {650, 651, 656, 657, 658};
     constexpr int kRulingUnits[] = {652, 653};
     constexpr int kResolutionUnits[] = {654, 655};
@@ -423,14 +423,14 @@ bool FramePage::HandleField(int control, int notification) {
             }
             return true;
         case EN_KILLFOCUS:
-            CorrectField();
+            ApplyPendingFieldCorrection();
             m_typed = 0;
             isName ? ShowName() : ShowNumber(control, CurrentFrame());
             return true;
         case EN_CHANGE:
             if (m_writing != 0) return true;
             m_typed = control;
-            isName ? TakeTypedName() : TakeTypedNumber(control);
+            isName ? ApplyTypedFrameName() : TakeTypedNumber(control);
             return true;
         default:
             return true;
@@ -468,10 +468,10 @@ bool FramePage::FinishTyping() {
     m_hasUndoPoint = false;
     m_edit.End();
     m_typed = 0;
-    return CorrectField();
+    return ApplyPendingFieldCorrection();
 }
 
-bool FramePage::CorrectField() {
+bool FramePage::ApplyPendingFieldCorrection() {
     if (m_toCorrect == 0) return false;
     const int control = std::exchange(m_toCorrect, 0);
     KillTimer(m_window, kCorrectionTimer);
@@ -510,7 +510,7 @@ void FramePage::ShowName() {
     --m_writing;
 }
 
-void FramePage::TakeTypedName() {
+void FramePage::ApplyTypedFrameName() {
     FrameSettings& frame = CurrentFrame();
     const std::string typed = GetItemText(m_window, kName);
     const std::string name = CutText(typed, frame.outputName.size() - 1);
@@ -546,7 +546,7 @@ bool FramePage::OnScroll(int control, int code) {
         m_edit.End();
         return true;
     }
-    CorrectField();
+    ApplyPendingFieldCorrection();
     TakeUndoPointOnce();
     const int position = std::clamp<int>(GetTrackbarPos(m_window, kResolutionSlider), 1,
                                          static_cast<int>(steps.size()));
@@ -558,7 +558,7 @@ bool FramePage::OnScroll(int control, int code) {
     return true;
 }
 
-void FramePage::ChooseResolution() {
+void FramePage::ShowOutputResolutionMenu() {
     constexpr int kResolutions[] = {72, 85, 133, 150, 175, 300};
     constexpr int kFirstCommand = 10550, kFirstName = 2601, kOther = std::size(kResolutions);
     FrameSettings& frame = CurrentFrame();
@@ -584,7 +584,7 @@ bool FramePage::ChooseSwitch(int control) {
     GeneralSettings& settings = gGeneralSettings;
     const auto toggle = [](uint8_t& value) { value = !value; };
     const bool swaps = OrientationSwapsAxes();
-    CorrectField();
+    ApplyPendingFieldCorrection();
     switch (control) {
         case kWidthUnit:
         case kHeightUnit:
@@ -616,7 +616,7 @@ bool FramePage::ChooseSwitch(int control) {
             FrameHasNewSize();
             return true;
         case kResolutionMenu:
-            ChooseResolution();
+            ShowOutputResolutionMenu();
             return true;
         default:
             return false;

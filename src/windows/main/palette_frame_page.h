@@ -43,13 +43,13 @@ class FramePage : public PalettePanel {
     static std::optional<FrameNumber> NumberOf(int control);
     void ShowNumbers();
     void ShowNumber(int control, const FrameSettings& frame);
-    void ShowUnits();
+    void UpdateUnitLabels();
     void ShowName();
     bool HandleField(int control, int notification);
     void TakeTypedNumber(int control);
-    void TakeTypedName();
-    bool CorrectField();
-    void ChooseResolution();
+    void ApplyTypedFrameName();
+    bool ApplyPendingFieldCorrection();
+    void ShowOutputResolutionMenu();
     bool ChooseSwitch(int control);
 
     // What is typed and moved from the focus on counts as one change for undo.

@@ -32,6 +32,6 @@ class PalettePanel : public DialogPanelBase {
 
 // The menu under the right mouse button: the pictures used last, and over the Process button the
 // colours of the output.
-void ShowPaletteMenu(HWND window);
+void ShowPalettePopupMenu(HWND window);
 
 }  // namespace qm

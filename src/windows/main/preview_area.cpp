@@ -226,12 +226,12 @@ void FitWindowToScreen() {
         return;
     }
     MoveRectInside(rect, screen);
-    FitWindowToPicture(WMSZ_RIGHT + WMSZ_BOTTOM, rect);
+    FitWindowToPreviewAspect(WMSZ_RIGHT + WMSZ_BOTTOM, rect);
     MoveItemToRect(window, 0, rect);
     LayoutMainWindow();
 }
 
-void FitWindowToPicture(int edge, RECT& rect) {
+void FitWindowToPreviewAspect(int edge, RECT& rect) {
     const HWND window = GetMainWindow();
     RECT screen = GetRoomForWindows(window);
     rect = FitWindowToProportions(rect, edge, ShownProportions(), SurroundOf(window), screen);

@@ -24,7 +24,7 @@ PreviewView CurrentPreviewView();
 
 // A person is dragging an edge (WMSZ_...) of the main window: gives the window the size at which
 // the picture fills it.
-void FitWindowToPicture(int edge, RECT& window);
+void FitWindowToPreviewAspect(int edge, RECT& window);
 
 // What the window needs around the preview, in device pixels.
 struct PreviewSurround {

@@ -59,7 +59,7 @@ void DrawFrame(POINT pressed) {
     DrawNewFrame(pressed);
     if (!isFirst || gFrameList.size() != 2) return;
     const DoubleRect area = CurrentFrame().frameRect;
-    RemoveCurrentFrame(gFrameList);
+    RemoveHeadFrame(gFrameList);
     PlaceFrame(CurrentFrame(), area);
     ShowChangedFrames();
     if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);

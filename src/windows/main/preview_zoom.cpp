@@ -55,7 +55,7 @@ PreviewWatch WatchInput() {
                             IsPointInItem(PreviewItem(), 0, message.pt);
             return Take::Keep;
         });
-        return gIsOvertaken || IsReadingStopped();
+        return gIsOvertaken || PollPreviewInterrupt();
     }};
 }
 
@@ -179,7 +179,7 @@ void ZoomToCurrentFrame() {
     ZoomWindowTo(AddZoomMargin(Preview(), CurrentFrame().frameRect, ZoomMargin::kNormal));
 }
 
-void ZoomToArea(const DoubleRect& area) { ZoomTo(area); }
+void ZoomToImageRect(const DoubleRect& area) { ZoomTo(area); }
 
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;

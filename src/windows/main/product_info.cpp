@@ -30,7 +30,7 @@ class ProductInfoDialog : public DialogPanelBase {
     };
 
     bool OnInitDialog() override {
-        SetItemText(m_window, kVersion, ProductVersionText());
+        SetItemText(m_window, kVersion, GetVersionString());
         ShowWindow(GetDlgItem(m_window, kReminder), m_comesAgain ? SW_SHOW : SW_HIDE);
         // Who presses Enter doesn't go online.
         SetFocus(GetDlgItem(m_window, kClose));

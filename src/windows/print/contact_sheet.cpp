@@ -69,8 +69,8 @@ void DrawCell(PageCanvas& canvas, double x, double y, const ContactPicture& pict
 }
 
 // False when a page can't be begun, or the person has stopped it.
-bool DrawSheets(Printer& printer, const std::vector<const ContactPicture*>& pictures,
-                const std::string& header) {
+bool DrawContactSheetPages(Printer& printer, const std::vector<const ContactPicture*>& pictures,
+                           const std::string& header) {
     constexpr double kLeastEdge = 5;  // at the left, on paper that is printed to its edge
     DoubleRect area = PaperOf(printer).printable;
     if (area.x <= 0) area.x = kLeastEdge;
@@ -110,7 +110,7 @@ bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, 
     const auto selected = std::ranges::count(pictures, true, &ContactPicture::isSelected);
     Printer printer = LoadPrinter();
     PrintRange range{.hasSelection = selected > 0, .onlySelection = selected > 1};
-    if (!printer.ShowPrintDialog(owner, &range)) return false;
+    if (!printer.RunPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
 
     std::vector<const ContactPicture*> chosen;
@@ -119,13 +119,13 @@ bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, 
     }
     const std::string header =
         kind == SheetKind::kOverview ? SplitPath(pictures.front().path).folder : std::string();
-    if (!printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
+    if (!printer.StartDoc(kDocumentName, EnsureTempFolder().value_or(""))) {
         ShowPrintError(owner, printer);
         return false;
     }
     std::optional<ProgressScope> progress(std::in_place, kPrintingText, 0, true,
                                           static_cast<uintptr_t>(owner.Param()));
-    const bool isWhole = DrawSheets(printer, chosen, header);
+    const bool isWhole = DrawContactSheetPages(printer, chosen, header);
     const bool isStopped = IsProgressAborted();
     progress.reset();
     if (!isWhole) printer.AbortDoc();

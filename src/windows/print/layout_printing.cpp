@@ -76,7 +76,7 @@ class PrintJob {
         if (!AskAboutMissing(pages)) return false;
         UpdateOwnWindows();
         DeleteOldInks();
-        if (!m_printer.StartDoc(kDocumentName, SessionTempFolder().value_or(""))) {
+        if (!m_printer.StartDoc(kDocumentName, EnsureTempFolder().value_or(""))) {
             ShowPrintError(m_owner, m_printer);
             return false;
         }
@@ -205,7 +205,7 @@ class PrintJob {
 bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
                       Printer& printer) {
     PrintRange range{.pages = layout.pageCount};
-    if (!printer.ShowPrintDialog(owner, &range)) return false;
+    if (!printer.RunPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
     const PrintQuality quality = MakeQuality(prefs, false);
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&

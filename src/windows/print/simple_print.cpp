@@ -155,7 +155,7 @@ DoubleRect CutToArea(const DoubleRect& rect, const DoubleRect& area) {
 bool RunSimplePrint(HWND owner) {
     ShowPrintNotice(owner);
     Printer printer = LoadPrinter();
-    if (!printer.ShowPrintDialog(owner)) return false;
+    if (!printer.RunPrintDialog(owner)) return false;
     PagePlace place;
     if (!SimplePrintDialog(owner, place).Ask()) return false;
     SavePrinter(printer);
@@ -175,7 +175,7 @@ bool RunSimplePrint(HWND owner) {
     const DoubleRect area = PaperOf(printer).printable;
     const DoubleRect rect = PlaceOnPage(GetBitmapSize(bitmap), frame.inputResolution, area, place);
     const bool isPrinted =
-        printer.StartDoc(kDocumentName, SessionTempFolder().value_or("")) && printer.StartPage() &&
+        printer.StartDoc(kDocumentName, EnsureTempFolder().value_or("")) && printer.StartPage() &&
         PageCanvas(printer).DrawBitmap(bitmap, rect, CutToArea(rect, area)) && printer.EndDoc();
     DeleteObject(bitmap);
     if (!isPrinted) ShowPrintError(owner, printer);

@@ -107,7 +107,7 @@ void NavigatorPage::DragView(POINT pressed) {
         const DoublePoint now = ToImage(point);
         moveTo(before.x + now.x - start.x, before.y + now.y - start.y);
     });
-    ZoomToArea(view);
+    ZoomToImageRect(view);
     ShowView();
 }
 

@@ -57,17 +57,17 @@ class StandardPage : public SettingsPage {
 
     void ShowHistogram() {
         constexpr int kModes[2][3] = {{7204, 7205, 7207}, {7204, 7206, 7208}};  // inks, levels
-        HistogramLook look;
+        HistogramDrawOptions look;
         SetButtonImageIfChanged(
             m_owner, kHistogramMode,
             LoadBitmap(kModes[ShowsRgbChannels()][static_cast<int>(look.view.mode)]));
         std::optional<LevelHistograms> counts;
         if (!gFrameList.empty()) {
             const FrameSettings& frame = gFrameList.front();
-            counts = CountFrameLevels(frame, MeasuredPicture::kCorrected);
+            counts = ComputePreviewHistograms(frame, MeasuredPicture::kCorrected);
             look.counts = counts ? &*counts : nullptr;
             look.isColor = frame.imageKind == kColorImageKind;
-            look.channels = look.isColor ? gToneChannelMask & 14 : 1;
+            look.channels = look.isColor ? gChannelSelection & 14 : 1;
             look.showsLevels = ShowsRgbChannels();
         }
         DrawHistogram(m_window, kHistogram, look);
@@ -213,8 +213,8 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     PresetBox m_presets;
     bool m_hasOtherPicture = false;  // than the navigator shows
 };
-std::unique_ptr<PictureSettingsPanel> gPanel;
-int gShownTab = 0;  // when the panel was closed last; never the navigator's
+std::unique_ptr<PictureSettingsPanel> gPictureSettingsPanel;
+int gPictureSettingsPage = 0;  // when the panel was closed last; never the navigator's
 
 bool PictureSettingsPanel::OnInitDialog() {
     AddOwnWindow(m_window, true);  // a high page of the palette lies over it
@@ -233,7 +233,7 @@ bool PictureSettingsPanel::OnInitDialog() {
     SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kAdvancedName).c_str());
     if (m_isRaw) AttachPresets();
     FitPages();
-    ShowTab(m_isBasic ? int{kAdvancedTab} : gShownTab);
+    ShowTab(m_isBasic ? int{kAdvancedTab} : gPictureSettingsPage);
     Refresh();
     FollowZoom();
     return false;
@@ -310,7 +310,7 @@ void PictureSettingsPanel::ShowTab(int tab) {
     show(kHistogramMode, tab == kStandardTab);
     show(kPresets, m_isRaw && tab != kNavigatorTab);
     show(kPresetsLabel, m_isRaw && tab != kNavigatorTab);
-    if (tab != kNavigatorTab && !m_isBasic) gShownTab = tab;
+    if (tab != kNavigatorTab && !m_isBasic) gPictureSettingsPage = tab;
 }
 
 // The navigator comes when the preview is zoomed, and goes with that.
@@ -321,7 +321,7 @@ void PictureSettingsPanel::FollowZoom() {
         const bool wasShown = IsNavigatorShown();
         m_navigator.reset();
         SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, kNavigatorTab);
-        if (wasShown) ShowTab(gShownTab);
+        if (wasShown) ShowTab(gPictureSettingsPage);
     } else if (m_navigator) {
         if (isOther) {
             m_navigator->Read();
@@ -466,22 +466,26 @@ bool PictureSettingsPanel::OnNotify(int control, NMHDR* header) {
 }  // namespace
 
 void showPictureSettings(std::function<void()> place) {
-    if (gPanel && !gPanel->IsUpToDate()) gPanel.reset();
-    if (gPanel) return gPanel->Refresh();
-    gPanel = std::make_unique<PictureSettingsPanel>(GetMainWindow(), std::move(place));
-    if (!gPanel->Open()) gPanel.reset();
+    if (gPictureSettingsPanel && !gPictureSettingsPanel->IsUpToDate())
+        gPictureSettingsPanel.reset();
+    if (gPictureSettingsPanel) return gPictureSettingsPanel->Refresh();
+    gPictureSettingsPanel =
+        std::make_unique<PictureSettingsPanel>(GetMainWindow(), std::move(place));
+    if (!gPictureSettingsPanel->Open()) gPictureSettingsPanel.reset();
 }
 
-void ClosePictureSettings() { gPanel.reset(); }
+void ClosePictureSettings() { gPictureSettingsPanel.reset(); }
 
-HWND PictureSettingsWindow() { return gPanel ? gPanel->Window() : HWND(); }
+HWND PictureSettingsWindow() {
+    return gPictureSettingsPanel ? gPictureSettingsPanel->Window() : HWND();
+}
 
 void RefreshPictureSettings() {
-    if (gPanel) gPanel->Refresh();
+    if (gPictureSettingsPanel) gPictureSettingsPanel->Refresh();
 }
 
 void LockNavigator(bool isLocked) {
-    if (gPanel) gPanel->LockNavigator(isLocked);
+    if (gPictureSettingsPanel) gPictureSettingsPanel->LockNavigator(isLocked);
 }
 
 }  // namespace qm

@@ -106,7 +106,7 @@ class CloningDialog : public ToolDialog {
     bool OnToolCommand(int control, int) override {
         switch (control) {
             case kBrushPicture:
-                ChooseShape();
+                RunShapeMenu();
                 return true;
             case kLinked:
                 m_isLinked = IsItemChecked(m_window, kLinked);
@@ -122,7 +122,7 @@ class CloningDialog : public ToolDialog {
         }
     }
 
-    void ChooseShape() {
+    void RunShapeMenu() {
         constexpr int kPictureSide = 24;
         const HMENU menu = CreatePopupMenu();
         std::vector<HBITMAP> pictures;
@@ -149,12 +149,12 @@ class CloningDialog : public ToolDialog {
         if (message != WM_DRAWITEM) return 0;
         const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
         if (item.CtlID != kBrushPicture) return 0;
-        DrawBrush(item.hDC, item.rcItem);
+        DrawBrushPreview(item.hDC, item.rcItem);
         return 1;
     }
 
     // As large as it is beside the largest brush, but large enough to be seen.
-    void DrawBrush(HDC dc, const RECT& area) const {
+    void DrawBrushPreview(HDC dc, const RECT& area) const {
         constexpr double kLeastShare = 0.2;
         FillRect(dc, area, GetSysColorBrush(COLOR_WINDOW));
         FrameRect(dc, area, GetSysColorBrush(COLOR_BTNSHADOW));

@@ -45,12 +45,12 @@ enum Control {
     kMarkedView = 1332,
     kSmallPart = 1637,
     kLegend = 435,
-    kLevels = 1621,
-    kDeleteLevel = 1622,
+    kSets = 1621,
+    kDeleteSet = 1622,
     kMoveRight = 1623,
     kMoveLeft = 1624,
-    kNewLevel = 1625,
-    kResetLevel = 1630,
+    kNewSet = 1625,
+    kResetSet = 1630,
     kMasks = 1603,
     kMaskTool = 1333,
     kPresets = 1632,
@@ -83,7 +83,7 @@ constexpr int kDeletePreset = 61830;  // texts
 constexpr int kSavePreset = 61831;
 constexpr int kPresetName = 61832;
 constexpr int kPresetQuestion = 61833;
-constexpr int kLevelText = 61834;
+constexpr int kSetText = 61834;
 constexpr int kHintText = 61835;
 constexpr int kDefectText = 61836;
 constexpr int kRejectedText = 61837;
@@ -93,62 +93,63 @@ class DustDialog : public ToolDialog {
     explicit DustDialog(HWND owner) : ToolDialog(owner, kDustDialog, kPlaceSlot) {}
 
  private:
-    // --- The levels ---------------------------------------------------------------------------
+    // --- The sets ---------------------------------------------------------------------------
 
     static FrameSettings& Frame() { return CurrentFrame(); }
-    static int LevelCount() { return Frame().dustSetCount; }
-    static DustSettings& Level(int index) { return Frame().dustSets[static_cast<size_t>(index)]; }
-    static DustSettings& Current() { return Level(Frame().dustSetCurrent - 1); }
+    static int CountSets() { return Frame().dustSetCount; }
+    static DustSettings& DustSetAt(int index) {
+        return Frame().dustSets[static_cast<size_t>(index)];
+    }
+    static DustSettings& Current() { return DustSetAt(Frame().dustSetCurrent - 1); }
     static bool IsExpert() { return gGeneralSettings.internalDSCExpertModeOn != 0; }
     static DustView View() {
         return static_cast<DustView>(std::clamp(gGeneralSettings.internalDSCDisplayMode, 0, 2));
     }
     bool UsesInfrared() const { return m_usesInfrared && gCurrentImage.hasInfrared; }
 
-    // What a level shows is what it will do.
-    void RepairLevels() {
+    // What a set shows is what it will do.
+    void RepairSets() {
         FrameSettings& frame = Frame();
         frame.dustSetCount = std::clamp<int16_t>(frame.dustSetCount, 1, kMaximumDustSets);
         frame.dustSetCurrent = std::clamp<int16_t>(frame.dustSetCurrent, 1, frame.dustSetCount);
-        for (int index = 0; index < LevelCount(); ++index) {
-            DustSettings& level = Level(index);
+        for (int index = 0; index < CountSets(); ++index) {
+            DustSettings& set = DustSetAt(index);
             const bool isExpert = true;  // what only experts see is kept
-            level = PrepareDustSet(level, index + 1, isExpert, UsesInfrared());
-            level.inUse = 1;
-            // Scratches alone are only removed for experts: others would get a level without
+            set = PrepareDustSetForRun(set, index + 1, isExpert, UsesInfrared());
+            set.inUse = 1;
+            // Scratches alone are only removed for experts: others would get a set without
             // effect.
-            const bool removesScratches = IsExpert() && level.scratchRemoval;
-            if (!level.generalRemoval && !removesScratches && !level.infraredRemoval) {
-                level.generalRemoval = 1;
+            const bool removesScratches = IsExpert() && set.scratchRemoval;
+            if (!set.generalRemoval && !removesScratches && !set.infraredRemoval) {
+                set.generalRemoval = 1;
             }
         }
     }
 
     void ShowTabs() {
-        const int shown = static_cast<int>(SendDlgItemMessage(m_window, kLevels, TCM_GETITEMCOUNT));
-        for (int index = shown; index < LevelCount(); ++index) {
-            const std::string name = LoadString(kLevelText) + std::to_string(index + 1);
-            SendDlgItemMessage(m_window, kLevels, TCM_INSERTITEM, static_cast<uintptr_t>(index),
+        const int shown = static_cast<int>(SendDlgItemMessage(m_window, kSets, TCM_GETITEMCOUNT));
+        for (int index = shown; index < CountSets(); ++index) {
+            const std::string name = LoadString(kSetText) + std::to_string(index + 1);
+            SendDlgItemMessage(m_window, kSets, TCM_INSERTITEM, static_cast<uintptr_t>(index),
                                name.c_str());
         }
-        for (int index = shown; index > LevelCount(); --index) {
-            SendDlgItemMessage(m_window, kLevels, TCM_DELETEITEM,
-                               static_cast<uintptr_t>(index - 1));
+        for (int index = shown; index > CountSets(); --index) {
+            SendDlgItemMessage(m_window, kSets, TCM_DELETEITEM, static_cast<uintptr_t>(index - 1));
         }
-        SendDlgItemMessage(m_window, kLevels, TCM_SETCURSEL,
+        SendDlgItemMessage(m_window, kSets, TCM_SETCURSEL,
                            static_cast<uintptr_t>(Frame().dustSetCurrent - 1));
     }
 
-    void AddLevel() {
-        if (LevelCount() == kMaximumDustSets) return MessageBeep();
+    void AddSet() {
+        if (CountSets() == kMaximumDustSets) return MessageBeep();
         FrameSettings& frame = Frame();
         frame.dustSetCurrent = ++frame.dustSetCount;
         Current() = {};
         SetDefaultDustSettings(Current(), frame.dustSetCurrent, UsesInfrared());
     }
 
-    void DeleteLevel() {
-        if (LevelCount() == 1) return MessageBeep();
+    void DeleteSet() {
+        if (CountSets() == 1) return MessageBeep();
         FrameSettings& frame = Frame();
         const auto first = frame.dustSets.begin() + frame.dustSetCurrent - 1;
         std::rotate(first, first + 1, frame.dustSets.begin() + frame.dustSetCount);
@@ -156,41 +157,41 @@ class DustDialog : public ToolDialog {
         frame.dustSetCurrent = std::min(frame.dustSetCurrent, frame.dustSetCount);
     }
 
-    void MoveLevel(int step) {
+    void MoveSet(int step) {
         FrameSettings& frame = Frame();
         const int target = frame.dustSetCurrent + step;
-        if (target < 1 || target > LevelCount()) return MessageBeep();
-        std::swap(Current(), Level(target - 1));
+        if (target < 1 || target > CountSets()) return MessageBeep();
+        std::swap(Current(), DustSetAt(target - 1));
         frame.dustSetCurrent = static_cast<int16_t>(target);
     }
 
-    static DustSettings DefaultsOf(int level, bool usesInfrared) {
+    static DustSettings DefaultsOf(int set, bool usesInfrared) {
         DustSettings defaults;
-        SetDefaultDustSettings(defaults, level, usesInfrared);
+        SetDefaultDustSettings(defaults, set, usesInfrared);
         return defaults;
     }
 
-    void ResetLevel() {
+    void ResetSet() {
         const auto mask = Current().maskName;
         Current() = DefaultsOf(Frame().dustSetCurrent, UsesInfrared());
         Current().maskName = mask;
     }
 
     // General removal and removal by infrared exclude each other, and one way is always on.
-    void ChooseWays(DustSettings& level, int control, bool isOn) const {
+    void ChooseWays(DustSettings& set, int control, bool isOn) const {
         if (control == kInfrared) {
-            level.infraredRemoval = isOn;
-            level.generalRemoval = !isOn;
-            if (isOn) level.scratchRemoval = 0;
+            set.infraredRemoval = isOn;
+            set.generalRemoval = !isOn;
+            if (isOn) set.scratchRemoval = 0;
             return;
         }
-        (control == kGeneral ? level.generalRemoval : level.scratchRemoval) = isOn;
-        const bool isAnyOn = level.generalRemoval || (IsExpert() && level.scratchRemoval);
-        if (!isAnyOn) level.scratchRemoval = 0;
-        level.infraredRemoval = !isAnyOn && UsesInfrared();
-        if (isAnyOn || level.infraredRemoval) return;
+        (control == kGeneral ? set.generalRemoval : set.scratchRemoval) = isOn;
+        const bool isAnyOn = set.generalRemoval || (IsExpert() && set.scratchRemoval);
+        if (!isAnyOn) set.scratchRemoval = 0;
+        set.infraredRemoval = !isAnyOn && UsesInfrared();
+        if (isAnyOn || set.infraredRemoval) return;
         const bool takesScratches = control == kGeneral && IsExpert();
-        (takesScratches ? level.scratchRemoval : level.generalRemoval) = 1;
+        (takesScratches ? set.scratchRemoval : set.generalRemoval) = 1;
     }
 
     // --- The dialog ---------------------------------------------------------------------------
@@ -198,7 +199,7 @@ class DustDialog : public ToolDialog {
     void InitTool() override {
         m_usesInfrared =
             Frame().dustMode == kInfraredDust || Frame().dustMode == kAutomaticInfraredDust;
-        RepairLevels();
+        RepairSets();
         m_pictures.Attach(GetDlgItem(m_window, kNavigator));
         m_masks.Attach(
             m_window, kMasks, kMaskTool,
@@ -301,42 +302,42 @@ class DustDialog : public ToolDialog {
 
     void ShowValues() override {
         ShowTabs();
-        const DustSettings& level = Current();
+        const DustSettings& set = Current();
         SetItemCheck(m_window, kExpert, IsExpert());
         SetItemCheck(m_window, kUncorrectedView, View() == DustView::kUncorrected);
         SetItemCheck(m_window, kMarkedView, View() == DustView::kMarked);
         SetItemCheck(m_window, kCorrectedView, View() == DustView::kCorrected);
-        SetItemCheck(m_window, kGeneral, level.generalRemoval);
-        SetItemCheck(m_window, kScratches, level.scratchRemoval);
-        SetItemCheck(m_window, kInfrared, level.infraredRemoval);
-        SetItemCheck(m_window, kAllDefectTypes, level.defectType == kAllDefects);
-        SetItemCheck(m_window, kWhiteDefectType, level.defectType == kWhiteDefects);
-        SetItemCheck(m_window, kBlackDefectType, level.defectType == kBlackDefects);
-        SetItemCheck(m_window, kWhiteScratches, level.whiteScratches);
-        SetItemCheck(m_window, kBlackScratches, !level.whiteScratches);
-        SetItemCheck(m_window, kHorizontal, !level.verticalScratches);
-        SetItemCheck(m_window, kVertical, level.verticalScratches);
+        SetItemCheck(m_window, kGeneral, set.generalRemoval);
+        SetItemCheck(m_window, kScratches, set.scratchRemoval);
+        SetItemCheck(m_window, kInfrared, set.infraredRemoval);
+        SetItemCheck(m_window, kAllDefectTypes, set.defectType == kAllDefects);
+        SetItemCheck(m_window, kWhiteDefectType, set.defectType == kWhiteDefects);
+        SetItemCheck(m_window, kBlackDefectType, set.defectType == kBlackDefects);
+        SetItemCheck(m_window, kWhiteScratches, set.whiteScratches);
+        SetItemCheck(m_window, kBlackScratches, !set.whiteScratches);
+        SetItemCheck(m_window, kHorizontal, !set.verticalScratches);
+        SetItemCheck(m_window, kVertical, set.verticalScratches);
         for (const int control : {1595, 1133, 1594, 1140, 1592, 1134, 1593, 1132, 1618, 1619, 1620})
-            EnableItem(m_window, control, level.generalRemoval);
+            EnableItem(m_window, control, set.generalRemoval);
         for (const ControlRow& row : kScratchRows) {
-            EnableItem(m_window, row.slider, level.scratchRemoval);
-            EnableItem(m_window, row.edit, level.scratchRemoval);
+            EnableItem(m_window, row.slider, set.scratchRemoval);
+            EnableItem(m_window, row.edit, set.scratchRemoval);
         }
         for (const int control : {1634, 1635, 1626, 1627})
-            EnableItem(m_window, control, level.scratchRemoval);
+            EnableItem(m_window, control, set.scratchRemoval);
         for (const int control : {1601, 1138, 1643, 1139})
-            EnableItem(m_window, control, level.infraredRemoval);
+            EnableItem(m_window, control, set.infraredRemoval);
 
         const int current = Frame().dustSetCurrent;
-        EnableItem(m_window, kNewLevel, LevelCount() < kMaximumDustSets);
-        EnableItem(m_window, kDeleteLevel, LevelCount() > 1);
+        EnableItem(m_window, kNewSet, CountSets() < kMaximumDustSets);
+        EnableItem(m_window, kDeleteSet, CountSets() > 1);
         EnableItem(m_window, kMoveLeft, current > 1);
-        EnableItem(m_window, kMoveRight, current < LevelCount());
-        EnableItem(m_window, kResetLevel,
-                   !HaveEqualDustValues(level, DefaultsOf(current, UsesInfrared()), true));
+        EnableItem(m_window, kMoveRight, current < CountSets());
+        EnableItem(m_window, kResetSet,
+                   !HaveEqualDustValues(set, DefaultsOf(current, UsesInfrared()), true));
         EnableItem(m_window, kSmallPart, m_pictures.HasPicture());
         EnableItem(m_window, kSuggest,
-                   m_pictures.HasPicture() && (level.generalRemoval || level.infraredRemoval));
+                   m_pictures.HasPicture() && (set.generalRemoval || set.infraredRemoval));
         EnableItem(m_window, kMaskTool, m_pictures.HasPicture());
         m_masks.Show();
         m_presets.ShowCurrent();
@@ -405,7 +406,7 @@ class DustDialog : public ToolDialog {
                 return true;
             case kExpert:
                 gGeneralSettings.internalDSCExpertModeOn = IsItemChecked(m_window, kExpert);
-                RepairLevels();
+                RepairSets();
                 Arrange();
                 Changed();
                 return true;
@@ -425,16 +426,16 @@ class DustDialog : public ToolDialog {
             return true;
         };
         switch (control) {
-            case kNewLevel:
-                return change([&] { AddLevel(); });
-            case kDeleteLevel:
-                return change([&] { DeleteLevel(); });
+            case kNewSet:
+                return change([&] { AddSet(); });
+            case kDeleteSet:
+                return change([&] { DeleteSet(); });
             case kMoveLeft:
-                return change([&] { MoveLevel(-1); });
+                return change([&] { MoveSet(-1); });
             case kMoveRight:
-                return change([&] { MoveLevel(1); });
-            case kResetLevel:
-                return change([&] { ResetLevel(); });
+                return change([&] { MoveSet(1); });
+            case kResetSet:
+                return change([&] { ResetSet(); });
             default:
                 return false;
         }
@@ -442,60 +443,60 @@ class DustDialog : public ToolDialog {
 
     // Check boxes and radio buttons.
     bool HandleChoice(int control) {
-        DustSettings level = Current();
+        DustSettings set = Current();
         switch (control) {
             case kGeneral:
             case kScratches:
             case kInfrared:
-                ChooseWays(level, control, IsItemChecked(m_window, control));
+                ChooseWays(set, control, IsItemChecked(m_window, control));
                 break;
             case kAllDefectTypes:
-                level.defectType = kAllDefects;
+                set.defectType = kAllDefects;
                 break;
             case kWhiteDefectType:
-                level.defectType = kWhiteDefects;
+                set.defectType = kWhiteDefects;
                 break;
             case kBlackDefectType:
-                level.defectType = kBlackDefects;
+                set.defectType = kBlackDefects;
                 break;
             case kWhiteScratches:
             case kBlackScratches:
-                level.whiteScratches = control == kWhiteScratches;
+                set.whiteScratches = control == kWhiteScratches;
                 break;
             case kHorizontal:
             case kVertical:
-                level.verticalScratches = control == kVertical;
+                set.verticalScratches = control == kVertical;
                 break;
             default:
                 return false;
         }
-        if (level == Current()) {
+        if (set == Current()) {
             ShowValues();
             return true;
         }
         TakeUndoPoint();
-        Current() = level;
+        Current() = set;
         Changed();
         return true;
     }
 
     bool OnNotify(int control, NMHDR* header) override {
-        if (control != kLevels || header->code != TCN_SELCHANGE) return false;
-        const auto tab = SendDlgItemMessage(m_window, kLevels, TCM_GETCURSEL);
+        if (control != kSets || header->code != TCN_SELCHANGE) return false;
+        const auto tab = SendDlgItemMessage(m_window, kSets, TCM_GETCURSEL);
         Frame().dustSetCurrent =
-            static_cast<int16_t>(std::clamp<intptr_t>(tab + 1, 1, LevelCount()));
+            static_cast<int16_t>(std::clamp<intptr_t>(tab + 1, 1, CountSets()));
         Changed();
         return true;
     }
 
-    // The level keeps its mask.
+    // The set keeps its mask.
     void ApplyPreset(std::span<const uint8_t> data) {
         DustSettings preset;
         if (!RecordFromBytes(data, preset)) return;
         TakeUndoPoint();
         preset.maskName = Current().maskName;
         Current() = preset;
-        RepairLevels();
+        RepairSets();
         Changed();
     }
 
@@ -534,13 +535,13 @@ class DustDialog : public ToolDialog {
     void SuggestValues() {
         if (!m_pictures.HasPicture()) return;
         TakeUndoPoint();
-        DustSettings& level = Current();
-        if (level.infraredRemoval) {
+        DustSettings& set = Current();
+        if (set.infraredRemoval) {
             const InfraredStrength strength = m_pictures.Source().SuggestStrength();
-            level.infraredDetection = std::clamp(strength.detection, 1, 20);
-            level.infraredDefectSize = static_cast<uint16_t>(strength.defectSize);
+            set.infraredDetection = std::clamp(strength.detection, 1, 20);
+            set.infraredDefectSize = static_cast<uint16_t>(strength.defectSize);
         } else {
-            m_pictures.Source().SuggestValues(m_pictures.MiddlePart(), level);
+            m_pictures.Source().SuggestValues(m_pictures.MiddlePart(), set);
         }
         Changed();
     }
@@ -550,13 +551,13 @@ class DustDialog : public ToolDialog {
         if (m_showsInfrared) return m_pictures.ShowInfrared();
         // Images that are delivered as they were scanned are only cleaned by infrared.
         const bool isUnprocessed = Frame().bitsPerChannel == 16 && Frame().hdrOutput;
-        std::vector<DustSettings> levels;
+        std::vector<DustSettings> sets;
         for (int index = 0; index < Frame().dustSetCurrent; ++index) {
-            DustSettings& level = levels.emplace_back(
-                PrepareDustSet(Level(index), index + 1, IsExpert(), UsesInfrared()));
-            if (isUnprocessed) level.generalRemoval = level.scratchRemoval = 0;
+            DustSettings& set = sets.emplace_back(
+                PrepareDustSetForRun(DustSetAt(index), index + 1, IsExpert(), UsesInfrared()));
+            if (isUnprocessed) set.generalRemoval = set.scratchRemoval = 0;
         }
-        m_pictures.Show(levels, View(), LoadText(Current().maskName));
+        m_pictures.Show(sets, View(), LoadText(Current().maskName));
     }
 
     void DrawOnMask(const MaskPlace& place) {
@@ -582,7 +583,7 @@ class DustDialog : public ToolDialog {
         if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview(false);
     }
 
-    // A level's mask is drawn on. Without one, the picture is shown without corrections while the
+    // A set's mask is drawn on. Without one, the picture is shown without corrections while the
     // button is down.
     bool OnPreviewMouse(const PreviewMouse& mouse) override {
         if (!m_pictures.HasPicture() || mouse.isRightButton) return false;
@@ -629,7 +630,7 @@ class DustDialog : public ToolDialog {
         if (!std::exchange(m_hasRoom, true)) LeaveRoomForTool(m_window);
         if (m_pictures.IsOutdated()) UpdateToolPreview(false);
         FollowInfraredKeys();
-        m_pictures.FollowCursor();
+        m_pictures.TrackNavigatorHover();
         m_pictures.SetMaskLook(MaskLookByKeys());
         UpdatePreviewCursor();
         return true;
@@ -664,6 +665,6 @@ class DustDialog : public ToolDialog {
 
 }  // namespace
 
-void RunDustDialog(HWND owner) { DustDialog(owner).RunTool(); }
+void RunDustScratchDialog(HWND owner) { DustDialog(owner).RunTool(); }
 
 }  // namespace qm

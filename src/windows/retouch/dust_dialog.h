@@ -6,6 +6,6 @@
 
 namespace qm {
 
-void RunDustDialog(HWND owner);
+void RunDustScratchDialog(HWND owner);
 
 }  // namespace qm

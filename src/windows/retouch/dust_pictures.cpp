@@ -57,7 +57,7 @@ std::string DustPictures::Read(const FrameSettings& frame) {
     m_hover = {};
     if (m_preview.HasPicture()) {
         m_corner = MiddleCorner();
-        SIZE small{GetRectWidth(SmallRect()), GetRectHeight(SmallRect())};
+        SIZE small{GetRectWidth(NavigatorImageRect()), GetRectHeight(NavigatorImageRect())};
         if (OrientationSwapsAxes()) std::swap(small.cx, small.cy);
         m_small = m_preview.DrawSmall(small);
         m_smallPart.Reset(PartSize());
@@ -102,13 +102,13 @@ POINT DustPictures::MiddleCorner() const {
 RECT DustPictures::MiddlePart() const { return PartAt(MiddleCorner()); }
 
 // Of the whole picture in the dialog.
-RECT DustPictures::SmallRect() const {
+RECT DustPictures::NavigatorImageRect() const {
     const SIZE room = ClientSize(m_navigator);
     return FitPictureInRect(ShownSize(), {0, 0, room.cx, room.cy});
 }
 
 POINT DustPictures::PlaceInPicture(POINT onNavigator) const {
-    const RECT small = SmallRect();
+    const RECT small = NavigatorImageRect();
     const SIZE size = ShownSize();
     const auto scale = [](int place, int first, int last, int pixels) {
         return static_cast<int>(int64_t{place - first} * pixels / std::max(last - first, 1));
@@ -118,7 +118,7 @@ POINT DustPictures::PlaceInPicture(POINT onNavigator) const {
 }
 
 RECT DustPictures::OnNavigator(const RECT& shown) const {
-    const RECT small = SmallRect();
+    const RECT small = NavigatorImageRect();
     const SIZE size = ShownSize();
     const auto scale = [](int place, int first, int last, int pixels) {
         return first + static_cast<int>(int64_t{place} * (last - first) / std::max(pixels, 1));
@@ -171,7 +171,9 @@ MaskPlace DustPictures::PreviewPlace() const {
             WholeImage({-m_corner.x, -m_corner.y, size.cx - m_corner.x, size.cy - m_corner.y})};
 }
 
-MaskPlace DustPictures::NavigatorPlace() const { return {m_navigator, WholeImage(SmallRect())}; }
+MaskPlace DustPictures::NavigatorPlace() const {
+    return {m_navigator, WholeImage(NavigatorImageRect())};
+}
 
 // --- Drawing ----------------------------------------------------------------------------------
 
@@ -224,7 +226,7 @@ void DustPictures::Present(PackedDib picture) {
     m_part = std::move(picture);
     m_isShown = true;
     ReplacePreview([this] { Paint(); });
-    DrawOutlines();
+    ShowMaskOutlines();
     DrawNavigator();
 }
 
@@ -237,7 +239,7 @@ void DustPictures::Paint() const {
     DrawDib(m_part, GetMainWindow(), kPreviewItem, true);
 }
 
-void DustPictures::DrawOutlines() {
+void DustPictures::ShowMaskOutlines() {
     SetOverlayTool({[this](HDC dc) {
                         if (m_usesSmallPart) DrawRubberRect(dc, m_smallPart.Place());
                         if (m_mask.empty() || m_maskLook == MaskLook::kHidden) return;
@@ -252,7 +254,7 @@ void DustPictures::DrawOutlines() {
 }
 
 void DustPictures::SetMaskLook(MaskLook look) {
-    if (std::exchange(m_maskLook, look) != look && m_isShown) DrawOutlines();
+    if (std::exchange(m_maskLook, look) != look && m_isShown) ShowMaskOutlines();
 }
 
 void DustPictures::DrawNavigator() {
@@ -263,7 +265,7 @@ void DustPictures::DrawNavigator() {
     const HDC dc = GetOverlayDC(m_navigator);
     const SIZE size = ShownSize();
     const SIZE part = PartSize();
-    const RECT all = SmallRect();
+    const RECT all = NavigatorImageRect();
     {
         const SelectedPen pen(dc, PS_SOLID, 1, kGridColor);
         for (int x = part.cx; part.cx > 0 && x < size.cx; x += part.cx) {
@@ -288,7 +290,7 @@ void DustPictures::DrawNavigator() {
 
 // --- The mouse on the small picture -----------------------------------------------------------
 
-void DustPictures::FollowCursor() {
+void DustPictures::TrackNavigatorHover() {
     if (!HasPicture() || IsKeyDown(VK_LBUTTON)) return;
     const SIZE part = PartSize();
     RECT hover;
@@ -299,7 +301,7 @@ void DustPictures::FollowCursor() {
         const POINT place = PlaceInPicture(point);
         const bool isInPart = place.x >= m_corner.x && place.x < m_corner.x + part.cx &&
                               place.y >= m_corner.y && place.y < m_corner.y + part.cy;
-        if (IsPointInRect(point, SmallRect()) && !isInPart) {
+        if (IsPointInRect(point, NavigatorImageRect()) && !isInPart) {
             const POINT cell = CellAt(place);
             hover = {cell.x, cell.y, cell.x + part.cx, cell.y + part.cy};
         }
@@ -310,7 +312,7 @@ void DustPictures::FollowCursor() {
 bool DustPictures::DragPart() {
     if (!HasPicture()) return false;
     const POINT pressed = CursorInWindow(m_navigator);
-    if (!IsPointInRect(pressed, SmallRect())) return false;
+    if (!IsPointInRect(pressed, NavigatorImageRect())) return false;
     const POINT before = m_corner;
     const SIZE part = PartSize();
     const POINT place = PlaceInPicture(pressed);

@@ -52,7 +52,7 @@ class DustPictures {
     // stays where it was.
     bool DragPart();
     // Frames the part that a click would show.
-    void FollowCursor();
+    void TrackNavigatorHover();
 
     // Where masks are drawn.
     MaskPlace PreviewPlace() const;
@@ -64,7 +64,7 @@ class DustPictures {
     RECT PartAt(POINT corner) const;
     RECT SourcePart() const;
     POINT MiddleCorner() const;
-    RECT SmallRect() const;
+    RECT NavigatorImageRect() const;
     POINT PlaceInPicture(POINT onNavigator) const;
     POINT LimitPart(POINT corner) const;
     void FitPartToWindow();
@@ -75,7 +75,7 @@ class DustPictures {
     void GiveBackPreview();
     void Paint() const;
     void DrawNavigator();
-    void DrawOutlines();
+    void ShowMaskOutlines();
 
     HWND m_navigator;
     DustPreview m_preview;

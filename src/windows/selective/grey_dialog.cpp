@@ -293,7 +293,7 @@ class GreyDialog : public ToolDialog {
         const std::array<int, kChannels + 1> ends{0, redEnd, greenEnd, BarWidth()};
         for (size_t channel = 0; channel < kChannels; ++channel) {
             const HBRUSH brush = CreateSolidBrush(
-                RangeColor(RangeOfRow(kSixColors, static_cast<int>(channel)), kBarStrength));
+                GetRangeColor(RangeOfRow(kSixColors, static_cast<int>(channel)), kBarStrength));
             FillRect(item.hDC,
                      {ends[channel], item.rcItem.top, ends[channel + 1], item.rcItem.bottom},
                      brush);

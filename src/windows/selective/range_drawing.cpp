@@ -34,7 +34,7 @@ void DrawDisc(HDC dc, POINT centre, int radius, COLORREF edge, COLORREF fill) {
 
 // The colours that steps lead to, from the top (-1) over the present one (0) to the bottom (1).
 COLORREF StepColor(int range, ColorStep what, double place) {
-    const COLORREF full = RangeColor(range);
+    const COLORREF full = GetRangeColor(range);
     const RgbColor rgb{GetRValue(full) / 255.0, GetGValue(full) / 255.0, GetBValue(full) / 255.0};
     HlsColor hls = RgbToHls(rgb);
     switch (what) {
@@ -61,11 +61,11 @@ void DrawColorWheel(HDC dc, const RECT& place, std::span<const int16_t, kColorCo
     const auto draw = [&](POINT centre, int radius, COLORREF edge, COLORREF fill) {
         DrawDisc(dc, {centre.x + place.left, centre.y + place.top}, radius, edge, fill);
     };
-    draw(wheel.centre, wheel.radius, kEdge, RangeColor(range, kTint));
-    draw(wheel.centre, wheel.pointRadius, kBlack, RangeColor(range));
+    draw(wheel.centre, wheel.radius, kEdge, GetRangeColor(range, kTint));
+    draw(wheel.centre, wheel.pointRadius, kBlack, GetRangeColor(range));
     for (int component : kWheelComponents) {
         draw(wheel.PointOf(component), wheel.pointRadius, kBlack,
-             RangeColor(RangeOfRow(kSixColors, component)));
+             GetRangeColor(RangeOfRow(kSixColors, component)));
     }
     for (int component : kWheelComponents) {
         const auto line = wheel.LineOf(component, row[static_cast<size_t>(component)], scale);
@@ -106,7 +106,7 @@ void DrawRangePatch(HDC dc, const RECT& place, int range, bool opensMenu) {
     POINT centre{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
     const int arrow = side / 6;
     if (opensMenu) centre.x -= arrow;
-    DrawDisc(dc, centre, radius, kEdge, RangeColor(range));
+    DrawDisc(dc, centre, radius, kEdge, GetRangeColor(range));
     if (!opensMenu) return;
     const COLORREF color = GetSysColor(COLOR_BTNTEXT);
     const int left = centre.x + radius + arrow / 2 + 1;

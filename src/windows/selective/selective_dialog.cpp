@@ -192,7 +192,7 @@ class SelectiveDialog : public ToolDialog {
             SetItemCheck(m_window, kFirstCheck + column,
                          choice.isSelected[static_cast<size_t>(RowOfColumn(column))]);
         }
-        ShowHiddenSelection();
+        ShowHiddenSelectionIndicators();
         SetItemTextIfChanged(m_window, kZoomName, kZooms[choice.zoom].name);
         EnableItem(m_window, kLessZoom, choice.zoom > 0);
         EnableItem(m_window, kMoreZoom, choice.zoom + 1 < static_cast<int>(std::size(kZooms)));
@@ -272,7 +272,7 @@ class SelectiveDialog : public ToolDialog {
         if (m_masks.HandleCommand(control, notification)) return true;
         if (m_redEyes.HandleCommand(control, notification)) return true;
         if (control >= kFirstPatch && control < kFirstPatch + kColumns) {
-            ChooseRowPreset(control);
+            ShowRowPresetMenu(control);
             return true;
         }
         if (control >= kFirstCheck && control < kFirstCheck + kColumns) {
@@ -390,7 +390,7 @@ class SelectiveDialog : public ToolDialog {
     }
 
     // Dots beside the columns tell of selected rows that aren't shown, on the nearer side.
-    void ShowHiddenSelection() {
+    void ShowHiddenSelectionIndicators() {
         bool isLeft = false, isRight = false;
         for (int row = 0; row < CountRows(); ++row) {
             if (!Choice().isSelected[static_cast<size_t>(row)] || ColumnOfRow(row) >= 0) continue;
@@ -441,7 +441,7 @@ class SelectiveDialog : public ToolDialog {
         Changed();
     }
 
-    void ChooseRowPreset(int button) {
+    void ShowRowPresetMenu(int button) {
         const int row = RowOfColumn(button - kFirstPatch);
         constexpr int kSixColorNames = 416, kRangeNames = 360;
         constexpr int kDelete = 414, kSave = 412, kNameQuestion = 720;
@@ -622,7 +622,7 @@ class SelectiveDialog : public ToolDialog {
         if (control != kStrength) return false;
         if (!std::exchange(m_setsStrength, true)) {
             TakeUndoPoint();
-            m_measuredHues = MeasureHueColorfulness(CurrentFrame());
+            m_measuredHues = MeasureHueSectorColorfulness(CurrentFrame());
         }
         const int strength = GetTrackbarPos(m_window, kStrength) - kMiddleStrength;
         gGeneralSettings.internalAutoSatStrength = static_cast<uint8_t>(strength);
@@ -671,7 +671,7 @@ class SelectiveDialog : public ToolDialog {
             constexpr int kWideStep = 10;
             m_pressedBar = &bar;
             m_step = StepUnderMouse(bar) * (keys & MK_SHIFT ? kWideStep : 1);
-            StepRows();
+            ApplyRockerStep();
             SetTimer(m_window, kStepTimer, kStepInterval);
             return true;
         }
@@ -691,7 +691,7 @@ class SelectiveDialog : public ToolDialog {
         return StepAt(place, GetCursorPos());
     }
 
-    void StepRows() {
+    void ApplyRockerStep() {
         for (int row = 0; row < CountRows(); ++row) {
             if (!Choice().isSelected[static_cast<size_t>(row)]) continue;
             StepColorRow(Row(row), RangeOfRow(Form(), row), m_pressedBar->what, m_step);
@@ -707,7 +707,7 @@ class SelectiveDialog : public ToolDialog {
             m_pressedBar = nullptr;
             Changed();
         } else if (!HasGivenUp() && StepUnderMouse(*m_pressedBar) * m_step > 0) {
-            StepRows();
+            ApplyRockerStep();
         }
         return true;
     }

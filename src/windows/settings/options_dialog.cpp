@@ -252,7 +252,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         frame.rotationBaseRect = before.rotationBaseRect;
         frame.fineRotation = before.fineRotation;
         constexpr uint8_t kMasterOnly = 1, kAllColors = 14;
-        gToneChannelMask = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+        gChannelSelection = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
         AverageChannelTones(frame);
         TheSessionView().FrameChanged();
     }

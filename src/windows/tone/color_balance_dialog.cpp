@@ -260,7 +260,7 @@ class ColorBalanceDialog : public ToneTool {
     }
 
     void ResetValues() override {
-        ClearColorBalance(CurrentFrame());
+        ResetColorBalance(CurrentFrame());
         gReach.ranges = kAllTones;
         ReadAmounts();
         AverageChannelTones(CurrentFrame());
@@ -305,7 +305,7 @@ class ColorBalanceDialog : public ToneTool {
     }
     void DragOnCircle() {
         const auto choose = [this](POINT point) {
-            SetAmounts(BalanceAt(m_circle.PlaceOf(point)));
+            SetAmounts(ColorBalanceFromCircle(m_circle.PlaceOf(point)));
             ChangedInDrag();
         };
         const HWND circle = GetDlgItem(m_window, kCircle);
@@ -316,7 +316,7 @@ class ColorBalanceDialog : public ToneTool {
     void StepToMouse() {
         constexpr int kStepTime = 20;  // ms
         const bool keeps = RepeatWhileHeld(kStepTime, [this] {
-            SetAmounts(StepTowards(PlaceOfMouse(), m_amounts));
+            SetAmounts(NudgeColorBalance(PlaceOfMouse(), m_amounts));
             ChangedInDrag();
         });
         if (!keeps) TakeBackChange();

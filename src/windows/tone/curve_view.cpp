@@ -116,12 +116,12 @@ void CurveView::Draw(Detail detail) const {
         // Those that are being changed lie on top.
         for (const bool isSelected : {false, true}) {
             for (int channel = 3; channel > 0; --channel) {
-                if ((gToneChannelMask >> channel & 1) != isSelected) continue;
+                if ((gChannelSelection >> channel & 1) != isSelected) continue;
                 drawCurve(frame.toneBlocks[static_cast<size_t>(channel)], channel,
                           GetChannelColor(channel, plot.showsLevels));
             }
         }
-        if ((gToneChannelMask & kAllColors) == kAllColors)
+        if ((gChannelSelection & kAllColors) == kAllColors)
             drawCurve(gMasterToneRecord, kMasterTone, 0);
     } else {
         drawCurve(frame.toneBlocks[kMasterTone], kMasterTone, 0);
@@ -140,13 +140,13 @@ void CurveView::DrawPoints(HDC dc, const Plot& plot) const {
     const std::array<TonePoint, 7> points = ShownTonePoints();
     const int reach = kPointReach * plot.unit;
     for (size_t i = 0; i < points.size(); ++i) {
-        FillBox(dc, plot.PlaceOf(points[i]), reach, reach, 0, gActiveTonePoints[i] != 0);
+        FillBox(dc, plot.PlaceOf(points[i]), reach, reach, 0, gTonePointLocks[i] != 0);
     }
 }
 
 // Where the colour under the selected pipette lies on the curves.
 void CurveView::DrawMeasured(HDC dc, const Plot& plot) const {
-    const auto color = SelectedPipetteColor();
+    const auto color = GetSelectedPipetteSample();
     if (!color) return;
     const FrameSettings& frame = CurrentFrame();
     const auto mark = [&](const ToneChannelBlock& block, int level, COLORREF shown) {

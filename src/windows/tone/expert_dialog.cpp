@@ -178,7 +178,7 @@ class ExpertDialog : public ExpertTool {
         ShowHeaders();
         if (!m_showsCurves) return;
         m_curves.Draw(CurveView::Detail::kBalancedCurves);
-        DrawGreyWedge(m_window, kWedge, ShowsRgbChannels());
+        DrawGradientBar(m_window, kWedge, ShowsRgbChannels());
     }
 
     void ShowCurves(bool show) {

@@ -139,7 +139,7 @@ class GradationDialog : public ToneTool {
     }
 
     void ResetAllValues() override {
-        if (CurrentFrame().imageKind == kColorImageKind) gToneChannelMask = 14;
+        if (CurrentFrame().imageKind == kColorImageKind) gChannelSelection = 14;
         ResetValues();
     }
 
@@ -163,13 +163,14 @@ class GradationDialog : public ToneTool {
 
     void AttachPresets() {
         PresetSource source{.type = kGradationPresetType,
-                            .size = sizeof(GradationCurves),
+                            .size = sizeof(GradationPreset),
                             .proposedName = 704,
                             .nameQuestion = 723};
         source.isCurrent = [](std::span<const uint8_t> record) {
             const auto preset = ReadGradationPreset(record);
             const FrameSettings& frame = CurrentFrame();
-            const uint8_t channels = frame.imageKind == kColorImageKind ? gToneChannelMask & 14 : 1;
+            const uint8_t channels =
+                frame.imageKind == kColorImageKind ? gChannelSelection & 14 : 1;
             return preset && HasGradation(frame, *preset, channels);
         };
         source.apply = [this](std::span<const uint8_t> record) {
@@ -191,10 +192,10 @@ class GradationDialog : public ToneTool {
                 ShowAlert(kError, kNotSaved, false, static_cast<uintptr_t>(m_window.Param()));
         };
         m_presets.Attach(m_window, kPresets, std::move(source), {.remove = 414, .save = 404},
-                         {{402, [this] { ImportCurve(); }}, {403, importPresets}});
+                         {{402, [this] { ImportCurveFile(); }}, {403, importPresets}});
     }
 
-    void ImportCurve() {
+    void ImportCurveFile() {
         constexpr int kTitle = 410, kFilter = 407, kPattern = 408, kError = 100, kNoCurve = 60920;
         FileDialog dialog{.owner = m_window,
                           .title = LoadString(kTitle),
@@ -233,7 +234,7 @@ class GradationDialog : public ToneTool {
             TogglePoint(point);
         } else if (isInner && IsKeyDown(VK_CONTROL)) {
             BendCurve(point);
-        } else if (gActiveTonePoints[point] != 0) {
+        } else if (gTonePointLocks[point] != 0) {
             TakeUndoPoint();
             DragPoint(point);
         }
@@ -242,7 +243,7 @@ class GradationDialog : public ToneTool {
 
     void TogglePoint(int point) {
         TakeUndoPoint();
-        gActiveTonePoints[point] = !gActiveTonePoints[point];
+        gTonePointLocks[point] = !gTonePointLocks[point];
         EditMaster([](Block&) {});
         Changed();
     }
@@ -250,10 +251,10 @@ class GradationDialog : public ToneTool {
     // The whole curve follows the point, also where others hold it.
     void BendCurve(int point) {
         TakeUndoPoint();
-        const auto active = gActiveTonePoints;
-        for (int i = 1; i < kPoints - 1; ++i) gActiveTonePoints[i] = i == point;
+        const auto active = gTonePointLocks;
+        for (int i = 1; i < kPoints - 1; ++i) gTonePointLocks[i] = i == point;
         DragPoint(point);
-        gActiveTonePoints = active;
+        gTonePointLocks = active;
         EditMaster([](Block&) {});
         Changed();
     }

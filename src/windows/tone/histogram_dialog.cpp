@@ -240,7 +240,7 @@ class HistogramDialog : public ToneTool {
         ShowHistogram();
     }
     void MeasureHistogram() {
-        m_counts = CountFrameLevels(
+        m_counts = ComputePreviewHistograms(
             CurrentFrame(), m_showsOutput ? MeasuredPicture::kCorrected : MeasuredPicture::kBase);
     }
 
@@ -262,25 +262,26 @@ class HistogramDialog : public ToneTool {
         m_input.Draw(InputMarks());
         m_output.Draw(PairMarks(kOutputShadow, kOutputHighlight));
         m_compression.Draw(PairMarks(kCompressionShadow, kCompressionHighlight));
-        DrawGreyWedge(m_window, kWedge, rgb);
+        DrawGradientBar(m_window, kWedge, rgb);
         DrawZoomStrip();
     }
 
     void ShowHistogram() {
         const FrameSettings& frame = CurrentFrame();
-        HistogramLook look;
+        HistogramDrawOptions look;
         look.counts = m_counts ? &*m_counts : nullptr;
         look.isColor = frame.imageKind == kColorImageKind;
-        look.channels = look.isColor ? gToneChannelMask & 14 : 1;
+        look.channels = look.isColor ? gChannelSelection & 14 : 1;
         look.showsLevels = ShowsRgbChannels();
         look.marksLevels = look.marksMiddle = look.shadesOutside = true;
         for (size_t i = 0; i < look.marks.size(); ++i) {
             const Block& block = frame.toneBlocks[i];
             look.marks[i] = {block.shadowPoint, block.highlightPoint, block.middle};
         }
-        look.measured = SelectedPipetteColor();
+        look.measured = GetSelectedPipetteSample();
         if (look.measured && m_showsOutput) {
-            if (const auto color = MeasurePipette(SelectedPipette())) look.measured = color->after;
+            if (const auto color = SamplePipettePoint(SelectedPipette()))
+                look.measured = color->after;
         }
         m_bandMarks = DrawHistogram(m_window, kHistogram, look);
     }
@@ -307,7 +308,7 @@ class HistogramDialog : public ToneTool {
         const POINT mouse = GetCursorPos();
         const bool isPress = message == WM_LBUTTONDOWN;
         if (IsPointInItem(m_window, kZoomStrip, mouse)) {
-            if (isPress) DragZoom();
+            if (isPress) DragZoomMark();
             return isPress || SetCursorShape(IDC_SIZENS);
         }
         const std::function<void(int)> drag = FindDrag(mouse);
@@ -341,7 +342,7 @@ class HistogramDialog : public ToneTool {
                 });
             };
         };
-        const int input = m_input.FindMark(InputMarks(), mouse);
+        const int input = m_input.HitTestMark(InputMarks(), mouse);
         if (input == 0 || input == 1) return dragLevel(kInput[input]);
         if (input == 2) {
             return [=](int distance) {
@@ -352,10 +353,10 @@ class HistogramDialog : public ToneTool {
                 });
             };
         }
-        const int output = m_output.FindMark(PairMarks(kOutputShadow, kOutputHighlight), mouse);
+        const int output = m_output.HitTestMark(PairMarks(kOutputShadow, kOutputHighlight), mouse);
         if (output >= 0) return dragLevel(kOutput[output]);
         const int compression =
-            m_compression.FindMark(PairMarks(kCompressionShadow, kCompressionHighlight), mouse);
+            m_compression.HitTestMark(PairMarks(kCompressionShadow, kCompressionHighlight), mouse);
         if (compression >= 0) return dragLevel(kCompression[compression]);
 
         POINT place = mouse;
@@ -387,7 +388,7 @@ class HistogramDialog : public ToneTool {
     }
     int ZoomMarkerHeight() const { return UnitsToPixels(m_window, 8); }
 
-    void DragZoom() {
+    void DragZoomMark() {
         const HWND strip = GetDlgItem(m_window, kZoomStrip);
         const HistogramView start = GetHistogramView();
         const POINT pressed = CursorInWindow(strip);

@@ -71,7 +71,7 @@ void MarkStrip::Draw(std::span<const StripMark> marks) const {
     DeleteObject(drawn);
 }
 
-int MarkStrip::FindMark(std::span<const StripMark> marks, POINT screenPoint) const {
+int MarkStrip::HitTestMark(std::span<const StripMark> marks, POINT screenPoint) const {
     RECT strip;
     if (!GetItemWindowRect(m_window, m_item, &strip) || screenPoint.y < strip.top ||
         screenPoint.y >= strip.bottom) {
@@ -88,7 +88,7 @@ int MarkStrip::FindMark(std::span<const StripMark> marks, POINT screenPoint) con
     return nearest;
 }
 
-void DrawGreyWedge(HWND window, int item, bool beginsBlack) {
+void DrawGradientBar(HWND window, int item, bool beginsBlack) {
     RECT client;
     if (!GetItemClientRect(window, item, &client) || client.right < 3) return;
     const HBITMAP drawn = CreateBitmap(client.right, client.bottom);

@@ -23,7 +23,7 @@ class MarkStrip {
     void Align() const;
     void Draw(std::span<const StripMark> marks) const;
     // The mark under a point of the screen; -1: none.
-    int FindMark(std::span<const StripMark> marks, POINT screenPoint) const;
+    int HitTestMark(std::span<const StripMark> marks, POINT screenPoint) const;
     // Levels that the mouse has gone, on the scale of the picture.
     int LevelsOf(int pixels) const;
 
@@ -37,6 +37,6 @@ class MarkStrip {
 };
 
 // The scale that belongs to the marks, from black to white or back.
-void DrawGreyWedge(HWND window, int item, bool beginsBlack);
+void DrawGradientBar(HWND window, int item, bool beginsBlack);
 
 }  // namespace qm

@@ -53,7 +53,7 @@ class MotiveDialog : public ToolDialog {
     void InitTool() override {
         for (const Value& value : kValues)
             SetTrackbarRange(m_window, value.slider, -kMostSteps, kMostSteps);
-        FillMotifList(m_window, kMotifs, true);
+        FillMotivePresetCombo(m_window, kMotifs, true);
     }
 
     void ShowValues() override {
@@ -109,7 +109,7 @@ class MotiveDialog : public ToolDialog {
                 return true;
             case kRemove:
                 RemoveMotif(SelectedMotif());
-                FillMotifList(m_window, kMotifs, true);
+                FillMotivePresetCombo(m_window, kMotifs, true);
                 ShowValues();
                 return true;
             default:
@@ -147,7 +147,7 @@ class MotiveDialog : public ToolDialog {
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
         if (result != MotiveSaveResult::Saved) ShowAlert(kError, kNotSaved, false, owner);
-        FillMotifList(m_window, kMotifs, true);
+        FillMotivePresetCombo(m_window, kMotifs, true);
         ShowValues();
     }
 
@@ -167,7 +167,7 @@ class MotiveDialog : public ToolDialog {
 
 }  // namespace
 
-void FillMotifList(HWND window, int combo, bool greysBuiltIns) {
+void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns) {
     constexpr int kNames[] = {15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};  // texts
     ComboReset(window, combo);
     for (const int text : kNames) ComboAddString(window, combo, LoadString(text));

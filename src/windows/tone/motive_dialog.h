@@ -7,7 +7,7 @@ namespace qm {
 
 // Built-in ones, "user defined..." and those that people have stored, in the order of their
 // indexes. The first can be greyed, where only own ones make sense.
-void FillMotifList(HWND window, int combo, bool greysBuiltIns = false);
+void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns = false);
 
 // The motif that was chosen, or `kUserDefinedMotif` when the person chose none.
 int RunMotiveDialog(HWND owner);

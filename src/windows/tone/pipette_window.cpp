@@ -44,13 +44,13 @@ class PipettePage : public DialogPanelBase {
 
     void Refresh() {
         m_showsReference = gToolDialogOpen;
-        const auto color = MeasurePipette(m_pipette);
-        ShowLabels();
+        const auto color = SamplePipettePoint(m_pipette);
+        ShowChannelControls();
         if (color) ShowReadings(*color);
     }
     // As much as its colour model needs.
     SIZE Size() const {
-        const Row& last = kRows[size_t(LineCount() - 1)];
+        const Row& last = kRows[size_t(CountValueLines() - 1)];
         RECT line{};
         GetItemRect(m_window, last.label, &line);
         return {m_width, line.bottom};
@@ -72,7 +72,7 @@ class PipettePage : public DialogPanelBase {
     static constexpr size_t kTotal = 4;  // the row for the sum of the inks
     static constexpr int kFirstModelCommand = 10400;
 
-    int LineCount() const {
+    int CountValueLines() const {
         const ColorModel model = ModelOf(m_pipette);
         return model == ColorModel::kCmyk ? int{kTotal} + 1 : CountChannels(model);
     }
@@ -86,12 +86,12 @@ class PipettePage : public DialogPanelBase {
         return false;
     }
 
-    void ShowLabels() {
+    void ShowChannelControls() {
         SetItemTextIfChanged(m_window, kNumber, "#" + std::to_string(m_pipette + 1));
         InvalidateItem(m_window, kNumber);
         const auto labels = GetChannelLabels(ModelOf(m_pipette));
         for (size_t i = 0; i < kRows.size(); ++i) {
-            const bool isShown = static_cast<int>(i) < LineCount();
+            const bool isShown = static_cast<int>(i) < CountValueLines();
             const auto [label, before, reference, after] = kRows[i];
             for (const int item : {label, before, reference, after})
                 ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
@@ -104,7 +104,7 @@ class PipettePage : public DialogPanelBase {
         const bool isGrey = CurrentFrame().imageKind != kColorImageKind;
         const auto show = [&](const ByteColor& shown, int Row::*column) {
             const ColorReading reading = ReadColor(shown, model, gGeneralSettings);
-            for (size_t i = 0; i < static_cast<size_t>(LineCount()); ++i) {
+            for (size_t i = 0; i < static_cast<size_t>(CountValueLines()); ++i) {
                 const int value = i == kTotal ? reading.total : reading.values[i];
                 SetItemTextIfChanged(m_window, kRows[i].*column, std::to_string(value));
             }

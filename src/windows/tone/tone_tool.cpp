@@ -26,7 +26,7 @@ void ToneTool::EditChannels(const std::function<void(ToneChannelBlock&, size_t)>
     FrameSettings& frame = CurrentFrame();
     const bool isColor = frame.imageKind == kColorImageKind;
     for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-        const bool isSelected = isColor ? gToneChannelMask >> channel & 1 : channel == kMasterTone;
+        const bool isSelected = isColor ? gChannelSelection >> channel & 1 : channel == kMasterTone;
         if (isSelected) change(frame.toneBlocks[channel], channel);
     }
     AverageChannelTones(frame);
@@ -77,7 +77,7 @@ bool ToneTool::HandleChannelCommand(int control) {
 
 void ToneTool::SelectChannel(int channel) {
     if (IsKeyDown(VK_MENU)) TakeUndoPoint();
-    ClickChannelButton(channel);
+    HandleChannelButtonClick(channel);
     AverageChannelTones(CurrentFrame());
     Changed();
 }

@@ -16,13 +16,13 @@ namespace qm {
 namespace {
 
 TEST(TempFiles, FolderIsPrivateAndComesBackWhenRemoved) {
-    const std::string folder = SessionTempFolder().value();
+    const std::string folder = EnsureTempFolder().value();
     struct stat facts;
     ASSERT_EQ(stat(folder.c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0700u);
-    EXPECT_EQ(SessionTempFolder(), folder);
+    EXPECT_EQ(EnsureTempFolder(), folder);
     std::filesystem::remove_all(folder);
-    EXPECT_TRUE(std::filesystem::is_directory(SessionTempFolder().value()));
+    EXPECT_TRUE(std::filesystem::is_directory(EnsureTempFolder().value()));
     EXPECT_NE(MakeTempFilePath(".tif"), MakeTempFilePath(".tif"));
 }
 
@@ -30,10 +30,10 @@ TEST(TempFiles, FollowTheChosenFolder) {
     const test::TempFolder chosen;
     const std::string before = MakeTempFilePath().value();
     SetTempParent(chosen.Path().string() + "/");
-    EXPECT_TRUE(SessionTempFolder()->starts_with(chosen.Path().string()));
+    EXPECT_TRUE(EnsureTempFolder()->starts_with(chosen.Path().string()));
     EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(before).parent_path()));
     SetTempParent("/proc/");
-    EXPECT_TRUE(SessionTempFolder()->starts_with(GetDefaultTempParent()));
+    EXPECT_TRUE(EnsureTempFolder()->starts_with(GetDefaultTempParent()));
     SetTempParent({});
 }
 
@@ -61,7 +61,7 @@ TEST(TempFiles, RemoveWhatKilledProgramsHaveLeft) {
 }
 
 TEST(TempFiles, AChildThatEndsLeavesTheFolder) {
-    const std::string folder = SessionTempFolder().value();
+    const std::string folder = EnsureTempFolder().value();
     const pid_t child = fork();
     if (child == 0) exit(0);
     int status = 0;

@@ -55,7 +55,7 @@ class FrameUsesTest : public testing::Test {
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
     void Open(const std::string& name) const {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
-        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         InitSessionSettings(nullptr, {});
         gGeneralSettings.saveFileToFile = 1;
     }
@@ -169,7 +169,7 @@ TEST_F(FrameUsesTest, FindEveryFrameThatExists) {
         removeAll(kGivenNumberType);
         EXPECT_EQ(ProposeMask().name, "Mask_3");
         EXPECT_EQ(MakeMaskNameUnique("Mask_2"), "Mask_2+");
-        ResourceFile& films = FilmStore(kFamily);
+        ResourceFile& films = GetFilmProfileStoreForFamily(kFamily);
         RemoveResourceRange(films, kGivenNumberType, 0, 0);
         EXPECT_EQ(StoreFilmProfile(films, *StandardFilmProfile(), "New", {}), 2503);
         RemoveResource(films, kFilmProfileType, 2503);

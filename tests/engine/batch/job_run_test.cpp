@@ -71,7 +71,7 @@ class JobRunTest : public testing::Test {
     }
     void Open(const std::string& name) {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
-        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         InitSessionSettings(nullptr, {});
         gGeneralSettings.saveFileToFile = 1;
         CurrentFrame().hasOwnName = 0;
@@ -113,7 +113,7 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     ASSERT_TRUE(saved);
     const auto plan = PlanJob(*saved, ChooseAllEntries(*saved));
     ASSERT_EQ(plan.size(), 2);
-    EXPECT_TRUE(RunJob(*saved, plan));
+    EXPECT_TRUE(RunJobEntries(*saved, plan));
     EXPECT_TRUE(test::ReadUndated(plan[0].path) == first);
     EXPECT_TRUE(test::ReadUndated(plan[1].path) == second);
     EXPECT_FALSE(first.empty() || first == second);
@@ -175,7 +175,7 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     seen.push_back(seen[1]);
 
     const auto plan = PlanJob(job, ChooseAllEntries(job));
-    EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_TRUE(RunJobEntries(job, plan));
     for (size_t i = 0; i < plan.size(); ++i)
         EXPECT_TRUE(test::ReadUndated(plan[i].path) == seen[i]) << i;
     EXPECT_FALSE(seen[0] == seen[1] || seen[1] == seen[2]);
@@ -212,7 +212,7 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     const auto space = std::to_array(gGeneralSettings.workingSpace);
     const auto plan = PlanJob(job, ChooseAllEntries(job));
     ASSERT_EQ(plan.size(), 2);
-    EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_TRUE(RunJobEntries(job, plan));
     EXPECT_EQ(std::to_array(gGeneralSettings.workingSpace), space);
     EXPECT_TRUE(test::ReadUndated(plan[0].path) == dark);
     EXPECT_TRUE(test::ReadUndated(plan[1].path) == bright);
@@ -232,7 +232,7 @@ TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
         JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
         choose(!isKodachrome);
         const GeneralSettings before = settings;
-        PutEntryIntoSession(entry);
+        MakeEntryCurrent(entry);
         EXPECT_EQ(GetColorProfileChoice(settings).transparent,
                   isKodachrome ? "/kodachrome.icc" : "/film.icc");
         EXPECT_EQ(settings.internalKodachrome != 0, isKodachrome);
@@ -330,7 +330,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     }
     std::filesystem::remove(File("second.tif"));
     auto plan = PlanJob(job, ChooseAllEntries(job));
-    EXPECT_TRUE(RunJob(job, plan));
+    EXPECT_TRUE(RunJobEntries(job, plan));
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
     EXPECT_EQ(job.entries[1].Status(), JobStatus::kFailed);
     EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);
@@ -344,7 +344,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     plan = PlanJob(job, {0, 2}, true);
     for (const PlannedFile& file : plan) std::filesystem::remove(file.path);
     test::Canceller canceller(2);
-    EXPECT_FALSE(RunJob(job, plan));
+    EXPECT_FALSE(RunJobEntries(job, plan));
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kWaiting);
     EXPECT_FALSE(GetFileStatus(plan[0].path));
     EXPECT_EQ(gCurrentImage.path, File("first.tif"));
@@ -362,7 +362,7 @@ TEST_F(JobRunTest, LeavesAnEntryWaitingThatIsStoppedWhileItsPictureIsDecoded) {
     const auto plan = PlanJob(job, ChooseAllEntries(job));
     for (int polls = 1;; ++polls) {
         const test::Canceller stop(polls);
-        if (RunJob(job, plan)) break;
+        if (RunJobEntries(job, plan)) break;
         ASSERT_EQ(job.entries[0].Status(), JobStatus::kWaiting) << polls;
         ASSERT_EQ(job.output.options.counterOffset, 0);
     }
@@ -382,7 +382,7 @@ TEST_F(JobRunTest, GoesOnWhenThereIsNoMemoryForAPicture) {
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     const NoMemory sink;
-    EXPECT_TRUE(RunJob(job, PlanJob(job, ChooseAllEntries(job))));
+    EXPECT_TRUE(RunJobEntries(job, PlanJob(job, ChooseAllEntries(job))));
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed);
     EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);
     EXPECT_FALSE(sink.isOpen);
@@ -397,7 +397,7 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
          {"", ".", "..", "../Both", "a/b", "a name of more than 32 bytes here"})
         EXPECT_FALSE(SaveJob(job, name)) << name;
     ASSERT_TRUE(SaveJob(job, "Moved"));
-    EXPECT_EQ(ListJobs(), std::vector<std::string>{"Moved"});
+    EXPECT_EQ(ScanJobsFolder(), std::vector<std::string>{"Moved"});
 
     std::filesystem::create_directory(File("new"));
     for (const char* const name : {"first.tif", "second.tif"})
@@ -414,7 +414,7 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_EQ(found->entries[1].path, File("new/second.tif"));
     EXPECT_TRUE(found->isModified);
     EXPECT_TRUE(DeleteJob("Moved"));
-    EXPECT_TRUE(ListJobs().empty());
+    EXPECT_TRUE(ScanJobsFolder().empty());
 }
 
 TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
@@ -432,7 +432,7 @@ TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
         return MissingPicture{MissingPicture::kChange, File("new/first.tif")};
     });
     ASSERT_TRUE(found);
-    EXPECT_TRUE(RunJob(*found, PlanJob(*found, ChooseAllEntries(*found))));
+    EXPECT_TRUE(RunJobEntries(*found, PlanJob(*found, ChooseAllEntries(*found))));
     EXPECT_EQ(found->entries[0].Status(), JobStatus::kDone);
 }
 
@@ -452,7 +452,7 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     const auto run = [&] {
         auto saved = OpenJob("Card", {});
         EXPECT_TRUE(saved);
-        RunJob(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
+        RunJobEntries(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
         return saved->entries[0].Status();
     };
     Open("first.tif");

@@ -104,7 +104,7 @@ TEST(It8Calibration, ExplainsARealScan) {
     ASSERT_TRUE(reference);
     TargetMeasurement measurement;
     DoubleQuad quad{{{52.5, 26}, {553, 21.5}, {555.5, 355}, {55, 361}}};
-    ASSERT_TRUE(MeasureTarget(picture, quad, {}, *reference, measurement));
+    ASSERT_TRUE(MeasureIt8Target(picture, quad, {}, *reference, measurement));
     EXPECT_TRUE(IsPlausibleTarget(measurement, false));
     const auto model = FitScannerModel(measurement, 2.2, false);
     ASSERT_TRUE(model);
@@ -134,7 +134,7 @@ TEST(It8Calibration, ExplainsARealScan) {
     // A grid that is one patch off is none.
     for (DoublePoint& corner : quad) corner.x += 21;
     TargetMeasurement shifted;
-    const bool isThere = MeasureTarget(picture, quad, {}, *reference, shifted);
+    const bool isThere = MeasureIt8Target(picture, quad, {}, *reference, shifted);
     EXPECT_FALSE(isThere && IsPlausibleTarget(shifted, false) &&
                  FitScannerModel(shifted, 2.2, false));
 }

@@ -18,7 +18,7 @@ TEST(CurveEditing, DragsAPointWithOrWithoutTheOthers) {
     const FilmPlace from = ShownFilmPlace(curve, 6, 1);
     for (const bool bends : {false, true}) {
         const FilmCurve moved =
-            DragFilmPoint(curve, {.point = 6, .channel = 1, .bends = bends, .moved = {0.9, 0.1}});
+            DragCurvePoint(curve, {.point = 6, .channel = 1, .bends = bends, .moved = {0.9, 0.1}});
         const FilmPlace to = ShownFilmPlace(moved, 6, 1);
         EXPECT_NEAR(to.y, from.y + 0.1, 1e-3);
         EXPECT_EQ(to.x < InputOf(curve, 7), !bends);  // past its old neighbour only with it
@@ -32,20 +32,20 @@ TEST(CurveEditing, DragsAPointWithOrWithoutTheOthers) {
     // A point that already lies at an end can't pull the others.
     FilmCurve atEnd = curve;
     atEnd[6].output = {0, 0, 0};
-    const FilmCurve lifted = DragFilmPoint(atEnd, {.point = 6, .moved = {0, 0.5}});
+    const FilmCurve lifted = DragCurvePoint(atEnd, {.point = 6, .moved = {0, 0.5}});
     EXPECT_EQ(lifted[3].output, atEnd[3].output);
 }
 
 TEST(CurveEditing, PointsAreAddedToAndDeletedFromAllCurves) {
     FilmProfile profile = *StandardFilmProfile();
-    profile = AddFilmPoint(profile, 4, {0.5, 0.5});
+    profile = InsertCurvePoint(profile, 4, {0.5, 0.5});
     for (const FilmCurve& curve : profile.curves) ASSERT_EQ(curve.size(), 14U);
     EXPECT_NEAR(InputOf(profile.curves[0], 5),
                 (InputOf(profile.curves[0], 4) + InputOf(profile.curves[0], 6)) / 2, 1e-3);
-    EXPECT_EQ(DeleteFilmPoint(profile, 5), *StandardFilmProfile());
-    for (int i = 0; i < 20; ++i) profile = AddFilmPoint(profile, 4, {0.5, 0.5});
+    EXPECT_EQ(DeleteCurvePoint(profile, 5), *StandardFilmProfile());
+    for (int i = 0; i < 20; ++i) profile = InsertCurvePoint(profile, 4, {0.5, 0.5});
     EXPECT_EQ(profile.curves[0].size(), 22U);
-    for (int i = 0; i < 30; ++i) profile = DeleteFilmPoint(profile, 1);
+    for (int i = 0; i < 30; ++i) profile = DeleteCurvePoint(profile, 1);
     EXPECT_EQ(profile.curves[0].size(), 3U);
 }
 
@@ -76,9 +76,10 @@ TEST(CurveEditing, GivesAColourAnotherOne) {
     for (const float exposure : {0.5F, 0.25F}) {
         FilmProfile profile = start;
         for (int i = 0; i < 10; ++i) {
-            BalanceFilmColor(profile, exposure, ConvertFilmColor(profile, exposure, place), wanted);
+            BalanceFilmColor(profile, exposure, ConvertMeasuredColor(profile, exposure, place),
+                             wanted);
         }
-        const FilmColor found = ConvertFilmColor(profile, exposure, place);
+        const FilmColor found = ConvertMeasuredColor(profile, exposure, place);
         for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(found[c], wanted[c], 0.01) << exposure << c;
         EXPECT_EQ(profile.curves[2], start.curves[2]);
         EXPECT_EQ(profile.curves[0] == start.curves[0], exposure == 0.5F);

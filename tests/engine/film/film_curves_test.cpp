@@ -27,7 +27,7 @@ FilmProfile MakeProfile(std::initializer_list<uint16_t> middles) {
 TEST(FilmCurves, BuiltInProfilesRiseAtEveryExposure) {
     const test::DataHome home;
     for (const int id : {1, 2, 101, 102, 2000}) {
-        const auto profile = FindFilmProfile(id, "CvFz");
+        const auto profile = LoadFilmProfile(id, "CvFz");
         ASSERT_TRUE(profile);
         for (const double gamma : {0.0, 1.0, 1.8, 2.2, 3.0}) {
             for (int step = 0; step <= 20; ++step) {

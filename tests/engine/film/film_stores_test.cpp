@@ -37,7 +37,7 @@ class FilmStoresTest : public testing::Test {
 };
 
 TEST_F(FilmStoresTest, KeepTheProfilesOfThePersonWhenBuiltInOnesAreInstalled) {
-    ResourceFile& store = FilmStore("CvFa");
+    ResourceFile& store = GetFilmProfileStoreForFamily("CvFa");
     EXPECT_EQ(CountResources(store, kFilmProfileType), 5);
     const auto id = StoreFilmProfile(store, Bent(99), "Mine", {});
     ASSERT_EQ(id, 2502);
@@ -46,10 +46,11 @@ TEST_F(FilmStoresTest, KeepTheProfilesOfThePersonWhenBuiltInOnesAreInstalled) {
     ASSERT_TRUE(RemoveResource(store, MakeFourCharCode("vNum"), 128));
     ASSERT_TRUE(AddResource(store, kFilmProfileType, 101, std::vector<uint8_t>(7, 255), "Broken"));
     CloseFilmStores();
-    EXPECT_EQ(*FindFilmProfile(2502, "CvFa"), Bent(99));
-    EXPECT_EQ(GetResourceName(FilmStore("CvFa"), kFilmProfileType, 101), "Generic, soft");
-    EXPECT_FALSE(FindFilmProfile(2502, "CvFb"));
-    EXPECT_EQ(*FindFilmProfile(0, "CvFb"), *StandardFilmProfile());
+    EXPECT_EQ(*LoadFilmProfile(2502, "CvFa"), Bent(99));
+    EXPECT_EQ(GetResourceName(GetFilmProfileStoreForFamily("CvFa"), kFilmProfileType, 101),
+              "Generic, soft");
+    EXPECT_FALSE(LoadFilmProfile(2502, "CvFb"));
+    EXPECT_EQ(*LoadFilmProfile(0, "CvFb"), *StandardFilmProfile());
 }
 
 TEST_F(FilmStoresTest, TakeOverWhatOlderVersionsKeptInThePreferences) {
@@ -58,13 +59,14 @@ TEST_F(FilmStoresTest, TakeOverWhatOlderVersionsKeptInThePreferences) {
     ASSERT_TRUE(InstallBuiltInFilmProfiles());
     EXPECT_EQ(CountResources(gPreferenceFile, kFilmProfileType), 2);
     EXPECT_EQ(GetStringListItem(gPreferenceFile, 2272, 2), "HP");
-    EXPECT_EQ(*FindFilmProfile(2501, "CvFz"), Bent(5));
-    EXPECT_EQ(GetResourceName(FilmStore("CvFz"), kFilmProfileType, 2502), "Second");
+    EXPECT_EQ(*LoadFilmProfile(2501, "CvFz"), Bent(5));
+    EXPECT_EQ(GetResourceName(GetFilmProfileStoreForFamily("CvFz"), kFilmProfileType, 2502),
+              "Second");
 }
 
 // The program without windows, and a second one, read what the person has and change nothing.
 TEST_F(FilmStoresTest, CanBeBorrowed) {
-    ASSERT_TRUE(StoreFilmProfile(FilmStore("CvFz"), Bent(42), "Mine", {}));
+    ASSERT_TRUE(StoreFilmProfile(GetFilmProfileStoreForFamily("CvFz"), Bent(42), "Mine", {}));
     CloseFilmStores();
     const std::string path = StorePath("Others");
     const auto written = fs::last_write_time(path);
@@ -75,16 +77,16 @@ TEST_F(FilmStoresTest, CanBeBorrowed) {
         } else {
             BorrowFilmStores(PathOfColvaneFolder());
         }
-        EXPECT_EQ(*FindFilmProfile(2502, "CvFz"), Bent(42));
-        StoreFilmProfile(FilmStore("CvFz"), Bent(43), "More", {});
-        FilmStore("CvFa");
+        EXPECT_EQ(*LoadFilmProfile(2502, "CvFz"), Bent(42));
+        StoreFilmProfile(GetFilmProfileStoreForFamily("CvFz"), Bent(43), "More", {});
+        GetFilmProfileStoreForFamily("CvFa");
         EXPECT_EQ(fs::last_write_time(path), written);
         EXPECT_FALSE(fs::exists(StorePath("Epson")));
     }
 }
 
 TEST_F(FilmStoresTest, ImportsBesideWhatIsThere) {
-    ASSERT_EQ(StoreFilmProfile(FilmStore("CvFa"), Bent(1), "Mine", {}), 2502);
+    ASSERT_EQ(StoreFilmProfile(GetFilmProfileStoreForFamily("CvFa"), Bent(1), "Mine", {}), 2502);
     ResourceFile other;
     ASSERT_TRUE(other.Open(m_home.Folder().File("other.prf")));
     const auto add = [&](const char* type, int32_t id, const FilmProfile& profile,
@@ -99,20 +101,20 @@ TEST_F(FilmStoresTest, ImportsBesideWhatIsThere) {
 
     for (int times = 0; times < 2; ++times) {
         ASSERT_TRUE(ImportFilmProfiles(other, "CvFe"));
-        ResourceFile& store = FilmStore("CvFa");
+        ResourceFile& store = GetFilmProfileStoreForFamily("CvFa");
         EXPECT_EQ(CountResources(store, kFilmProfileType), 7);
-        EXPECT_EQ(*FindFilmProfile(2502, "CvFa"), Bent(1));
-        EXPECT_EQ(*FindFilmProfile(2503, "CvFa"), Bent(2));
-        EXPECT_EQ(*FindFilmProfile(101, "CvFa"), Bent(3));
-        EXPECT_EQ(*FindFilmProfile(2502, "CvFe"), Bent(4));
-        EXPECT_EQ(*FindFilmProfile(1, "CvFe"), *StandardFilmProfile());
+        EXPECT_EQ(*LoadFilmProfile(2502, "CvFa"), Bent(1));
+        EXPECT_EQ(*LoadFilmProfile(2503, "CvFa"), Bent(2));
+        EXPECT_EQ(*LoadFilmProfile(101, "CvFa"), Bent(3));
+        EXPECT_EQ(*LoadFilmProfile(2502, "CvFe"), Bent(4));
+        EXPECT_EQ(*LoadFilmProfile(1, "CvFe"), *StandardFilmProfile());
     }
 }
 
 // Whatever stands in them, records that can't be a profile are left out, and nothing reads past
 // their end.
 TEST_F(FilmStoresTest, SurviveDamagedProfiles) {
-    ResourceFile& store = FilmStore("CvFa");
+    ResourceFile& store = GetFilmProfileStoreForFamily("CvFa");
     const std::vector<uint8_t> record = FilmProfileRecord(*StandardFilmProfile());
     const auto tryRecord = [&](std::span<const uint8_t> bytes) {
         if (const auto profile = ReadFilmProfile(bytes)) {
@@ -139,7 +141,7 @@ TEST_F(FilmStoresTest, SurviveDamagedProfiles) {
     ASSERT_TRUE(ImportFilmProfiles(other, "CvFa"));
     EXPECT_FALSE(FindResourceByName(store, kFilmProfileType, "Cut"));
     EXPECT_TRUE(FindResourceByName(store, kFilmProfileType, "Sound"));
-    EXPECT_EQ(*FindFilmProfile(2502, "CvFa"), Bent(1));
+    EXPECT_EQ(*LoadFilmProfile(2502, "CvFa"), Bent(1));
 }
 
 TEST(FilmFamilies, AreFoundByTheScannerOfAPicture) {
@@ -155,7 +157,7 @@ TEST(FilmFamilies, AreFoundByTheScannerOfAPicture) {
                           {9, 600, "Cv32"},
                           {9, 7, "CvFa"},
                           {59, 3009, "Cv20"}}) {
-        StoredScan scan;
+        StoredScanRecord scan;
         scan.deviceFamily = c.maker;
         scan.deviceModel = c.model;
         EXPECT_EQ(FindScannerFamily(scan), c.family) << c.maker << " " << c.model;

@@ -274,7 +274,7 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
         EXPECT_EQ(ReadAllSamples(reader, info.info, result)[0],
                   std::vector<uint16_t>(static_cast<size_t>(size * size), uint16_t(size)));
         // What the scan left behind belongs to the file, whichever picture is read.
-        const StoredScan& scan = reader.GetStoredScan();
+        const StoredScanRecord& scan = reader.GetStoredScan();
         EXPECT_EQ(scan.sourceResolution, 4000);
         EXPECT_EQ(scan.flags, (std::array<bool, 3>{true, false, true}));
     }

@@ -101,7 +101,7 @@ TEST(FrameUpgrade, ConvertsStoresOnce) {
     GeneralSettings settings;
     settings.internalCMTypeUsed = 2;
     ASSERT_TRUE(ConvertOldFrameLists(store, settings));
-    ASSERT_TRUE(ConvertOldFrameSets(store, settings));
+    ASSERT_TRUE(ConvertFrameSettingSets(store, settings));
     ASSERT_TRUE(UpgradeAllFrameSets(store, false));
     ASSERT_TRUE(UpgradeAllFrameLists(store, false));
 

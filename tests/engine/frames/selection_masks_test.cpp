@@ -31,7 +31,7 @@ class SelectionMaskTest : public testing::Test {
         gFrameList.clear();
     }
     static RECT BoundsOf(std::string_view name) {
-        return ReadMask(kMaskType, name)->region.Bounds();
+        return ReadMaskRegion(kMaskType, name)->region.Bounds();
     }
 
     const test::DataHome m_home;
@@ -51,15 +51,15 @@ TEST_F(SelectionMaskTest, RecordIsTheImageRectangleAndTheRegion) {
     const auto expected = Bytes({0,  0,  400, 300, 32, 1,  2,  32, 10, 20, 60, 40,  //
                                  10, 20, 30,  40,  50, 20, 60, 40});
     EXPECT_TRUE(std::ranges::equal(*ViewResource(gPreferenceFile, kMaskType, 3), expected));
-    EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
-    EXPECT_FALSE(ReadMask(kMaskType, "sky"));
-    EXPECT_FALSE(ReadMask(kMaskType, ""));
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
+    EXPECT_FALSE(ReadMaskRegion(kMaskType, "sky"));
+    EXPECT_FALSE(ReadMaskRegion(kMaskType, ""));
 
     ASSERT_TRUE(WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", mask));
     EXPECT_EQ(CountResources(gSessionFile, kRedEyeType), 1);
 
     ASSERT_TRUE(InvertNamedMask(kMaskType, "Sky"));
-    const Region inverted = ReadMask(kMaskType, 3)->region;
+    const Region inverted = ReadMaskRegion(kMaskType, 3)->region;
     EXPECT_FALSE(inverted.Contains(10, 20));
     EXPECT_TRUE(inverted.Contains(399, 299));
     EXPECT_TRUE(DeleteNamedMask(kMaskType, "Sky"));
@@ -74,7 +74,7 @@ TEST_F(SelectionMaskTest, DamagedRecordsAreNoMasks) {
              {0, 0, 0, 300, 32, 1, 1, 16, 1, 1, 2, 2, 1, 1, 2, 2},    // image without width
              {INT32_MIN, 0, INT32_MAX, 9, 32, 1, 1, 16, 1, 1, 2, 2, 1, 1, 2, 2}}) {
         ASSERT_TRUE(AddResource(gPreferenceFile, kMaskType, 1, Bytes(words), "Bad"));
-        EXPECT_FALSE(ReadMask(kMaskType, "Bad"));
+        EXPECT_FALSE(ReadMaskRegion(kMaskType, "Bad"));
     }
 }
 
@@ -154,25 +154,25 @@ TEST(MaskShade, DarkensOnlyOutside) {
 TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
     CurrentFrame().usmIntensity = 1;
     gMasterToneRecord.contrast = 1;
-    gToneChannelMask = 2;
-    gActiveTonePoints[3] = 1;
+    gChannelSelection = 2;
+    gTonePointLocks[3] = 1;
     SaveFrameSnapshot();
     CurrentFrame().usmIntensity = 5;
     gMasterToneRecord.contrast = 5;
-    gToneChannelMask = 14;
-    gActiveTonePoints[3] = 0;
+    gChannelSelection = 14;
+    gTonePointLocks[3] = 0;
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().usmIntensity, 1);
     EXPECT_EQ(FrameSnapshot().usmIntensity, 5);
     EXPECT_EQ(gMasterToneRecord.contrast, 1);
     EXPECT_EQ(gPreviousMasterTone.contrast, 5);
-    EXPECT_EQ(gToneChannelMask, 2);
-    EXPECT_EQ(gActiveTonePoints[3], 1);
+    EXPECT_EQ(gChannelSelection, 2);
+    EXPECT_EQ(gTonePointLocks[3], 1);
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().usmIntensity, 5);
     EXPECT_EQ(gMasterToneRecord.contrast, 5);
     EXPECT_EQ(gPreviousMasterTone.contrast, 1);
-    EXPECT_EQ(gToneChannelMask, 14);
+    EXPECT_EQ(gChannelSelection, 14);
 }
 
 }  // namespace

@@ -242,7 +242,7 @@ class AllWaysOutTest : public test::DeliveryTest {
         gRawDevelopEngine.settings.exposure = 0.7;
         CurrentFrame() = {};
         const auto plan = PlanJob(job, ChooseAllEntries(job));
-        EXPECT_TRUE(RunJob(job, plan));
+        EXPECT_TRUE(RunJobEntries(job, plan));
         EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
         return ReadFile(plan[0].path);
     }
@@ -369,7 +369,7 @@ TEST_F(AllWaysOutTest, GiveTheSamePixels) {
         ASSERT_EQ(PrepareDelivery({picture, {}, {}}), "");
         const Person person(work);
         for (const char* const way : {"host", "host, second frame"}) {
-            ReceivedImage image(*SessionTempFolder());
+            ReceivedImage image(*EnsureTempFolder());
             if (expected.samples.empty()) image.Prepare();
             ASSERT_TRUE(image.Start());
             ExpectSame(Receive(image), expected, way);

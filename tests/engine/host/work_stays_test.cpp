@@ -534,7 +534,7 @@ void Days::MakeFilm() {
     ASSERT_TRUE(m_person.Open(path));
     FilmProfile film = *StandardFilmProfile();
     film.curves[0][4].output[1] = static_cast<uint16_t>(Choose(1000));
-    const auto id = StoreFilmProfile(FilmStore("CvFa"), film, "Film", {});
+    const auto id = StoreFilmProfile(GetFilmProfileStoreForFamily("CvFa"), film, "Film", {});
     ASSERT_TRUE(id);
     if (gFrameList.size() < 5) m_person.MakeFrame({}, *id);
 }

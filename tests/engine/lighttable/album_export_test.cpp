@@ -66,11 +66,11 @@ class PictureSearch : public AlbumFolders {
  protected:
     std::vector<std::string> Find(const PictureQuery& query) const {
         std::vector<std::string> names;
-        SearchPictures(Temp().File("base"), query,
-                       {[&](FoundPicture found) {
-                            names.push_back(std::filesystem::path(found.path).filename());
-                        },
-                        [](const std::string&) { return true; }});
+        SearchFolder(Temp().File("base"), query,
+                     {[&](SearchResult found) {
+                          names.push_back(std::filesystem::path(found.path).filename());
+                      },
+                      [](const std::string&) { return true; }});
         return names;
     }
 };

@@ -185,7 +185,7 @@ TEST_F(AlbumNames, StayInTheAlbumsFolder) {
     EXPECT_EQ(CreateAlbum(std::string(64, 'n')), AlbumNameResult::kBadName);
     EXPECT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
     EXPECT_EQ(CreateAlbum("trip"), AlbumNameResult::kNameTaken);
-    EXPECT_EQ(ListAlbums(), std::vector<std::string>{"Trip"});
+    EXPECT_EQ(GetAlbumNames(), std::vector<std::string>{"Trip"});
     EXPECT_TRUE(IsPathInAlbums(Albums() + "Trip/a.jpg"));
     EXPECT_FALSE(IsPathInAlbums(Albums() + "Trip/sub/a.jpg"));
     EXPECT_FALSE(IsPathInAlbums(Albums() + "a.jpg"));
@@ -204,13 +204,13 @@ TEST_F(AlbumNames, RenamingTakesPicturesAndCommentsAlong) {
     EXPECT_EQ(RenameAlbum("Trip", "Other"), AlbumNameResult::kNameTaken);
     EXPECT_EQ(RenameAlbum("Trip", "../Trip"), AlbumNameResult::kBadName);
     ASSERT_EQ(RenameAlbum("Trip", "Journey"), AlbumNameResult::kDone);
-    EXPECT_EQ(CurrentAlbumName(), "Journey");
+    EXPECT_EQ(GetCurrentAlbumName(), "Journey");
     EXPECT_EQ(GetImageCaption(Albums() + "Journey/a.jpg"), "kept");
 }
 
 TEST_F(AlbumNames, ThereIsAlwaysACurrentAlbum) {
     const std::string first = EnsureCurrentAlbum();
-    EXPECT_EQ(ListAlbums(), std::vector{first});
+    EXPECT_EQ(GetAlbumNames(), std::vector{first});
     std::filesystem::remove(Albums() + first);
     ASSERT_EQ(CreateAlbum("Left"), AlbumNameResult::kDone);
     EXPECT_EQ(EnsureCurrentAlbum(), "Left");

@@ -19,13 +19,13 @@ TEST(CellGrid, PutsPicturesInRows) {
 }
 
 TEST(FreePlaces, AreBehindTheLastPictureOrBelowIt) {
-    EXPECT_EQ(FindFreePlace({}, kGrid), (POINT{10, 10}));
+    EXPECT_EQ(FindFreePosition({}, kGrid), (POINT{10, 10}));
     std::vector<RECT> cells{CellAt(10, 10)};
-    EXPECT_EQ(FindFreePlace(cells, kGrid), (POINT{94, 10}));
+    EXPECT_EQ(FindFreePosition(cells, kGrid), (POINT{94, 10}));
     cells.push_back(CellAt(100, 5));  // stands in the way, a little higher
-    EXPECT_EQ(FindFreePlace(cells, kGrid), (POINT{184, 10}));
+    EXPECT_EQ(FindFreePosition(cells, kGrid), (POINT{184, 10}));
     cells.push_back(CellAt(184, 10));
-    EXPECT_EQ(FindFreePlace(cells, kGrid), (POINT{10, 121}));
+    EXPECT_EQ(FindFreePosition(cells, kGrid), (POINT{10, 121}));
 }
 
 TEST(FreePlaces, KeepEveryPictureInSight) {
@@ -48,8 +48,8 @@ TEST(ReadingOrder, GoesRowByRowAlsoWhenPicturesStandAskew) {
 
 TEST(ArrowKeys, LeadToTheNextPicture) {
     // Three in a row, one below the second, and a lower one far to the right.
-    const RECT cells[] = {CellAt(10, 10), CellAt(94, 10), CellAt(178, 10), CellAt(94, 121),
-                          CellAt(400, 300), {}};
+    const RECT cells[] = {CellAt(10, 10),  CellAt(94, 10),   CellAt(178, 10),
+                          CellAt(94, 121), CellAt(400, 300), {}};
     const auto next = [&](int from, Direction direction) {
         return FindNextCell(cells, cells[from], direction);
     };
@@ -61,8 +61,8 @@ TEST(ArrowKeys, LeadToTheNextPicture) {
     EXPECT_EQ(next(2, Direction::kRight), 4);
     EXPECT_EQ(next(0, Direction::kDown), 3);
     EXPECT_EQ(next(0, Direction::kLeft), -1);
-    EXPECT_EQ(FindOutermostCell(cells, Direction::kDown), 4);
-    EXPECT_EQ(FindOutermostCell(cells, Direction::kUp), 0);
+    EXPECT_EQ(FindEdgePicture(cells, Direction::kDown), 4);
+    EXPECT_EQ(FindEdgePicture(cells, Direction::kUp), 0);
 }
 
 TEST(ArrowKeys, SkipNothingInAThousandRows) {

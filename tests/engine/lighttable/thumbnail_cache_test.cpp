@@ -28,7 +28,7 @@ TEST_F(ThumbnailCache, KeepsWhatWasReadOnce) {
     constexpr int64_t kNoon = 1'700'049'600ll * 1'000'000'000;  // an hour later is the same day
     SetFileModifiedTime(m_picture, kNoon);
     EXPECT_FALSE(HasRow(m_picture));
-    const LoadedThumbnail made = LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kQuick);
+    const LoadedThumbnail made = FetchThumbnail(m_picture, 128, ThumbnailPass::kQuick);
     ASSERT_TRUE(made.picture && made.isFinal);
     EXPECT_EQ(GetDibWidth(*made.picture), 128);
     EXPECT_EQ(GetDibHeight(*made.picture), 64);
@@ -37,7 +37,7 @@ TEST_F(ThumbnailCache, KeepsWhatWasReadOnce) {
     const FileStatus status = *GetFileStatus(m_picture);
     Write(m_picture, std::string(size_t(status.size), 'x'));
     SetFileModifiedTime(m_picture, status.modified + 3600ll * 1'000'000'000);  // summer time
-    const LoadedThumbnail kept = LoadCachedThumbnail(m_picture, 256, ThumbnailPass::kFull);
+    const LoadedThumbnail kept = FetchThumbnail(m_picture, 256, ThumbnailPass::kFull);
     ASSERT_TRUE(kept.picture);
     EXPECT_EQ(GetDibWidth(*kept.picture), 256);
     const Rows<uint8_t> rows = GetDibRows(*kept.picture);
@@ -51,7 +51,7 @@ TEST_F(ThumbnailCache, KeepsWhatWasReadOnce) {
 }
 
 TEST_F(ThumbnailCache, FollowsItsFiles) {
-    LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
     const std::string copy = m_folder + "copy.jpg", elsewhere = Temp().File("other/b.jpg");
     std::filesystem::copy_file(m_picture, copy);
     Write(elsewhere, Read(m_picture));
@@ -75,9 +75,9 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
     SetFileModifiedTime(m_picture, time);
     EXPECT_FALSE(HasRow(m_picture)) << "what belonged to a file that was gone";
 
-    LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
     const ThumbnailCacheSession session(m_folder);
-    DeleteThumbnailCache(m_folder);
+    DeleteThumbnailCacheFile(m_folder);
     EXPECT_FALSE(GetFileStatus(m_database));
     EXPECT_FALSE(HasRow(m_picture));
 }
@@ -85,9 +85,9 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
 TEST_F(ThumbnailCache, TouchesNoForeignFilesAndNoRemovableDisks) {
     const std::string elsewhere = Temp().File("precious");
     const auto tryIt = [&] {
-        EXPECT_TRUE(LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull).picture);
+        EXPECT_TRUE(FetchThumbnail(m_picture, 128, ThumbnailPass::kFull).picture);
         EXPECT_FALSE(HasRow(m_picture));
-        DeleteThumbnailCache(m_folder);
+        DeleteThumbnailCacheFile(m_folder);
     };
     Write(m_database, std::string(5000, 'x'));
     tryIt();
@@ -109,7 +109,7 @@ TEST_F(ThumbnailCache, TouchesNoForeignFilesAndNoRemovableDisks) {
 TEST_F(ThumbnailCache, IsMadeAnewWhenItIsDamaged) {
     std::mt19937 random(11);
     for (int i = 0; i < 60; ++i) {
-        LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+        FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
         std::string content = Read(m_database);
         ASSERT_GT(content.size(), 4096);
         if (i % 3 == 0) content.resize(random() % content.size());
@@ -119,10 +119,10 @@ TEST_F(ThumbnailCache, IsMadeAnewWhenItIsDamaged) {
             if (at < content.size()) content[at] = char(random());
         }
         Write(m_database, content);
-        const LoadedThumbnail loaded = LoadCachedThumbnail(m_picture, 128, ThumbnailPass::kFull);
+        const LoadedThumbnail loaded = FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
         ASSERT_TRUE(loaded.picture);
         EXPECT_LE(GetDibWidth(*loaded.picture), 128);
-        DeleteThumbnailCache(m_folder);
+        DeleteThumbnailCacheFile(m_folder);
         std::filesystem::remove(m_database);
     }
 }

@@ -60,7 +60,7 @@ TEST_F(TurnPicture, MakesTheFileStandAsItWasShown) {
             item.ChangeOrientation(step.turns, step.flipH, step.flipV);
             const std::vector<int> shown = LookAt(before.picture, item.GetOrientation());
 
-            ASSERT_TRUE(TurnPictureFile(path, item.GetOrientation()));
+            ASSERT_TRUE(ApplyOrientationToFile(path, item.GetOrientation()));
             const FileThumbnail after = GetThumbnailForFile(path, {kSide, kSide});
             EXPECT_TRUE(after.upright.IsIdentity());
             EXPECT_EQ(LookAt(after.picture, {}), shown);
@@ -74,9 +74,9 @@ TEST_F(TurnPicture, LeavesAloneWhatItCannotTurnWithoutLoss) {
     std::filesystem::create_symlink(even, link);
     const std::string before = Read(odd) + Read(even) + Read(tiff);
     for (const std::string& path : {odd, tiff, link}) {
-        EXPECT_FALSE(TurnPictureFile(path, {false, false, true})) << path;
+        EXPECT_FALSE(ApplyOrientationToFile(path, {false, false, true})) << path;
     }
-    EXPECT_FALSE(TurnPictureFile(even, {}));  // stands so already
+    EXPECT_FALSE(ApplyOrientationToFile(even, {}));  // stands so already
     EXPECT_EQ(Read(odd) + Read(even) + Read(tiff), before);
 }
 

@@ -23,7 +23,7 @@ std::vector<Sample> Scale(const ResampleSizes& sizes, const std::vector<Sample>&
         const int32_t taken = resampler.TakenRows();
         const int32_t rows = std::min(strip, sizes.outputHeight - taken);
         const int32_t added = resampler.AddedRows();
-        const int32_t needed = resampler.SourceRowsFor(taken + rows);
+        const int32_t needed = resampler.SourceRowsNeeded(taken + rows);
         EXPECT_LE(needed, sizes.sourceHeight);
         if (needed > added) resampler.AddRows(from.Part(added, needed - added));
         resampler.TakeRows(to.Part(taken, rows));

@@ -22,7 +22,7 @@ PackedDib MakeRow(const std::vector<COLORREF>& colors) {
 
 TEST(BitmapStatistics, CountsLevelsInsideTheFrame) {
     const PackedDib dib = MakeRow({RGB(9, 9, 9), RGB(10, 20, 60), RGB(10, 20, 61), RGB(0, 0, 0)});
-    const LevelHistograms levels = CountDibHistograms(dib, FramePixels(RECT{1, 0, 3, 5}));
+    const LevelHistograms levels = CountDibRectHistograms(dib, FramePixels(RECT{1, 0, 3, 5}));
     using H = LevelHistograms;
     EXPECT_EQ(levels.counts[H::kRed][10], 2);
     EXPECT_EQ(levels.counts[H::kBlue][60], 1);
@@ -45,7 +45,7 @@ TEST(BitmapStatistics, SortsPixelsByHueAndColourfulness) {
                           {RGB(90, 90, 90), 3, 0}};
     for (const Case& c : cases) {
         const HueSectorHistograms sectors =
-            CountDibHueSectors(MakeRow({c.color}), FramePixels(RECT{0, 0, 1, 1}));
+            CountDibRectChromaHistograms(MakeRow({c.color}), FramePixels(RECT{0, 0, 1, 1}));
         EXPECT_EQ(sectors.pixels[c.sector], 1) << std::hex << c.color;
         EXPECT_EQ(sectors.counts[c.sector][c.bin], 1) << std::hex << c.color;
     }
@@ -55,9 +55,9 @@ TEST(BitmapStatistics, AveragesARangeOfLevels) {
     const PackedDib dib =
         MakeRow({RGB(10, 10, 10), RGB(21, 20, 19), RGB(20, 20, 20), RGB(90, 0, 0)});
     const FramePixels place(RECT{0, 0, 4, 1});
-    EXPECT_EQ(AverageDibColorInRange(dib, place, 11, 29, false),
+    EXPECT_EQ(AverageDibRectColorInRange(dib, place, 11, 29, false),
               (std::array<uint8_t, 3>{21, 20, 20}));
-    EXPECT_EQ(AverageDibColorInRange(dib, place, 100, 200, false), (std::array<uint8_t, 3>{}));
+    EXPECT_EQ(AverageDibRectColorInRange(dib, place, 100, 200, false), (std::array<uint8_t, 3>{}));
 }
 
 TEST(FramePixels, LeaveOutTheInsetAndTheCornersOfTurnedFrames) {

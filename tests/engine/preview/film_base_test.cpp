@@ -192,7 +192,7 @@ TEST_F(FilmBaseTest, EditedFilmIsThatOfTheCurrentFrame) {
     gFrameList = {left, right};
     RefreshPreviewFromStore();
     const std::array<std::array<int, 3>, 2> before{Shown(20, 60), Shown(80, 60)};
-    SetEditedFilm(FindFilmProfile(2, "CvFz"));
+    SetEditedFilm(LoadFilmProfile(2, "CvFz"));
     RefreshPreviewFromStore();
     EXPECT_GT(std::abs(Shown(20, 60)[1] - before[0][1]), 10);
     EXPECT_EQ(Shown(80, 60), before[1]);

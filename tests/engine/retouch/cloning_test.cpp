@@ -33,7 +33,7 @@ void CheckFlatStamp(int opacity, int strength) {
     const ClonePiece<Sample> piece{image.As<Sample>(), {0, 0}};
     const CloneStamp stamp{{30, 20}, {5, 8}, {10, -20, 0}};
     const BrushMask mask({.width = 7, .height = 5, .shape = kFlat, .opacity = uint8_t(opacity)});
-    ASSERT_TRUE(PaintStamp<Sample>({&piece, 1}, {0, 0, 60, 40}, stamp, mask));
+    ASSERT_TRUE(BlendClonePatch<Sample>({&piece, 1}, {0, 0, 60, 40}, stamp, mask));
     const int64_t top = std::numeric_limits<Sample>::max();
     for (int32_t y = 0; y < 40; ++y) {
         for (int32_t x = 0; x < 60; ++x) {
@@ -66,7 +66,7 @@ TEST(Cloning, TrimsPatchesAtTheFrame) {
     const BrushMask mask({.width = 10, .height = 10, .shape = kFlat});
     const RECT frame{10, 10, 50, 30};
     // Of the target the right half lies in the frame, of the source the lower half.
-    ASSERT_TRUE(PaintStamp<uint16_t>({&piece, 1}, frame, {{5, 15}, {30, 5}}, mask));
+    ASSERT_TRUE(BlendClonePatch<uint16_t>({&piece, 1}, frame, {{5, 15}, {30, 5}}, mask));
     for (int32_t y = 0; y < 40; ++y) {
         for (int32_t x = 0; x < 60; ++x) {
             const bool isPainted = x >= 10 && x < 15 && y >= 20 && y < 25;
@@ -74,7 +74,7 @@ TEST(Cloning, TrimsPatchesAtTheFrame) {
                 << x << " " << y;
         }
     }
-    EXPECT_FALSE(PaintStamp<uint16_t>({&piece, 1}, frame, {{0, 15}, {30, 15}}, mask));
+    EXPECT_FALSE(BlendClonePatch<uint16_t>({&piece, 1}, frame, {{0, 15}, {30, 15}}, mask));
 }
 
 // At 300 pixels an inch every fourth unit lies on half a pixel.
@@ -191,11 +191,11 @@ TEST(Cloning, FitsNewStampsToTheirSurroundings) {
     const ClonePiece<uint8_t> piece{image.As<uint8_t>(), {0, 0}};
     const RECT frame{0, 0, 120, 60};
     const CloneStamp stamp{{20, 20}, {42, 20}};
-    const POINT source = FindBestSource(piece, frame, stamp, {15, 15});
+    const POINT source = FindBestSourcePatch(piece, frame, stamp, {15, 15});
     const double phase = std::remainder((source.x - 20) * 0.4, 2 * 3.14159265);
     EXPECT_LT(std::abs(phase), 0.7);
-    EXPECT_EQ(FindBestSource(piece, frame, {{110, 20}, {42, 20}}, {15, 15}), (POINT{42, 20}));
-    EXPECT_EQ(FindBestSource(piece, frame, stamp, {255, 15}), stamp.source);
+    EXPECT_EQ(FindBestSourcePatch(piece, frame, {{110, 20}, {42, 20}}, {15, 15}), (POINT{42, 20}));
+    EXPECT_EQ(FindBestSourcePatch(piece, frame, stamp, {255, 15}), stamp.source);
 
     for (int32_t x = 90; x < 100; ++x) {
         for (int32_t y = 0; y < 60; ++y) image.As<uint8_t>().At(x, y, 1) = 77;
@@ -203,7 +203,7 @@ TEST(Cloning, FitsNewStampsToTheirSurroundings) {
     for (int32_t x = 0; x < 10; ++x) {
         for (int32_t y = 0; y < 60; ++y) image.As<uint8_t>().At(x, y, 1) = 87;
     }
-    const auto offsets = MeasureColorOffsets(piece, frame, {{0, 5}, {90, 5}}, {10, 10});
+    const auto offsets = ComputeAutoColorOffsets(piece, frame, {{0, 5}, {90, 5}}, {10, 10});
     EXPECT_EQ(offsets[1], 10);
 }
 

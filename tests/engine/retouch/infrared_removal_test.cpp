@@ -28,7 +28,7 @@ InfraredPicture MakePicture(int32_t resolution = 2400) {
 
 TEST(InfraredThresholds, FollowDetectionSizeResolutionAndGrain) {
     const auto get = [](int detection, int size, int resolution, bool isGrainy) {
-        return GetInfraredThresholds({detection, size}, resolution, isGrainy);
+        return ComputeInfraredThresholds({detection, size}, resolution, isGrainy);
     };
     EXPECT_DOUBLE_EQ(get(1, 5, 3000, false).level, 38.25);
     EXPECT_DOUBLE_EQ(get(25, 5, 3000, false).level, 5);
@@ -66,19 +66,19 @@ TEST(InfraredNoise, IsTheMeanOfTheStrongestDeviations) {
 TEST(InfraredOffset, IsFoundWithinTheRangeOfTheScanner) {
     for (const int shift : {0, 3, -7}) {
         DustyPicture<uint8_t> picture(700, 600, 3, 150, shift);
-        const OffsetSearch search{GetOffsetRange({}, false), 2400};
+        const InfraredOffsetRequest search{GetOffsetSearchRange({}, false), 2400};
         const auto offset =
-            FindInfraredOffset<uint8_t>(picture.Image(), picture.Infrared(), search);
+            EstimateInfraredOffset<uint8_t>(picture.Image(), picture.Infrared(), search);
         ASSERT_TRUE(offset) << shift;
         EXPECT_EQ(*offset, (InfraredOffset{0, -shift}));
     }
     // At its end the true one may lie beyond, and a small picture has no room for a search.
     DustyPicture<uint8_t> far(700, 600, 3, 150, 15);
-    EXPECT_FALSE(FindInfraredOffset<uint8_t>(far.Image(), far.Infrared(),
-                                             {GetOffsetRange({}, false), 2400}));
+    EXPECT_FALSE(EstimateInfraredOffset<uint8_t>(far.Image(), far.Infrared(),
+                                                 {GetOffsetSearchRange({}, false), 2400}));
     DustyPicture<uint8_t> small(180, 150, 3, 20);
-    EXPECT_FALSE(FindInfraredOffset<uint8_t>(small.Image(), small.Infrared(),
-                                             {GetOffsetRange({}, false), 2400}));
+    EXPECT_FALSE(EstimateInfraredOffset<uint8_t>(small.Image(), small.Infrared(),
+                                                 {GetOffsetSearchRange({}, false), 2400}));
 }
 
 TEST(InfraredModel, TakesThePictureOutOfTheChannel) {
@@ -96,7 +96,7 @@ TEST(InfraredModel, TakesThePictureOutOfTheChannel) {
     EXPECT_NEAR(model.slopes[0], 0.2, 0.02);
     EXPECT_NEAR(model.slopes[1], 0, 0.02);
     EXPECT_TRUE(IsInfraredGrainy(model, {}));
-    EXPECT_TRUE(RemovePictureFromInfrared<uint8_t>(picture.Image(), infrared, {}, model, {}));
+    EXPECT_TRUE(RemoveInfraredCrosstalk<uint8_t>(picture.Image(), infrared, {}, model, {}));
     const auto [lowest, highest] = std::ranges::minmax(picture.infrared);
     EXPECT_LE(highest - lowest, 6);
     EXPECT_NEAR(lowest, std::pow(4.8 * 1.2, 3), 12);
@@ -108,9 +108,9 @@ TEST(InfraredModel, TakesThePictureOutOfTheChannel) {
 template <class Sample>
 void ExpectSpecksRemoved(int32_t planes, const InfraredPicture& about, double changedPart) {
     DustyPicture<Sample> picture(700, 600, planes, 120, 3);
-    const OffsetSearch search{GetOffsetRange({}, false), about.resolution};
+    const InfraredOffsetRequest search{GetOffsetSearchRange({}, false), about.resolution};
     const InfraredOffset offset =
-        FindInfraredOffset<Sample>(picture.Image(), picture.Infrared(), search)
+        EstimateInfraredOffset<Sample>(picture.Image(), picture.Infrared(), search)
             .value_or(InfraredOffset{});
     PassProgress progress;
     EXPECT_EQ(RemoveInfraredDefects(

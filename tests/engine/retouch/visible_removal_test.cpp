@@ -111,15 +111,15 @@ TEST(LineDefects, AreFoundOnDiagonalsToo) {
     EXPECT_EQ(std::ranges::count(found, '#'), 6);  // the ends have one edge only
 }
 
-TEST(GrowLabel, DrawsDiscsAcrossAllParts) {
+TEST(DilateLabel, DrawsDiscsAcrossAllParts) {
     Map map(7, 7);
     map.rows.At(3, 3) = kDefectPixel;
-    GrowLabel(map.rows, kDefectPixel, 2);
+    DilateLabel(map.rows, kDefectPixel, 2);
     EXPECT_EQ(Draw(map.rows), ".......\n...#...\n..###..\n.#####.\n..###..\n...#...\n.......\n");
     // A long map is worked on in parts; a mark in every row has to grow the same in all.
     Map column(3, 1'500'000);
     for (int32_t y = 0; y < column.rows.count; y += 4) column.rows.At(1, y) = kDefectPixel;
-    GrowLabel(column.rows, kDefectPixel, 1);
+    DilateLabel(column.rows, kDefectPixel, 1);
     for (int32_t y = 1; y < column.rows.count - 4; ++y) {
         const int marked = column.rows.At(0, y) + column.rows.At(1, y) + column.rows.At(2, y);
         ASSERT_EQ(marked, y % 4 == 0 ? 6 : y % 4 == 2 ? 0 : 2) << y;

@@ -75,7 +75,7 @@ class AutoAdjustTest : public testing::Test {
 TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
     EXPECT_FALSE(ComputeAutoLevels({}));  // no preview yet
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    gToneChannelMask = 1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone;
+    gChannelSelection = 1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone;
     ASSERT_TRUE(ComputeAutoLevels({}));
     const auto& blocks = CurrentFrame().toneBlocks;
     EXPECT_NEAR(blocks[kRedTone].shadowPoint, 60, 1);
@@ -200,7 +200,7 @@ TEST_F(AutoAdjustTest, CountsThePictureWhileAProofShows) {
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 2, 1};
     const auto count = [] {
         EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
-        return CountFrameLevels(CurrentFrame(), MeasuredPicture::kCorrected).value();
+        return ComputePreviewHistograms(CurrentFrame(), MeasuredPicture::kCorrected).value();
     };
     const LevelHistograms expected = count();
     const COLORREF plain = AverageDibColor(PreviewDisplay(), 200, 4, 2);
@@ -225,7 +225,7 @@ TEST_F(AutoAdjustTest, GoesBack) {
     gFrameList.push_back(before);
     CurrentFrame().pictureSaturation = 20;
     CurrentFrame().toneBlocks[kRedTone].contrast = 9;
-    gToneChannelMask = 1 << kRedTone;
+    gChannelSelection = 1 << kRedTone;
     CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
     ChooseSharpenMode(CurrentFrame(), SharpenMode::Descreen);
     StoreText(CurrentFrame().maskName, "Mask.1");

@@ -55,22 +55,22 @@ TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
     gFrameList = frames;
     const auto remove = [] {
         SaveFrameSnapshot();
-        EXPECT_TRUE(RemoveCurrentFrame(gFrameList));
+        EXPECT_TRUE(RemoveHeadFrame(gFrameList));
         RemoveUnusedFrameRecords();
     };
     remove();
     SwapFrameSnapshot();
     EXPECT_EQ(gFrameList, frames);
     EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 128));
-    EXPECT_TRUE(ReadMask(kRedEyeType, 1));
+    EXPECT_TRUE(ReadMaskRegion(kRedEyeType, 1));
 
     remove();
     ForgetFrameSnapshots();
     RemoveUnusedFrameRecords();
     EXPECT_FALSE(ViewResource(gSessionFile, kCloning, 128));
     EXPECT_TRUE(ViewResource(gSessionFile, kCloning, 129)) << "of the copy";
-    EXPECT_TRUE(ReadMask(kRedEyeType, 1)) << "which names the same red eyes";
-    EXPECT_FALSE(RemoveCurrentFrame(gFrameList)) << "the last frame";
+    EXPECT_TRUE(ReadMaskRegion(kRedEyeType, 1)) << "which names the same red eyes";
+    EXPECT_FALSE(RemoveHeadFrame(gFrameList)) << "the last frame";
 
     // Film has frames of its own in the same store.
     SaveFrameList(gFrameList, gSessionFile, GetFrameListType({.transparent = true}));
@@ -81,7 +81,7 @@ TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
     RemoveResourceRange(gSessionFile, GetFrameListType({.transparent = true}), 0, 0);
     RemoveUnusedFrameRecords();
     EXPECT_EQ(CountResources(gSessionFile, kCloning), 0);
-    EXPECT_FALSE(ReadMask(kRedEyeType, 1));
+    EXPECT_FALSE(ReadMaskRegion(kRedEyeType, 1));
 }
 
 TEST_F(FrameEdits, NewFramesKeepThePixelsOfThePicture) {

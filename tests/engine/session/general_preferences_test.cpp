@@ -143,7 +143,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     gGeneralSettings.outputWidthLock = 1;
     gGeneralSettings.specialNegAutoHighlight = 0.00012f;
     StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
-    gActiveTonePoints[2] = 0;
+    gTonePointLocks[2] = 0;
     gToolPreferences.colorBalanceGear = 3;
     gGreyConversionSettings.weights = {0.5, 0.25, 0.25};
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
@@ -151,11 +151,11 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
 
     gGeneralSettings = {};
     gToolPreferences = {};
-    gActiveTonePoints = kAllTonePoints;
+    gTonePointLocks = kAllTonePoints;
     gGreyConversionSettings = {};
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
-    EXPECT_EQ(gActiveTonePoints[2], 0);
+    EXPECT_EQ(gTonePointLocks[2], 0);
     EXPECT_EQ(gToolPreferences.colorBalanceGear, 3);
     EXPECT_EQ(gGreyConversionSettings.weights[0], 0.5);
     std::ifstream path(*CreatePrefsFolder() + "QuillomerePath.txt");

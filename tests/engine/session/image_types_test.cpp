@@ -103,21 +103,21 @@ TEST(FrameMarks, TellWhichCorrectionsAct) {
     const GeneralSettings settings;
     FrameSettings frame = MakeFrame();
     frame.imageKind = 0;
-    UpdateFrameMarks(frame, settings);
+    UpdateFrameModifiedFlags(frame, settings);
     EXPECT_EQ(frame.curvesChanged + frame.rangesChanged + frame.selectiveColorChanged +
                   frame.globalColorChanged,
               0);
     // 34 still rounds to 87 percent of black, 35 doesn't.
     frame.toneBlocks[kMasterTone].inputs[1] = 34;
-    UpdateFrameMarks(frame, settings);
+    UpdateFrameModifiedFlags(frame, settings);
     EXPECT_EQ(frame.curvesChanged, 0);
     frame.toneBlocks[kMasterTone].inputs[1] = 35;
     frame.toneBlocks[kRedTone].shadowPoint = 9;  // of no meaning for a grey frame
-    UpdateFrameMarks(frame, settings);
+    UpdateFrameModifiedFlags(frame, settings);
     EXPECT_EQ(frame.curvesChanged, 1);
     EXPECT_EQ(frame.rangesChanged, 0);
     frame.imageKind = kColorImageKind;
-    UpdateFrameMarks(frame, settings);
+    UpdateFrameModifiedFlags(frame, settings);
     EXPECT_EQ(frame.curvesChanged, 0);
     EXPECT_EQ(frame.rangesChanged, 1);
 }
@@ -128,7 +128,7 @@ TEST(Motifs, GiveWayWhenTheTonesNoLongerMatch) {
     FrameSettings frame = MakeFrame();
     const auto find = [&](int motif) {
         frame.imageType = static_cast<uint8_t>(motif);
-        return int{FindMatchingMotif(frame, none, settings, false)};
+        return int{MatchMotivePreset(frame, none, settings, false)};
     };
     EXPECT_EQ(find(kEveningMotif), kEveningMotif);
     EXPECT_EQ(find(kLandscapeMotif), kStandardMotif);
@@ -154,21 +154,21 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     PlaceFrame(frame, {0, 0, 4, 3});
     const auto first = SaveSettingsSet(store, "Warm", frame);
     ASSERT_TRUE(first);
-    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    EXPECT_EQ(MatchSettingsSet(store, frame), first);
     PlaceFrame(frame, {2, 1, 3, 2}, 0.1);
-    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    EXPECT_EQ(MatchSettingsSet(store, frame), first);
     // What was measured on the film there, and retouched, isn't part of a set either.
     frame.filmMask = {0.5F, 0.4F, 0.3F};
     frame.cloningOn = 1;
     frame.hasOwnName = 1;
     frame.outputName = {'a'};
-    EXPECT_EQ(FindMatchingSettingsSet(store, frame), first);
+    EXPECT_EQ(MatchSettingsSet(store, frame), first);
     frame.imageKind = 0;
-    EXPECT_FALSE(FindMatchingSettingsSet(store, frame));
+    EXPECT_FALSE(MatchSettingsSet(store, frame));
 
     const auto second = SaveSettingsSet(store, "Warm", frame);
     EXPECT_EQ(ListSettingsSets(store), std::vector<std::string>{"Warm"});
-    EXPECT_EQ(FindMatchingSettingsSet(store, frame), second);
+    EXPECT_EQ(MatchSettingsSet(store, frame), second);
 
     // On a picture of another resolution the set has other scales.
     gFrameSource.xResolution = 600;
@@ -176,7 +176,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), true));
     ValidateFrameList(frames, gFrameSource, true);
     EXPECT_NE(frames.front().scaleX, frame.scaleX);
-    EXPECT_EQ(FindMatchingSettingsSet(store, frames.front()), second);
+    EXPECT_EQ(MatchSettingsSet(store, frames.front()), second);
     gFrameSource = {};
 }
 

@@ -63,7 +63,7 @@ class LentSessionTest : public testing::Test {
     }
     void Open(const std::string& name) {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
-        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         InitSessionSettings(nullptr, {});
     }
 
@@ -74,20 +74,20 @@ class LentSessionTest : public testing::Test {
 TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     const FrameSettings* const frame = &CurrentFrame();
     const FrameList frames = gFrameList;
-    const std::string device = CurrentDeviceName();
+    const std::string device = GetCurrentDeviceName();
     const std::string store = gSessionFile.Path();
     const uint8_t* const display = PreviewDisplay().Block();
     const auto stored = ReadWholeFile(store);
     AddFixedPipette(gFrameSource.preview, {20, 30});
     const auto pipettes = gFixedPipettes;
-    gFilmFamily = "Cool";
+    gScannerFamily = "Cool";
     {
         LentSession loan;
         EXPECT_TRUE(IsSessionLent());
         ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
         EXPECT_FALSE(gFixedPipettes[0].isActive) << "it would measure in the other picture";
         AddFixedPipette(gFrameSource.preview, {5, 5});
-        gFilmFamily = "Warm";
+        gScannerFamily = "Warm";
         FrameOutput output(CurrentFrame());
         EXPECT_EQ(output.Start(), "");
         EXPECT_EQ(output.Image().Format().width, 120);
@@ -107,7 +107,7 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     }
     EXPECT_FALSE(IsSessionLent());
     EXPECT_EQ(gCurrentImage.path, File("own.tif"));
-    EXPECT_EQ(CurrentDeviceName(), device);
+    EXPECT_EQ(GetCurrentDeviceName(), device);
     EXPECT_EQ(gSessionFile.Path(), store);
     EXPECT_TRUE(gSessionFile.IsStored());
     EXPECT_EQ(ReadWholeFile(store), stored);
@@ -118,9 +118,9 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     EXPECT_EQ(GetPreviewOrientation().rotation, 0);
     EXPECT_EQ(gGeneralSettings.saveFileBatch, 0);
     EXPECT_EQ(gFixedPipettes, pipettes);
-    EXPECT_EQ(gFilmFamily, "Cool");
+    EXPECT_EQ(gScannerFamily, "Cool");
     ClearFixedPipettes();
-    gFilmFamily.clear();
+    gScannerFamily.clear();
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);

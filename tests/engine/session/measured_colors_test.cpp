@@ -74,7 +74,7 @@ TEST_F(MeasuredColors, AreThoseOfTheFinishedImage) {
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
         for (const int pipette : {0, 1}) {
             const auto delivered = Deliver(pipette);
-            const auto measured = MeasurePipette(pipette);
+            const auto measured = SamplePipettePoint(pipette);
             ASSERT_TRUE(measured);
             for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(measured->after[c], delivered[c], 1);
         }
@@ -90,7 +90,7 @@ TEST_F(MeasuredColors, AreReadInLabAsLabFilesHoldThem) {
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     std::array<ColorReading, 2> readings;
     for (size_t i = 0; i < 2; ++i) {
-        readings[i] = ReadColor(MeasurePipette(static_cast<int>(i))->after, ColorModel::kLab,
+        readings[i] = ReadColor(SamplePipettePoint(static_cast<int>(i))->after, ColorModel::kLab,
                                 gGeneralSettings);
     }
     gGeneralSettings.cmsInternalToOutput = kLabOutput;

@@ -123,7 +123,7 @@ TEST(PrefDocument, SavesBesideItsStore) {
     ResourceFile store;
     PrefDocument document;
     document.root = PrefNode("R");
-    addPrefChildText(document.root, "path", "C:\\pictures/a,b {1}\n%41 \u00e4");
+    addPrefChildString(document.root, "path", "C:\\pictures/a,b {1}\n%41 \u00e4");
     EXPECT_EQ(saveNamedPrefDocument(store, "DFLT", document), PrefResult::NotWritten);
     ASSERT_TRUE(store.Open(folder.File("QMApp (x).prf")));
     EXPECT_EQ(saveNamedPrefDocument(store, "DFLT", document), PrefResult::Done);
@@ -148,7 +148,7 @@ TEST(PrefDocument, SurvivesDamage) {
     for (const char* name : {"one", "two"}) {
         addPrefChild(document.root, name);
         addPrefChildNumber(document.root.Last(), "value", 1.5);
-        addPrefChildText(document.root.Last(), "text", "a/b");
+        addPrefChildString(document.root.Last(), "text", "a/b");
     }
     const std::string text = document.Format();
     std::mt19937 random(3);

@@ -86,7 +86,7 @@ DescreenSettings Settings(FrameSettings frame) {
     return DescreenSettings::FromFrame(frame, resolution);
 }
 
-TEST(FindScreen, MeasuresTheRulingOfPrints) {
+TEST(DetectScreen, MeasuresTheRulingOfPrints) {
     for (const int bits : {8, 16}) {
         for (const int channels : {1, 3}) {
             for (const int ruling : {85, 133, 175}) {
@@ -100,7 +100,7 @@ TEST(FindScreen, MeasuresTheRulingOfPrints) {
     }
 }
 
-TEST(FindScreen, FindsNoneWhereThereIsNone) {
+TEST(DetectScreen, FindsNoneWhereThereIsNone) {
     for (const int bits : {8, 16}) {
         for (const auto& [width, height] :
              {std::pair{1, 1}, {11, 11}, {199, 500}, {500, 199}, {200, 200}, {640, 480}}) {

@@ -310,7 +310,7 @@ TEST_F(ImageSourceTest, GivesNamesakesStoresOfTheirOwn) {
             EXPECT_EQ(gFrameSource.displayName, name) << "files are named after it";
             EXPECT_EQ(GetRecentImagePath(gSourceList.currentIndex), path);
             stores.insert(gSessionFile.Path());
-            listed.insert(CurrentDeviceName());
+            listed.insert(GetCurrentDeviceName());
             gSessionFile.Close();
         }
         EXPECT_EQ(stores.size(), 3u) << name;
@@ -372,14 +372,14 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     };
     for (const char* name : {"a.tif", "b.tif", "c.tif"}) {
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
-        ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+        ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         AddResource(gSessionFile, kMark, 128, {}, name);
     }
 
     // The open one, whose store is open too.
     rename({{"c.tif", "d.tif"}});
     EXPECT_EQ(gCurrentImage.path, m_home.Folder().File("d.tif"));
-    EXPECT_EQ(CurrentDeviceName(), "d.tif");
+    EXPECT_EQ(GetCurrentDeviceName(), "d.tif");
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "c.tif");
     EXPECT_TRUE(gSessionFile.IsStored());
     // Each gets the name of the next, and two exchange theirs.
@@ -412,7 +412,7 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     ASSERT_TRUE(left.OpenReadOnly(leftStore));
     EXPECT_EQ(GetResourceNameByIndex(left, kMark, 1), "another picture's");
     ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif"), true));
-    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "a.tif");
     EXPECT_EQ(m_alerts.count, 0);
     gSessionFile.Close();
@@ -674,13 +674,13 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     EXPECT_EQ(assigned(), film);
     EXPECT_TRUE(ReadCurrentImageXml());
     EXPECT_EQ(assigned(), film) << "the picture was noted as a print";
-    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
     SaveTransparencyFlag(gSessionFile, true);
     gSessionFile.Close();
 
     ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), film) << "a new picture is like the one before";
-    ASSERT_TRUE(OpenSessionFile(CurrentDeviceName()));
+    ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
     FitStoredFrames(gSessionFile, DescribeFramedPicture());  // now it is known, and no film
     gSessionFile.Close();
     ASSERT_EQ(SourceStartSession({}, {.path = paper}), SourceStart::kStarted);

@@ -14,7 +14,7 @@ namespace {
 TEST(PreviewFiles, ClearingSparesTheOtherSort) {
     const test::DataHome home;
     const std::string folder = CreatePreviewsFolder().value();
-    const std::string device = CurrentDeviceName();
+    const std::string device = GetCurrentDeviceName();
     std::vector<std::string> previews;
     std::vector<std::string> zooms;
     for (const bool negative : {false, true}) {

@@ -113,7 +113,7 @@ TEST_F(SupportLogTest, WhatOthersNameOutlivesThePreferences) {
     ASSERT_TRUE(StoreCloning(frame, {.frameRect = {0, 0, 1, 1}}));
 
     EXPECT_TRUE(DeletePreferenceFiles());
-    EXPECT_EQ(ReadMask(kMaskType, "Mask_1"), mask);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), mask);
     EXPECT_EQ(GetResourceName(gPreferenceFile, kSettingsSetType, *used), "Scans");
     EXPECT_FALSE(GetResourceName(gPreferenceFile, kSettingsSetType, *unused));
     EXPECT_GT(SaveSettingsSet(gPreferenceFile, "New", {}), unused);

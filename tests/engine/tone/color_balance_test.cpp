@@ -45,19 +45,19 @@ TEST(ColorBalance, IsFoundAgainAndTakenBack) {
     ShareColorBalance(frame, kHalfTones | kThreeQuarterTones);
     EXPECT_EQ(OutputOf(frame, kGreenTone, 3), 170);
     EXPECT_EQ(OutputOf(frame, kGreenTone, 2), 94);
-    ClearColorBalance(frame);
+    ResetColorBalance(frame);
     EXPECT_EQ(frame.toneBlocks, plain.toneBlocks);
 }
 
 TEST(ColorBalance, CircleLeadsToColoursAndBack) {
-    EXPECT_EQ(BalanceAt({0, 0}), (BalanceAmounts{0, 0, 0}));
-    EXPECT_EQ(BalanceAt({1, 0}), (BalanceAmounts{50, -50, -50}));
-    EXPECT_EQ(BalanceAt({-3, 0}), (BalanceAmounts{-50, 50, 50}));
+    EXPECT_EQ(ColorBalanceFromCircle({0, 0}), (BalanceAmounts{0, 0, 0}));
+    EXPECT_EQ(ColorBalanceFromCircle({1, 0}), (BalanceAmounts{50, -50, -50}));
+    EXPECT_EQ(ColorBalanceFromCircle({-3, 0}), (BalanceAmounts{-50, 50, 50}));
     const DoublePoint yellow = PlaceOfBalance({50, 50, -50});
     EXPECT_GT(yellow.x, 0);
     EXPECT_GT(yellow.y, 0) << "below on the right";
-    EXPECT_EQ(StepTowards({1.2, 0}, {10, 0, -50}), (BalanceAmounts{11, -1, -50}));
-    EXPECT_EQ(StepTowards({-0.6, 1.04}, {0, 0, 0}), (BalanceAmounts{-1, 1, -1}));
+    EXPECT_EQ(NudgeColorBalance({1.2, 0}, {10, 0, -50}), (BalanceAmounts{11, -1, -50}));
+    EXPECT_EQ(NudgeColorBalance({-0.6, 1.04}, {0, 0, 0}), (BalanceAmounts{-1, 1, -1}));
 }
 
 }  // namespace

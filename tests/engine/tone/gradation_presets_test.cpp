@@ -22,7 +22,7 @@ std::vector<uint8_t> MakeFile(std::initializer_list<int> words) {
 }
 
 TEST(GradationPresets, BringCurvesButKeepTheRangeOfTheFrame) {
-    GradationCurves saved;
+    GradationPreset saved;
     saved[kRedTone].outputs[3] = 150;
     saved[kRedTone].contrast = 12;
     saved[kRedTone].shadowPoint = 33;
@@ -49,12 +49,12 @@ TEST(GradationPresets, AreTakenOverFromOtherStores) {
     ResourceFile source, store;
     ASSERT_TRUE(source.Open(folder.File("source")));
     ASSERT_TRUE(store.Open(folder.File("store")));
-    GradationCurves curves;
+    GradationPreset curves;
     curves[1].contrast = 9;
     AddResource(source, kGradationPresetType, 1, RecordBytes(curves), "Soft");
     AddResource(source, kGradationPresetType, 2, std::vector<uint8_t>{1, 0}, "Cut");
     AddResource(source, kGradationPresetType, 3, std::vector<uint8_t>(480, 2), "Other");
-    AddResource(store, kGradationPresetType, 128, RecordBytes(GradationCurves{}), "Soft");
+    AddResource(store, kGradationPresetType, 128, RecordBytes(GradationPreset{}), "Soft");
     EXPECT_EQ(ImportGradationPresets(source, store, {}), 1);
     EXPECT_EQ(GetResourceName(store, kGradationPresetType, 129), "Soft129");
     EXPECT_EQ(ReadGradationPreset(*ViewResource(store, kGradationPresetType, 129)), curves);
@@ -66,7 +66,7 @@ TEST(GradationPresets, DamagedStoresDoNoHarm) {
     {
         ResourceFile source;
         ASSERT_TRUE(source.Open(path));
-        AddResource(source, kGradationPresetType, 1, RecordBytes(GradationCurves{}), "Straight");
+        AddResource(source, kGradationPresetType, 1, RecordBytes(GradationPreset{}), "Straight");
     }
     const std::vector<uint8_t> good = *ReadWholeFile(path);
     ResourceFile store;

@@ -88,7 +88,7 @@ TEST_F(MasterTone, AveragesTheSelectedChannels) {
     AverageChannelTones(frame);
     EXPECT_EQ(gMasterToneRecord, before);
 
-    gToneChannelMask = 1 << kRedTone | 1 << kBlueTone;
+    gChannelSelection = 1 << kRedTone | 1 << kBlueTone;
     AverageChannelTones(frame);
     EXPECT_EQ(gMasterToneRecord.contrast, -2);  // -2.5, cut
     EXPECT_EQ(gMasterToneRecord.gamma, 1.5);
@@ -102,7 +102,7 @@ TEST_F(MasterTone, AveragesTheSelectedChannels) {
 }
 
 TEST_F(MasterTone, ChangesReachTheSelectedChannelsWithinLimits) {
-    gToneChannelMask = 1 << kRedTone | 1 << kGreenTone;
+    gChannelSelection = 1 << kRedTone | 1 << kGreenTone;
     frame.toneBlocks[kRedTone].highlightPoint = 200;
     frame.toneBlocks[kGreenTone].maximumOutput = 240;
     const ToneChannelBlock previous = gMasterToneRecord;
@@ -128,12 +128,12 @@ TEST_F(MasterTone, PointsKeepTheirDistanceAndFollowTheLockedOnes) {
 
     gMasterToneRecord = {};
     gMasterToneRecord.outputs = {0, 0, 0, 200, 0, 0, 255};
-    gActiveTonePoints = {1, 0, 0, 1, 0, 0, 1};
+    gTonePointLocks = {1, 0, 0, 1, 0, 0, 1};
     RecomputeEnabledTonePoints();
     // The spline through (0, 0), (128, 200), (255, 255).
     EXPECT_EQ(gMasterToneRecord.outputs, (std::array<uint16_t, 7>{0, 56, 111, 200, 239, 248, 255}));
 
-    gActiveTonePoints = {1, 0, 0, 0, 0, 0, 0};
+    gTonePointLocks = {1, 0, 0, 0, 0, 0, 0};
     const ToneChannelBlock before = gMasterToneRecord;
     RecomputeEnabledTonePoints();
     EXPECT_EQ(gMasterToneRecord, before) << "one point makes no curve";

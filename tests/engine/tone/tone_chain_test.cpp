@@ -121,23 +121,23 @@ TEST(ChannelTables, GammaTableKeepsTheBitsOfTheSource) {
 TEST(FinalTone, AppliesTheGammaThatTheSamplesLack) {
     // 65535 * (v / 65535)^(1 / 2), rounded, and / 257 for 8 bits.
     const Words samples{0, 16384, 65535, 655, 32768, 1};
-    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(MakeJob(16), {}), samples),
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalToneTables(MakeJob(16), {}), samples),
               (Words{0, 32768, 65535, 6552, 46341, 256}));
-    EXPECT_EQ(Pass<uint8_t>(PrepareFinalTone(MakeJob(8), {}), samples),
+    EXPECT_EQ(Pass<uint8_t>(PrepareFinalToneTables(MakeJob(8), {}), samples),
               (Bytes{0, 128, 255, 25, 180, 1}));
     ImageJob encoded = MakeJob(16);
     encoded.source.gamma = 2.0;
-    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(encoded, {}), samples), samples);
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalToneTables(encoded, {}), samples), samples);
 }
 
 TEST(FinalTone, RawDataAndPreviewsKeepTheirTones) {
     const Words samples{0, 16384, 65535, 655, 32768, 1};
     ImageJob job = MakeJob(16);
     job.frame.hdrOutput = 1;
-    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(job, {}), samples), samples);
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalToneTables(job, {}), samples), samples);
     job = MakeJob(16);
     job.purpose = ImagePurpose::Preview;
-    EXPECT_EQ(Pass<uint16_t>(PrepareFinalTone(job, {}), samples), samples);
+    EXPECT_EQ(Pass<uint16_t>(PrepareFinalToneTables(job, {}), samples), samples);
 }
 
 TEST(FinalTone, GreyFramesUseTheMasterBlock) {
@@ -146,7 +146,7 @@ TEST(FinalTone, GreyFramesUseTheMasterBlock) {
     job.source.gamma = 2.0;
     job.frame.toneBlocks[kMasterTone].outputs = {255, 223, 191, 127, 63, 31, 0};
     job.frame.toneBlocks[kMasterTone].minimumOutput = 0;
-    const Bytes result = Pass<uint8_t>(PrepareFinalTone(job, {}), {0, 16384, 65535}, 1);
+    const Bytes result = Pass<uint8_t>(PrepareFinalToneTables(job, {}), {0, 16384, 65535}, 1);
     EXPECT_EQ(result, (Bytes{255, 191, 0}));  // 255 - 63.75
 }
 
@@ -220,13 +220,13 @@ TEST(FinalTone, ProfilesDontDisturbTheTones) {
     job.frame.toneBlocks[kRedTone].brightness = 20;
     Words samples;
     for (int i = 0; i < 300; ++i) samples.push_back(static_cast<uint16_t>(i * 219));
-    const Words expected = Pass<uint16_t>(PrepareFinalTone(job, input), samples);
+    const Words expected = Pass<uint16_t>(PrepareFinalToneTables(job, input), samples);
 
     job.settings.cmsInputToInternal = 2;
-    const ToneChain chain = PrepareFinalTone(job, input);
+    const ToneChain chain = PrepareFinalToneTables(job, input);
     EXPECT_TRUE(chain.transform);
     input.usesModelProfiles = true;
-    const ToneChain gridChain = PrepareFinalTone(job, input);
+    const ToneChain gridChain = PrepareFinalToneTables(job, input);
     EXPECT_TRUE(gridChain.grid);
     const Words result = Pass<uint16_t>(chain, samples);
     const Words gridResult = Pass<uint16_t>(gridChain, samples);
@@ -277,12 +277,12 @@ TEST(ToneStages, RowsAreIndependent) {
             EXPECT_TRUE(chain->Apply(in, out));
         };
     };
-    const ToneChain bytes = PrepareFinalTone(MakeJob(8), {});
+    const ToneChain bytes = PrepareFinalToneTables(MakeJob(8), {});
     test::ExpectIndependentRows<uint16_t, uint8_t>(applyChain(bytes));
     const ColorProfile profile = GetStandardProfile(StandardSpace::kWideRgb);
     ImageJob job = MakeJob(16);
     job.settings.cmsInputToInternal = 2;
-    const ToneChain converting = PrepareFinalTone(
+    const ToneChain converting = PrepareFinalToneTables(
         job, {.pictureTransform = CreateIcmTransform(
                   profile, GetStandardProfile(StandardSpace::kSrgb), kPerceptual)});
     test::ExpectIndependentRows<uint16_t>(applyChain(converting));

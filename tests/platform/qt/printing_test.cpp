@@ -81,9 +81,9 @@ TEST(Printing, SettingsComeBack) {
 TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
     Printer printer;
     PrintRange range{.pages = 5, .hasSelection = true};
-    EXPECT_FALSE(printer.ShowPrintDialog(nullptr, &range));
+    EXPECT_FALSE(printer.RunPrintDialog(nullptr, &range));
     test::AnswerPrint({.pdf = "/tmp/x.pdf", .first = 2, .last = 9, .paper = {100, 150}});
-    EXPECT_TRUE(printer.ShowPrintDialog(nullptr, &range));
+    EXPECT_TRUE(printer.RunPrintDialog(nullptr, &range));
     EXPECT_EQ(range.chosen, (std::vector{2, 3, 4, 5}));
     EXPECT_FALSE(range.onlySelection);
     EXPECT_TRUE(printer.IsValid());

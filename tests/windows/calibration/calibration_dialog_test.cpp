@@ -262,7 +262,7 @@ double JudgeDeliveredPatches(const It8ReferenceData& reference, const TargetLayo
     double sum = 0;
     for (int row = 0; row < layout.Rows(); ++row) {
         for (int column = 0; column < layout.Columns(); ++column) {
-            const DoubleRect place = layout.ColourPatch(row + 1, column + 1);
+            const DoubleRect place = layout.GetColourPatchCell(row + 1, column + 1);
             const auto pixel = [](double part, int size) {
                 return int((size - kTargetMargin) * part + kTargetMargin / 2.0);
             };

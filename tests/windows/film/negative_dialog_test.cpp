@@ -57,7 +57,7 @@ class NegativeDialogTest : public testing::Test {
         std::ranges::copy(kChosenPairs, gGeneralSettings.filmBasePairs);
         RefreshPreviewFromStore();
         ShowOrHideNegativeDialog();
-        m_dialog = OwnWindows().back();
+        m_dialog = CollectOwnWindows().back();
         // Beside the preview, which is clicked on.
         RECT place;
         GetWindowRect(m_dialog, &place);
@@ -136,7 +136,7 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
     ClickOn(kSaveAs);
     EXPECT_TRUE(IsWindowEnabled(m_preview->Window()));
     EXPECT_EQ(CurrentFrame().filmProfileId, 2502);
-    const auto stored = FindFilmProfile(2502, "CvFz");
+    const auto stored = LoadFilmProfile(2502, "CvFz");
     ASSERT_TRUE(stored);
     EXPECT_NE(*stored, *StandardFilmProfile());
     EXPECT_EQ(ComboGetItemData(m_dialog, kFilm, ComboGetSelection(m_dialog, kFilm)), 2502U);
@@ -149,7 +149,7 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
 
 TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     Open(16);
-    ResourceFile& films = FilmStore("CvFz");
+    ResourceFile& films = GetFilmProfileStoreForFamily("CvFz");
     const auto film = StoreFilmProfile(films, *StandardFilmProfile(), "Ann's film", {});
     ASSERT_TRUE(film);
     CurrentFrame().filmProfileId = static_cast<uint16_t>(*film);
@@ -163,7 +163,7 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     TheSessionView().FrameChanged();
     DestroyNegativeDialog();
     ShowOrHideNegativeDialog();
-    m_dialog = OwnWindows().back();
+    m_dialog = CollectOwnWindows().back();
     test::Click(GetDlgItem(m_dialog, kMore));
     ShowCurves();
     ClickOn(kEdit);
@@ -173,7 +173,7 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     EXPECT_NE(edited, *film);
     EXPECT_EQ(gFrameList.back().filmProfileId, edited) << "the strip has one film";
     EXPECT_EQ(GetResourceName(films, kFilmProfileType, edited), "Ann's film+");
-    EXPECT_EQ(*FindFilmProfile(*film, "CvFz"), *StandardFilmProfile());
+    EXPECT_EQ(*LoadFilmProfile(*film, "CvFz"), *StandardFilmProfile());
 
     constexpr int kMaker = 1274;
     const test::AlertList alerts;
@@ -185,7 +185,7 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     ComboSelect(m_dialog, kMaker, ComboGetCount(m_dialog, kMaker) - 1);
     SendMessage(m_dialog, WM_COMMAND, MAKELONG(kMaker, CBN_SELCHANGE));
     EXPECT_EQ(alerts.texts.size(), 2U);
-    EXPECT_TRUE(FindFilmProfile(*film, "CvFz") && FindFilmProfile(edited, "CvFz"));
+    EXPECT_TRUE(LoadFilmProfile(*film, "CvFz") && LoadFilmProfile(edited, "CvFz"));
 }
 
 TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {

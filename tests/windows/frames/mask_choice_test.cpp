@@ -161,8 +161,8 @@ TEST(MaskBackup, MakesTheStoredMasksWhatTheyWere) {
     ASSERT_TRUE(DeleteNamedMask(kMaskType, "right"));
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 3, "new", left));
     ASSERT_TRUE(backup.Restore());
-    EXPECT_EQ(ReadMask(kMaskType, "left"), left);
-    EXPECT_EQ(ReadMask(kMaskType, "right"), right);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "left"), left);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "right"), right);
     EXPECT_FALSE(FindMaskIdByName(kMaskType, "new"));
     gPreferenceFile.Close();
 }

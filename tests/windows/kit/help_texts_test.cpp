@@ -81,7 +81,7 @@ TEST_F(HelpTextsTest, DependOnTheStateOfTheDialog) {
     PutCursorOn(kOk);
     EXPECT_EQ(HelpLine(), LoadString(32003));
     ShowWindow(GetDlgItem(m_panel.Window(), kCancel), SW_HIDE);
-    EXPECT_EQ(GetHelpText(kContrast, m_panel.Window(), kCancel).text, "");
+    EXPECT_EQ(GetTooltipText(kContrast, m_panel.Window(), kCancel).text, "");
     SetHelpOverride([] { return HelpText{"Press Return", true}; });
     PutCursorOn(kOk);
     EXPECT_EQ(HelpLine(), "Press Return");

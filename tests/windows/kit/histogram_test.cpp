@@ -16,7 +16,7 @@ class Histogram : public testing::Test {
             test::AddTemplate("dialog 90901 \"Histogram\"\n  picture 10 258x102\n");
         m_dialog = CreateDialogParam(kTemplate, nullptr, nullptr);
         ShowWindow(m_dialog, SW_SHOW);
-        m_look.view = {HistogramMode::kNormal, 90, false};
+        m_look.view = {HistogramDisplayMode::kNormal, 90, false};
         m_look.counts = &m_counts;
     }
     ~Histogram() override { DestroyWindow(m_dialog); }
@@ -34,7 +34,7 @@ class Histogram : public testing::Test {
 
     HWND m_dialog;
     LevelHistograms m_counts;
-    HistogramLook m_look;
+    HistogramDrawOptions m_look;
 };
 
 TEST_F(Histogram, ScalesByTheSixthLargestLevel) {
@@ -56,7 +56,7 @@ TEST_F(Histogram, ScalesByTheSixthLargestLevel) {
 TEST_F(Histogram, BandsHaveMarksToTakeHoldOf) {
     for (int channel = 1; channel < 4; ++channel) SetAll(channel, 100 * channel);
     m_look.channels = 14;
-    m_look.view.mode = HistogramMode::kBands;
+    m_look.view.mode = HistogramDisplayMode::kBands;
     m_look.marksLevels = m_look.marksMiddle = true;
     m_look.marks[1] = {100, 200, 0};
     const std::vector<HistogramMark> marks = DrawHistogram(m_dialog, 10, m_look);
@@ -78,7 +78,7 @@ TEST_F(Histogram, OverlayShowsWhatChannelsHaveInCommon) {
     SetAll(1, 100);
     SetAll(2, 50);
     m_look.channels = 6;
-    m_look.view.mode = HistogramMode::kOverlay;
+    m_look.view.mode = HistogramDisplayMode::kOverlay;
     DrawHistogram(m_dialog, 10, m_look);
     EXPECT_EQ(At(128, 99), RGB(64, 64, 64));
     EXPECT_EQ(At(128, 20), RGB(0xEE, 0, 0));

@@ -469,7 +469,7 @@ TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
     EXPECT_EQ(slots(), 4u) << "no paper has that much room";
     EXPECT_EQ(GetItemText(page.Window(), kColumns), "2");
     EXPECT_EQ(GetItemText(page.Window(), kRows), "2");
-    for (int i = 0; i < 4; ++i) m_open->AddPictures({m_picture});
+    for (int i = 0; i < 4; ++i) m_open->AddPicturesToPage({m_picture});
     type(kBorder, "1.2");
     EXPECT_EQ(slots(), 4u);
     EXPECT_TRUE(FramesOnPage(m_open->layout, 1, FrameKind::kFreeSlots).empty());

@@ -135,7 +135,7 @@ TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
     EXPECT_NE(test::LastAlert().find("The frames of these pictures"), std::string::npos);
     EXPECT_FALSE(fs::exists(store));
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
-    EXPECT_EQ(CurrentAlbumName(), "Work");
+    EXPECT_EQ(GetCurrentAlbumName(), "Work");
     for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
 }
 

@@ -193,7 +193,7 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
 
 class AlbumTest : public LightTableTest {
  protected:
-    std::string AlbumFolder() const { return *GetFolderOfAlbum(CurrentAlbumName()); }
+    std::string AlbumFolder() const { return *GetFolderOfAlbum(GetCurrentAlbumName()); }
     std::vector<std::string> AlbumFiles() const {
         std::vector<std::string> names;
         for (const FolderEntry& file : ListFolder(AlbumFolder())) {
@@ -218,12 +218,12 @@ class AlbumTest : public LightTableTest {
         EXPECT_TRUE(isDone());
     }
     size_t StoredEntries(bool waiting) const {
-        const std::optional<Album> album = Album::Open(CurrentAlbumName());
+        const std::optional<Album> album = Album::Open(GetCurrentAlbumName());
         return static_cast<size_t>(
             std::ranges::count(album->entries, waiting, &AlbumEntry::waitsForCopy));
     }
     std::string Stored(const std::string& name) const {
-        std::optional<Album> album = Album::Open(CurrentAlbumName());
+        std::optional<Album> album = Album::Open(GetCurrentAlbumName());
         const AlbumEntry* const entry = album->Find(AlbumFolder() + name);
         return entry ? entry->comment + "/" + std::to_string(entry->mark) : "none";
     }
@@ -264,7 +264,7 @@ TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
     const std::string before = AlbumFolder();
     CloseLightTable();
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
-    ASSERT_TRUE(AskForNewAlbum(nullptr));
+    ASSERT_TRUE(CreateNewAlbum(nullptr));
     ShowLightTable();
     EXPECT_NE(AlbumFolder(), before);
     DropOnGrid({Folder() + "/0.tif"}, 1);
@@ -281,7 +281,7 @@ TEST_F(AlbumTest, AsksAgainWithTheNameThatCannotBeUsed) {
         });
         test::Click(GetDlgItem(dialog, IDOK));
     });
-    EXPECT_EQ(AskForNewAlbum(nullptr), "Best 12-2026");
+    EXPECT_EQ(CreateNewAlbum(nullptr), "Best 12-2026");
     ASSERT_EQ(m_alerts.texts.size(), 1u);
     EXPECT_NE(m_alerts.texts.front().find("\"/\""), std::string::npos) << "it says why";
 }
@@ -334,7 +334,7 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
 TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     DropOnGrid({Folder() + "/0.tif"}, 1);
     DestroyLightTable();
-    std::optional<Album> album = Album::Open(CurrentAlbumName());
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
     AlbumEntry waiting;
     waiting.path = Folder() + "/card/5.tif";
     waiting.waitsForCopy = true;

@@ -53,7 +53,7 @@ class ChangedFileTest : public MainWindowTest {
     static std::optional<std::vector<uint8_t>> RunSavedJob() {
         auto job = OpenJob("Job", {});
         const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job));
-        EXPECT_TRUE(RunJob(*job, plan));
+        EXPECT_TRUE(RunJobEntries(*job, plan));
         if (job->entries.front().Status() == JobStatus::kFailed) return {};
         return PixelsOf(plan.front().path);
     }

@@ -39,7 +39,7 @@ class DensitometerTest : public PaletteSession {
         SetPreviewSize({preview.right, preview.bottom});
         EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
         DockDensitometer(true);
-        ShowPalettePage(PalettePage::kDensitometer);
+        SelectPaletteTab(PalettePage::kDensitometer);
     }
     ~DensitometerTest() override {
         FreePreviewBuffers();

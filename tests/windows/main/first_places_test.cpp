@@ -42,7 +42,7 @@ bool IsInside(const RECT& place, const RECT& area) {
 }
 
 void ExpectAllOnScreen() {
-    for (const HWND window : OwnWindows()) {
+    for (const HWND window : CollectOwnWindows()) {
         if (!IsWindowVisible(window)) continue;
         EXPECT_TRUE(IsInside(PlaceOf(window), WorkArea())) << GetWindowText(window);
     }
@@ -75,12 +75,12 @@ TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
         ExpectUsualPlaces();
         // Pages that need more room don't push anything over the picture.
         for (const PalettePage page : {PalettePage::kFrame, PalettePage::kDensitometer}) {
-            ShowPalettePage(page);
+            SelectPaletteTab(page);
             ExpectAllOnScreen();
             ExpectClear(GetControlPalette());
             ExpectClear(PictureSettingsWindow());
         }
-        ShowPalettePage(PalettePage::kGeneral);
+        SelectPaletteTab(PalettePage::kGeneral);
         ExpectUsualPlaces();
 
         for (const int state : {SW_SHOWMAXIMIZED, SW_RESTORE}) {
@@ -110,7 +110,7 @@ TEST_F(FirstPlaces, ChosenPlacesStay) {
         const RECT area = WorkArea();
         panel = {area.right - GetRectWidth(PlaceOf(PictureSettingsWindow())) - 30, 90};
         moveTo(PictureSettingsWindow(), panel);
-        ShowPalettePage(PalettePage::kFrame);
+        SelectPaletteTab(PalettePage::kFrame);
         EXPECT_EQ(PlaceOf(PictureSettingsWindow()).left, panel.x);
     });
     RunSession([&](HWND) {

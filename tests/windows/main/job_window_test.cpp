@@ -229,7 +229,7 @@ TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
         RunCommand(kJobsCommand);
         const HWND add = GetDlgItem(GetJobWindow(), kAddFrame);
         EXPECT_TRUE(IsWindowEnabled(add));
-        ZoomToArea({0, 0, gCurrentImage.width / 2, gCurrentImage.height / 2});
+        ZoomToImageRect({0, 0, gCurrentImage.width / 2, gCurrentImage.height / 2});
         EXPECT_FALSE(IsWindowEnabled(add));
         LeaveZoomIfZoomed();
         EXPECT_TRUE(IsWindowEnabled(add));

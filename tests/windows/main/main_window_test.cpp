@@ -222,7 +222,7 @@ TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
 TEST_F(MainWindowTest, HeldKeysShowOtherResolutionsOfTheFrame) {
     RunSession([](HWND window) {
         constexpr int kResolution = 1043;
-        ShowPalettePage(PalettePage::kFrame);
+        SelectPaletteTab(PalettePage::kFrame);
         HWND page;
         for (const HWND child : ChildWindows(GetControlPalette()))
             if (GetDlgItem(child, kResolution)) page = child;
@@ -269,7 +269,7 @@ TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
 TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
     RunSession([](HWND) {
         constexpr int kPictureSettings = 1608;
-        const std::vector<HWND> windows = OwnWindows();
+        const std::vector<HWND> windows = CollectOwnWindows();
         const auto panel = std::ranges::find(windows, kPictureSettings, GetDialogId);
         ASSERT_NE(panel, windows.end());
         SaveFrameSnapshot();
@@ -280,7 +280,7 @@ TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
 
         // Also where nothing was typed into the field that has the keyboard.
         constexpr int kResolution = 1043;
-        ShowPalettePage(PalettePage::kFrame);
+        SelectPaletteTab(PalettePage::kFrame);
         for (const HWND page : ChildWindows(GetControlPalette())) {
             const HWND field = GetDlgItem(page, kResolution);
             if (!field) continue;
@@ -510,14 +510,14 @@ TEST_F(MainWindowTest, CancelStopsTheReadingOfThePreviewAlone) {
         {
             const BusyTime busy(MainBusy::kReadingPreview);
             EXPECT_EQ(GetWindowText(quit), "Cancel");
-            EXPECT_FALSE(IsReadingStopped());
+            EXPECT_FALSE(PollPreviewInterrupt());
             test::Click(quit);
-            EXPECT_TRUE(IsReadingStopped());
+            EXPECT_TRUE(PollPreviewInterrupt());
         }
         {
             const BusyTime busy(MainBusy::kReadingPreview);
             test::KeysDown({VK_CONTROL, VK_OEM_PERIOD});
-            EXPECT_TRUE(IsReadingStopped());
+            EXPECT_TRUE(PollPreviewInterrupt());
             test::KeysDown({});
         }
         EXPECT_EQ(GetWindowText(quit), "Quit");
@@ -642,7 +642,7 @@ TEST_F(MainWindowTest, ThePanelForNegativesFollowsNewPictures) {
         const auto holds = [](int item) {
             return [item](HWND window) { return GetDlgItem(window, item) != nullptr; };
         };
-        const std::vector<HWND> windows = OwnWindows();
+        const std::vector<HWND> windows = CollectOwnWindows();
         const HWND panel = *std::ranges::find_if(windows, holds(kMore));
         test::Click(GetDlgItem(panel, kMore));
         ASSERT_EQ(OpenPicture(strip), SwitchResult::kSwitched);

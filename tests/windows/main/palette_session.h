@@ -38,8 +38,8 @@ class PaletteSession : public testing::Test {
                           gFrameSource);
         gFrameList = {gDefaultFrameSettings};
         ForgetFrameSnapshots();
-        EXPECT_TRUE(OpenControlPalette());
-        ShowPalettePage(PalettePage::kFrame);
+        EXPECT_TRUE(CreateControlPalette());
+        SelectPaletteTab(PalettePage::kFrame);
     }
     ~PaletteSession() override {
         CloseControlPalette();

@@ -62,7 +62,7 @@ class PaletteTest : public PaletteSession {
 };
 
 TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
-    ShowPalettePage(PalettePage::kGeneral);
+    SelectPaletteTab(PalettePage::kGeneral);
     int opened = 0;
     for (const int item : {int{kSoftProofCommand}, 1447}) {
         test::WhenModal([&](HWND dialog) {
@@ -76,7 +76,7 @@ TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
 
 TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
     constexpr int kFilmList = 1032;
-    ShowPalettePage(PalettePage::kGeneral);
+    SelectPaletteTab(PalettePage::kGeneral);
     const auto count = [] { return ComboGetCount(GetParent(Item(kFilmList)), kFilmList); };
     StoreText(gGeneralSettings.cmsProfileScanT, "film.icc");
     StoreText(gGeneralSettings.cmsProfileKodachrome, "kodachrome.icc");
@@ -378,15 +378,15 @@ TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
     test::MoveCursor(middle);
     gGeneralSettings.cmsInternalToOutput = 2;  // there is no output profile
     test::AnswerMenu(0);
-    ShowPaletteMenu(GetControlPalette());
+    ShowPalettePopupMenu(GetControlPalette());
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 1);
     test::AnswerMenu(10104);
-    ShowPaletteMenu(GetControlPalette());
+    ShowPalettePopupMenu(GetControlPalette());
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 4);
 }
 
 TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
-    ShowPalettePage(PalettePage::kGeneral);
+    SelectPaletteTab(PalettePage::kGeneral);
     gGeneralSettings.saveFileToFile = 1;
     gFrameList.push_back(gDefaultFrameSettings);
     for (FrameSettings& frame : gFrameList) frame.bitsPerChannel = 16, frame.hdrOutput = 1;
@@ -400,11 +400,11 @@ TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
     for (const bool isDocked : {false, true}) {
         DockDensitometer(isDocked);
         CloseControlPalette();
-        OpenControlPalette();
+        CreateControlPalette();
         EXPECT_EQ(IsDensitometerDocked(), isDocked);
     }
 
-    ShowPalettePage(PalettePage::kDensitometer);
+    SelectPaletteTab(PalettePage::kDensitometer);
     FrameSettings& frame = CurrentFrame();
     test::Click(Item(1207));
     EXPECT_EQ(frame.mirrorV, 1);
@@ -438,7 +438,7 @@ TEST_F(PaletteTest, CollapsesAndExpandsToTheSameSize) {
 TEST_F(PaletteTest, SurvivesEveryClickAndKey) {
     gFrameList.push_back(gDefaultFrameSettings);
     for (const PalettePage page : {PalettePage::kGeneral, PalettePage::kFrame}) {
-        ShowPalettePage(page);
+        SelectPaletteTab(page);
         for (HWND child : ChildWindows(GetControlPalette())) {
             if (!IsWindowVisible(child) || GetWindowType(child) == WindowType::ComboBox) continue;
             // These open dialogs, which wait: the tools of the palette itself, and the soft

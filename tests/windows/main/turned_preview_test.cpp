@@ -92,9 +92,9 @@ class TurnedPreviewTest : public MainWindowTest {
         ClearFixedPipettes();
     }
     static void DockDensitometer() {
-        ShowPalettePage(PalettePage::kDensitometer);
+        SelectPaletteTab(PalettePage::kDensitometer);
         if (Reading(1169) == "none") ToggleDensitometerWindow();
-        ShowPalettePage(PalettePage::kDensitometer);
+        SelectPaletteTab(PalettePage::kDensitometer);
         test::Pump();
     }
 };

@@ -228,11 +228,11 @@ TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
             for (const int key : {VK_ESCAPE, VK_RETURN}) {
                 Drag(PreviewItem(), At(0.3, 0.3), At(0.6, 0.7), {.posted = key, .held = VK_SHIFT});
                 ASSERT_TRUE(IsWindowVisible(dialog));
-                EXPECT_EQ(ReadMask(kMaskType, "Sky") == sky, key == VK_ESCAPE);
+                EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky") == sky, key == VK_ESCAPE);
             }
             Press(dialog, IDCANCEL);
         });
-        EXPECT_EQ(ReadMask(kMaskType, "Sky"), sky);
+        EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), sky);
     });
 }
 
@@ -288,11 +288,11 @@ TEST_F(UndoTest, CommonTonesBelongToTheSelectedChannelAfterCancel) {
         In(kGradationCommand, [](HWND dialog) {
             constexpr int kRedButton = 1078;
             Press(dialog, kRedButton);
-            EXPECT_EQ(gToneChannelMask, 2);
+            EXPECT_EQ(gChannelSelection, 2);
             EXPECT_EQ(gMasterToneRecord.contrast, 30);
             Press(dialog, IDCANCEL);
         });
-        EXPECT_EQ(gToneChannelMask, 2);
+        EXPECT_EQ(gChannelSelection, 2);
         EXPECT_EQ(gMasterToneRecord.contrast, 30);
     });
 }
@@ -308,7 +308,7 @@ TEST_F(UndoTest, LoggingOutKeepsTheWorkOfAnOpenTool) {
             EXPECT_TRUE(TheSessionView().EndProgram());
         });
         EXPECT_TRUE(IsQuitting());
-        EXPECT_EQ(TopLevelWindows().size(), OwnWindows().size()) << "the tool is closed";
+        EXPECT_EQ(TopLevelWindows().size(), CollectOwnWindows().size()) << "the tool is closed";
     });
     TakeQuit();
     RunSession([&](HWND) {
@@ -323,7 +323,7 @@ TEST_F(UndoTest, ChoosingTheOpenPictureKeepsUndo) {
         constexpr int kFirstSource = 10000;
         const auto open = gSourceList.Current() - gSourceList.entries.data();
         test::AnswerMenu(kFirstSource + static_cast<int>(open));
-        ShowPaletteMenu(GetMainWindow());
+        ShowPalettePopupMenu(GetMainWindow());
         Undo();
         EXPECT_NE(CurrentFrame().usmIntensity, 77);
     });

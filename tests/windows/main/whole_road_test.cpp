@@ -121,11 +121,11 @@ class WholeRoadTest : public testing::Test {
         Drag(0.5, 0.2, 0.9, 0.8);
         ASSERT_EQ(gFrameList.size(), 3U);
         gFrameList.pop_back();  // the one that was there
-        ShowPalettePage(PalettePage::kFrame);
+        SelectPaletteTab(PalettePage::kFrame);
         Choose(kImageType, 2);
         if (CurrentFrame().lockPixelDimension) test::Click(Item(kPixelLock));
         Retype(Item(kScale), "50");
-        ShowPalettePage(PalettePage::kGeneral);
+        SelectPaletteTab(PalettePage::kGeneral);
     }
     // Output pixels of a part of the picture, which is 1200 x 800.
     static void ExpectSize(int width, int height, double partX, double partY, double scale) {

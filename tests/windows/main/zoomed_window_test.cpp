@@ -112,7 +112,7 @@ TEST_F(MainWindowTest, CompletesAZoomedPartWhenNoOtherZoomFollows) {
         };
         LeaveClickWaiting();
         SetActivePreviewTool(PreviewTool::kFixedPipette);  // to which the click belongs
-        ZoomToArea({0.1, 0.1, gCurrentImage.width / 2, gCurrentImage.height / 2});
+        ZoomToImageRect({0.1, 0.1, gCurrentImage.width / 2, gCurrentImage.height / 2});
         EXPECT_FALSE(isLowestRowRead());
         for (int i = 0; i < 1000 && !isLowestRowRead(); ++i) test::Pump(20);
         EXPECT_TRUE(isLowestRowRead());

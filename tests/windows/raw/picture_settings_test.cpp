@@ -39,8 +39,8 @@ class PictureSettingsTest : public testing::Test {
 
     void OpenPanel() {
         showPictureSettings({});
-        ASSERT_FALSE(OwnWindows().empty());
-        m_panel = OwnWindows().back();
+        ASSERT_FALSE(CollectOwnWindows().empty());
+        m_panel = CollectOwnWindows().back();
         test::Pump();
     }
     void OpenRaw() {

@@ -51,7 +51,7 @@ class DustDialogTest : public testing::Test {
             act(dialog);
             if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
         });
-        RunDustDialog(preview.Window());
+        RunDustScratchDialog(preview.Window());
     }
     static void TypeValue(HWND dialog, int field, const char* text) {
         FocusItemAndSelect(dialog, field);
@@ -211,13 +211,13 @@ TEST_F(DustDialogTest, DrawsOnTheMaskOfALevel) {
         script.push_back({script.back().cursor});
         test::Script(script);
         test::Press(PreviewItem(), {100, 100});
-        const Region drawn = ReadMask(kMaskType, "Sky")->region;
+        const Region drawn = ReadMaskRegion(kMaskType, "Sky")->region;
         EXPECT_TRUE(drawn.Contains(20, 20));
         EXPECT_TRUE(drawn.Contains(130, 120));
         SendMessage(dialog, WM_COMMAND, 40001);
-        EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+        EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
         SendMessage(dialog, WM_COMMAND, 40001);
-        EXPECT_EQ(ReadMask(kMaskType, "Sky")->region, drawn);
+        EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky")->region, drawn);
     });
 }
 
@@ -244,7 +244,7 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_EQ(CurrentFrame(), before);
-    EXPECT_EQ(ReadMask(kMaskType, "Sky"), mask);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
 }
 
 // A scan whose infrared channel is dark at the speck only.

@@ -88,14 +88,14 @@ TEST_F(RedEyeDialogTest, DarkensWhatIsMarked) {
         EXPECT_FALSE(IsRed(kRightEye)) << "after Undo of Off";
     });
     // One record stays, that of the frame, and perhaps the one that Undo brings back.
-    EXPECT_TRUE(ReadMask(kRedEyeType, LoadText(CurrentFrame().redEyeName)));
+    EXPECT_TRUE(ReadMaskRegion(kRedEyeType, LoadText(CurrentFrame().redEyeName)));
     EXPECT_LE(CountResources(gSessionFile, kRedEyeType), 2);
 }
 
 TEST_F(RedEyeDialogTest, CancelBringsMarksBackThatOtherFramesShare) {
     Run([&](HWND) { Mark(kLeftEye); });
     const FrameSettings marked = CurrentFrame();
-    const auto mask = ReadMask(kRedEyeType, LoadText(marked.redEyeName));
+    const auto mask = ReadMaskRegion(kRedEyeType, LoadText(marked.redEyeName));
     ASSERT_TRUE(mask);
     Run([&](HWND dialog) {
         Mark(kRightEye, {VK_SHIFT});
@@ -104,7 +104,7 @@ TEST_F(RedEyeDialogTest, CancelBringsMarksBackThatOtherFramesShare) {
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_EQ(CurrentFrame(), marked);
-    EXPECT_EQ(ReadMask(kRedEyeType, LoadText(marked.redEyeName)), mask);
+    EXPECT_EQ(ReadMaskRegion(kRedEyeType, LoadText(marked.redEyeName)), mask);
     EXPECT_FALSE(IsRed(kLeftEye));
 }
 

@@ -130,7 +130,7 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
         WriteMaskRecord(kMaskType, 1, "left", {Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}}));
     StoreText(CurrentFrame().maskName, "left");
     const FrameSettings before = CurrentFrame();
-    const auto mask = ReadMask(kMaskType, "left");
+    const auto mask = ReadMaskRegion(kMaskType, "left");
     std::mt19937 random(21);
     test::WhenModal([&](HWND dialog) {
         MoveWindow(dialog, 400, 0, 500, 700);
@@ -200,7 +200,7 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
     });
     RunSelectiveColorDialog(preview.Window());
     EXPECT_EQ(CurrentFrame(), before);
-    EXPECT_EQ(ReadMask(kMaskType, "left"), mask);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "left"), mask);
 }
 
 TEST_F(SelectiveDialogTest, CancelBringsMasksBack) {
@@ -215,11 +215,11 @@ TEST_F(SelectiveDialogTest, CancelBringsMasksBack) {
         choose(6);
         EXPECT_EQ(LoadText(CurrentFrame().maskName), "left");
         choose(2);  // invert
-        EXPECT_TRUE(ReadMask(kMaskType, "left")->region.Contains(70, 70));
+        EXPECT_TRUE(ReadMaskRegion(kMaskType, "left")->region.Contains(70, 70));
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     RunSelectiveColorDialog(preview.Window());
-    EXPECT_EQ(ReadMask(kMaskType, "left"), left);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "left"), left);
     EXPECT_EQ(LoadText(CurrentFrame().maskName), "");
 }
 
@@ -252,10 +252,10 @@ TEST_F(SelectiveDialogTest, LeavesMasksOfOtherPicturesAsTheyAre) {
         choose(kInvert);
     });
     EXPECT_EQ(alerts.texts.size(), 1U);
-    EXPECT_EQ(ReadMask(kMaskType, "Mask_1"), left);
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), left);
     const std::string own = LoadText(CurrentFrame().colorLayers[0].maskName);
     EXPECT_EQ(own, "Mask_1+");
-    EXPECT_TRUE(ReadMask(kMaskType, own)->region.Contains(70, 70));
+    EXPECT_TRUE(ReadMaskRegion(kMaskType, own)->region.Contains(70, 70));
 }
 
 TEST_F(SelectiveDialogTest, UsesPresetsOfTablesAndRows) {
@@ -338,7 +338,7 @@ TEST_F(SelectiveDialogTest, CancelBringsDeletedMarksOfRedEyesBack) {
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_EQ(LoadText(CurrentFrame().redEyeName), "Red_Eye.1");
-    EXPECT_EQ(ReadMask(kRedEyeType, "Red_Eye.1"), marks);
+    EXPECT_EQ(ReadMaskRegion(kRedEyeType, "Red_Eye.1"), marks);
     gSessionFile.Close();
 }
 

@@ -234,7 +234,7 @@ TEST_F(OptionsDialogTest, EveryControlIsRemembered) {
     gGeneralSettings = {};
     LoadGeneralPreferences({});
     EXPECT_EQ(LoadText(gGeneralSettings.generalScratchDisk), m_home.Folder().Path().string() + "/");
-    EXPECT_TRUE(SessionTempFolder()->starts_with(m_home.Folder().Path().string()));
+    EXPECT_TRUE(EnsureTempFolder()->starts_with(m_home.Folder().Path().string()));
     EXPECT_EQ(gGeneralSettings.internalFrameColor, 0x030201);
     Run([&](HWND dialog) {
         for (Page page : {kGeneral, kAuto, kColor, kSpecial}) {

@@ -37,7 +37,7 @@ test::TestPicture MakeRamp() {
 
 class ToneDialogs : public testing::Test {
  protected:
-    ToneDialogs() : m_preview(MakeRamp()) { gToneChannelMask = 14; }
+    ToneDialogs() : m_preview(MakeRamp()) { gChannelSelection = 14; }
 
     using Run = void (*)(HWND);
     // `act` works in the dialog and closes it.
@@ -110,7 +110,7 @@ TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
     for (const bool hasInks : {false, true}) {
         gGeneralSettings.generalColourModelRGB = !hasInks;
         In(RunHistogramDialog, [&](HWND dialog) {
-            EXPECT_EQ(GetHelpText(232, dialog, 1118).text,
+            EXPECT_EQ(GetTooltipText(232, dialog, 1118).text,
                       LoadString(hasInks ? kHighlightHelp : kShadowHelp));
             Press(dialog, IDCANCEL);
         });
@@ -133,7 +133,7 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
     CurrentFrame().toneBlocks[kRedTone].outputs[3] = 150;
     CurrentFrame().toneBlocks[kRedTone].shadowPoint = 30;
     CurrentFrame().toneBlocks[kBlueTone].shadowPoint = 20;
-    gToneChannelMask = 2;  // red
+    gChannelSelection = 2;  // red
     In(RunHistogramDialog, [](HWND dialog) {
         Press(dialog, 3);
         Press(dialog, IDOK);
@@ -145,7 +145,7 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
 
 TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 20;
-    gToneChannelMask = 2;
+    gChannelSelection = 2;
     In(RunHistogramDialog, [](HWND dialog) {
         Enter(dialog, 1122, "40");
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
@@ -178,10 +178,10 @@ TEST_F(ToneDialogs, UndoBringsBackTheCurveThatCtrlHasBent) {
         const auto tones = CurrentFrame().toneBlocks;
         DragMiddlePointUp(dialog, {VK_LBUTTON, VK_CONTROL});
         EXPECT_NE(CurrentFrame().toneBlocks, tones);
-        EXPECT_EQ(gActiveTonePoints, kAllTonePoints);
+        EXPECT_EQ(gTonePointLocks, kAllTonePoints);
         SendMessage(dialog, WM_COMMAND, kUndoCommand);
         EXPECT_EQ(CurrentFrame().toneBlocks, tones);
-        EXPECT_EQ(gActiveTonePoints, kAllTonePoints) << "all points can still be dragged";
+        EXPECT_EQ(gTonePointLocks, kAllTonePoints) << "all points can still be dragged";
         Press(dialog, IDCANCEL);
     });
 }

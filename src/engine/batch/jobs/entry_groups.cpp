@@ -63,7 +63,7 @@ void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
     to.mirrorH = from.mirrorH;
     to.mirrorV = from.mirrorV;
     to.rotation = from.rotation;
-    TurnThumbnail(before, entry);
+    ReorientThumbnail(before, entry);
 }
 
 void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
@@ -71,7 +71,7 @@ void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
     Copy(from.frame, to.frame, &F::filmColorCastRemoval);
 }
 
-void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
+void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
     const JobEntrySettings& from = fromEntry.settings;
     JobEntrySettings& to = toEntry.settings;
     const FrameSettings& frame = from.frame;
@@ -91,10 +91,10 @@ void CopyGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
                  &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
             if (from.preferences.isStored && to.preferences.isStored)
                 to.preferences.greyMixture = from.preferences.greyMixture;
-            return UpdateFrameMarks(to.frame, gGeneralSettings);
+            return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
             Copy(frame, to.frame, &F::toneBlocks);
-            return UpdateFrameMarks(to.frame, gGeneralSettings);
+            return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;
             return;
@@ -199,7 +199,7 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
         const auto group = static_cast<EntryGroup>(i);
         if (group == EntryGroup::kResolution && (width || height))
             CopyOutputSize(from.Frame(), to.Frame(), width, height);
-        if (groups.Has(group)) CopyGroup(group, from, to);
+        if (groups.Has(group)) CopyParameterGroup(group, from, to);
     }
 }
 

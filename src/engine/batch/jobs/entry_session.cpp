@@ -223,7 +223,7 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
     return entry;
 }
 
-bool PutEntryIntoSession(JobEntry& entry) {
+bool MakeEntryCurrent(JobEntry& entry) {
     const bool isSamePicture = FitEntry(entry);
     const JobEntrySettings& settings = entry.settings;
     const JobFrameExtras& extras = settings.extras;

@@ -19,7 +19,7 @@ JobColorSettings CaptureColorSettings();
 // Another program may have changed the file since the frame was made. With other inches the frame,
 // also that of the entry, keeps its pixels. False for another photograph or another size: then the
 // frame lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
-bool PutEntryIntoSession(JobEntry& entry);
+bool MakeEntryCurrent(JobEntry& entry);
 constexpr int kFrameOfOtherPicture = 62931;  // text
 
 // The preferences `now`, with those of `before` that entries have of their own. A person who edits

@@ -80,7 +80,7 @@ PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
 
 }  // namespace
 
-void TakeThumbnailFromPreview(JobEntry& entry) {
+void RenderThumbnailFromPreview(JobEntry& entry) {
     if (!HasPreview()) return;
     const PreviewGeometry geometry = GetPreviewGeometry();
     const FrameSettings& frame = entry.Frame();
@@ -93,7 +93,7 @@ void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry) {
     entry.corrected = nullptr;
 }
 
-void TurnThumbnail(Orientation before, JobEntry& entry) {
+void ReorientThumbnail(Orientation before, JobEntry& entry) {
     const Orientation orientation = GetFrameOrientation(entry.Frame());
     for (JobThumbnail* const thumbnail : {&entry.thumbnail, &entry.corrected}) {
         if (!*thumbnail) continue;
@@ -114,7 +114,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
             entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
                                  IsFileInCache(entry->path));
         if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
-        if (!PutEntryIntoSession(*entry)) continue;
+        if (!MakeEntryCurrent(*entry)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
         if (!entry->thumbnail) continue;
         if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)

@@ -10,11 +10,11 @@
 namespace qm {
 
 // Both, for the current frame as the preview shows it. Nothing happens without a preview.
-void TakeThumbnailFromPreview(JobEntry& entry);
+void RenderThumbnailFromPreview(JobEntry& entry);
 // The uncorrected one, of a whole picture as it lies in its file. It stands as the frame says.
 void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
 // After its frame was turned or mirrored in another way than `before`.
-void TurnThumbnail(Orientation before, JobEntry& entry);
+void ReorientThumbnail(Orientation before, JobEntry& entry);
 // Brings resolution and scales to what the entries' pictures allow, and their thumbnails to their
 // corrections. Looks into each file; lends the session. Ends after `time`, and leaves the others as
 // they are.

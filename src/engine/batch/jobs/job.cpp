@@ -30,14 +30,14 @@ struct StoredOutput {
 };
 static_assert(sizeof(StoredOutput) == 32);
 
-std::string LoadLastJobPath() {
+std::string LoadDefaultOutputPath() {
     const auto stored = ViewResource(gPreferenceFile, kPathType, kRecordId);
     if (stored) {
         const std::string path(stored->begin(), std::ranges::find(*stored, uint8_t{0}));
-        if (path.starts_with('/')) return CompleteJobPath(path);
+        if (path.starts_with('/')) return AppendBaseNameIfFolder(path);
     }
     if (const auto path = ReadOutputLocation()) return *path;
-    return CompleteJobPath(GetPicturesFolder().value_or("/"));
+    return AppendBaseNameIfFolder(GetPicturesFolder().value_or("/"));
 }
 
 bool IsNameUsed(const Job& job, const std::string& name) {
@@ -55,14 +55,14 @@ std::string GetJobSource() {
     return source ? source->vendor.Text() : std::string();
 }
 
-std::string CompleteJobPath(const std::string& path) {
+std::string AppendBaseNameIfFolder(const std::string& path) {
     if (!IsFolder(path)) return path;
     return path + (path.ends_with('/') ? "" : "/") + ReadBatchBaseName();
 }
 
-JobOutput LoadLastJobOutput() {
+JobOutput LoadJobOutputSettings() {
     JobOutput output;
-    output.path = LoadLastJobPath();
+    output.path = LoadDefaultOutputPath();
     StoredOutput stored;
     if (ReadResourceRecord(gPreferenceFile, kOutputType, kRecordId, stored) && stored.type >= 0 &&
         stored.type <= static_cast<int32_t>(OutputType::Pdf)) {
@@ -77,12 +77,12 @@ JobOutput LoadLastJobOutput() {
     return output;
 }
 
-bool SaveLastJobOutput(const JobOutput& output) {
+bool SaveJobOutputSettings(const JobOutput& output) {
     const StoredOutput stored{static_cast<int32_t>(output.type), output.options};
     return AddResource(gPreferenceFile, kOutputType, kRecordId, RecordBytes(stored), "");
 }
 
-bool SaveLastJobPath(const std::string& path) {
+bool SaveDefaultOutputPath(const std::string& path) {
     const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
     return AddResource(gPreferenceFile, kPathType, kRecordId, bytes, "");
 }
@@ -94,7 +94,7 @@ Job MakeNewJob() {
         job.name = LoadString(kUntitled) + std::to_string(++number);
     } while (JobExists(job.name));
     job.source = GetJobSource();
-    job.output = LoadLastJobOutput();
+    job.output = LoadJobOutputSettings();
     return job;
 }
 

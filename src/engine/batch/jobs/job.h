@@ -30,12 +30,12 @@ Job MakeNewJob();
 // Of the source in use.
 std::string GetJobSource();
 // For jobs that don't say where their files go: the choice of the last job, else of the session.
-JobOutput LoadLastJobOutput();
-bool SaveLastJobOutput(const JobOutput& output);
+JobOutput LoadJobOutputSettings();
+bool SaveJobOutputSettings(const JobOutput& output);
 // The place was chosen by a person.
-bool SaveLastJobPath(const std::string& path);
+bool SaveDefaultOutputPath(const std::string& path);
 // A folder gets the usual name for a batch behind it.
-std::string CompleteJobPath(const std::string& path);
+std::string AppendBaseNameIfFolder(const std::string& path);
 
 // Whether an entry gives its file this name. False without a job.
 bool IsOutputNameUsed(const std::string& name);

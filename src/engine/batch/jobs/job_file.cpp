@@ -42,7 +42,7 @@ static_assert(sizeof(ShortJobHeader) == 388);
 // Of a version before there were output settings, and of none that we know.
 bool IsKnownVersion(int32_t version) { return version >= 1 && version <= kJobVersion; }
 
-void AppendThumbnail(const JobThumbnail& thumbnail, std::vector<uint8_t>& record) {
+void WriteEntryThumbnail(const JobThumbnail& thumbnail, std::vector<uint8_t>& record) {
     const int32_t width = thumbnail ? GetDibWidth(*thumbnail) : 0;
     const int32_t height = thumbnail ? GetDibHeight(*thumbnail) : 0;
     for (const int32_t side : {0, 0, width, height}) AppendField(record, side);
@@ -71,12 +71,12 @@ std::vector<uint8_t> MakeKindArea(const JobEntry& entry) {
     return area;
 }
 
-void AppendEntry(const JobEntry& entry, std::vector<uint8_t>& bytes) {
+void WriteJobEntry(const JobEntry& entry, std::vector<uint8_t>& bytes) {
     std::vector<uint8_t> record;
     AppendField(record, entry.kind);
     AppendBytes(record, RecordBytes(entry.settings));
     AppendBytes(record, MakeKindArea(entry));
-    AppendThumbnail(entry.thumbnail, record);
+    WriteEntryThumbnail(entry.thumbnail, record);
     AppendField(bytes, static_cast<int32_t>(record.size()));
     AppendBytes(bytes, record);
 }
@@ -129,8 +129,8 @@ void RepairSettings(JobEntrySettings& settings, int32_t version, const JobColorS
         settings.status = JobStatus::kWaiting;
 }
 
-std::optional<JobEntry> ReadEntry(std::span<const uint8_t> record, int32_t version,
-                                  const JobColorSettings& colors) {
+std::optional<JobEntry> ReadJobEntry(std::span<const uint8_t> record, int32_t version,
+                                     const JobColorSettings& colors) {
     FieldReader reader(record);
     JobEntry entry;
     const auto kind = reader.Read<int32_t>();
@@ -149,14 +149,14 @@ std::optional<JobEntry> ReadEntry(std::span<const uint8_t> record, int32_t versi
     return entry;
 }
 
-bool ReadEntries(FieldReader& reader, int32_t count, int32_t version,
-                 const JobColorSettings& colors, std::vector<JobEntry>& entries) {
+bool ReadJobEntries(FieldReader& reader, int32_t count, int32_t version,
+                    const JobColorSettings& colors, std::vector<JobEntry>& entries) {
     for (int32_t i = 0; i < count; ++i) {
         const auto size = reader.Read<int32_t>();
         if (size < 0) return false;
         const std::span<const uint8_t> record = reader.ReadBytes(static_cast<size_t>(size));
         std::optional<JobEntry> entry;
-        if (!reader.Failed()) entry = ReadEntry(record, version, colors);
+        if (!reader.Failed()) entry = ReadJobEntry(record, version, colors);
         if (!entry) return false;
         entries.push_back(std::move(*entry));
     }
@@ -222,7 +222,7 @@ void SetJobFormat(const FormatOptions& format, JobOutput& output) {
 std::vector<uint8_t> EncodeEntries(const StoredJob& job) {
     std::vector<uint8_t> bytes;
     AppendBytes(bytes, RecordBytes(MakeHeader(job)));
-    for (const JobEntry& entry : job.entries) AppendEntry(entry, bytes);
+    for (const JobEntry& entry : job.entries) WriteJobEntry(entry, bytes);
     return bytes;
 }
 
@@ -238,7 +238,7 @@ std::optional<StoredJob> DecodeEntries(std::span<const uint8_t> block) {
     JobHeader header;
     if (!RecordFromBytes(reader.ReadBytes(sizeof(header)), header)) return std::nullopt;
     std::optional<StoredJob> job = TakeHeader(header);
-    if (!job || !ReadEntries(reader, header.count, kJobVersion, {}, job->entries))
+    if (!job || !ReadJobEntries(reader, header.count, kJobVersion, {}, job->entries))
         return std::nullopt;
     return job;
 }
@@ -263,7 +263,7 @@ std::optional<StoredJob> DecodeJob(std::span<const uint8_t> bytes, const JobDefa
     }
     static_assert(kFirstStoredOutput == kFirstFullHeader + 1);
     std::optional<StoredJob> job = TakeHeader(header);
-    if (!job || !ReadEntries(reader, header.count, version, defaults.colors, job->entries))
+    if (!job || !ReadJobEntries(reader, header.count, version, defaults.colors, job->entries))
         return std::nullopt;
     return job;
 }

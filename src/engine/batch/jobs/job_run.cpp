@@ -58,7 +58,7 @@ class PictureName {
     std::string m_before;
 };
 
-bool IsSourceOf(const Job& job, const std::string& path) {
+bool IsEntrySourceFile(const Job& job, const std::string& path) {
     return std::ranges::any_of(job.entries, [&](const JobEntry& entry) {
         const std::string& source = entry.HasFile() ? entry.path : gCurrentImage.path;
         return source == path || AreSameFile(source, path);
@@ -77,7 +77,7 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
     const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
     const std::string path = MakeOutputFileName(
-        CompleteJobPath(job.output.path),
+        AppendBaseNameIfFolder(job.output.path),
         {.writer = GetWriterKind(file.type), .index = file.number}, entry.Frame(), settings);
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
     // Many disks and servers don't tell capitals from small letters.
@@ -103,7 +103,7 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const int error = loan.Open(path); error != kReadDone)
         return GetImageErrorText(path, error);
-    if (!PutEntryIntoSession(entry)) return GetImageErrorText(path, kFrameOfOtherPicture);
+    if (!MakeEntryCurrent(entry)) return GetImageErrorText(path, kFrameOfOtherPicture);
     const JobFrameExtras& extras = entry.settings.extras;
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return "a frame of the open picture isn't adjusted by a job";
@@ -161,9 +161,10 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
 std::string PreviewJobFileName(const Job& job) {
     // Frames with names of their own don't use the job's.
     if (!job.entries.empty()) return ExtractPathFileName(PlanJob(job, {0}, true).front().path);
-    return ExtractPathFileName(MakeOutputFileName(
-        CompleteJobPath(job.output.path), {.writer = GetWriterKind(job.output.type), .index = 1},
-        FrameSettings(), MakeNamingSettings(job, nullptr)));
+    return ExtractPathFileName(
+        MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
+                           {.writer = GetWriterKind(job.output.type), .index = 1}, FrameSettings(),
+                           MakeNamingSettings(job, nullptr)));
 }
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
@@ -173,13 +174,13 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
         for (const std::string& path : GetPathsOf(file)) {
             if (IsMissing(path)) continue;
             problems.replacesFiles = true;
-            problems.replacesSource |= IsSourceOf(job, path);
+            problems.replacesSource |= IsEntrySourceFile(job, path);
         }
     }
     return problems;
 }
 
-bool RunJob(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {
+bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {
     if (plan.empty()) return true;
     const NoAlerts quiet;
     const ProgressScope progress(kBatchText);

@@ -43,6 +43,6 @@ struct JobWatch {
 };
 // Writes what the plan says and leaves the session as it was. Entries that fail are marked and have
 // a line in the error log. False when a person stopped it.
-bool RunJob(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch = {});
+bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch = {});
 
 }  // namespace qm

@@ -117,7 +117,7 @@ bool IsJobName(const std::string& name) {
     return name.size() <= kLongestJobName && IsPlainFileName(name);
 }
 
-std::vector<std::string> ListJobs() {
+std::vector<std::string> ScanJobsFolder() {
     std::vector<std::string> names;
     const std::string source = GetJobSource();
     for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
@@ -175,7 +175,7 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
     const std::optional<FileStatus> status = GetFileStatus(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
     std::optional<StoredJob> stored;
-    if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadLastJobOutput()});
+    if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()});
     if (!stored || stored->source != GetJobSource()) {
         GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
         return std::nullopt;

@@ -12,7 +12,7 @@
 namespace qm {
 
 // Those for the source in use, sorted as people read them.
-std::vector<std::string> ListJobs();
+std::vector<std::string> ScanJobsFolder();
 // Whether anything has this name, also a job for another source.
 bool JobExists(const std::string& name);
 // Not every name can be that of a folder.

@@ -287,7 +287,7 @@ void InterpolatePixel(const GradientPlan& plan, const uint16_t* pixel, uint16_t*
     }
 }
 
-bool InterpolateByGradients(RawPicture& picture) {
+bool InterpolateVng(RawPicture& picture) {
     const RawDescription& raw = picture.raw;
     RawImageBuffer& image = picture.image;
     std::array<std::array<GradientPlan, 2>, 8> plans;
@@ -349,7 +349,7 @@ bool Interpolate(RawPicture& picture) {
     if (raw.colors == 3 && (HasFujiLattice(raw) || IsUsualMosaic(raw.filters))) {
         return WeightedDemosaic(picture, HasFujiLattice(raw)).Run();
     }
-    return InterpolateBilinear(picture) && InterpolateByGradients(picture);
+    return InterpolateBilinear(picture) && InterpolateVng(picture);
 }
 
 }  // namespace qm

@@ -101,7 +101,7 @@ const ClonePiece<Sample>& FindSource(std::span<const ClonePiece<Sample>> pieces,
 }
 
 // The part of a stamp's target that lies in the frame, as its source does.
-RECT FindTarget(const RECT& frame, const CloneStamp& stamp, int32_t width, int32_t height) {
+RECT ClipClonePatch(const RECT& frame, const CloneStamp& stamp, int32_t width, int32_t height) {
     const POINT way{stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y};
     const RECT target = Intersect(PatchAt(stamp.target, width, height), frame);
     return Intersect(target, Moved(frame, {-way.x, -way.y}));
@@ -154,10 +154,10 @@ ClonePlace PlaceCloning(const DoubleRect& frame, const DoubleRect& shown, SIZE s
 // --- Painting ---------------------------------------------------------------------------------
 
 template <class Sample>
-bool PaintStamp(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
-                const CloneStamp& stamp, const BrushMask& mask) {
+bool BlendClonePatch(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
+                     const CloneStamp& stamp, const BrushMask& mask) {
     const POINT way{stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y};
-    const RECT target = FindTarget(frame, stamp, mask.Width(), mask.Height());
+    const RECT target = ClipClonePatch(frame, stamp, mask.Width(), mask.Height());
     if (IsRectEmpty(target)) return false;
     bool isPainted = false;
     for (const ClonePiece<Sample>& piece : pieces) {
@@ -189,7 +189,7 @@ bool PaintStrokes(std::span<const ClonePiece<Sample>> pieces, const ClonePlace& 
             maskBrush = brush;
         }
         for (size_t k = 0; k < stroke.stamps.size(); ++k) {
-            PaintStamp<Sample>(pieces, place.frame, ToPixels(place, stroke.stamps[k]), mask);
+            BlendClonePatch<Sample>(pieces, place.frame, ToPixels(place, stroke.stamps[k]), mask);
             pixels += int64_t{brush.width} * brush.height;
             if (!progress || pixels < kPixelsTogether) continue;
             pixels = 0;
@@ -239,7 +239,7 @@ std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const Cl
         const CloneBrush brush = place.ToPixels(strokes[i].brush);
         for (size_t k = strokes[i].stamps.size(); k-- > 0;) {
             const CloneStamp stamp = ToPixels(place, strokes[i].stamps[k]);
-            const RECT target = FindTarget(place.frame, stamp, brush.width, brush.height);
+            const RECT target = ClipClonePatch(place.frame, stamp, brush.width, brush.height);
             if (IsRectEmpty(target) || !isShown(target)) continue;
             const RECT source =
                 Moved(target, {stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y});
@@ -251,10 +251,11 @@ std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const Cl
 
 // --- What a new stamp fits itself to ----------------------------------------------------------
 
-std::array<int16_t, 3> MeasureColorOffsets(const ClonePiece<uint8_t>& picture, const RECT& frame,
-                                           const CloneStamp& stamp, SIZE size) {
+std::array<int16_t, 3> ComputeAutoColorOffsets(const ClonePiece<uint8_t>& picture,
+                                               const RECT& frame, const CloneStamp& stamp,
+                                               SIZE size) {
     const RECT bounds = Intersect(frame, picture.Place());
-    const RECT target = FindTarget(bounds, stamp, size.cx, size.cy);
+    const RECT target = ClipClonePatch(bounds, stamp, size.cx, size.cy);
     std::array<int16_t, 3> offsets{};
     if (IsRectEmpty(target)) return offsets;
     const POINT way{stamp.source.x - stamp.target.x, stamp.source.y - stamp.target.y};
@@ -274,8 +275,8 @@ std::array<int16_t, 3> MeasureColorOffsets(const ClonePiece<uint8_t>& picture, c
     return offsets;
 }
 
-POINT FindBestSource(const ClonePiece<uint8_t>& picture, const RECT& frame, const CloneStamp& stamp,
-                     SIZE size) {
+POINT FindBestSourcePatch(const ClonePiece<uint8_t>& picture, const RECT& frame,
+                          const CloneStamp& stamp, SIZE size) {
     constexpr int32_t kLargestPatch = 254;
     constexpr int32_t kStep = 3;  // between candidates, and between the pixels that are compared
     constexpr int32_t kBorder = 20;
@@ -331,10 +332,10 @@ POINT FindBestSource(const ClonePiece<uint8_t>& picture, const RECT& frame, cons
     return best;
 }
 
-template bool PaintStamp(std::span<const ClonePiece<uint8_t>>, const RECT&, const CloneStamp&,
-                         const BrushMask&);
-template bool PaintStamp(std::span<const ClonePiece<uint16_t>>, const RECT&, const CloneStamp&,
-                         const BrushMask&);
+template bool BlendClonePatch(std::span<const ClonePiece<uint8_t>>, const RECT&, const CloneStamp&,
+                              const BrushMask&);
+template bool BlendClonePatch(std::span<const ClonePiece<uint16_t>>, const RECT&, const CloneStamp&,
+                              const BrushMask&);
 template bool PaintStrokes(std::span<const ClonePiece<uint8_t>>, const ClonePlace&,
                            std::span<const CloneStroke>, const CloneProgress&);
 template bool PaintStrokes(std::span<const ClonePiece<uint16_t>>, const ClonePlace&,

@@ -44,8 +44,8 @@ struct ClonePiece {
 
 // The size of the patch is that of the mask; places are in pixels. False when nothing was copied.
 template <class Sample>
-bool PaintStamp(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
-                const CloneStamp& stamp, const BrushMask& mask);
+bool BlendClonePatch(std::span<const ClonePiece<Sample>> pieces, const RECT& frame,
+                     const CloneStamp& stamp, const BrushMask& mask);
 
 // Asked with the part that is done; true stops the painting.
 using CloneProgress = std::function<bool(double fraction)>;
@@ -60,10 +60,11 @@ std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const Cl
 
 // What the colours of the patch differ from those at its new place, on the average. The patch has
 // `size` pixels here.
-std::array<int16_t, 3> MeasureColorOffsets(const ClonePiece<uint8_t>& picture, const RECT& frame,
-                                           const CloneStamp& stamp, SIZE size);
+std::array<int16_t, 3> ComputeAutoColorOffsets(const ClonePiece<uint8_t>& picture,
+                                               const RECT& frame, const CloneStamp& stamp,
+                                               SIZE size);
 // The place near `stamp.source` whose border fits best to that of the target.
-POINT FindBestSource(const ClonePiece<uint8_t>& picture, const RECT& frame, const CloneStamp& stamp,
-                     SIZE size);
+POINT FindBestSourcePatch(const ClonePiece<uint8_t>& picture, const RECT& frame,
+                          const CloneStamp& stamp, SIZE size);
 
 }  // namespace qm

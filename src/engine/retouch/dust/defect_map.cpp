@@ -10,7 +10,7 @@
 
 namespace qm {
 
-void ClearOutsideArea(const Rows<uint8_t>& labels, const Region* area) {
+void ClearLabelsOutsideDustArea(const Rows<uint8_t>& labels, const Region* area) {
     if (!area) return;
     ParallelRows(
         labels.count,
@@ -66,7 +66,7 @@ void GrowRow(const Rows<const uint8_t>& source, int32_t row, DefectLabel label,
 
 }  // namespace
 
-void GrowLabel(const Rows<uint8_t>& labels, DefectLabel label, int32_t radius) {
+void DilateLabel(const Rows<uint8_t>& labels, DefectLabel label, int32_t radius) {
     if (radius < 1) return;
     const std::vector<int32_t> widths = DiscWidths(radius);
     const int32_t width = labels.width;

@@ -17,9 +17,9 @@ enum DefectLabel : uint8_t {
 };
 
 // Clears what lies outside the part of the picture that is to be corrected. Null: all is inside.
-void ClearOutsideArea(const Rows<uint8_t>& labels, const Region* area);
+void ClearLabelsOutsideDustArea(const Rows<uint8_t>& labels, const Region* area);
 
 // Gives `label` to everything that lies within `radius` pixels of it, whatever was there.
-void GrowLabel(const Rows<uint8_t>& labels, DefectLabel label, int32_t radius);
+void DilateLabel(const Rows<uint8_t>& labels, DefectLabel label, int32_t radius);
 
 }  // namespace qm

@@ -6,7 +6,7 @@
 
 namespace qm {
 
-uint8_t NextDustMode(const FrameSettings& frame, bool hasInfrared) {
+uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared) {
     std::vector<uint8_t> modes{kDustOff};
     if (hasInfrared) {
         modes.insert(modes.end(), {kAutomaticInfraredDust, kInfraredDust});
@@ -60,8 +60,8 @@ bool HaveEqualDustValues(const DustSettings& a, const DustSettings& b, bool comp
     return x == y;
 }
 
-DustSettings PrepareDustSet(const DustSettings& settings, int index, bool isExpert,
-                            bool hasInfrared) {
+DustSettings PrepareDustSetForRun(const DustSettings& settings, int index, bool isExpert,
+                                  bool hasInfrared) {
     DustSettings prepared = settings;
     LimitDustSettings(prepared);
     DustSettings defaults;
@@ -90,7 +90,7 @@ std::vector<DustSettings> PrepareDustSets(const FrameSettings& frame, bool isExp
     const int count = std::clamp<int>(frame.dustSetCount, 1, kMaximumDustSets);
     for (int index = 1; index <= count; ++index) {
         const DustSettings& set = frame.dustSets[static_cast<size_t>(index - 1)];
-        if (set.inUse) sets.push_back(PrepareDustSet(set, index, isExpert, hasInfrared));
+        if (set.inUse) sets.push_back(PrepareDustSetForRun(set, index, isExpert, hasInfrared));
     }
     return sets;
 }

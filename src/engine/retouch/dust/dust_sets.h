@@ -17,7 +17,7 @@ constexpr uint8_t kAutomaticInfraredDust = 4;
 constexpr uint8_t kInfraredDust = 5;
 
 // The mode that comes after the frame's present one when the person goes on.
-uint8_t NextDustMode(const FrameSettings& frame, bool hasInfrared);
+uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared);
 
 // The person sets the values of this mode; the automatic one finds its own. Line art isn't cleaned.
 bool HasDustValues(const FrameSettings& frame);
@@ -30,8 +30,8 @@ bool HaveEqualDustValues(const DustSettings& a, const DustSettings& b, bool comp
 
 // The used sets of the frame. A set never removes dust in both ways; `hasInfrared` decides which
 // one stays. Without `isExpert` the values that only experts see have their defaults.
-DustSettings PrepareDustSet(const DustSettings& settings, int index, bool isExpert,
-                            bool hasInfrared);
+DustSettings PrepareDustSetForRun(const DustSettings& settings, int index, bool isExpert,
+                                  bool hasInfrared);
 std::vector<DustSettings> PrepareDustSets(const FrameSettings& frame, bool isExpert,
                                           bool hasInfrared);
 

@@ -104,9 +104,9 @@ bool IsInfraredGrainy(const InfraredModel& model, const ScannerModel& scanner) {
 }
 
 template <class Sample>
-bool RemovePictureFromInfrared(const Rows<const Sample>& visible, const Rows<Sample>& infrared,
-                               InfraredOffset offset, const InfraredModel& model,
-                               const PassProgress& progress) {
+bool RemoveInfraredCrosstalk(const Rows<const Sample>& visible, const Rows<Sample>& infrared,
+                             InfraredOffset offset, const InfraredModel& model,
+                             const PassProgress& progress) {
     if (model.IsNeutral()) return true;
     constexpr double kTop = std::numeric_limits<Sample>::max();
     const std::vector<double> roots = BuildRoots<Sample>();
@@ -144,9 +144,9 @@ template InfraredModel FitInfraredModel(const Rows<const uint8_t>&, const Rows<c
                                         InfraredOffset);
 template InfraredModel FitInfraredModel(const Rows<const uint16_t>&, const Rows<const uint16_t>&,
                                         InfraredOffset);
-template bool RemovePictureFromInfrared(const Rows<const uint8_t>&, const Rows<uint8_t>&,
-                                        InfraredOffset, const InfraredModel&, const PassProgress&);
-template bool RemovePictureFromInfrared(const Rows<const uint16_t>&, const Rows<uint16_t>&,
-                                        InfraredOffset, const InfraredModel&, const PassProgress&);
+template bool RemoveInfraredCrosstalk(const Rows<const uint8_t>&, const Rows<uint8_t>&,
+                                      InfraredOffset, const InfraredModel&, const PassProgress&);
+template bool RemoveInfraredCrosstalk(const Rows<const uint16_t>&, const Rows<uint16_t>&,
+                                      InfraredOffset, const InfraredModel&, const PassProgress&);
 
 }  // namespace qm

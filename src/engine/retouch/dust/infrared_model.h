@@ -32,8 +32,8 @@ bool IsInfraredGrainy(const InfraredModel& model, const ScannerModel& scanner);
 
 // Takes the picture out of the infrared channel. False: stopped.
 template <class Sample>
-bool RemovePictureFromInfrared(const Rows<const Sample>& visible, const Rows<Sample>& infrared,
-                               InfraredOffset offset, const InfraredModel& model,
-                               const PassProgress& progress);
+bool RemoveInfraredCrosstalk(const Rows<const Sample>& visible, const Rows<Sample>& infrared,
+                             InfraredOffset offset, const InfraredModel& model,
+                             const PassProgress& progress);
 
 }  // namespace qm

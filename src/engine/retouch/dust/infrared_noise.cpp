@@ -20,7 +20,7 @@ QM_WIDE_VECTORS void AddTap(const double* __restrict samples, double weight, int
 }
 
 // The mean of the strongest deviations. Frequent levels count less than they are.
-double FindNoise(std::array<double, kLevels> histogram) {
+double ComputeNoiseLevel(std::array<double, kLevels> histogram) {
     double all = 0;
     for (double& count : histogram) {
         count = std::floor(std::sqrt(count) + 0.5);
@@ -39,7 +39,7 @@ double FindNoise(std::array<double, kLevels> histogram) {
 
 }  // namespace
 
-std::vector<double> BuildBellWeights(int32_t radius, double reach) {
+std::vector<double> MakeGaussianWeights(int32_t radius, double reach) {
     const double deviation = reach > 0 ? reach / 3 : 1.0;
     std::vector<double> weights;
     double sum = 0;
@@ -54,7 +54,7 @@ std::vector<double> BuildBellWeights(int32_t radius, double reach) {
 template <class Sample>
 bool MeasureInfraredNoise(const Rows<const Sample>& infrared, const PassProgress& progress,
                           double& noise) {
-    const std::vector<double> weights = BuildBellWeights(kRadius, kRadius);
+    const std::vector<double> weights = MakeGaussianWeights(kRadius, kRadius);
     const int32_t width = infrared.width;
     std::array<double, kLevels> histogram{};
     std::mutex lock;
@@ -88,7 +88,7 @@ bool MeasureInfraredNoise(const Rows<const Sample>& infrared, const PassProgress
             }
         },
         16);
-    noise = FindNoise(histogram);
+    noise = ComputeNoiseLevel(histogram);
     return isDone;
 }
 

@@ -11,7 +11,7 @@
 namespace qm {
 
 // 2 * radius + 1 weights with a sum of 1; `reach` is three times the deviation.
-std::vector<double> BuildBellWeights(int32_t radius, double reach);
+std::vector<double> MakeGaussianWeights(int32_t radius, double reach);
 
 // Of 255 levels, from the rows' strongest deviations from their surroundings. False: stopped.
 template <class Sample>

@@ -40,7 +40,7 @@ template <class Sample>
 class OffsetFinder {
  public:
     OffsetFinder(const Rows<const Sample>& visible, const Rows<const Sample>& infrared,
-                 const OffsetSearch& search, const PassProgress& progress)
+                 const InfraredOffsetRequest& search, const PassProgress& progress)
         : m_visible(visible),
           m_infrared(infrared),
           m_search(search),
@@ -214,7 +214,7 @@ class OffsetFinder {
 
     const Rows<const Sample> m_visible;
     const Rows<const Sample> m_infrared;
-    const OffsetSearch m_search;
+    const InfraredOffsetRequest m_search;
     const PassProgress& m_progress;
     const int32_t m_width;
     const int32_t m_height;
@@ -225,19 +225,21 @@ class OffsetFinder {
 }  // namespace
 
 template <class Sample>
-std::optional<InfraredOffset> FindInfraredOffset(const Rows<const Sample>& visible,
-                                                 const Rows<const Sample>& infrared,
-                                                 const OffsetSearch& search,
-                                                 const PassProgress& progress) {
+std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const Sample>& visible,
+                                                     const Rows<const Sample>& infrared,
+                                                     const InfraredOffsetRequest& search,
+                                                     const PassProgress& progress) {
     if (visible.width != infrared.width || visible.count != infrared.count) return std::nullopt;
     return OffsetFinder<Sample>(visible, infrared, search, progress).Find();
 }
 
-template std::optional<InfraredOffset> FindInfraredOffset(const Rows<const uint8_t>&,
-                                                          const Rows<const uint8_t>&,
-                                                          const OffsetSearch&, const PassProgress&);
-template std::optional<InfraredOffset> FindInfraredOffset(const Rows<const uint16_t>&,
-                                                          const Rows<const uint16_t>&,
-                                                          const OffsetSearch&, const PassProgress&);
+template std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const uint8_t>&,
+                                                              const Rows<const uint8_t>&,
+                                                              const InfraredOffsetRequest&,
+                                                              const PassProgress&);
+template std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const uint16_t>&,
+                                                              const Rows<const uint16_t>&,
+                                                              const InfraredOffsetRequest&,
+                                                              const PassProgress&);
 
 }  // namespace qm

@@ -18,7 +18,7 @@ struct InfraredOffset {
     bool operator==(const InfraredOffset&) const = default;
 };
 
-struct OffsetSearch {
+struct InfraredOffsetRequest {
     OffsetRange range;
     int32_t resolution = 0;
     bool isNegative = false;  // the visible picture has been turned into a positive
@@ -27,9 +27,9 @@ struct OffsetSearch {
 // Nothing when the picture is too small or shows nothing that both channels have in common, when
 // the shift may lie outside the range, or when the search was stopped.
 template <class Sample>
-std::optional<InfraredOffset> FindInfraredOffset(const Rows<const Sample>& visible,
-                                                 const Rows<const Sample>& infrared,
-                                                 const OffsetSearch& search,
-                                                 const PassProgress& progress = {});
+std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const Sample>& visible,
+                                                     const Rows<const Sample>& infrared,
+                                                     const InfraredOffsetRequest& search,
+                                                     const PassProgress& progress = {});
 
 }  // namespace qm

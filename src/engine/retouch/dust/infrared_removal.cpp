@@ -27,10 +27,10 @@ enum Stage : size_t {
 
 // Along rows, or with `isDown` along columns.
 template <class Sample>
-bool BlurLines(const Rows<Sample>& infrared, double blur, bool isDown,
-               const PassProgress& progress) {
+bool BlurInfraredLines(const Rows<Sample>& infrared, double blur, bool isDown,
+                       const PassProgress& progress) {
     const auto radius = static_cast<int32_t>(std::ceil(blur));
-    const std::vector<double> weights = BuildBellWeights(radius, blur);
+    const std::vector<double> weights = MakeGaussianWeights(radius, blur);
     const int32_t lines = isDown ? infrared.width : infrared.count;
     const int32_t length = isDown ? infrared.count : infrared.width;
     const ptrdiff_t lineStep = isDown ? 1 : infrared.rowStep;
@@ -73,9 +73,9 @@ void ExcludeOutside(const Rows<uint8_t>& states, const Region* area) {
 
 // Everything but the filling. Without `image` only `states` tells what would be done.
 template <class Sample>
-int RepairDefects(const Rows<const Sample>& original, const Rows<Sample>* image,
-                  const Rows<Sample>& infrared, const InfraredRemoval& removal,
-                  const Rows<uint8_t>& states, PassProgress& progress) {
+int RunInfraredCorrection(const Rows<const Sample>& original, const Rows<Sample>* image,
+                          const Rows<Sample>& infrared, const InfraredRemoval& removal,
+                          const Rows<uint8_t>& states, PassProgress& progress) {
     const InfraredPicture& picture = *removal.picture;
     const std::optional<SpooledRows> deficits =
         SpooledRows::Create(original.width, original.count, 1, 1, removal.temporaryFolder);
@@ -83,18 +83,18 @@ int RepairDefects(const Rows<const Sample>& original, const Rows<Sample>* image,
 
     progress.BeginStage(kPictureStage);
     if (!IsGrainy(picture, removal.model) &&
-        !RemovePictureFromInfrared(original, infrared, removal.offset, removal.model, progress)) {
+        !RemoveInfraredCrosstalk(original, infrared, removal.offset, removal.model, progress)) {
         return kImageCancelled;
     }
     progress.BeginStage(kBlurStage);
     const double blur = GetInfraredBlur(picture.scanner, picture.resolution);
-    if (blur > 0 && !(BlurLines(infrared, blur, false, progress) &&
-                      BlurLines(infrared, blur, true, progress))) {
+    if (blur > 0 && !(BlurInfraredLines(infrared, blur, false, progress) &&
+                      BlurInfraredLines(infrared, blur, true, progress))) {
         return kImageCancelled;
     }
     const InfraredRepair<Sample> repair(removal, infrared, states, deficits->All<uint8_t>());
     ExcludeOutside(states, removal.area);
-    repair.ExcludeBorders();
+    repair.ExcludeDarkBorders();
     progress.BeginStage(kShadeStage);
     if (!repair.FindShades(original, progress)) return kImageCancelled;
     progress.BeginStage(kRepairStage);
@@ -113,7 +113,7 @@ std::vector<double> InfraredStageWeights() { return {5, 15, 5, 40, 30, 10}; }
 
 int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& strength) {
     // A repair looks at deficits around it, and these at the film around them, perhaps blurred.
-    const double radius = GetInfraredThresholds(strength, picture.resolution, false).radius;
+    const double radius = ComputeInfraredThresholds(strength, picture.resolution, false).radius;
     const double blur = GetInfraredBlur(picture.scanner, picture.resolution);
     return static_cast<int32_t>(2 * std::ceil(2 * radius + 1) + std::ceil(blur));
 }
@@ -122,7 +122,8 @@ template <class Sample>
 int FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
                         const InfraredRemoval& removal, const Rows<uint8_t>& labels,
                         PassProgress& progress) {
-    const int error = RepairDefects<Sample>(image, nullptr, infrared, removal, labels, progress);
+    const int error =
+        RunInfraredCorrection<Sample>(image, nullptr, infrared, removal, labels, progress);
     if (error != kNoImageError) return error;
     for (int32_t y = 0; y < labels.count; ++y) {
         for (int32_t x = 0; x < labels.width; ++x) {
@@ -154,7 +155,8 @@ int RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrare
         },
         64);
     const Rows<uint8_t> states = map->All<uint8_t>();
-    const int error = RepairDefects<Sample>(original, &image, infrared, removal, states, progress);
+    const int error =
+        RunInfraredCorrection<Sample>(original, &image, infrared, removal, states, progress);
     if (error != kNoImageError) return error;
     progress.BeginStage(kFillStage);
     return FillHiddenPixels(image, states, progress) ? kNoImageError : kImageCancelled;

@@ -103,7 +103,7 @@ InfraredRepair<Sample>::InfraredRepair(const InfraredRemoval& removal,
       m_offset(removal.offset) {
     const bool isGrainy = IsGrainy(m_picture, removal.model);
     const InfraredThresholds thresholds =
-        GetInfraredThresholds(removal.strength, m_picture.resolution, isGrainy);
+        ComputeInfraredThresholds(removal.strength, m_picture.resolution, isGrainy);
     const auto level = static_cast<int32_t>(thresholds.level + 0.5);
     m_radius = static_cast<int32_t>(2 * thresholds.radius + 0.5);
     m_deepest = level + 3;
@@ -153,7 +153,7 @@ bool InfraredRepair<Sample>::HasPartnerAbove(int32_t level, int32_t firstColumn,
 }
 
 template <class Sample>
-void InfraredRepair<Sample>::ExcludeBorders() const {
+void InfraredRepair<Sample>::ExcludeDarkBorders() const {
     const int32_t width = m_states.width;
     const int32_t height = m_states.count;
     const int32_t darkest = kDarkest * kScale<Sample> / 4;

@@ -19,7 +19,7 @@ class InfraredRepair {
     InfraredRepair(const InfraredRemoval& removal, const Rows<const Sample>& infrared,
                    const Rows<uint8_t>& states, const Rows<uint8_t>& deficits);
 
-    void ExcludeBorders() const;
+    void ExcludeDarkBorders() const;
     bool FindShades(const Rows<const Sample>& image, const PassProgress& progress) const;
     // `original` is the image as it was; only repaired pixels of `image` are written. Without
     // `image` only the states change.

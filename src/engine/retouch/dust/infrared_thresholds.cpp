@@ -26,7 +26,7 @@ Value ByResolution(int32_t resolution, std::initializer_list<std::pair<int32_t, 
     return last;
 }
 
-double SpreadLimit(int32_t detection, bool isGrainy) {
+double GetSpreadLimit(int32_t detection, bool isGrainy) {
     constexpr double kLowest = 2.01;
     double highest = 10;
     if (!isGrainy && detection == 19) highest = 12.5;
@@ -43,7 +43,7 @@ double LargestGain(int32_t detection, bool isGrainy) {
                            : 1.25 + (detection - 12) * (1.05 - 1.25) / 8;
 }
 
-double DefectRadius(int32_t size, int32_t resolution, bool isGrainy) {
+double GetDefectRadius(int32_t size, int32_t resolution, bool isGrainy) {
     constexpr double kFactors[] = {0.5, 0.7, 0.85, 0.925, 1.0, 1.075, 1.15, 1.3, 1.5, 1.75};
     const double radius =
         ByResolution<double>(
@@ -54,12 +54,12 @@ double DefectRadius(int32_t size, int32_t resolution, bool isGrainy) {
 
 }  // namespace
 
-InfraredThresholds GetInfraredThresholds(const InfraredStrength& strength, int32_t resolution,
-                                         bool isGrainy) {
+InfraredThresholds ComputeInfraredThresholds(const InfraredStrength& strength, int32_t resolution,
+                                             bool isGrainy) {
     const int32_t detection = std::clamp(strength.detection, 1, 20);
     return {.level = 38.25 - 1.75 * (detection - 1),
-            .spread = SpreadLimit(detection, isGrainy),
-            .radius = DefectRadius(strength.defectSize, resolution, isGrainy),
+            .spread = GetSpreadLimit(detection, isGrainy),
+            .radius = GetDefectRadius(strength.defectSize, resolution, isGrainy),
             .largestGain = LargestGain(detection, isGrainy)};
 }
 
@@ -106,7 +106,7 @@ InfraredStrength ChooseInfraredStrength(double noise, const ScannerModel& scanne
     return {isGrainy ? std::min(detection, highest) : detection, 5};
 }
 
-OffsetRange GetOffsetRange(const ScannerModel& scanner, bool isAcross) {
+OffsetRange GetOffsetSearchRange(const ScannerModel& scanner, bool isAcross) {
     const auto symmetric = [&](int32_t x, int32_t y) {
         if (isAcross) std::swap(x, y);
         return OffsetRange{-x, x, -y, y};

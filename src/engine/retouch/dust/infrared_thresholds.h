@@ -24,8 +24,8 @@ struct InfraredThresholds {
     double largestGain = 0;  // a defect that takes more light is filled from around it
 };
 // `isGrainy`: the infrared channel shows the picture, see `IsInfraredGrainy`.
-InfraredThresholds GetInfraredThresholds(const InfraredStrength& strength, int32_t resolution,
-                                         bool isGrainy);
+InfraredThresholds ComputeInfraredThresholds(const InfraredStrength& strength, int32_t resolution,
+                                             bool isGrainy);
 
 // Above this influence of the visible channels the infrared channel counts as grainy.
 double GetGrainLimit(const ScannerModel& scanner);
@@ -45,6 +45,6 @@ struct OffsetRange {
     int32_t bottom = 0;
 };
 // `isAcross`: the scanner moved along the rows of the picture.
-OffsetRange GetOffsetRange(const ScannerModel& scanner, bool isAcross);
+OffsetRange GetOffsetSearchRange(const ScannerModel& scanner, bool isAcross);
 
 }  // namespace qm

@@ -15,7 +15,7 @@ namespace {
 constexpr int32_t kStripWidth = 256;
 
 // Weights of the pixels along a scratch. They always span the same part of the bell curve.
-std::vector<float> BuildBell(int32_t reach) {
+std::vector<float> MakeGaussianKernel(int32_t reach) {
     std::vector<float> weights;
     float sum = 0;
     for (int32_t i = 0; i <= 2 * reach; ++i) {
@@ -32,7 +32,7 @@ class ScratchSearch {
  public:
     ScratchSearch(const Rows<const Sample>& image, const ScratchSettings& settings,
                   const Rows<uint8_t>& found)
-        : m_image(image), m_found(found), m_bell(BuildBell(settings.smoothing)) {
+        : m_image(image), m_found(found), m_bell(MakeGaussianKernel(settings.smoothing)) {
         m_rules.threshold =
             image.planes * settings.stepPerChannel * (sizeof(Sample) == 2 ? 256 : 1);
         m_rules.maximumWidth = settings.maximumWidth;
@@ -81,7 +81,7 @@ class ScratchSearch {
             std::swap(profile, before);
             std::ranges::fill(profile, 0);
             for (int32_t plane = 0; plane < m_image.planes; ++plane) {
-                SmoothAlongRow(m_image.Row(y, plane), left, smoothed);
+                SmoothAcrossColumns(m_image.Row(y, plane), left, smoothed);
                 AddRounded(smoothed.data(), lines, 1, profile.data());
             }
             if (y == 0) continue;
@@ -123,7 +123,7 @@ class ScratchSearch {
         for (int32_t i = 0; i < count; ++i) profile[i] += int32_t(in[i] * scale + 0.5f);
     }
 
-    void SmoothAlongRow(const Sample* row, int32_t left, std::vector<float>& smoothed) const {
+    void SmoothAcrossColumns(const Sample* row, int32_t left, std::vector<float>& smoothed) const {
         const auto lines = static_cast<int32_t>(smoothed.size());
         const int32_t reach = Reach();
         std::ranges::fill(smoothed, 0.0f);
@@ -151,8 +151,8 @@ class ScratchSearch {
 
 // Marks what was found on `length` lines or more that follow each other, a little wider than it was
 // found. A line is a row for vertical scratches, else a column. False: stopped.
-bool MarkLongRuns(const Rows<const uint8_t>& found, const ScratchSettings& settings,
-                  const Rows<uint8_t>& labels, const PassProgress& progress) {
+bool MarkScratchRuns(const Rows<const uint8_t>& found, const ScratchSettings& settings,
+                     const Rows<uint8_t>& labels, const PassProgress& progress) {
     const bool isVertical = settings.isVertical;
     const int32_t lines = isVertical ? found.count : found.width;
     const int32_t positions = isVertical ? found.width : found.count;
@@ -226,8 +226,8 @@ bool MarkScratches(const Rows<const Sample>& image, const ScratchSettings& setti
                                  std::min(static_cast<int32_t>(last) * kStripWidth, image.width));
         });
     }
-    ClearOutsideArea(found, area);
-    return MarkLongRuns(found, settings, labels, progress);
+    ClearLabelsOutsideDustArea(found, area);
+    return MarkScratchRuns(found, settings, labels, progress);
 }
 
 template bool MarkScratches(const Rows<const uint8_t>&, const ScratchSettings&, const Region*,

@@ -50,16 +50,16 @@ int MarkDust(const Rows<const Sample>& image, const VisibleRemoval& removal,
                          progress)) {
         return kImageCancelled;
     }
-    ClearOutsideArea(labels, removal.area);
+    ClearLabelsOutsideDustArea(labels, removal.area);
     if (settings.intensity < kFullIntensity) {
         progress.BeginStage(kBusyStage);
         if (!RejectBusyAreas(image, labels, BusyWindow(settings.defectSize), FillWindow(settings),
                              settings.intensity * 256 / 100, progress)) {
             return kImageCancelled;
         }
-        GrowLabel(labels, kRejectedPixel, settings.correctionExtension);
+        DilateLabel(labels, kRejectedPixel, settings.correctionExtension);
     }
-    GrowLabel(labels, kDefectPixel, settings.correctionExtension);
+    DilateLabel(labels, kDefectPixel, settings.correctionExtension);
     return kNoImageError;
 }
 
@@ -105,7 +105,7 @@ int FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& re
         }
     }
     // Defects have grown beyond the area since they were found.
-    ClearOutsideArea(labels, removal.area);
+    ClearLabelsOutsideDustArea(labels, removal.area);
     return kNoImageError;
 }
 

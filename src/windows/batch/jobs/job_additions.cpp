@@ -65,11 +65,11 @@ bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options
            options.isNegative == (gGeneralSettings.internalNegative != 0);
 }
 
-void AddFrame(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
+void AddEntryFromCurrent(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
     JobEntry entry =
         MakeEntry(options.hasSet ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
     TakeOptions(options, entry);
-    TakeThumbnailFromPreview(entry);
+    RenderThumbnailFromPreview(entry);
     if (!IsShownAsAdded(frame, options)) entry.corrected = nullptr;  // made a little later
     AddEntry(job, std::move(entry));
 }
@@ -106,8 +106,8 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
 }
 
 // Files that can't be read are passed over.
-void AddFile(Job& job, const std::string& path, std::optional<Orientation> turn,
-             const ProcessingOptions& options) {
+void AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation> turn,
+                    const ProcessingOptions& options) {
     CurrentImage image;
     if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
         DescribeImageFile(path, image, ReadDepth::kQuick) != kReadDone) {
@@ -139,12 +139,12 @@ class KeptTurns {
     std::map<std::string, TurnsByPath> m_folders;
 };
 
-void AddFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
+void AddDroppedFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
     const std::string path = folder + (folder.ends_with('/') ? "" : "/");
     KeptTurns turns;
     for (const FolderEntry& entry : ListFolder(path)) {
         if (IsPicture(path, entry))
-            AddFile(job, path + entry.name, turns.Of(path + entry.name), options);
+            AddDroppedFile(job, path + entry.name, turns.Of(path + entry.name), options);
     }
 }
 
@@ -162,7 +162,7 @@ bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
     // The dragged settings count, whatever set was chosen.
     ProcessingOptions own = *options;
     own.hasSet = false;
-    AddFrame(job, dropped.front(), own);
+    AddEntryFromCurrent(job, dropped.front(), own);
     return true;
 }
 
@@ -190,13 +190,13 @@ bool AddFramesToJob(HWND owner, Job& job, bool all) {
     const auto options = AskProcessingOptions(owner, AddedKind::kFrames);
     if (!options) return false;
     for (const FrameSettings& frame : gFrameList) {
-        AddFrame(job, frame, *options);
+        AddEntryFromCurrent(job, frame, *options);
         if (!all) break;
     }
     return true;
 }
 
-bool CanAddDrop(const Drop& drop) {
+bool CanDropOnJobList(const Drop& drop) {
     return drop.Has(kFrameFormat) || drop.Has(kPictureListFormat) || drop.Has(kFilesFormat);
 }
 
@@ -224,20 +224,20 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     if (!options) return false;
     const size_t before = job.entries.size();
     if (pictures.size() == 1 && IsFolder(pictures.front().path)) {
-        AddFolder(job, pictures.front().path, *options);
+        AddDroppedFolder(job, pictures.front().path, *options);
     } else {
         KeptTurns turns;
         for (const ListedPicture& picture : pictures) {
             if (IsFolder(picture.path)) continue;
             const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
-            AddFile(job, picture.path, turn, *options);
+            AddDroppedFile(job, picture.path, turn, *options);
         }
     }
-    WantJobThumbnails(job);
+    StartJobThumbnailWorker(job);
     return job.entries.size() > before;
 }
 
-void WantJobThumbnails(const Job& job) {
+void StartJobThumbnailWorker(const Job& job) {
     std::vector<ThumbnailRequest> requests;
     for (const JobEntry& entry : job.entries) {
         if (!entry.thumbnail && entry.HasFile())
@@ -278,7 +278,7 @@ bool TakeJobThumbnails(Job& job) {
     return isChanged || !uncorrected.empty();
 }
 
-void StopJobThumbnails() {
+void StopJobThumbnailWorker() {
     if (gWorker) gWorker->Stop();
     const std::lock_guard lock(gArrived->mutex);
     gArrived->thumbnails.clear();

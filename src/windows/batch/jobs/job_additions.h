@@ -16,7 +16,7 @@ bool CanAddFrames();
 // The current frame of the main window, or all of them. False when the person cancelled.
 bool AddFramesToJob(HWND owner, Job& job, bool all);
 
-bool CanAddDrop(const Drop& drop);
+bool CanDropOnJobList(const Drop& drop);
 // What was dropped, to be added when the drop is over: whoever drags waits for its end.
 struct DroppedContent {
     std::vector<uint8_t> frame;     // of a preview
@@ -28,8 +28,8 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job);
 
 // Begins to make the small pictures that entries lack. `TakeJobThumbnails` hands over what is ready
 // and corrects it, for a moment only; true when entries have changed.
-void WantJobThumbnails(const Job& job);
+void StartJobThumbnailWorker(const Job& job);
 bool TakeJobThumbnails(Job& job);
-void StopJobThumbnails();
+void StopJobThumbnailWorker();
 
 }  // namespace qm

@@ -66,10 +66,10 @@ void StartAutomaticWork(const JobEntry& entry) {
 }
 
 // The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
-int LoadEntry(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
+int LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const int result = loan.Open(path); result != kReadDone) return result;
-    isSamePicture = PutEntryIntoSession(entry);
+    isSamePicture = MakeEntryCurrent(entry);
     gGeneralSettings.saveFileBatch = 0;
     ForgetFrameSnapshots();
     return kReadDone;
@@ -97,13 +97,13 @@ void WriteBackEditedEntry() {
     const std::string redEyes = LoadText(entry.Frame().redEyeName);
     if (!redEyes.empty() && !gEditing->loan->KeepRecord(kRedEyeType, redEyes))
         ShowAlert(kCaption, kRedEyesNotKept);
-    TakeThumbnailFromPreview(entry);
+    RenderThumbnailFromPreview(entry);
     gEditing->start = entry;
     gJob->isModified = true;
     RefreshJobWindow();
 }
 
-bool EditJobEntry(size_t index) {
+bool StartEditingEntry(size_t index) {
     JobEntry& entry = gJob->entries[index];
     const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
     if (isNumbered) return false;
@@ -111,7 +111,7 @@ bool EditJobEntry(size_t index) {
     auto loan =
         gEditing ? std::move(gEditing->loan) : std::make_unique<LentSession>(LentSession::kShown);
     bool isSamePicture = true;
-    if (const int result = LoadEntry(entry, *loan, isSamePicture); result != kReadDone) {
+    if (const int result = LoadEntryIntoSession(entry, *loan, isSamePicture); result != kReadDone) {
         if (gEditing) gEditing->loan = std::move(loan);  // the other entry is still there
         ShowImageError(entry.path, result);
         return false;
@@ -126,7 +126,7 @@ bool EditJobEntry(size_t index) {
     return true;
 }
 
-void GiveSessionBack() {
+void EndEditingEntry() {
     if (!gEditing) return;
     if (IsQuitting()) AskToWriteBack();
     const GeneralSettings now = gGeneralSettings;
@@ -138,7 +138,7 @@ void GiveSessionBack() {
 void AskAndEndEditing() {
     if (!gEditing) return;
     AskToWriteBack();
-    GiveSessionBack();
+    EndEditingEntry();
     TellWindows();
     ShowCurrentImage();
     RefreshJobWindow();

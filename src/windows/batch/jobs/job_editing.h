@@ -15,7 +15,7 @@ std::optional<size_t> GetEditedEntry();
 
 // False, and nothing changed but a message, when its picture can't be opened. Changes of an entry
 // that is being edited are asked about first.
-bool EditJobEntry(size_t entry);
+bool StartEditingEntry(size_t entry);
 // The edited entry as the main window has it now.
 JobEntry GetEditedState();
 // What the button "Save" does.
@@ -23,6 +23,6 @@ void WriteBackEditedEntry();
 // Asks about changes and gives the main window back.
 void AskAndEndEditing();
 // At the end of the program, which may come from elsewhere: what is saved then is the person's own.
-void GiveSessionBack();
+void EndEditingEntry();
 
 }  // namespace qm

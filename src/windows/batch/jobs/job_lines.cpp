@@ -130,7 +130,7 @@ int GetJobLineHeight(HWND list) {
     return std::max(UnitsToPixels(list, kLineHeight), texts);
 }
 
-void DrawJobLine(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited) {
+void DrawJobListItem(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited) {
     const HDC dc = draw.hDC;
     const HWND list = draw.hwndItem;
     const auto pixels = [list](int units) { return UnitsToPixels(list, units); };

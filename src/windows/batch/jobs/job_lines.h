@@ -9,7 +9,7 @@ namespace qm {
 
 // In device pixels.
 int GetJobLineHeight(HWND list);
-void DrawJobLine(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited);
+void DrawJobListItem(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited);
 
 // Of the finished image, without compression.
 double GetEntryMegabytes(const JobEntry& entry);

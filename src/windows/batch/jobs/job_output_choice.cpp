@@ -60,7 +60,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
         BuildOutputTypeFilter(true, {}, FrameSettings(), {}, gGeneralSettings);
     const auto present = std::ranges::find(types, job.output.type, &OutputTypeEntry::type);
     BatchNamingOptions naming = GetJobNaming(job.output.options);
-    const std::string path = CompleteJobPath(job.output.path);
+    const std::string path = AppendBaseNameIfFolder(job.output.path);
     naming.name = SplitPath(path).name;
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
     FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
@@ -75,8 +75,8 @@ bool ChooseJobOutput(HWND owner, Job& job) {
                      .options = job.output.options};
     SetJobNaming(naming, output.options);
     SetJobFormat(format, output);
-    SaveLastJobPath(output.path);
-    SaveLastJobOutput(output);
+    SaveDefaultOutputPath(output.path);
+    SaveJobOutputSettings(output);
     job.isModified |= output != job.output;
     job.output = output;
     return true;

@@ -118,7 +118,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     // All of it: entries, buttons, output.
     void Refresh();
     void ShowButtons();
-    bool ConfirmSaving();
+    bool ConfirmSaveChanges();
     void Run(const std::vector<PlannedFile>& plan);
     void Show(std::optional<Job> job);
     bool Save(bool asksForName);
@@ -152,10 +152,10 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void DeleteSavedJobs(int command);
 
     void Add(bool all);
-    void DeleteSelected();
-    bool CopySelected();
-    void Paste();
-    void ResetSelected();
+    void DeleteSelectedEntries();
+    bool CopySelectedEntries();
+    void PasteClipboardEntries();
+    void ResetSelectedStatus();
     void CopySettings();
     void EditSelected();
     void FollowSelection();
@@ -179,7 +179,7 @@ bool JobWindow::OnInitDialog() {
     if (!gJob) gJob = MakeNewJob();
     RegisterDragDrop(GetDlgItem(m_window, kEntries),
                      {.over = [this](const qm::Drop& drop) -> unsigned {
-                          return !gIsRunning && !IsEditingJobEntry() && CanAddDrop(drop)
+                          return !gIsRunning && !IsEditingJobEntry() && CanDropOnJobList(drop)
                                      ? DROPEFFECT_COPY
                                      : DROPEFFECT_NONE;
                       },
@@ -190,7 +190,7 @@ bool JobWindow::OnInitDialog() {
 }
 
 bool JobWindow::OnDestroy() {
-    StopJobThumbnails();
+    StopJobThumbnailWorker();
     RemoveSessionWindow(this);
     return true;
 }
@@ -267,7 +267,7 @@ intptr_t JobWindow::OnMessage(unsigned message, uintptr_t wParam, intptr_t lPara
         const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
         const auto place = static_cast<size_t>(draw.itemID);
         if (gJob && place < gJob->entries.size())
-            DrawJobLine(draw, gJob->entries[place], GetEditedEntry() == place);
+            DrawJobListItem(draw, gJob->entries[place], GetEditedEntry() == place);
         return true;
     }
     if (message == WM_CONTEXTMENU &&
@@ -312,7 +312,7 @@ void JobWindow::AddDropped() {
     SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, gJob->entries.size() - 1);
 }
 
-void JobWindow::DeleteSelected() {
+void JobWindow::DeleteSelectedEntries() {
     const EntryChoice chosen = Selection();
     if (!IsIdle() || chosen.empty()) return;
     for (auto entry = chosen.rbegin(); entry != chosen.rend(); ++entry)
@@ -322,14 +322,14 @@ void JobWindow::DeleteSelected() {
     Refresh();
 }
 
-bool JobWindow::CopySelected() {
+bool JobWindow::CopySelectedEntries() {
     StoredJob copy{gJob->source, gJob->output, {}};
     for (const size_t entry : Selection()) copy.entries.push_back(gJob->entries[entry]);
     return !copy.entries.empty() &&
            SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
 
-void JobWindow::Paste() {
+void JobWindow::PasteClipboardEntries() {
     const auto block = IsIdle() ? GetClipboard(kEntriesFormat) : std::nullopt;
     std::optional<StoredJob> pasted;
     if (block) pasted = DecodeEntries(*block);
@@ -342,11 +342,11 @@ void JobWindow::Paste() {
                              std::move(entry));
     }
     gJob->isModified = true;
-    WantJobThumbnails(*gJob);
+    StartJobThumbnailWorker(*gJob);
     Refresh();
 }
 
-void JobWindow::ResetSelected() {
+void JobWindow::ResetSelectedStatus() {
     if (!HasJob()) return;
     for (const size_t place : Selection()) {
         JobStatus& status = gJob->entries[place].settings.status;
@@ -390,7 +390,7 @@ void JobWindow::EditSelected() {
         if (IsWindowVisible(GetMainWindow())) PostMessage(m_window, WM_COMMAND, kEditEntry);
         return;
     }
-    EditJobEntry(chosen.front());
+    StartEditingEntry(chosen.front());
     ShowButtons();
 }
 
@@ -399,7 +399,7 @@ void JobWindow::FollowSelection() {
     const std::optional<size_t> edited = GetEditedEntry();
     const EntryChoice chosen = Selection();
     if (edited && std::ranges::find(chosen, *edited) == chosen.end()) {
-        if (chosen.size() != 1 || !EditJobEntry(chosen.front())) Select({*edited});
+        if (chosen.size() != 1 || !StartEditingEntry(chosen.front())) Select({*edited});
     }
     ShowButtons();
 }
@@ -417,7 +417,7 @@ void JobWindow::Start() {
 }
 
 void JobWindow::Run(const std::vector<PlannedFile>& plan) {
-    StopJobThumbnails();
+    StopJobThumbnailWorker();
     std::vector<std::string> saved;
     {
         const ScopedValue running(gIsRunning, true);
@@ -431,11 +431,11 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
             if (gJob->entries[entry].Status() == JobStatus::kDone)
                 saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
         };
-        RunJob(*gJob, plan, {.changed = show});
+        RunJobEntries(*gJob, plan, {.changed = show});
     }
     // Albums and the light table hear of nothing while the session is lent.
     if (!saved.empty()) TheSessionView().PicturesSaved(saved);
-    WantJobThumbnails(*gJob);
+    StartJobThumbnailWorker(*gJob);
     Refresh();
 }
 
@@ -467,7 +467,7 @@ bool JobWindow::Save(bool asksForName) {
     return true;
 }
 
-bool JobWindow::ConfirmSaving() {
+bool JobWindow::ConfirmSaveChanges() {
     if (!gJob || !gJob->isModified) return true;
     const int answer = MessageBox(m_window, FillText(LoadString(kHasChanged), {gJob->name}),
                                   LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
@@ -475,19 +475,19 @@ bool JobWindow::ConfirmSaving() {
 }
 
 void JobWindow::Show(std::optional<Job> job) {
-    StopJobThumbnails();
-    if (gJob) SaveLastJobOutput(gJob->output);
+    StopJobThumbnailWorker();
+    if (gJob) SaveJobOutputSettings(gJob->output);
     gJob = std::move(job);
-    if (gJob) WantJobThumbnails(*gJob);
+    if (gJob) StartJobThumbnailWorker(*gJob);
     Select({});
     Refresh();
 }
 
 void JobWindow::OpenSavedJob(const std::string& name) {
-    if (!ConfirmSaving()) return;
+    if (!ConfirmSaveChanges()) return;
     bool isStopped = false;
     auto job = OpenJob(name, [&](const std::string& path) {
-        MissingPicture found = AskForMissingPicture(m_window, path);
+        MissingPicture found = RunMissingFileDialog(m_window, path);
         isStopped = found.answer == MissingPicture::kStop;
         return found;
     });
@@ -499,7 +499,7 @@ void JobWindow::OpenSavedJob(const std::string& name) {
 }
 
 void JobWindow::CloseOpenJob() {
-    if (ConfirmSaving()) Show(std::nullopt);
+    if (ConfirmSaveChanges()) Show(std::nullopt);
 }
 
 void JobWindow::DeleteSavedJobs(int command) {
@@ -531,7 +531,7 @@ void JobWindow::RunMenu() {
     const auto state = [](bool isAvailable) -> unsigned {
         return isAvailable ? MF_ENABLED : MF_GRAYED;
     };
-    m_jobs = ListJobs();
+    m_jobs = ScanJobsFolder();
     const auto listJobs = [&](int first) {
         const HMENU menu = CreatePopupMenu();
         if (m_jobs.empty()) AppendMenu(menu, MF_GRAYED, first, LoadString(kNoJob));
@@ -600,7 +600,7 @@ void JobWindow::RunMenuCommand(int command) {
     if (command >= kFirstDelete && command <= kLastDelete) return DeleteSavedJobs(command);
     switch (command) {
         case kNewJob:
-            if (ConfirmSaving()) Show(MakeNewJob());
+            if (ConfirmSaveChanges()) Show(MakeNewJob());
             return;
         case kCloseJob:
             return CloseOpenJob();
@@ -634,7 +634,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
             return true;
         case kDeleteEntries:
-            DeleteSelected();
+            DeleteSelectedEntries();
             return true;
         case kEditEntry:
             EditSelected();
@@ -657,19 +657,19 @@ bool JobWindow::OnCommand(int control, int notification) {
             SetProgressAborted(true);
             return true;
         case kResetStatus:
-            ResetSelected();
+            ResetSelectedStatus();
             return true;
         case kCopy:
         case kCut:
-            if (HasJob() && CopySelected() && control == kCut) DeleteSelected();
+            if (HasJob() && CopySelectedEntries() && control == kCut) DeleteSelectedEntries();
             return true;
         case kPaste:
-            Paste();
+            PasteClipboardEntries();
             return true;
         case IDCANCEL:
         case kCloseCommand:
             if (gIsRunning || IsEditingJobEntry()) return true;
-            if (ConfirmSaving()) {
+            if (ConfirmSaveChanges()) {
                 Show(std::nullopt);
                 m_done = true;
             }
@@ -682,7 +682,7 @@ bool JobWindow::OnCommand(int control, int notification) {
 bool JobWindow::OnInput(const MSG& message) {
     if (message.message != WM_KEYDOWN || !(message.keys & MK_CONTROL)) {
         const bool deletes = message.message == WM_KEYDOWN && message.wParam == VK_DELETE;
-        if (deletes) DeleteSelected();
+        if (deletes) DeleteSelectedEntries();
         // Escape mustn't close a window that stays open beside the others.
         return deletes || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
     }
@@ -731,18 +731,18 @@ void CloseJobManager() {
 }
 
 void ShutDownJobManager() {
-    GiveSessionBack();
+    EndEditingEntry();
     if (IsQuitting()) KeepJob();
     CloseJobManager();
     gWindow.reset();
-    if (gJob) SaveLastJobOutput(gJob->output);
+    if (gJob) SaveJobOutputSettings(gJob->output);
     gJob.reset();
 }
 
 bool SaveJobBeforeExit() {
     if (!gJob || !gJob->isModified) return true;
     OpenJobManager();
-    return gWindow->ConfirmSaving();
+    return gWindow->ConfirmSaveChanges();
 }
 
 void RefreshJobWindow() {
@@ -755,6 +755,6 @@ void RefreshJobButtons() {
 
 void RunPlannedFiles(const std::vector<PlannedFile>& plan) { gWindow->Run(plan); }
 void ShowJob(std::optional<Job> job) { gWindow->Show(std::move(job)); }
-bool ConfirmJobSaving() { return gWindow->ConfirmSaving(); }
+bool ConfirmJobSaving() { return gWindow->ConfirmSaveChanges(); }
 
 }  // namespace qm

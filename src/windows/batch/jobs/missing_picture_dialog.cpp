@@ -92,7 +92,7 @@ class MissingPictureDialog : public DialogPanelBase {
 
 }  // namespace
 
-MissingPicture AskForMissingPicture(HWND owner, const std::string& path) {
+MissingPicture RunMissingFileDialog(HWND owner, const std::string& path) {
     return MissingPictureDialog(owner, path).Ask();
 }
 

@@ -8,6 +8,6 @@
 
 namespace qm {
 
-MissingPicture AskForMissingPicture(HWND owner, const std::string& path);
+MissingPicture RunMissingFileDialog(HWND owner, const std::string& path);
 
 }  // namespace qm

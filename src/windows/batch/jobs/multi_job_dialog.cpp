@@ -42,7 +42,7 @@ class MultiJobDialog : public DialogPanelBase {
 
     bool OnInitDialog() override {
         LetMouseThroughProgress(m_window);
-        for (const std::string& name : ListJobs())
+        for (const std::string& name : ScanJobsFolder())
             SendDlgItemMessage(m_window, kJobs, LB_ADDSTRING, 0, name.c_str());
         ShowButtons();
         return true;
@@ -67,7 +67,7 @@ class MultiJobDialog : public DialogPanelBase {
 
     bool Open(const std::string& name) {
         auto job = OpenJob(
-            name, [this](const std::string& path) { return AskForMissingPicture(m_window, path); });
+            name, [this](const std::string& path) { return RunMissingFileDialog(m_window, path); });
         if (!job) {
             ShowAlertWithText(kWarningCaption, LoadString(kCannotOpen) + "\n" + name);
             return false;

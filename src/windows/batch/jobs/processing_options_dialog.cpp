@@ -42,7 +42,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         FillComboWithStoredNames(m_window, kSettings, {.leading = 1},
                                  {.store = gPreferenceFile, .type = kSettingsSetType});
         ComboSelect(m_window, kSettings, 1);
-        FillMotifList(m_window, kMotif, false);
+        FillMotivePresetCombo(m_window, kMotif, false);
         ComboSelect(m_window, kMotif, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
         // It would take the place of the tones that a person has made.
