@@ -2,8 +2,7 @@
 // and the count in megapixels a second. "of copy" is the stage's rate as a share of memcpy over as
 // many bytes, the yardstick for tables, grids and matrices; both take turns in one run.
 //
-// QM_BENCH_PICTURE=FILE measures with a photograph, QM_BENCH_ROWS=N with another height,
-// QM_BENCH_PORTABLE=1 without the forms that are written for wide registers.
+// QM_BENCH_PICTURE=FILE measures with a photograph, QM_BENCH_ROWS=N with another height.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -13,12 +12,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <optional>
 #include <random>
 #include <vector>
 
 #include "engine/base/parallel.h"
-#include "engine/base/wide_registers.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/image/rows.h"
@@ -118,8 +115,6 @@ template <class In, class Out = In, class Apply>
 void Run(benchmark::State& state, const Apply& apply, Layout layout = Layout::kPlanar) {
     static_assert(sizeof(In) >= sizeof(Out));
     const ThreadLimit limit(static_cast<int>(state.range(0)));
-    std::optional<PortableFormsOnly> portable;
-    if (std::getenv("QM_BENCH_PORTABLE") != nullptr) portable.emplace();
 
     const auto makeRows = [layout](auto* samples) {
         return layout == Layout::kPlanar ? PlanarRows(samples, kWidth, kHeight, 3)

@@ -70,16 +70,13 @@ ColorGrid<Sample> MakeGrid() {
 // The preview has planar rows of 8 bits.
 template <class Sample, Layout RowLayout = Layout::kPlanar>
 void Grid(benchmark::State& state) {
-    const ColorGridStage<Sample> grid(MakeGrid<Sample>());
+    const ColorGrid<Sample> grid = MakeGrid<Sample>();
     Run<Sample>(
-        state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) { grid.Apply(in, out); },
+        state,
+        [&](const Rows<const Sample>& in, const Rows<Sample>& out) {
+            ApplyColorGrid<Sample>(grid, in, out);
+        },
         RowLayout);
-}
-
-// The preview does this at each refresh while it simulates the output.
-void PrepareGrid(benchmark::State& state) {
-    const ColorGrid8 grid = MakeGrid<uint8_t>();
-    for (auto _ : state) benchmark::DoNotOptimize(ColorGridStage<uint8_t>(grid));
 }
 
 template <class Sample>
@@ -104,7 +101,6 @@ BENCHMARK(BuildTables)->Unit(benchmark::kMicrosecond);
 QM_BENCH(Grid<uint8_t>);
 QM_BENCH(Grid<uint16_t>);
 QM_BENCH(Grid<uint8_t, Layout::kInterleaved>);
-BENCHMARK(PrepareGrid);
 const std::vector<int64_t> kGreyModes{0, kWeightedGrey, kSixColorGrey, kTwelveColorGrey};
 BENCHMARK(Grey<uint8_t>)->ArgsProduct({{1, 8}, kGreyModes})->UseRealTime();
 BENCHMARK(Grey<uint16_t>)->ArgsProduct({{1, 8}, kGreyModes})->UseRealTime();

@@ -1,5 +1,5 @@
 // Checks of stages whose rows are independent: they must give the same samples with any number of
-// threads and in blocks of any height, for rows of any layout and length, on any processor.
+// threads and in blocks of any height, for rows of any layout and length.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "engine/base/parallel.h"
-#include "engine/base/wide_registers.h"
 #include "engine/image/rows.h"
 
 namespace qm::test {
@@ -31,13 +30,6 @@ void ExpectIndependentRows(const Stage& apply, int32_t outPlanes = 3) {
         std::vector<OutSample> expected(size_t{1} * width * count * outPlanes);
         const Rows<OutSample> whole = PlanarRows(expected.data(), width, count, outPlanes);
         apply(in, whole, 0);
-
-        {
-            const PortableFormsOnly portable;
-            std::vector<OutSample> result(expected.size());
-            apply(in, PlanarRows(result.data(), width, count, outPlanes), 0);
-            ASSERT_TRUE(result == expected) << "the portable form differs, width " << width;
-        }
 
         for (const int32_t block : {1, 16, 400}) {
             std::vector<OutSample> result(expected.size());

@@ -6,10 +6,8 @@
 #include <cstring>
 #include <limits>
 #include <type_traits>
-#include <utility>
 
 #include "engine/base/vector_code.h"
-#include "engine/base/wide_registers.h"
 #include "engine/color/pixel_groups.h"
 #include "engine/color/pixel_layout.h"
 
@@ -175,40 +173,6 @@ template void ApplyColorGrid(const ColorGrid16&, const Rows<const uint16_t>&,
                              const Rows<uint16_t>&);
 template void ApplyColorGrid(const ColorGridDouble&, const Rows<const double>&,
                              const Rows<double>&);
-
-template <class Sample>
-ColorGridStage<Sample>::ColorGridStage(ColorGrid<Sample> grid) : m_grid(std::move(grid)) {
-#ifdef QM_WIDE_REGISTERS
-    if (HasWideRegisters()) m_cells = ArrangeCells(m_grid);
-#endif
-}
-
-template <class Sample>
-void ColorGridStage<Sample>::Apply(const Rows<const Sample>& in, const Rows<Sample>& out) const {
-#ifdef QM_WIDE_REGISTERS
-    if (!m_cells.empty() && HasWideRegisters()) {
-        const int32_t width = std::min(in.width, out.width);
-        if (in.pixelStep == 1 && out.pixelStep == 1 && width >= kLeastQuickWidth) {
-            return LookUpInRegisters(m_cells, in, out);
-        }
-        // Other rows become planes first, with room to spare if they are short.
-        const int32_t room = std::max(width, kLeastQuickWidth);
-        std::vector<Sample> samples(size_t{3} * room);
-        const Rows<Sample> planes = PlanarRows(samples.data(), room, 1, 3);
-        Rows<Sample> used = planes;
-        used.width = width;
-        for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
-            CopyChannels(in.Part(row, 1), used);
-            LookUpInRegisters<Sample>(m_cells, planes, planes);
-            CopyChannels<Sample>(used, out.Part(row, 1));
-        }
-        return;
-    }
-#endif
-    ApplyColorGrid(m_grid, in, out);
-}
-template class ColorGridStage<uint8_t>;
-template class ColorGridStage<uint16_t>;
 
 template <class Sample>
 ColorGrid<Sample> ConvertColorGrid(const ColorGridDouble& grid) {

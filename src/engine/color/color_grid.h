@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/color/grid_in_registers.h"
 #include "engine/image/rows.h"
 
 namespace qm {
@@ -40,18 +39,5 @@ ColorGrid<Sample> ConvertColorGrid(const ColorGridDouble& grid);
 template <class Sample>
 void ApplyColorGrid(const ColorGrid<Sample>& grid, const Rows<const Sample>& in,
                     const Rows<Sample>& out);
-
-// `ApplyColorGrid` for whole pictures of 8 or 16 bits: the same colours, but several times as quick
-// where the processor has wide registers. Building it takes as long as some 100,000 pixels.
-template <class Sample>
-class ColorGridStage {
- public:
-    explicit ColorGridStage(ColorGrid<Sample> grid);
-    void Apply(const Rows<const Sample>& in, const Rows<Sample>& out) const;
-
- private:
-    ColorGrid<Sample> m_grid;
-    GridCells<Sample> m_cells;  // empty without wide registers
-};
 
 }  // namespace qm

@@ -5,7 +5,6 @@
 
 #include "engine/base/vector_code.h"
 #include "engine/color/matrix_groups.h"
-#include "engine/color/matrix_in_registers.h"
 
 namespace qm {
 namespace {
@@ -108,10 +107,6 @@ template <class Sample>
 void ApplyColorMatrix(const Matrix3x3& matrix, const Rows<const Sample>& in,
                       const Rows<Sample>& out, Sample lowest, Sample highest) {
     const Matrix3x3 limited = LimitFactors(matrix);
-    const auto isPlanar = [](const auto& rows) { return rows.pixelStep == 1 && rows.planes >= 3; };
-    if (isPlanar(in) && isPlanar(out) && MultiplyInRegisters(limited, in, out, lowest, highest)) {
-        return;
-    }
     LevelGroup levels;
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         ConvertGroups(in, out, row, [&](const auto& source, auto& result) {

@@ -55,10 +55,8 @@ class ItpReader {
         auto grid = MakeIdentityGrid<double>();
         if (version == 2 && !ReadMeasurement(calibration, grid)) return false;
         if (m_reader.Failed()) return false;
-        calibration.grid8 =
-            std::make_shared<ColorGridStage<uint8_t>>(ConvertColorGrid<uint8_t>(grid));
-        calibration.grid16 =
-            std::make_shared<ColorGridStage<uint16_t>>(ConvertColorGrid<uint16_t>(grid));
+        calibration.grid8 = std::make_shared<ColorGrid8>(ConvertColorGrid<uint8_t>(grid));
+        calibration.grid16 = std::make_shared<ColorGrid16>(ConvertColorGrid<uint16_t>(grid));
         return true;
     }
 

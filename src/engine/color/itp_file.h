@@ -17,8 +17,8 @@ struct GeneralSettings;
 struct DeviceCalibration {
     // Rising, both from 0 to 1, by channel: red, green, blue.
     std::array<std::vector<GreyCalibrationPoint>, 3> greys;
-    std::shared_ptr<const ColorGridStage<uint8_t>> grid8;
-    std::shared_ptr<const ColorGridStage<uint16_t>> grid16;
+    std::shared_ptr<const ColorGrid8> grid8;
+    std::shared_ptr<const ColorGrid16> grid16;
 };
 
 // Null when the file can't be used.

@@ -26,27 +26,27 @@ uint8_t Invert(uint8_t value) { return static_cast<uint8_t>(255 - value); }
 
 // Three of the values of each node, moved to 16 bits.
 template <class Move>
-ColorGridStage<uint16_t> MakeStage(std::span<const uint8_t> nodes, size_t step, const Move& move) {
+ColorGrid16 MakeGrid(std::span<const uint8_t> nodes, size_t step, const Move& move) {
     ColorGrid16 grid;
     for (size_t node = 0; node < kGridColors; ++node) {
         for (size_t i = 0; i < 3; ++i)
             grid.samples[node * 3 + i] = static_cast<uint16_t>(move(nodes[node * step + i % step]));
     }
-    return ColorGridStage<uint16_t>(std::move(grid));
+    return grid;
 }
 
 }  // namespace
 
 void ProofTables::SetForward(std::span<const uint8_t> table) {
     const auto toInk = [](uint8_t value) { return Invert(value) * 257; };
-    m_inks = MakeStage(table, kInks, toInk);
+    m_inks = MakeGrid(table, kInks, toInk);
     std::vector<uint8_t> black(kGridColors);
     for (size_t node = 0; node < black.size(); ++node) black[node] = table[node * kInks + 3];
-    m_black = MakeStage(black, 1, toInk);
+    m_black = MakeGrid(black, 1, toInk);
 }
 
 void ProofTables::SetBack(std::span<const uint8_t> table) {
-    m_seen = MakeStage(table, 3, [](uint8_t value) { return value * 256; });
+    m_seen = MakeGrid(table, 3, [](uint8_t value) { return value * 256; });
     const std::span<const uint8_t> black = table.last(kBlackSize);
     m_seenBlack.assign(black.begin(), black.end());
 }
@@ -58,8 +58,8 @@ void ProofTables::Separate(const Rows<const uint16_t>& lab, const Rows<Sample>& 
     const Rows<uint16_t> colors = PlanarRows(samples.data(), width, 1, 3);
     const Rows<uint16_t> black = PlanarRows(colors.Row(0) + 3 * width, width, 1, 3);
     for (int32_t row = 0; row < std::min(lab.count, inks.count); ++row) {
-        m_inks->Apply(lab.Part(row, 1), colors);
-        m_black->Apply(lab.Part(row, 1), black);
+        ApplyColorGrid<uint16_t>(*m_inks, lab.Part(row, 1), colors);
+        ApplyColorGrid<uint16_t>(*m_black, lab.Part(row, 1), black);
         for (int plane = 0; plane < static_cast<int>(kInks); ++plane) {
             const uint16_t* from = plane < 3 ? colors.Row(0, plane) : black.Row(0);
             Sample* to = inks.Row(row, plane);
@@ -89,7 +89,7 @@ void ProofTables::ShowInks(const Rows<const uint8_t>& inks, const LabConverter& 
                 blackLabRow.At(x, 0, plane) = m_seenBlack[paper * 3 + static_cast<size_t>(plane)];
             }
         }
-        m_seen->Apply(labRow, labRow);
+        ApplyColorGrid<uint16_t>(*m_seen, labRow, labRow);
         Rows<uint8_t> out = rgb.Part(row, 1);
         out.width = width;
         display.ConvertLab16ToRgb8(labRow, out);

@@ -44,11 +44,11 @@ class ProofTables {
     void SetForward(std::span<const uint8_t> table);
     void SetBack(std::span<const uint8_t> table);
 
-    std::optional<ColorGridStage<uint16_t>> m_inks;  // cyan, magenta and yellow
-    std::optional<ColorGridStage<uint16_t>> m_black;
-    std::optional<ColorGridStage<uint16_t>> m_seen;  // Lab of three inks without black
-    std::vector<uint8_t> m_seenBlack;                // Lab of black alone, 3 bytes for each level
-    std::vector<uint8_t> m_gamut;                    // one bit for each node
+    std::optional<ColorGrid16> m_inks;  // cyan, magenta and yellow
+    std::optional<ColorGrid16> m_black;
+    std::optional<ColorGrid16> m_seen;  // Lab of three inks without black
+    std::vector<uint8_t> m_seenBlack;   // Lab of black alone, 3 bytes for each level
+    std::vector<uint8_t> m_gamut;       // one bit for each node
 };
 
 // The tables of the process that the preferences name, read anew only when its file has changed.

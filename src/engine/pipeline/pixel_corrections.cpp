@@ -57,9 +57,9 @@ bool PixelCorrections::ApplyBeforeSharpening(const Rows<Sample>& rows) const {
     if (m_inputTransform && !ConvertColors(*m_inputTransform, rows)) return false;
     if (m_calibration) {
         if constexpr (sizeof(Sample) == 2) {
-            m_calibration->grid16->Apply(rows, rows);
+            ApplyColorGrid<uint16_t>(*m_calibration->grid16, rows, rows);
         } else {
-            m_calibration->grid8->Apply(rows, rows);
+            ApplyColorGrid<uint8_t>(*m_calibration->grid8, rows, rows);
         }
     }
     if (m_saturation) ApplyColorMatrix<Sample>(*m_saturation, rows, rows);

@@ -102,8 +102,7 @@ std::optional<ColorGrid8> BuildOutputSimulationGrid(const GeneralSettings& setti
                      Through(transforms.outputToWorking.get()));
 }
 
-std::shared_ptr<const ColorGridStage<uint8_t>> GetOutputSimulation(bool simulatesOutput,
-                                                                   OutputPlates plates) {
+std::shared_ptr<const ColorGrid8> GetOutputSimulation(bool simulatesOutput, OutputPlates plates) {
     struct Origin {
         std::shared_ptr<const ColorTransformSet> transforms;
         std::shared_ptr<const ProofTables> tables;
@@ -113,7 +112,7 @@ std::shared_ptr<const ColorGridStage<uint8_t>> GetOutputSimulation(bool simulate
         bool operator==(const Origin&) const = default;
     };
     static Origin last;
-    static std::shared_ptr<const ColorGridStage<uint8_t>> stage;
+    static std::shared_ptr<const ColorGrid8> current;
     const GeneralSettings& settings = gGeneralSettings;
     SoftProofSettings& proof = TheSoftProof();
     if (proof.IsSoftProofActive()) proof.FollowWorkingSpace(settings);
@@ -127,10 +126,10 @@ std::shared_ptr<const ColorGridStage<uint8_t>> GetOutputSimulation(bool simulate
     if (origin != last) {
         auto grid = BuildOutputSimulationGrid(settings, *origin.transforms, plates,
                                               isProved ? &proof : nullptr);
-        stage = grid ? std::make_shared<ColorGridStage<uint8_t>>(std::move(*grid)) : nullptr;
+        current = grid ? std::make_shared<ColorGrid8>(std::move(*grid)) : nullptr;
         last = std::move(origin);
     }
-    return stage;
+    return current;
 }
 
 void ShowRgbChannels(const Rows<uint8_t>& rows, uint8_t channels) {

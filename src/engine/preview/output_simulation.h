@@ -28,10 +28,9 @@ std::optional<ColorGrid8> BuildOutputSimulationGrid(const GeneralSettings& setti
                                                     OutputPlates plates,
                                                     const SoftProofSettings* proof = nullptr);
 
-// The grid above as a stage, for the session's settings as they are now. It is made anew only when
+// The grid above for the session's settings as they are now. It is made anew only when
 // they have changed.
-std::shared_ptr<const ColorGridStage<uint8_t>> GetOutputSimulation(bool simulatesOutput,
-                                                                   OutputPlates plates);
+std::shared_ptr<const ColorGrid8> GetOutputSimulation(bool simulatesOutput, OutputPlates plates);
 
 // The same for RGB rows that stay in the working space: hidden channels are dark, a single one is
 // grey. All or none show the grey value of the pixels.

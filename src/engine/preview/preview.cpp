@@ -176,7 +176,7 @@ void ApplyPreviewColors(const Rows<uint8_t>& rows) {
         const Rows<uint8_t> part =
             rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
         if (grid) {
-            grid->Apply(part, part);
+            ApplyColorGrid<uint8_t>(*grid, part, part);
         } else {
             ShowRgbChannels(part, gColors.plates.rgb);
         }

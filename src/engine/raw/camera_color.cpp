@@ -6,7 +6,6 @@
 #include "engine/base/table_math.h"
 #include "engine/base/vector_code.h"
 #include "engine/color/matrix_groups.h"
-#include "engine/raw/camera_in_registers.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/gamma_tables.h"
 
@@ -17,6 +16,25 @@ constexpr int32_t kTop = 65535;
 
 using Words = PixelGroup<uint16_t>;
 using Weights = PixelPlane<double>;
+
+// The levels between which highlights turn grey, whole numbers. Nothing reaches the default ones.
+struct FadeRange {
+    double start = 65536;
+    double end = 65537;
+};
+
+enum class Fading {
+    kByBrightest,
+    kLimitedByBrightest,  // levels are limited to the range of samples before they fade
+    kByGreen,
+};
+
+// What happens to a pixel, in this order.
+struct CameraSteps {
+    std::span<const std::vector<uint16_t>> neutral;  // three complete tables or none
+    Matrix3x3 matrix{};                              // from `LimitFactors`
+    FadeRange range;
+};
 
 void LookUpPlane(const uint16_t* table, const PixelPlane<uint16_t>& levels,
                  PixelPlane<uint16_t>& result) {
@@ -126,7 +144,6 @@ CameraSteps PrepareSteps(const CameraColor& color, bool fades) {
 template <Fading kFading>
 void DevelopRows(const CameraSteps& steps, const Rows<const uint16_t>& in,
                  const Rows<uint16_t>& out) {
-    if (DevelopInRegisters<kFading>(steps, in, out)) return;
     const NeutralTables tables(steps.neutral);
     Words lookedUp;
     LevelGroup levels;
@@ -179,7 +196,6 @@ bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in
     static const std::vector<uint8_t> kCurve = BuildQuickCurve();
     if (!CanDevelop(color, in, out)) return false;
     const CameraSteps steps = PrepareSteps(color, color.fadesHighlights);
-    if (!useCurve && DevelopInRegisters<Fading::kLimitedByBrightest>(steps, in, out)) return true;
     std::vector<uint16_t> memory(size_t{3} * in.width);
     Rows<uint16_t> words = PlanarRows(memory.data(), in.width, 1, 3);
     words.rowStep = 0;  // it is its own next row, for those who fetch ahead

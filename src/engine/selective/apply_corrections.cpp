@@ -13,7 +13,6 @@
 #include "engine/color/pixel_layout.h"
 #include "engine/image/fetch_ahead.h"
 #include "engine/selective/color_classes.h"
-#include "engine/selective/corrections_in_registers.h"
 
 namespace qm {
 namespace {
@@ -201,7 +200,6 @@ QM_WIDE_VECTORS void CorrectPart(const Deltas& deltas, const Rows<const Sample>&
 template <int Classes, class Sample>
 void CorrectRow(const CorrectionRecord<Classes>& record, const Rows<const Sample>& in,
                 const Rows<Sample>& out, const uint8_t* coverage) {
-    if (CorrectInRegisters(record, in, out, coverage)) return;
     const std::conditional_t<sizeof(Sample) == 1, DeltaSource8<Classes>, DeltaSource16<Classes>>
         deltas(record);
     for (int32_t left = 0; left < in.width; left += kPart) {

@@ -14,7 +14,7 @@ ColorGrid8 BuildColorGrid8(const RangeCorrectionRecord& tables) {
     return grid;
 }
 
-void ApplyMaskedColorGrid(const ColorGridStage<uint8_t>& grid, const LayerMask& mask,
+void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
                           const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
                           PixelPlace place) {
     const int32_t width = std::min(in.width, out.width);
@@ -27,7 +27,7 @@ void ApplyMaskedColorGrid(const ColorGridStage<uint8_t>& grid, const LayerMask& 
             continue;
         }
         const Rows<uint8_t> full = PlanarRows(corrected.data(), width, 1, 3);
-        grid.Apply(source, full);
+        ApplyColorGrid<uint8_t>(grid, source, full);
         for (int plane = 0; plane < 3; ++plane) {
             for (int32_t x = 0; x < width; ++x) {
                 out.At(x, row, plane) =

@@ -11,7 +11,7 @@ namespace qm {
 ColorGrid8 BuildColorGrid8(const RangeCorrectionRecord& tables);
 
 // For a grid that stands for a masked correction. `place` is where the first pixel lies.
-void ApplyMaskedColorGrid(const ColorGridStage<uint8_t>& grid, const LayerMask& mask,
+void ApplyMaskedColorGrid(const ColorGrid8& grid, const LayerMask& mask,
                           const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
                           PixelPlace place);
 

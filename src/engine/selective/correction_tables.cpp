@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/selective/corrections_in_registers.h"
-
 namespace qm {
 namespace {
 
@@ -36,7 +34,6 @@ CorrectionRecord<Classes> BuildRecord(std::span<const int16_t> percentages) {
         record.tables.push_back(BuildClassTable(
             percentages.subspan(i * kColorComponents).template first<kColorComponents>()));
     }
-    record.registerTables = BuildRegisterTables(record);
     return record;
 }
 

@@ -6,7 +6,6 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <span>
 #include <vector>
 
@@ -33,13 +32,10 @@ struct ColorClassTable {
     bool isActive = false;  // any factor isn't 0
 };
 
-struct RegisterTables;
-
 // A correction in prepared form; without tables it changes nothing.
 template <int Classes>
 struct CorrectionRecord {
-    std::vector<ColorClassTable> tables;                   // one for each of `Classes`, or none
-    std::shared_ptr<const RegisterTables> registerTables;  // the same for the quick kernels
+    std::vector<ColorClassTable> tables;  // one for each of `Classes`, or none
     LayerMask mask;
 
     bool IsNeutral() const { return tables.empty(); }

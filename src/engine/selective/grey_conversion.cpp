@@ -9,7 +9,6 @@
 #include "engine/base/vector_code.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/selective/apply_corrections.h"
-#include "engine/selective/grey_in_registers.h"
 
 namespace qm {
 namespace {
@@ -107,10 +106,10 @@ void GreyConversion::Apply(const Rows<const Sample>& in, const Rows<Sample>& out
                 part = target;
             }
             const Rows<Sample> target = CutRow(out, row, left, part.width);
-            if (m_mode != kWeightedGrey) {
-                AverageChannels(part, target);
-            } else if (!WeighInRegisters(m_weights, part, target)) {
+            if (m_mode == kWeightedGrey) {
                 WeighChannels(m_weights, part, target);
+            } else {
+                AverageChannels(part, target);
             }
         }
     }

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/base/vector_code.h"
-#include "engine/base/wide_registers.h"
 
 namespace qm {
 namespace {
@@ -32,30 +31,9 @@ QM_WIDE_VECTORS void LookUp(std::span<const uint16_t> table, const double* __res
 
 BakedGrid::BakedGrid(const ColorGrid16& nodes) {
     DivideByFull(nodes.samples.data(), 3 * kGridColors, m_grid.samples.data());
-#ifdef QM_WIDE_REGISTERS
-    if (HasWideRegisters()) m_cells = ArrangeCells(nodes);
-#endif
 }
 
-// Why the quick form gives the results of the doubles: level / 65535 * (65535 / 2048) is exactly
-// level / 2048 in doubles, for every level, so both find the same nodes and shares. The quick form
-// goes on without rounding errors, in steps of 1/4096 of a level. The doubles are less than 1e-10
-// levels off before the table, and less than 1e-5 behind the steepest one. That shows only where a
-// result lies exactly between two levels; such pixels, about one in 1000, are left to them.
 void BakedGrid::Apply(const Rows<uint16_t>& rows, std::span<const uint16_t> table) const {
-#ifdef QM_WIDE_REGISTERS
-    if (!m_cells.empty() && HasWideRegisters() && table.size() == 65536) {
-        for (int32_t y = 0; y < rows.count; ++y) {
-            const Rows<uint16_t> row = rows.Part(y, 1);
-            ApplyInDoublesAt(row, LookUpThroughTable(m_cells, table.data(), row), table);
-        }
-        return;
-    }
-#endif
-    ApplyInDoubles(rows, table);
-}
-
-void BakedGrid::ApplyInDoubles(const Rows<uint16_t>& rows, std::span<const uint16_t> table) const {
     std::vector<double> colors(size_t{3} * rows.width);
     const Rows<double> row = PlanarRows(colors.data(), rows.width, 1, 3);
     for (int32_t y = 0; y < rows.count; ++y) {
@@ -66,20 +44,6 @@ void BakedGrid::ApplyInDoubles(const Rows<uint16_t>& rows, std::span<const uint1
         for (int plane = 0; plane < 3; ++plane) {
             LookUp(table, row.Row(0, plane), rows.width, rows.Row(y, plane));
         }
-    }
-}
-
-void BakedGrid::ApplyInDoublesAt(const Rows<uint16_t>& row, std::span<const int32_t> places,
-                                 std::span<const uint16_t> table) const {
-    if (places.empty()) return;
-    std::vector<uint16_t> samples;
-    for (int plane = 0; plane < 3; ++plane) {
-        for (const int32_t x : places) samples.push_back(row.At(x, 0, plane));
-    }
-    ApplyInDoubles(PlanarRows(samples.data(), static_cast<int32_t>(places.size()), 1, 3), table);
-    auto next = samples.begin();
-    for (int plane = 0; plane < 3; ++plane) {
-        for (const int32_t x : places) row.At(x, 0, plane) = *next++;
     }
 }
 

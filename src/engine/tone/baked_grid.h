@@ -19,12 +19,7 @@ class BakedGrid {
     void Apply(const Rows<uint16_t>& rows, std::span<const uint16_t> table) const;
 
  private:
-    void ApplyInDoubles(const Rows<uint16_t>& rows, std::span<const uint16_t> table) const;
-    void ApplyInDoublesAt(const Rows<uint16_t>& row, std::span<const int32_t> places,
-                          std::span<const uint16_t> table) const;
-
     ColorGridDouble m_grid;
-    GridCells<uint16_t> m_cells;  // empty without wide registers
 };
 
 }  // namespace qm

@@ -87,7 +87,7 @@ class ChainBuilder {
                                    m_baseGamma, context);
         // The transform already needed the input gamma, so the tones must not apply it again.
         if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
-        if (!m_chain.tones8.empty()) m_chain.tones8[index] = NarrowingTable(ReduceToBytes(table));
+        if (!m_chain.tones8.empty()) m_chain.tones8[index] = ReduceToBytes(table);
         if (!m_chain.tones16.empty()) m_chain.tones16[index] = std::move(table);
     }
 

@@ -19,7 +19,7 @@ template <class Out>
 bool ToneChain::Apply(const Rows<const uint16_t>& in, const Rows<Out>& out) const {
     const auto finish = [&](const Rows<const uint16_t>& from, const Rows<Out>& to) {
         if constexpr (sizeof(Out) == 1) {
-            return ApplyChannelTables(tones8, from, to);
+            return ApplyChannelTables<uint16_t, uint8_t>(tones8, from, to);
         } else {
             if (!tones16.empty()) return ApplyChannelTables<uint16_t, uint16_t>(tones16, from, to);
             if (from.data != to.data) CopyChannels<uint16_t>(from, to);

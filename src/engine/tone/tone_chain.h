@@ -11,7 +11,6 @@
 #include "engine/color/icm_transform.h"
 #include "engine/image/rows.h"
 #include "engine/tone/baked_grid.h"
-#include "engine/tone/channel_tables.h"
 
 namespace qm {
 
@@ -25,7 +24,7 @@ struct ToneChain {
     // From the grid's space back to that of the tone tables.
     std::vector<uint16_t> afterGrid;
     // Finished tones; those for 16 bits may be empty, which leaves the samples as they are.
-    std::vector<NarrowingTable> tones8;
+    std::vector<std::vector<uint8_t>> tones8;
     std::vector<std::vector<uint16_t>> tones16;
 
     // Rows are independent of each other. `Out` is uint8_t or uint16_t. Both may be the same rows.

@@ -6,8 +6,6 @@
 #include <random>
 #include <vector>
 
-#include "engine/base/wide_registers.h"
-
 namespace qm {
 namespace {
 
@@ -33,7 +31,6 @@ TEST(ColorMatrix, AppliesToBytesAndWords) {
               (std::array{2000, 2000, 2000}));
 }
 
-// Planar rows take another way through newer processors than interleaved ones.
 template <class Sample>
 void ExpectSameInAllLayouts(const Matrix3x3& matrix, int32_t width, Sample lowest, Sample highest) {
     std::vector<Sample> samples(size_t{3} * width);
@@ -64,46 +61,6 @@ TEST(ColorMatrix, LayoutsGiveTheSameToTheLastLevel) {
     const Matrix3x3 wild{1e9, -1e9, 3, -2e4, 0, 7, NAN, 1, 1e300};
     ExpectSameInAllLayouts<uint8_t>(wild, 200, 0, 255);
     ExpectSameInAllLayouts<uint16_t>(wild, 200, 0, 65535);
-}
-
-// Two rows in place. The samples between their planes must stay as they are.
-template <class Sample>
-void ExpectSameInBothForms(const Matrix3x3& matrix, int32_t width) {
-    std::vector<Sample> quick(size_t{6} * (width + 1) - 1);
-    std::mt19937 random(width);
-    // Dark samples as often as bright ones: sums round differently at each power of two.
-    for (Sample& sample : quick) {
-        const auto level = static_cast<Sample>(random());
-        sample = static_cast<Sample>(level >> random() % (8 * sizeof(Sample)));
-    }
-    std::vector<Sample> portable = quick;
-    const auto apply = [&](std::vector<Sample>& samples) {
-        Rows<Sample> rows = PlanarRows(samples.data(), width + 1, 2, 3);
-        rows.width = width;
-        ApplyColorMatrix<Sample>(matrix, rows, rows);
-    };
-    apply(quick);
-    const PortableFormsOnly portableOnly;
-    apply(portable);
-    EXPECT_TRUE(quick == portable) << testing::PrintToString(matrix) << ", width " << width;
-}
-
-TEST(ColorMatrix, QuickFormGivesTheSameToTheLastLevel) {
-    std::vector<Matrix3x3> matrices{{1.5, -0.3, -0.2, -0.25, 1.4, -0.15, 0.05, -0.45, 1.4},
-                                    {1e4, 1e4, 1e4, -1e4, -1e4, -1e4, 5e-324, -0.0, 0.5},
-                                    // One half added to this is rounded up to 1.
-                                    {std::nextafter(0.5, 0.0), 0, 0, 0, 1, 0, 0, 0, 1}};
-    for (int position = -50; position <= 50; ++position) {
-        matrices.push_back(BuildSaturationMatrix((position + 50) / 50.0));
-    }
-    for (int changed = 0; changed < 9; ++changed) {  // nearly saturation matrices
-        matrices.emplace_back(BuildSaturationMatrix(1.3))[changed] += 0.1;
-    }
-    int32_t width = 4096;  // all lengths of the last register come by
-    for (const Matrix3x3& matrix : matrices) {
-        ExpectSameInBothForms<uint8_t>(matrix, width);
-        ExpectSameInBothForms<uint16_t>(matrix, width++);
-    }
 }
 
 TEST(ColorMatrix, SaturationSliderRunsFromGreyToDouble) {

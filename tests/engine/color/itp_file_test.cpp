@@ -20,8 +20,8 @@ TEST(ItpFile, IsTheSameInBothByteOrders) {
         EXPECT_NEAR(calibration->greys[1][19].input, 225 / 255.0, 1e-9);
         EXPECT_NEAR(calibration->greys[1][19].output, 250 / 255.0, 1e-9);
         uint8_t color[3] = {200, 40, 90};
-        calibration->grid8->Apply(InterleavedRows<const uint8_t>(color, 1, 1, 3),
-                                  InterleavedRows(color, 1, 1, 3));
+        ApplyColorGrid<uint8_t>(*calibration->grid8, InterleavedRows<const uint8_t>(color, 1, 1, 3),
+                                InterleavedRows(color, 1, 1, 3));
         EXPECT_NEAR(color[0], 40, 1);
         EXPECT_NEAR(color[1], 200, 1);
         EXPECT_NEAR(color[2], 90, 1);

@@ -9,7 +9,6 @@
 #include "engine/base/atomic_file.h"
 #include "engine/base/parallel.h"
 #include "engine/base/text_cut.h"
-#include "engine/base/wide_registers.h"
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_orientation.h"
@@ -219,8 +218,7 @@ TEST_F(AllCorrectionsTest, WorkTogetherInOneImage) {
             EXPECT_TRUE(Produce(upright, 1).samples == whole) << "single rows";
             EXPECT_TRUE(Produce(upright, 16).samples == whole) << "bands";
             const ThreadLimit oneThread(1);
-            const PortableFormsOnly portable;
-            EXPECT_TRUE(Produce(upright, 33).samples == whole) << "one thread, portable forms";
+            EXPECT_TRUE(Produce(upright, 33).samples == whole) << "one thread";
         }
     }
 }

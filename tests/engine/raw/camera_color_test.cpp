@@ -115,62 +115,6 @@ TEST(CameraColor, MeasuresNeutralsNearAReference) {
     EXPECT_EQ(MeasureChannelAverages(rows, {.reference = {500, 1, 500}}).pixels, 0);
 }
 
-// What all ways of developing make of two rows, with the samples between planes, which must stay.
-std::vector<int> DevelopInAllWays(const CameraColor& color, int32_t width) {
-    const auto makeRows = [width](auto& samples) {
-        auto rows = PlanarRows(samples.data(), width + 1, 2, 3);
-        rows.width = width;
-        return rows;
-    };
-    std::vector<uint16_t> source(size_t{6} * (width + 1) - 1);
-    std::mt19937 random(width);
-    for (size_t i = 0; i < source.size(); ++i) {
-        // Stretches of any tones, of dark ones in which nothing fades, and of the very brightest.
-        const uint32_t levels[]{65536, 4096, 3};
-        const size_t stretch = i % (width + 1) / 100 % 3;
-        const uint32_t level = random() % levels[stretch];
-        source[i] = static_cast<uint16_t>(stretch == 2 ? 65535 - level : level);
-    }
-    // Greys fade to themselves or to a hair less, so that the last bit of a double shows.
-    const Rows<uint16_t> rows = makeRows(source);
-    for (int32_t x = 0; x < width; ++x) rows.At(x, 1, 0) = rows.At(x, 1, 2) = rows.At(x, 1, 1);
-    std::vector<int> results;
-    for (const auto apply : {ApplyCameraMatrixLine16, ApplyCameraMatrix16}) {
-        std::vector<uint16_t> words = source;
-        EXPECT_TRUE(apply(color, makeRows(words), makeRows(words)));
-        results.insert(results.end(), words.begin(), words.end());
-    }
-    for (const bool useCurve : {false, true}) {
-        std::vector<uint8_t> bytes(source.size(), 77);
-        EXPECT_TRUE(DevelopRowsToBytes(color, rows, makeRows(bytes), useCurve));
-        results.insert(results.end(), bytes.begin(), bytes.end());
-    }
-    return results;
-}
-
-TEST(CameraColor, QuickFormGivesTheSameToTheLastLevel) {
-    const Matrix3x3 matrices[]{
-        kMatrix, {1, 0, 0, 0, 1, 0, 0, 0, 1}, {1e9, 1e9, 1e9, -2e4, 0, 7, NAN, -1e300, -1e4}};
-    // Tables that carry green across the start of the fading in both directions.
-    std::vector<std::vector<uint16_t>> tables(3, std::vector<uint16_t>(65536));
-    for (int k = 0; k < 3; ++k) {
-        for (int i = 0; i < 65536; ++i) tables[k][i] = static_cast<uint16_t>(i * (2 * k + 1));
-    }
-    int32_t width = 4096;  // all lengths of the last register come by
-    for (const Matrix3x3& matrix : matrices) {
-        for (const double whiteLevel : {1.0, 0.83, 0.1, 2e-5, 0.0, 7.0}) {
-            for (const bool hasTables : {false, true}) {
-                CameraColor color{.matrix = matrix, .whiteLevel = whiteLevel};
-                if (hasTables) color.neutral = tables;
-                const std::vector<int> quick = DevelopInAllWays(color, ++width);
-                const PortableFormsOnly portable;
-                EXPECT_TRUE(quick == DevelopInAllWays(color, width))
-                    << matrix[0] << ", white level " << whiteLevel << ", tables " << hasTables;
-            }
-        }
-    }
-}
-
 TEST(CameraColor, RowsAreIndependent) {
     const CameraColor color{.matrix = kMatrix};
     test::ExpectIndependentRows<uint16_t>([&](const auto& in, const auto& out, int32_t) {

@@ -242,30 +242,10 @@ ColorGrid<Sample> MakeRoughGrid() {
     return grid;
 }
 
-TEST(ColorGridStage, AllColorsOf8BitsAreThoseOfTheGrid) {
-    const ColorGrid8 grid = MakeRoughGrid<uint8_t>();
-    const ColorGridStage<uint8_t> stage(grid);
-    std::vector<uint8_t> result(3 * 65536);
-    std::vector<uint8_t> expected(result.size());
-    const Rows<uint8_t> row = PlanarRows(result.data(), 65536, 1, 3);
-    for (int turn = 0; turn < 256; ++turn) {
-        // Neighbours differ in all channels.
-        for (int32_t x = 0; x < row.width; ++x) {
-            row.At(x, 0, 0) = static_cast<uint8_t>(x * 37);
-            row.At(x, 0, 1) = static_cast<uint8_t>(x * 101 + x / 256);
-            row.At(x, 0, 2) = static_cast<uint8_t>(x * 59 + turn);
-        }
-        ApplyColorGrid<uint8_t>(grid, row, PlanarRows(expected.data(), row.width, 1, 3));
-        stage.Apply(row, row);
-        ASSERT_TRUE(result == expected) << turn;
-    }
-}
-
 // In place; the samples between rows and the fourth of a bitmap's pixels must stay.
 template <class Sample>
 void ExpectColorsOfTheGridInAnyRows() {
     const ColorGrid<Sample> grid = MakeRoughGrid<Sample>();
-    const ColorGridStage<Sample> stage(grid);
     std::mt19937 random(2);
     constexpr int kCellWidth = (std::numeric_limits<Sample>::max() + 1) / 32;
     for (int32_t width = 0; width <= 200; ++width) {
@@ -280,17 +260,22 @@ void ExpectColorsOfTheGridInAnyRows() {
             }
             std::vector<Sample> result = expected;
             rows.data = expected.data() + 2;
-            ApplyColorGrid<Sample>(grid, rows, rows);
+            for (int32_t x = 0; x < width; ++x) {
+                for (int32_t row = 0; row < rows.count; ++row) {
+                    const Rows<Sample> pixel = CutRow(rows, row, x, 1);
+                    ApplyColorGrid<Sample>(grid, pixel, pixel);
+                }
+            }
             rows.data = result.data() + 2;
-            stage.Apply(rows, rows);
+            ApplyColorGrid<Sample>(grid, rows, rows);
             ASSERT_EQ(result, expected) << width << " pixels, step " << rows.pixelStep;
         }
     }
     test::ExpectIndependentRows<Sample>(
-        [&](const auto& in, const auto& out, int32_t) { stage.Apply(in, out); });
+        [&](const auto& in, const auto& out, int32_t) { ApplyColorGrid<Sample>(grid, in, out); });
 }
 
-TEST(ColorGridStage, TakesRowsOfAnyLengthAndLayout) {
+TEST(ColorGrid, TakesRowsOfAnyLengthAndLayout) {
     ExpectColorsOfTheGridInAnyRows<uint8_t>();
     ExpectColorsOfTheGridInAnyRows<uint16_t>();
 }
@@ -305,9 +290,8 @@ TEST(ColorGrid, StandsForACorrection) {
         ApplyColorGrid<uint8_t>(grid, row, row);
         EXPECT_EQ(pixel, Correct(record, color));
     }
-    const ColorGridStage<uint8_t> stage(grid);
     test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t row) {
-        ApplyMaskedColorGrid(stage, record.mask, in, out, {0, row});
+        ApplyMaskedColorGrid(grid, record.mask, in, out, {0, row});
     });
     const ColorGrid16 deep = MakeIdentityGrid<uint16_t>();
     test::ExpectIndependentRows<uint16_t>(

@@ -70,46 +70,6 @@ TEST(ChannelTables, RowsOfAnyLengthInPlace) {
     check(uint16_t{});
 }
 
-TEST(NarrowingTable, GivesItsEntriesWhateverItsRunsAre) {
-    const struct {
-        const char* name;
-        int (*entry)(int level);
-        bool hasRuns;
-    } kCases[] = {
-        {"flat", [](int) { return 7; }, true},
-        {"straight", [](int level) { return (level + 128) / 257; }, true},
-        {"falling", [](int level) { return 255 - level / 256; }, true},
-        {"all steps at the start", [](int level) { return std::min(level, 255); }, true},
-        {"all steps at the end", [](int level) { return std::max(level - 65280, 0); }, true},
-        {"only the last differs", [](int level) { return level == 65535 ? 200 : 3; }, true},
-        {"up and down", [](int level) { return level / 700 * 37 % 256; }, true},
-        {"one run too many", [](int level) { return level == 65535 ? 0 : level / 256; }, false},
-    };
-    Words levels(65536);
-    std::iota(levels.begin(), levels.end(), 0);
-    std::ranges::shuffle(levels, std::mt19937(1));
-    for (const auto& [name, entry, hasRuns] : kCases) {
-        Bytes entries(65536);
-        for (int level = 0; level < 65536; ++level) entries[level] = entry(level);
-        const NarrowingTable table(entries);
-        EXPECT_EQ(table.GetRuns().has_value(), hasRuns) << name;
-        for (const int32_t width : {1, 191, 192, 193, 383, 384, 65536}) {
-            const Words samples(levels.begin(), levels.begin() + width);
-            Bytes expected(width + 64, 99);
-            Bytes result = expected;
-            for (int32_t x = 0; x < width; ++x) expected[x] = entries[samples[x]];
-            ASSERT_TRUE(ApplyChannelTables({&table, 1}, PlanarRows(samples.data(), width, 1, 1),
-                                           PlanarRows(result.data(), width, 1, 1)));
-            ASSERT_TRUE(result == expected) << name << ", width " << width;
-        }
-    }
-
-    const NarrowingTable tooShort(Bytes(65535));
-    uint8_t result = 0;
-    EXPECT_FALSE(ApplyChannelTables({&tooShort, 1}, PlanarRows(levels.data(), 1, 1, 1),
-                                    PlanarRows(&result, 1, 1, 1)));
-}
-
 TEST(ChannelTables, GammaTableKeepsTheBitsOfTheSource) {
     // 12 bits in, 8 out: 255 * (2048 / 4095)^(1 / 2) = 180.3, in the upper 8 bits.
     const Words table = NewGammaTable(12, 8, 2.0, false);
@@ -233,41 +193,6 @@ TEST(FinalTone, ProfilesDontDisturbTheTones) {
     for (size_t i = 0; i < samples.size(); ++i) {
         EXPECT_NEAR(result[i], expected[i], 40) << samples[i];
         EXPECT_NEAR(gridResult[i], expected[i], 300) << samples[i];
-    }
-}
-
-// The quick form computes in whole numbers and must find the results that lie exactly between two
-// levels, where the rounding errors of the doubles decide.
-TEST(BakedGrid, BothFormsGiveTheSameLevels) {
-    std::mt19937 random(1);
-    const auto makeRough = [&](Words words) {
-        for (uint16_t& word : words) {
-            word = static_cast<uint16_t>(random() % 2 == 0 ? random() : random() % 2 - 1);
-        }
-        return words;
-    };
-    ColorGrid16 rough;
-    rough.samples = makeRough(rough.samples);
-    Words ramp(65536);
-    std::iota(ramp.begin(), ramp.end(), 0);
-    for (const ColorGrid16& nodes : {rough, MakeIdentityGrid<uint16_t>()}) {
-        const BakedGrid grid(nodes);
-        for (const Words& table : {makeRough(ramp), ramp, Words{0, 9, 65535}}) {
-            for (const int32_t width : {1, 63, 64, 577, 65536}) {
-                // Coarse colours lie on the borders of cells and often give ties.
-                for (const int step : {1, 1024}) {
-                    Words expected(3 * width);
-                    for (size_t i = 0; i < expected.size(); ++i) {
-                        expected[i] = static_cast<uint16_t>((i < 65536 ? i * 77 : random()) * step);
-                    }
-                    Words result = expected;
-                    grid.Apply(PlanarRows(result.data(), width, 1, 3), table);
-                    const PortableFormsOnly portable;
-                    grid.Apply(PlanarRows(expected.data(), width, 1, 3), table);
-                    ASSERT_TRUE(result == expected) << width << " pixels, steps of " << step;
-                }
-            }
-        }
     }
 }
 
