@@ -8,6 +8,7 @@
 #include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
 #include "engine/base/number_text.h"
+#include "engine/base/session_value.h"
 #include "engine/base/text_table.h"
 #include "engine/film/film_families.h"
 #include "engine/frames/frame_settings.h"
@@ -199,6 +200,7 @@ bool InstallMakers() {
 }  // namespace
 
 std::string gScannerFamily;
+const SessionValue kFilmFamilyValue(gScannerFamily);
 
 ResourceFile& GetFilmProfileStoreForFamily(std::string_view code) {
     const FilmFamily& family = FindFilmFamily(code);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "engine/base/session_value.h"
 #include "engine/base/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
@@ -11,6 +12,7 @@
 namespace qm {
 
 FrameList gFrameList;
+const SessionValue kFrameListValue(gFrameList);
 
 namespace {
 

@@ -1,7 +1,10 @@
 #include "engine/frames/frame_source.h"
 
+#include "engine/base/session_value.h"
+
 namespace qm {
 
 FrameSource gFrameSource;
+const SessionValue kFrameSourceValue(gFrameSource);
 
 }  // namespace qm

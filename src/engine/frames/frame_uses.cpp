@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/session_frames.h"
 
@@ -16,6 +17,12 @@ std::vector<UseSource::Show>& Sources() {
 const UseSource kFramesInMemory([](unsigned places, const UseVisit& visit) {
     const bool hasCurrent = !gFrameList.empty();
     if (hasCurrent && (places & kCurrentFrame)) visit({.frame = &gFrameList.front()});
+    if (places & kOtherPictures) {
+        VisitSessionsAside([&](const SessionAside& person) {
+            for (const FrameSettings& frame : person.Own(gFrameList)) visit({.frame = &frame});
+            visit({.frame = &person.Own(gDefaultFrameSettings)});
+        });
+    }
     if (!(places & kOtherFrames)) return std::string();
     for (auto frame = std::next(gFrameList.begin(), hasCurrent); frame != gFrameList.end(); ++frame)
         visit({.frame = &*frame});

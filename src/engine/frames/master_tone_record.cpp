@@ -1,11 +1,18 @@
 #include "engine/frames/master_tone_record.h"
 
+#include "engine/base/session_value.h"
+
 namespace qm {
 
 ToneChannelBlock gMasterToneRecord;
+const SessionValue kMasterToneRecordValue(gMasterToneRecord);
 ToneChannelBlock gPreviousMasterTone;
+const SessionValue kPreviousMasterToneValue(gPreviousMasterTone);
 uint8_t gChannelSelection = 0;
+const SessionValue kToneChannelMaskValue(gChannelSelection);
 std::array<uint8_t, 7> gTonePointLocks = kAllTonePoints;
+const SessionValue kActiveTonePointsValue(gTonePointLocks, WhileLent::kSame,
+                                          [] { return kAllTonePoints; });
 
 void ResetMasterTone() {
     gMasterToneRecord = {};

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/session_value.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
@@ -81,6 +82,7 @@ struct MeasuredPicture {
     bool IsOpen() const { return path == gCurrentImage.path && modified == gCurrentImage.modified; }
 };
 MeasuredPicture gMeasured;
+const SessionValue kMeasuredValue(gMeasured);
 // All that was ever found in pictures of 8 bits: as long as one of these stands in the general
 // settings, the person has set nothing else.
 std::set<std::array<uint8_t, 8>> gMeasuredPairs;
@@ -218,6 +220,8 @@ LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& pl
 }  // namespace
 
 float gFilmTolerance = kLargestFilmTolerance;
+const SessionValue kFilmToleranceValue(gFilmTolerance, WhileLent::kSame,
+                                       [] { return kLargestFilmTolerance; });
 
 bool IsFilmMeasured() {
     return gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon &&
@@ -365,12 +369,6 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     std::ranges::copy(*found, gGeneralSettings.filmBasePairs);
     return *found != before;
 }
-
-struct FilmBaseAside::Parts {
-    MeasuredPicture measured = gMeasured;
-};
-FilmBaseAside::FilmBaseAside() : m_parts(std::make_unique<Parts>()) {}
-FilmBaseAside::~FilmBaseAside() { gMeasured = std::move(m_parts->measured); }
 
 FilmBasePairs GetFilmBasePairs(const FrameSettings& frame) {
     const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);

@@ -7,7 +7,6 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
 
 #include "engine/tone/auto_levels.h"
@@ -48,19 +47,6 @@ std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms,
 // Puts the film base of this frame into the general settings, unless the person has set one for
 // all. True when it is another one than before.
 bool MeasureNewFilmBasePairs(const FrameSettings& frame);
-
-// Brings back what was measured so far when it ends, after work with another picture.
-class FilmBaseAside {
- public:
-    FilmBaseAside();
-    ~FilmBaseAside();
-    FilmBaseAside(const FilmBaseAside&) = delete;
-    FilmBaseAside& operator=(const FilmBaseAside&) = delete;
-
- private:
-    struct Parts;
-    std::unique_ptr<Parts> m_parts;
-};
 
 // The film base of 8 bits as jobs keep it for their frames.
 struct FilmBasePairs {

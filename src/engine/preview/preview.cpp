@@ -9,6 +9,7 @@
 
 #include "engine/base/parallel.h"
 #include "engine/base/rects.h"
+#include "engine/base/session_value.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/film/film_stores.h"
@@ -34,15 +35,19 @@
 namespace qm {
 namespace {
 
-PreviewPicture gPicture;
-DevelopedPicture gDevelopedPicture;
-auto gQuietPicture = std::make_unique<QuietPicture>();
-PackedDib gPreviewBase;
-PackedDib gPlain;  // the base in the colours that are shown
-PackedDib gPreviewDisplay;
+struct PreviewState {
+    PreviewPicture picture;
+    DevelopedPicture developed;
+    std::unique_ptr<QuietPicture> quiet = std::make_unique<QuietPicture>();
+    PackedDib base;
+    PackedDib plain;  // the base in the colours that are shown
+    PackedDib display;
+    PreviewColors colors;
+};
+PreviewState gPreview;
+const SessionValue kPreviewValue(gPreview);
 // Tells a reading that the preview it works for was given up meanwhile.
 int gPreviewNumber = 0;
-PreviewColors gColors;
 int gPreviewVersion = 0;
 
 // The current frame with its film measured, and with the film profile that is being edited.
@@ -116,28 +121,28 @@ std::optional<PreviewPicture> LoadStoredPicture() {
 }
 
 bool AllocatePreviewBuffers(SIZE size) {
-    gPreviewBase = CreateDib(size.cy, size.cx, 32, true);
-    gPlain = CreateDib(size.cy, size.cx, 32, true);
-    gPreviewDisplay = CreateDib(size.cy, size.cx, 32, true);
-    if (!gPreviewBase || !gPlain || !gPreviewDisplay) {
+    gPreview.base = CreateDib(size.cy, size.cx, 32, true);
+    gPreview.plain = CreateDib(size.cy, size.cx, 32, true);
+    gPreview.display = CreateDib(size.cy, size.cx, 32, true);
+    if (!gPreview.base || !gPreview.plain || !gPreview.display) {
         FreePreviewBuffers();
         return false;
     }
-    FillDib(gPreviewBase, RGB(255, 255, 255));
-    FillDib(gPreviewDisplay, RGB(255, 255, 255));
+    FillDib(gPreview.base, RGB(255, 255, 255));
+    FillDib(gPreview.display, RGB(255, 255, 255));
     return true;
 }
 
 PreviewResult TakePicture(PreviewPicture picture) {
-    if (!gPreviewDisplay && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
+    if (!gPreview.display && !AllocatePreviewBuffers({picture.Width(), picture.Height()})) {
         ShowImageError(gCurrentImage.path, kNoMemoryForPreview);
         return PreviewResult::kFailed;
     }
     if (gGeneralSettings.specialPrescanMonochrome) {
         FilterPreviewPicture(picture, gGeneralSettings.specialColourFilter);
     }
-    gDevelopedPicture.Clear();
-    gPicture = std::move(picture);
+    gPreview.developed.Clear();
+    gPreview.picture = std::move(picture);
     RefreshPreviewFromStore();
     return PreviewResult::kDone;
 }
@@ -151,11 +156,11 @@ class GrowingPreview {
         const auto now = std::chrono::steady_clock::now();
         if (now - m_shown < kTimeBetweenLooks) return;
         m_shown = now;
-        const Rows<uint8_t> pixels = GetDibRows(gPreviewDisplay).Part(m_first, last - m_first);
+        const Rows<uint8_t> pixels = GetDibRows(gPreview.display).Part(m_first, last - m_first);
         m_developed.DevelopRows(m_picture, m_first, last);
         RenderPlainPreview(m_developed.Find(m_picture), nullptr, pixels, m_first);
         const RECT area{0, m_first, m_picture.Width(), last};
-        ShadeDibRect(gPreviewDisplay, area, CurrentLight());
+        ShadeDibRect(gPreview.display, area, CurrentLight());
         m_first = last;
         TheSessionView().PreviewChanged(area);
     }
@@ -170,22 +175,22 @@ class GrowingPreview {
 void ApplyPreviewColors(const Rows<uint8_t>& rows) {
     constexpr uint8_t kAllChannels = 7;
     if (rows.planes != 3) return;
-    const auto grid = GetOutputSimulation(gColors.simulatesOutput, gColors.plates);
-    if (!grid && gColors.plates.rgb == kAllChannels) return;
+    const auto grid = GetOutputSimulation(gPreview.colors.simulatesOutput, gPreview.colors.plates);
+    if (!grid && gPreview.colors.plates.rgb == kAllChannels) return;
     ParallelRows(rows.count, [&](int64_t first, int64_t last) {
         const Rows<uint8_t> part =
             rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
         if (grid) {
             ApplyColorGrid<uint8_t>(*grid, part, part);
         } else {
-            ShowRgbChannels(part, gColors.plates.rgb);
+            ShowRgbChannels(part, gPreview.colors.plates.rgb);
         }
     });
 }
 
 // What a frame looks like that is delivered as the source gives it.
 void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
-    const Rows<uint8_t> base = CutRows(GetDibRows(gPreviewBase), area);
+    const Rows<uint8_t> base = CutRows(GetDibRows(gPreview.base), area);
     pixels.Reset(base.width, base.count, 3, 1);
     CopyChannels<uint8_t>(base, pixels.As<uint8_t>());
     if (frame.imageKind == kColorImageKind) return;
@@ -196,7 +201,7 @@ void TakeBasePixels(const FrameSettings& frame, const RECT& area, RowBlock& pixe
 
 // `area` is what the pixels are for.
 void PutIntoDisplay(const FramePixels& place, const RECT& area, const Rows<const uint8_t>& pixels) {
-    const Rows<uint8_t> display = GetDibRows(gPreviewDisplay);
+    const Rows<uint8_t> display = GetDibRows(gPreview.display);
     for (int32_t y = area.top; y < area.bottom; ++y) {
         const FramePixels::Span span = place.Row(y);
         const int32_t first = std::max(span.first, area.left);
@@ -208,7 +213,7 @@ void PutIntoDisplay(const FramePixels& place, const RECT& area, const Rows<const
 }
 
 void RenderArea(const FrameSettings& frame, const RECT& area, RowBlock& pixels) {
-    const PreviewFrame corrected(gQuietPicture->Find(CurrentPreviewPicture(), frame), frame);
+    const PreviewFrame corrected(gPreview.quiet->Find(CurrentPreviewPicture(), frame), frame);
     if (!corrected.Render(area, pixels)) TakeBasePixels(frame, area, pixels);
 }
 
@@ -225,8 +230,8 @@ RECT RenderFrameIntoPreview(const FrameSettings& frame, FrameLook look) {
         PutIntoDisplay(place, area, pixels.As<uint8_t>());
         return area;
     }
-    CopyDibRect(gPlain, gPreviewDisplay, area);
-    if (look == FrameLook::kShaded) ShadeDibRect(gPreviewDisplay, area, CurrentLight());
+    CopyDibRect(gPreview.plain, gPreview.display, area);
+    if (look == FrameLook::kShaded) ShadeDibRect(gPreview.display, area, CurrentLight());
     return area;
 }
 
@@ -240,16 +245,16 @@ const bool gLeavesWithImage = (SetImageLeavingAction(FreePreviewBuffers), true);
 
 }  // namespace
 
-bool HasPreview() { return static_cast<bool>(gPicture); }
-const PackedDib& PreviewDisplay() { return gPreviewDisplay; }
-const PackedDib& PreviewBase() { return gPreviewBase; }
-const PreviewPicture& CurrentPreviewPicture() { return gDevelopedPicture.Find(gPicture); }
-const PreviewPicture& UndevelopedPreviewPicture() { return gPicture; }
+bool HasPreview() { return static_cast<bool>(gPreview.picture); }
+const PackedDib& PreviewDisplay() { return gPreview.display; }
+const PackedDib& PreviewBase() { return gPreview.base; }
+const PreviewPicture& CurrentPreviewPicture() { return gPreview.developed.Find(gPreview.picture); }
+const PreviewPicture& UndevelopedPreviewPicture() { return gPreview.picture; }
 
 PreviewGeometry GetPreviewGeometry() {
     PreviewGeometry geometry = gFrameSource.preview;
-    geometry.area = {0, 0, gPicture.Width(), gPicture.Height()};
-    geometry.visible = gPicture.area;
+    geometry.area = {0, 0, gPreview.picture.Width(), gPreview.picture.Height()};
+    geometry.visible = gPreview.picture.area;
     return geometry;
 }
 
@@ -264,37 +269,13 @@ bool IsPreviewZoomed() { return gFrameSource.preview.visible.has_value(); }
 void FreePreviewBuffers() {
     ++gPreviewNumber;
     gEvaluator.reset();
-    gQuietPicture->Stop();
+    gPreview.quiet->Stop();
     ForgetOutsidePictures();
-    gDevelopedPicture.Clear();
-    gPicture = {};
-    gPreviewBase = {};
-    gPlain = {};
-    gPreviewDisplay = {};
-}
-
-struct PreviewAside::Parts {
-    PreviewPicture picture = std::move(gPicture);
-    DevelopedPicture developed = std::move(gDevelopedPicture);
-    std::unique_ptr<QuietPicture> quietPicture =
-        std::exchange(gQuietPicture, std::make_unique<QuietPicture>());
-    PackedDib base = std::move(gPreviewBase);
-    PackedDib plain = std::move(gPlain);
-    PackedDib display = std::move(gPreviewDisplay);
-    PreviewColors colors = std::exchange(gColors, {});
-};
-
-PreviewAside::PreviewAside() : m_parts(std::make_unique<Parts>()) { FreePreviewBuffers(); }
-
-PreviewAside::~PreviewAside() {
-    FreePreviewBuffers();
-    gPicture = std::move(m_parts->picture);
-    gDevelopedPicture = std::move(m_parts->developed);
-    gQuietPicture = std::move(m_parts->quietPicture);
-    gPreviewBase = std::move(m_parts->base);
-    gPlain = std::move(m_parts->plain);
-    gPreviewDisplay = std::move(m_parts->display);
-    gColors = m_parts->colors;
+    gPreview.developed.Clear();
+    gPreview.picture = {};
+    gPreview.base = {};
+    gPreview.plain = {};
+    gPreview.display = {};
 }
 
 PreviewResult ShowPreview(const PreviewWatch& watch) {
@@ -370,7 +351,7 @@ bool UpdatePreview(const FrameSettings& current, FrameLook look, OtherFrames oth
         return DoRectsMeet(ImageRectToPreviewRect(geometry, other.frameRect, false), place);
     };
     if (!HasPreview()) return false;
-    gQuietPicture->Prepare(CurrentPreviewPicture(), frame);
+    gPreview.quiet->Prepare(CurrentPreviewPicture(), frame);
 
     // The last frame lies at the bottom, the changed one on top.
     RECT changed;
@@ -392,31 +373,31 @@ void RefreshPreviewFromStore() {
     gEvaluator.reset();
     ++gPreviewVersion;
     if (!HasPreview()) return;
-    if (gDevelopedPicture.IsOutdated()) {
-        gQuietPicture->Stop();
+    if (gPreview.developed.IsOutdated()) {
+        gPreview.quiet->Stop();
         ForgetOutsidePictures();
-        gDevelopedPicture.Develop(gPicture);
+        gPreview.developed.Develop(gPreview.picture);
     }
     UpdateFilmBases();
     std::optional<FrameSettings> current;
     if (!gFrameList.empty()) current = AsShown(gFrameList.front());
     const PreviewPicture& developed = CurrentPreviewPicture();
-    if (current) gQuietPicture->Prepare(developed, *current);
-    const PreviewPicture& picture = current ? gQuietPicture->Find(developed, *current) : developed;
+    if (current) gPreview.quiet->Prepare(developed, *current);
+    const PreviewPicture& picture = current ? gPreview.quiet->Find(developed, *current) : developed;
     const FrameSettings* const film = current ? &*current : nullptr;
-    RenderPreviewBase(picture, film, GetDibRows(gPreviewBase));
+    RenderPreviewBase(picture, film, GetDibRows(gPreview.base));
     if (picture.IsDeep()) {
-        CopyDibPixels(gPreviewBase, gPlain);
+        CopyDibPixels(gPreview.base, gPreview.plain);
     } else {
-        RenderPlainPreview(picture, film, GetDibRows(gPlain));
+        RenderPlainPreview(picture, film, GetDibRows(gPreview.plain));
     }
-    CopyDibPixels(gPlain, gPreviewDisplay);
-    ShadeDib(gPreviewDisplay, CurrentLight());
+    CopyDibPixels(gPreview.plain, gPreview.display);
+    ShadeDib(gPreview.display, CurrentLight());
     for (auto frame = gFrameList.rbegin(); frame != gFrameList.rend(); ++frame) {
         const bool isCurrent = &*frame == &gFrameList.front();
         RenderFrameIntoPreview(isCurrent ? *current : *frame, FrameLook::kCorrected);
     }
-    TheSessionView().PreviewChanged(GetDibRect(gPreviewDisplay));
+    TheSessionView().PreviewChanged(GetDibRect(gPreview.display));
 }
 
 bool RenderFramePixels(const FrameSettings& frame, RECT& area, RowBlock& pixels) {
@@ -432,7 +413,7 @@ void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBloc
     const FramePixels place(frame, GetPreviewGeometry());
     RECT part = area;
     ClipRect(part, changed);
-    ClipRect(part, GetDibRect(gPreviewDisplay));
+    ClipRect(part, GetDibRect(gPreview.display));
     if (IsRectEmpty(part)) return;
     const Rows<const uint8_t> painted =
         CutRows(pixels.As<uint8_t>(), {part.left - area.left, part.top - area.top,
@@ -446,16 +427,16 @@ void ShowFramePixels(const FrameSettings& frame, const RECT& area, const RowBloc
 }
 
 bool FinishPreviewWork() {
-    if (!gQuietPicture->TakeResult()) return false;
+    if (!gPreview.quiet->TakeResult()) return false;
     RefreshPreviewFromStore();
     return true;
 }
 
-const PreviewColors& GetPreviewColors() { return gColors; }
+const PreviewColors& GetPreviewColors() { return gPreview.colors; }
 
 void SetPreviewColors(const PreviewColors& colors) {
-    if (colors == gColors) return;
-    gColors = colors;
+    if (colors == gPreview.colors) return;
+    gPreview.colors = colors;
     RefreshPreviewFromStore();
 }
 
@@ -469,25 +450,25 @@ std::optional<POINT> FindPreviewPixel(POINT shown) {
     const auto scale = [](int32_t place, int32_t shownSize, int32_t size) {
         return static_cast<int32_t>((2 * int64_t{place} + 1) * size / (2 * int64_t{shownSize}));
     };
-    return POINT{scale(shown.x, area.right, gPicture.Width()),
-                 scale(shown.y, area.bottom, gPicture.Height())};
+    return POINT{scale(shown.x, area.right, gPreview.picture.Width()),
+                 scale(shown.y, area.bottom, gPreview.picture.Height())};
 }
 
 std::optional<COLORREF> MeasurePreviewBase(POINT shown, int radius) {
-    return MeasureAt(gPreviewBase, shown, radius);
+    return MeasureAt(gPreview.base, shown, radius);
 }
 
 std::optional<COLORREF> MeasurePreviewDisplay(POINT shown, int radius) {
-    return MeasureAt(gPreviewDisplay, shown, radius);
+    return MeasureAt(gPreview.display, shown, radius);
 }
 
 std::optional<COLORREF> MeasurePlainPreview(POINT shown, int radius) {
-    return MeasureAt(gPlain, shown, radius);
+    return MeasureAt(gPreview.plain, shown, radius);
 }
 
 std::optional<std::array<uint16_t, 3>> AveragePreviewPatch(POINT shown, int radius) {
     const std::optional<POINT> pixel = FindPreviewPixel(shown);
-    if (!gPicture.IsDeep() || !pixel) return std::nullopt;
+    if (!gPreview.picture.IsDeep() || !pixel) return std::nullopt;
     const Rows<const uint16_t> rows = CurrentPreviewPicture().rows.As<uint16_t>();
     const int32_t left = std::max(pixel->x - radius, 0);
     const int32_t right = std::min(pixel->x + radius + 1, rows.width);

@@ -11,7 +11,6 @@
 #include <array>
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
 
 #include "engine/base/double_rect.h"
@@ -64,19 +63,6 @@ PreviewResult ShowPreview(const PreviewWatch& watch = {});
 // The same, always from the file.
 PreviewResult RebuildPreview(const PreviewWatch& watch = {});
 void FreePreviewBuffers();
-
-// Puts the preview aside and brings it back as it was when it ends, for work with another picture.
-class PreviewAside {
- public:
-    PreviewAside();
-    ~PreviewAside();
-    PreviewAside(const PreviewAside&) = delete;
-    PreviewAside& operator=(const PreviewAside&) = delete;
-
- private:
-    struct Parts;
-    std::unique_ptr<Parts> m_parts;
-};
 
 // The part of the picture that is seen when the preview is zoomed to an area, in inches as frames
 // have them.

@@ -4,11 +4,13 @@
 #include <cmath>
 #include <string_view>
 
+#include "engine/base/session_value.h"
 #include "engine/raw/develop_scales.h"
 
 namespace qm {
 
 RawDevelopEngine gRawDevelopEngine;
+const SessionValue kRawDevelopEngineValue(gRawDevelopEngine);
 
 // Two neighbours of the profile. Values between them, and beyond the ends, follow the reciprocal of
 // the temperature.

@@ -6,6 +6,7 @@
 #include <limits>
 #include <vector>
 
+#include "engine/base/session_value.h"
 #include "engine/base/vector_code.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/selective/apply_corrections.h"
@@ -52,6 +53,7 @@ QM_WIDE_VECTORS void AverageChannels(const Rows<const Sample>& in, const Rows<Sa
 }  // namespace
 
 GreyConversionSettings gGreyConversionSettings;
+const SessionValue kGreyConversionSettingsValue(gGreyConversionSettings);
 
 void RepairGreyConversionSettings(GreyConversionSettings& settings) {
     const GreyConversionSettings defaults;

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "engine/base/byte_fields.h"
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/record_store.h"
 #include "engine/settings/session_stores.h"
@@ -16,7 +17,9 @@
 namespace qm {
 
 bool gDevelopDefaultsInUse = false;
+const SessionValue kDevelopDefaultsInUseValue(gDevelopDefaultsInUse);
 bool gAutoWhiteBalancePending = false;
+const SessionValue kAutoWhiteBalancePendingValue(gAutoWhiteBalancePending);
 
 namespace {
 

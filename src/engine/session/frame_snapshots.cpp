@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/guarded_work.h"
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
@@ -33,6 +34,7 @@ struct UndoStep {
 
 // The last one counts. Those before it wait for a tool to close.
 std::list<UndoStep> gSteps(1);
+const SessionValue kStepsValue(gSteps, WhileLent::kNew, [] { return std::list<UndoStep>(1); });
 
 // Without what is measured by itself, and what only says which part of the work is shown.
 FrameSettings WorkOf(FrameSettings frame) {
@@ -97,6 +99,13 @@ const UseSource kUndoneFrames([](unsigned places, const UseVisit& visit) {
             if (places & place) visit({.frame = &frame});
         }
     });
+    if (places & kOtherPictures) {
+        VisitSessionsAside([&](const SessionAside& person) {
+            ForFrameLists(person.Own(gSteps), [&](const FrameList& frames) {
+                for (const FrameSettings& frame : frames) visit({.frame = &frame});
+            });
+        });
+    }
     return std::string();
 });
 
@@ -158,21 +167,6 @@ ToolUndo::~ToolUndo() {
         outside = std::move(inside);
     });
     gSteps.pop_back();
-}
-
-struct SnapshotsAside::Steps {
-    std::list<UndoStep> steps;
-};
-
-SnapshotsAside::SnapshotsAside()
-    : m_steps(new Steps{std::exchange(gSteps, std::list<UndoStep>(1))}) {}
-
-SnapshotsAside::~SnapshotsAside() { gSteps = std::move(m_steps->steps); }
-
-void SnapshotsAside::ShowFrames(const UseVisit& visit) const {
-    ForFrameLists(m_steps->steps, [&](const FrameList& frames) {
-        for (const FrameSettings& frame : frames) visit({.frame = &frame});
-    });
 }
 
 }  // namespace qm

@@ -5,11 +5,9 @@
 
 #include <any>
 #include <functional>
-#include <memory>
 #include <optional>
 
 #include "engine/frames/frame_settings.h"
-#include "engine/frames/frame_uses.h"
 
 namespace qm {
 
@@ -64,20 +62,6 @@ class ToolUndo {
     ~ToolUndo();
     ToolUndo(const ToolUndo&) = delete;
     ToolUndo& operator=(const ToolUndo&) = delete;
-};
-
-// Puts all steps aside and brings them back when it ends, for work with another picture.
-class SnapshotsAside {
- public:
-    SnapshotsAside();
-    ~SnapshotsAside();
-    SnapshotsAside(const SnapshotsAside&) = delete;
-    SnapshotsAside& operator=(const SnapshotsAside&) = delete;
-    void ShowFrames(const UseVisit& visit) const;
-
- private:
-    struct Steps;
-    std::unique_ptr<Steps> m_steps;
 };
 
 }  // namespace qm

@@ -3,12 +3,16 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "engine/base/four_char_code.h"
+#include "engine/base/session_value.h"
 
 namespace qm {
+
+class SessionView;
 
 // While it lives, everything that belongs to the session may be changed: the current image, frames,
 // preferences, colours, undo points. At its end all of that is again as the person left it, with
@@ -42,10 +46,9 @@ class LentSession {
  private:
     void TakeOwnPreferences() const;
 
-    struct Kept;
-    std::unique_ptr<Kept> m_kept;
+    std::optional<SessionAside> m_person;
+    SessionView& m_windows;
+    std::unique_ptr<SessionView> m_view;
 };
-
-bool IsSessionLent();
 
 }  // namespace qm

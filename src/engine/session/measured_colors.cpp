@@ -4,6 +4,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/orientation.h"
@@ -14,7 +15,9 @@ namespace qm {
 namespace {
 
 std::array<ByteColor, 4> gReferences{};
+const SessionValue kReferencesValue(gReferences, WhileLent::kNew);
 int gSelected = 0;
+const SessionValue kSelectedValue(gSelected, WhileLent::kNew);
 
 ByteColor ToBytes(COLORREF color) {
     return {static_cast<uint8_t>(GetRValue(color)), static_cast<uint8_t>(GetGValue(color)),
@@ -75,17 +78,6 @@ std::optional<ByteColor> GetSelectedPipetteSample() {
         shown ? MeasurePreviewBase(*shown, gGeneralSettings.generalDensioRadius) : std::nullopt;
     if (!base) return std::nullopt;
     return ToBytes(*base);
-}
-
-PipettesAside::PipettesAside()
-    : m_points(gFixedPipettes), m_references(gReferences), m_selected(std::exchange(gSelected, 0)) {
-    ClearFixedPipettes();
-}
-
-PipettesAside::~PipettesAside() {
-    gFixedPipettes = m_points;
-    gReferences = m_references;
-    gSelected = m_selected;
 }
 
 }  // namespace qm

@@ -38,18 +38,4 @@ void TakePipetteAway(int index);
 // Before the corrections; nothing when no pipette is set.
 std::optional<ByteColor> GetSelectedPipetteSample();
 
-// Puts all pipettes aside and brings them back when it ends, after work with another picture.
-class PipettesAside {
- public:
-    PipettesAside();
-    ~PipettesAside();
-    PipettesAside(const PipettesAside&) = delete;
-    PipettesAside& operator=(const PipettesAside&) = delete;
-
- private:
-    std::array<FixedPipettePoint, 4> m_points;
-    std::array<ByteColor, 4> m_references;
-    int m_selected;
-};
-
 }  // namespace qm

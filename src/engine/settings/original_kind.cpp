@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/session_value.h"
+
 namespace qm {
 namespace {
 
@@ -19,6 +21,7 @@ FourCharCode TypeOfKind(const OriginalKind& kind, std::string_view reflective,
 }  // namespace
 
 OriginalKind gOriginalKind;
+const SessionValue kOriginalKindValue(gOriginalKind);
 
 FourCharCode GetFrameListType(const OriginalKind& kind) {
     return TypeOfKind(kind, "EFrA", "EFrD", "EFrO", "Efr0");

@@ -7,6 +7,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/app_folders.h"
 #include "engine/base/folders.h"
+#include "engine/base/session_value.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
 #include "engine/settings/store_content.h"
@@ -57,6 +58,7 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
 
 ResourceFile gPreferenceFile;
 ResourceFile gSessionFile;
+const SessionValue kSessionFileValue(gSessionFile);
 
 void LeaveSessionFile() {
     gSessionFile.OpenCopy(gSessionFile);

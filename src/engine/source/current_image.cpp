@@ -10,6 +10,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/file_names.h"
+#include "engine/base/session_value.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
@@ -91,6 +92,7 @@ ColorProfile ReadProfile(ImageReader& reader, int channels) {
 }  // namespace
 
 CurrentImage gCurrentImage;
+const SessionValue kCurrentImageValue(gCurrentImage);
 
 FramedPicture DescribeFramedPicture() {
     const ImageInfo& info = gCurrentImage.info.info;

@@ -1,6 +1,7 @@
 #include "engine/source/preview_orientation.h"
 
 #include "engine/base/four_char_code.h"
+#include "engine/base/session_value.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 
@@ -8,6 +9,7 @@ namespace qm {
 namespace {
 
 OrientationChoice gPreviewOrientation;
+const SessionValue kPreviewOrientationValue(gPreviewOrientation);
 
 constexpr FourCharCode kOrientationType = MakeFourCharCode("PvOt");
 constexpr int32_t kOrientationId = 128;

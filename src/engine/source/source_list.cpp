@@ -10,6 +10,7 @@
 #include "engine/base/file_names.h"
 #include "engine/base/folders.h"
 #include "engine/base/four_char_code.h"
+#include "engine/base/session_value.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/device_names.h"
@@ -162,6 +163,7 @@ void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
 }  // namespace
 
 SourceList gSourceList;
+const SessionValue kSourceListValue(gSourceList);
 std::function<bool(const std::string& path)> gIsStoreNeeded;
 
 const SourceListEntry* SourceList::Current() const {

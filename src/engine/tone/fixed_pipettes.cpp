@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/session_value.h"
 #include "engine/image/orientation.h"
 
 namespace qm {
@@ -17,6 +18,7 @@ void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, PO
 }  // namespace
 
 std::array<FixedPipettePoint, 4> gFixedPipettes;
+const SessionValue kFixedPipettesValue(gFixedPipettes, WhileLent::kNew);
 
 int AddFixedPipette(const PreviewGeometry& preview, POINT shown) {
     const auto free = std::ranges::find(gFixedPipettes, false, &FixedPipettePoint::isActive);
