@@ -31,7 +31,7 @@ enum class WhileLent { kSame, kNew };
 template <class Value>
 class SessionValue final : public SessionPart {
  public:
-    using Make = Value (*)();
+    using Make = std::type_identity_t<Value (*)()>;  // lambdas don't tell their `Value`
     explicit SessionValue(
         Value& value, WhileLent lent = WhileLent::kSame, Make make = [] { return Value(); })
         : SessionPart(&value), m_value(value), m_lent(lent), m_make(make) {}

@@ -36,8 +36,7 @@
 namespace qm {
 namespace {
 
-constexpr int kProcessingTiff = 16029, kProcessingJpeg = 16032;  // texts
-constexpr size_t kLongestName = 48;                              // bytes, with the extension
+constexpr size_t kLongestName = 48;  // bytes, with the extension
 
 enum SizeMode { kOriginalSizeAndResolution = 0, kOriginalSize = 1, kOriginalResolution = 2 };
 
@@ -58,7 +57,7 @@ OutputType ChooseType(const HotFolderSettings& folder, const std::string& name) 
 // A free name with the extension that the result will have.
 std::string FindOutputPath(const HotFolderSettings& folder, const std::string& name,
                            OutputType type) {
-    const std::string extension = type == OutputType::Jpeg ? ".jpg" : ".tif";
+    const std::string extension(GetOutputTypeInfo(type).extensions.front());
     std::string base = SplitPath(name).name;
     for (;;) {
         const std::string path =
@@ -139,8 +138,8 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     const std::string path = InFolder(folder.inputFolder, name);
     OutputType type = ChooseType(folder, name);
     // Around all steps, so that a wish to stop that ended one of them is still known at the end.
-    const ProgressScope progress(type == OutputType::Jpeg ? kProcessingJpeg : kProcessingTiff);
-    if (type == OutputType::Jpeg2000) return fail("JPEG2000 files can't be written");
+    const ProgressScope progress(GetOutputTypeInfo(type).batchText);
+    if (!GetOutputTypeInfo(type).IsWritten()) return fail("JPEG2000 files can't be written");
     if (const int error = loan.Open(path); error != kReadDone)
         return fail(GetImageErrorText(path, error));
     // A result of one page would stand for all of them.

@@ -77,8 +77,8 @@ bool CheckOutputBeforeBatch() {
         existing = path;
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
     };
-    for (const std::string& path :
-         MakeBatchFileNames(*place, GetWriterKind(type), frames, gGeneralSettings, hasPlates)) {
+    for (const std::string& path : MakeBatchFileNames(*place, GetOutputTypeInfo(type).writer,
+                                                      frames, gGeneralSettings, hasPlates)) {
         if (hasPlates) std::ranges::for_each(GetPlatePaths(path), check);
         check(path);
     }

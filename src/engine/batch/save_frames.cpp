@@ -32,11 +32,9 @@ constexpr int kStartFailed = 176;
 constexpr int kTypeNotAvailable = 60301;
 constexpr int kNoPlaceChosen = 60302;
 constexpr int kSavingFile = 16027;
-constexpr int kSavingBatch = 16029;  // of TIFF files; those of the other types follow
 
 int GetProgressText(OutputType type) {
-    if (!gGeneralSettings.saveFileBatch) return kSavingFile;
-    return kSavingBatch + (type == OutputType::Pdf ? 3 : static_cast<int>(type));
+    return gGeneralSettings.saveFileBatch ? GetOutputTypeInfo(type).batchText : kSavingFile;
 }
 
 // Texts and paths. False when the source's file couldn't be read.
@@ -129,9 +127,9 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
     const auto fail = [&](const std::string& problem) {
         return WriteResult{WriteResult::kFailed, problem + "\n" + path};
     };
-    const std::unique_ptr<ImageWriter> file = CreateImageWriter(GetWriterKind(type));
-    // Other programs of the family wrote these.
-    if (type == OutputType::Jpeg2000) return fail(LoadString(kTypeNotAvailable));
+    const OutputTypeInfo& info = GetOutputTypeInfo(type);
+    if (!info.IsWritten()) return fail(LoadString(kTypeNotAvailable));
+    const std::unique_ptr<ImageWriter> file = CreateImageWriter(info.writer);
     FrameOutput output(frame, index, count);
     SetProgressDetail(GetColorModeStringId(output.Image().Format()));
     if (const std::string problem = output.Start(); !problem.empty()) {
@@ -178,7 +176,7 @@ SaveSummary SaveImage() {
 
     std::optional<ProgressScope> progress(std::in_place, GetProgressText(type));
     const std::vector<std::string> paths = MakeBatchFileNames(
-        *place, GetWriterKind(type), frames, gGeneralSettings, HasPlateFiles(type));
+        *place, GetOutputTypeInfo(type).writer, frames, gGeneralSettings, HasPlateFiles(type));
     std::vector<std::string> problems;
     int index = 0;
     for (const FrameSettings& frame : frames) {

@@ -1,7 +1,6 @@
 #include "engine/formats/output_types.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/base/file_names.h"
 #include "engine/settings/general_settings.h"
@@ -10,56 +9,58 @@
 namespace qm {
 namespace {
 
-struct TypeTexts {
-    OutputType type;
-    int descriptionId;
-    int patternId;
-};
+using Settings = GeneralSettings;
+
+bool HasBytes(const FrameSettings& frame) { return frame.bitsPerChannel == 8; }
+bool IsRgb(const Settings& settings) { return settings.generalColourModelRGBModel != 0; }
+bool IsLab(const Settings& settings) { return settings.cmsInternalToOutput == kLabOutput; }
+
+bool FitsAll(const FrameSettings&, const Settings&) { return true; }
+bool FitsJpeg(const FrameSettings& frame, const Settings& settings) {
+    return frame.bitsPerChannel != 1 && !IsLab(settings);
+}
+bool FitsPdf(const FrameSettings& frame, const Settings& settings) {
+    return HasBytes(frame) && IsRgb(settings) && !IsLab(settings);
+}
+bool FitsDcs(const FrameSettings& frame, const Settings& settings) {
+    const bool isCmyk = !IsRgb(settings) && !IsLab(settings);
+    return frame.imageKind == kColorImageKind && HasBytes(frame) && isCmyk;
+}
+bool FitsEps(const FrameSettings& frame, const Settings&) { return HasBytes(frame); }
+
 // In the order of the dialog's list.
-constexpr std::array kTypeTexts = {
-    TypeTexts{OutputType::Tiff, 485, 472}, TypeTexts{OutputType::Jpeg, 486, 487},
-    TypeTexts{OutputType::Pdf, 515, 516},  TypeTexts{OutputType::Dcs, 489, 490},
-    TypeTexts{OutputType::Epsf, 491, 492},
-};
+const std::vector<OutputTypeInfo>& GetTypes() {
+    using enum OutputType;
+    using Writer = WriterKind;
+    // EPS files count as TIFF when they are read.
+    static const std::vector<std::string_view> kTiff{".tif", ".tiff", "._dt", ".dt", ".eps"};
+    static const std::vector<OutputTypeInfo> kTypes = {
+        {Tiff, "TIFF", Writer::Tiff, 485, 472, 16029, FitsAll, 0, kTiff},
+        {Jpeg, "JPEG", Writer::Jpeg, 486, 487, 16032, FitsJpeg, 1631, {".jpg", ".jpeg", ".jpe"}},
+        {Pdf, "PDF", Writer::Pdf, 515, 516, 16032, FitsPdf, 1646, {".pdf"}},
+        {Dcs, "DCS", Writer::Eps, 489, 490, 16030, FitsDcs, 1632, {}},
+        {Epsf, "EPSF", Writer::Eps, 491, 492, 16031, FitsEps, 1633, {}},
+        {Jpeg2000, "JPEG2000", Writer::Raw, 0, 0, 16029, FitsAll, 0, {}},
+    };
+    return kTypes;
+}
 
 }  // namespace
 
-WriterKind GetWriterKind(OutputType type) {
-    switch (type) {
-        case OutputType::Dcs:
-        case OutputType::Epsf:
-            return WriterKind::Eps;
-        case OutputType::Jpeg:
-            return WriterKind::Jpeg;
-        case OutputType::Jpeg2000:
-            return WriterKind::Raw;
-        case OutputType::Pdf:
-            return WriterKind::Pdf;
-        case OutputType::Tiff:
-            break;
-    }
-    return WriterKind::Tiff;
+const OutputTypeInfo& GetOutputTypeInfo(OutputType type) {
+    return *std::ranges::find(GetTypes(), type, &OutputTypeInfo::type);
+}
+
+std::optional<OutputType> FindOutputType(int32_t number) {
+    const auto type = static_cast<OutputType>(number);
+    const bool isKnown = std::ranges::count(GetTypes(), type, &OutputTypeInfo::type) != 0;
+    return isKnown ? std::optional(type) : std::nullopt;
 }
 
 int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings) {
-    const bool isRgb = settings.generalColourModelRGBModel != 0;
-    const bool isLab = settings.cmsInternalToOutput == kLabOutput;
-    const int bits = frame.bitsPerChannel;
-    switch (type) {
-        case OutputType::Dcs:
-            return frame.imageKind == kColorImageKind && bits == 8 && !isRgb && !isLab ? 0 : 1632;
-        case OutputType::Epsf:
-            return bits == 8 ? 0 : 1633;
-        case OutputType::Jpeg:
-            return bits != 1 && !isLab ? 0 : 1631;
-        case OutputType::Pdf:
-            return bits == 8 && isRgb && !isLab ? 0 : 1646;
-        case OutputType::Tiff:
-        case OutputType::Jpeg2000:
-            break;
-    }
-    return 0;
+    const OutputTypeInfo& info = GetOutputTypeInfo(type);
+    return info.fits(frame, settings) ? 0 : info.obstacle;
 }
 
 bool IsOutputTypeAvailable(OutputType type, const FrameSettings& current, FrameReferences frames,
@@ -75,25 +76,26 @@ std::vector<OutputTypeEntry> BuildOutputTypeFilter(bool offerAll, std::optional<
                                                    FrameReferences frames,
                                                    const GeneralSettings& settings) {
     std::vector<OutputTypeEntry> entries;
-    for (const auto& [type, descriptionId, patternId] : kTypeTexts) {
-        const bool isWanted = !only || *only == type;
+    for (const OutputTypeInfo& info : GetTypes()) {
+        if (!info.IsWritten()) continue;
+        const bool isWanted = !only || *only == info.type;
         const bool isOffered =
-            type == OutputType::Tiff
+            info.type == OutputType::Tiff
                 ? isWanted
-                : offerAll || (isWanted && IsOutputTypeAvailable(type, current, frames, settings));
-        if (isOffered) entries.push_back({type, LoadString(descriptionId), LoadString(patternId)});
+                : offerAll ||
+                      (isWanted && IsOutputTypeAvailable(info.type, current, frames, settings));
+        if (isOffered) {
+            entries.push_back({info.type, LoadString(info.description), LoadString(info.pattern)});
+        }
     }
     return entries;
 }
 
 std::optional<OutputType> ExtensionToOutputType(std::string_view extension) {
-    constexpr std::pair<std::string_view, OutputType> kExtensions[] = {
-        {".JPG", OutputType::Jpeg}, {".JPEG", OutputType::Jpeg}, {".JPE", OutputType::Jpeg},
-        {".PDF", OutputType::Pdf},  {".TIF", OutputType::Tiff},  {".TIFF", OutputType::Tiff},
-        {"._DT", OutputType::Tiff}, {".DT", OutputType::Tiff},   {".EPS", OutputType::Tiff},
-    };
-    for (const auto& [known, type] : kExtensions) {
-        if (EqualsIgnoringCase(extension, known)) return type;
+    for (const OutputTypeInfo& info : GetTypes()) {
+        for (const std::string_view known : info.extensions) {
+            if (EqualsIgnoringCase(extension, known)) return info.type;
+        }
     }
     return std::nullopt;
 }

@@ -23,6 +23,7 @@
 #include "engine/session/lent_session.h"
 #include "engine/session/option_sets.h"
 #include "engine/session/session_settings.h"
+#include "engine/source/source_list.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"

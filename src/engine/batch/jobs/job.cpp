@@ -64,14 +64,13 @@ JobOutput LoadJobOutputSettings() {
     JobOutput output;
     output.path = LoadDefaultOutputPath();
     StoredOutput stored;
-    if (ReadResourceRecord(gPreferenceFile, kOutputType, kRecordId, stored) && stored.type >= 0 &&
-        stored.type <= static_cast<int32_t>(OutputType::Pdf)) {
-        output.type = static_cast<OutputType>(stored.type);
+    const bool isStored = ReadResourceRecord(gPreferenceFile, kOutputType, kRecordId, stored);
+    if (const auto type = isStored ? FindOutputType(stored.type) : std::nullopt) {
+        output.type = *type;
         output.options = stored.options;
         return output;
     }
-    output.type = static_cast<OutputType>(std::clamp<int32_t>(
-        gGeneralSettings.saveFileFileFormat, 0, static_cast<int32_t>(OutputType::Pdf)));
+    output.type = FindOutputType(gGeneralSettings.saveFileFileFormat).value_or(OutputType::Tiff);
     SetJobNaming(GetBatchNamingOptions(gGeneralSettings), output.options);
     SetJobFormat(LoadFormatOptions(gPreferenceFile), output);
     return output;

@@ -173,15 +173,9 @@ JobHeader MakeHeader(const StoredJob& job) {
     return header;
 }
 
-// Nothing for a type that there isn't.
-std::optional<OutputType> ReadType(int32_t type) {
-    if (type < 0 || type > static_cast<int32_t>(OutputType::Pdf)) return std::nullopt;
-    return static_cast<OutputType>(type);
-}
-
 // Paths of another system name no folder here, but are kept.
 std::optional<StoredJob> TakeHeader(const JobHeader& header) {
-    const std::optional<OutputType> type = ReadType(header.type);
+    const std::optional<OutputType> type = FindOutputType(header.type);
     if (!type) return std::nullopt;
     return StoredJob{header.source.Text(), {LoadText(header.path), *type, header.options}, {}};
 }
@@ -214,7 +208,7 @@ FormatOptions GetJobFormat(const JobOutput& output, const FormatOptions& others)
 
 void SetJobFormat(const FormatOptions& format, JobOutput& output) {
     // Options of a type that we can't write stay as they are.
-    if (output.type == OutputType::Jpeg2000) return;
+    if (!GetOutputTypeInfo(output.type).IsWritten()) return;
     output.options.format = {};
     format.Encode(output.type, output.options.format);
 }

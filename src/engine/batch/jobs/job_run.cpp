@@ -76,9 +76,10 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
                            const std::vector<PlannedFile>& earlier) {
     const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
-    const std::string path = MakeOutputFileName(
-        AppendBaseNameIfFolder(job.output.path),
-        {.writer = GetWriterKind(file.type), .index = file.number}, entry.Frame(), settings);
+    const std::string path =
+        MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
+                           {.writer = GetOutputTypeInfo(file.type).writer, .index = file.number},
+                           entry.Frame(), settings);
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
     // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& wanted) {
@@ -99,7 +100,7 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
                             int count, LentSession& loan, bool& isStopped) {
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return "its source has no numbered images";
-    if (file.type == OutputType::Jpeg2000) return "this type can't be written";
+    if (!GetOutputTypeInfo(file.type).IsWritten()) return "this type can't be written";
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const int error = loan.Open(path); error != kReadDone)
         return GetImageErrorText(path, error);
@@ -163,8 +164,8 @@ std::string PreviewJobFileName(const Job& job) {
     if (!job.entries.empty()) return ExtractPathFileName(PlanJob(job, {0}, true).front().path);
     return ExtractPathFileName(
         MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
-                           {.writer = GetWriterKind(job.output.type), .index = 1}, FrameSettings(),
-                           MakeNamingSettings(job, nullptr)));
+                           {.writer = GetOutputTypeInfo(job.output.type).writer, .index = 1},
+                           FrameSettings(), MakeNamingSettings(job, nullptr)));
 }
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {

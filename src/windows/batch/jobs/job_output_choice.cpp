@@ -21,28 +21,18 @@ constexpr int kWarningCaption = 500, kPathTooLong = 60330, kNamePreview = 1636, 
               kSeveralFiles = 62414, kSingleFile = 62415;  // texts
 
 std::string DescribeType(const JobOutput& output) {
-    switch (output.type) {
-        case OutputType::Jpeg: {
-            const JpegOptions jpeg = GetJobFormat(output, {}).jpeg;
-            const int form = jpeg.isBaseline    ? kBaseline
-                             : jpeg.isOptimized ? kOptimized
-                                                : kProgressive;
-            return "JPEG, " + LoadString(form) + ", " + LoadString(kQuality) + ":" +
-                   std::to_string(jpeg.quality);
-        }
-        case OutputType::Dcs:
-            return "DCS, " + LoadString(GetJobFormat(output, {}).dcs.isMultiFile ? kSeveralFiles
-                                                                                 : kSingleFile);
-        case OutputType::Epsf:
-            return "EPSF";
-        case OutputType::Jpeg2000:
-            return "JPEG2000";
-        case OutputType::Pdf:
-            return "PDF";
-        case OutputType::Tiff:
-            break;
+    std::string text(GetOutputTypeInfo(output.type).name);
+    if (output.type == OutputType::Jpeg) {
+        const JpegOptions jpeg = GetJobFormat(output, {}).jpeg;
+        const int form = jpeg.isBaseline ? kBaseline : jpeg.isOptimized ? kOptimized : kProgressive;
+        text += ", " + LoadString(form) + ", " + LoadString(kQuality) + ":" +
+                std::to_string(jpeg.quality);
     }
-    return "TIFF";
+    if (output.type == OutputType::Dcs) {
+        const bool isMultiFile = GetJobFormat(output, {}).dcs.isMultiFile;
+        text += ", " + LoadString(isMultiFile ? kSeveralFiles : kSingleFile);
+    }
+    return text;
 }
 
 }  // namespace
