@@ -3,8 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/frames/frame_list.h"
+#include "engine/frames/retouching.h"
+#include "engine/preview/preview.h"
+#include "engine/retouch/dust/dust_sets.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/alert_dialogs.h"
@@ -19,27 +24,26 @@
 #include "windows/main/palette_tools.h"
 #include "windows/main/preview_area.h"
 #include "windows/main/printer_wizard.h"
+#include "windows/main/tool_column.h"
 #include "windows/main/zoom_menu.h"
 
 namespace qm {
 namespace {
 
-struct Command {
-    int id;
-    void (*run)();
-    bool closes = false;
-};
-
 // No button leads there.
 constexpr int kHotFoldersCommand = 1230, kPrinterWizardCommand = 1348;
+
+bool CanRetouch() { return HasPreview() && CanBeRetouched(CurrentFrame()); }
+bool CanRetouchColors() { return CanRetouch() && CurrentFrame().imageKind == kColorImageKind; }
+bool CanSetDustValues() { return HasPreview() && HasDustValues(CurrentFrame()); }
 
 constexpr Command kCommands[] = {
     // Both windows
     {kOpenImageCommand, OpenImage},
     {kProcessCommand, ProcessFrames},
-    {kQuitCommand, QuitMainWindow, true},
-    {kCloseCommand, QuitMainWindow, true},
-    {kQuitProgramCommand, QuitMainWindow, true},
+    {kQuitCommand, QuitMainWindow, kClosesWindows},
+    {kCloseCommand, QuitMainWindow, kClosesWindows},
+    {kQuitProgramCommand, QuitMainWindow, kClosesWindows},
     {kReadPreviewCommand, ReadNewImage},
     {kMaximisePreviewCommand, MaximisePreviewArea},
     {kShortcutNoticeCommand, ShowShortcutChangeNotice},
@@ -50,53 +54,44 @@ constexpr Command kCommands[] = {
     {kSelectAllCommand, SelectWholeImage},
 
     // Palette, from left to right
-    {kFrameZoomCommand, ToggleFrameZoom},
-    {kAutoAdjustCommand, AdjustFrameAutomatically},
-    {kHistogramCommand, OpenHistogram},
-    {kGradationCommand, OpenGradation},
-    {kGlobalColorsCommand, OpenGlobalColors},
-    {kSelectiveColorsCommand, CorrectSelectively},
+    {kFrameZoomCommand, ToggleFrameZoom, kTakesFrame, HasPreview},
+    {kAutoAdjustCommand, AdjustFrameAutomatically, kTakesFrame},
+    {kHistogramCommand, OpenHistogram, kTakesFrame, HasPreview},
+    {kGradationCommand, OpenGradation, kTakesFrame},
+    {kGlobalColorsCommand, OpenGlobalColors, kTakesFrame},
+    {kSelectiveColorsCommand, CorrectSelectively, kTakesFrame, HasPreview},
     {kPipettesCommand, TogglePipettes},
     {kExpertSettingsCommand, OpenExpertSettings},
     {kOptionsCommand, OpenOptions},
     {kSoftProofCommand, OpenSoftProof},
 
     // Main window, from top to bottom
-    {kAboutCommand, [] { ShowAboutDialog(GetActiveWindow(), true); }},
-    {kQuickHelpCommand, ShowQuickHelp},
-    {kRotateCommand, RotatePreview},
-    {kMirrorCommand, MirrorPreviewByClick},
-    {kAssistantCommand, ToggleFlowGuide},
-    {kAssistantKeyCommand, ToggleFlowGuide},
-    {kJobsCommand, OpenJobManager},
-    {kHotFoldersCommand, OpenHotFolderWindow},
-    {kCalibrationCommand, MakeCalibration},
-    {kPrinterWizardCommand, OpenPrinterWizard},
-    {kDustModeCommand, SwitchDustMode},
-    {kDustValuesCommand, CorrectDust},
-    {kDeleteFrameCommand, DeleteFrame},
-    {kFindFramesCommand, ChooseFramesToFind},
+    {kAboutCommand, [] { ShowAboutDialog(GetActiveWindow(), true); }, kIsTool | kIsBasicTool},
+    {kQuickHelpCommand, ShowQuickHelp, kIsTool | kIsBasicTool},
+    {kRotateCommand, RotatePreview, kIsTool | kIsBasicTool},
+    {kMirrorCommand, MirrorPreviewByClick, kIsTool | kIsBasicTool},
+    {kAssistantCommand, ToggleFlowGuide, kIsTool | kNotForJobs},
+    {kAssistantKeyCommand, ToggleFlowGuide, kNotForJobs},
+    {kJobsCommand, OpenJobManager, kIsTool},
+    {kHotFoldersCommand, OpenHotFolderWindow, kNotForJobs},
+    {kCalibrationCommand, MakeCalibration, kIsTool | kNotForJobs, HasPreview, CalibrationPicture},
+    {kPrinterWizardCommand, OpenPrinterWizard, kNotForJobs},
+    {kDustModeCommand, SwitchDustMode, kIsTool, nullptr, DustModePicture},
+    {kDustValuesCommand, CorrectDust, kIsTool, CanSetDustValues, DustValuesPicture},
+    {kDeleteFrameCommand, DeleteFrame, kIsTool | kNotForJobs},
+    {kFindFramesCommand, ChooseFramesToFind, kIsTool},
     {kFindFramesOfJobCommand, FindFramesOfJob},
     {kFindAndAdjustFramesOfJobCommand, FindAndAdjustFramesOfJob},
-    {kExtremePointsCommand, UseExtremePointsIcon},
-    {kPrintCommand, PrintFrame},
-    {kRedEyesCommand, CorrectRedEyes},
-    {kCloningCommand, ClonePixels},
-    {kContrastCommand, OptimiseContrast},
-    {kIntroductionCommand, ShowIntroduction},
-    {kFullScreenCommand, ShowFrameOnFullScreen},
-    {kLightTableCommand, ToggleLightTable},
+    {kExtremePointsCommand, UseExtremePointsIcon, kIsTool},
+    {kPrintCommand, PrintFrame, kIsTool | kNotForJobs},
+    {kRedEyesCommand, CorrectRedEyes, kIsTool, CanRetouchColors, RedEyePicture},
+    {kCloningCommand, ClonePixels, kIsTool | kNotForJobs, CanRetouch},
+    {kContrastCommand, OptimiseContrast, kIsTool, HasPreview, ContrastPicture},
+    {kIntroductionCommand, ShowIntroduction, kIsTool | kIsBasicTool},
+    {kFullScreenCommand, ShowFrameOnFullScreen, kIsTool | kIsBasicTool, HasPreview},
+    {kLightTableCommand, ToggleLightTable, kIsTool | kIsBasicTool | kNotForJobs},
     {kZoomMenuCommand, ChooseZoom},
 };
-
-// They are about pictures and frames of the person's own. While an entry of a job is edited, the
-// main window shows another one, which has this frame alone.
-constexpr int kNotForJobs[] = {kLightTableCommand,  kHotFoldersCommand,    kDeleteFrameCommand,
-                               kPrintCommand,       kCloningCommand,       kAssistantCommand,
-                               kCalibrationCommand, kPrinterWizardCommand, kAssistantKeyCommand};
-
-constexpr int kFrameTools[] = {kFrameZoomCommand, kAutoAdjustCommand,   kHistogramCommand,
-                               kGradationCommand, kGlobalColorsCommand, kSelectiveColorsCommand};
 
 const Command* FindCommand(int id) {
     const auto found = std::ranges::find(kCommands, id, &Command::id);
@@ -105,23 +100,29 @@ const Command* FindCommand(int id) {
 
 }  // namespace
 
+std::span<const Command> GetCommands() { return kCommands; }
+
 bool RunCommand(int id) {
     const Command* const command = FindCommand(id);
     // A double click on "Quit" asks its questions once.
     if (!command || IsMainDialogEnding()) return false;
     if (MainBusyState() != MainBusy::kIdle) {
-        if (command->closes) StopReadingPreview();
+        if (command->traits & kClosesWindows) StopReadingPreview();
         return false;
     }
     if (!IsCommandForPresentWork(id)) return false;
+    if (command->isPossible && !command->isPossible()) {
+        MessageBeep();
+        return true;
+    }
     command->run();
-    // Whoever takes up one of these has drawn the frame.
-    if (std::ranges::find(kFrameTools, id) != std::end(kFrameTools)) ResumeFlowGuide();
+    if (command->traits & kTakesFrame) ResumeFlowGuide();
     return true;
 }
 
 bool IsCommandForPresentWork(int id) {
-    return !IsEditingJobEntry() || std::ranges::find(kNotForJobs, id) == std::end(kNotForJobs);
+    const Command* const command = FindCommand(id);
+    return !IsEditingJobEntry() || !command || !(command->traits & kNotForJobs);
 }
 
 HACCEL CreateMainAccelerators() {

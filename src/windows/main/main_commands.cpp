@@ -275,17 +275,11 @@ void DeleteFrame() {
 void OptimiseContrast() {
     const FrameSettings& frame = CurrentFrame();
     if (frame.bitsPerChannel == 16 && frame.hdrOutput) return;
-    if (HasPreview()) {
-        RunContrastOptimisationDialog(GetMainWindow());
-    } else {
-        MessageBeep();
-    }
+    RunContrastOptimisationDialog(GetMainWindow());
 }
 
 void CorrectRedEyes() {
     const FrameSettings& frame = CurrentFrame();
-    if (!HasPreview() || !CanBeRetouched(frame) || frame.imageKind != kColorImageKind)
-        return MessageBeep();
     if (frame.redEyeName[0] == 0 && !gGeneralSettings.dontWarnNoRedEye) {
         constexpr int kMarkEyes = 181;
         bool isUnderstood = false;
@@ -295,13 +289,7 @@ void CorrectRedEyes() {
     RunRedEyeDialog(GetMainWindow());
 }
 
-void ClonePixels() {
-    if (HasPreview() && CanBeRetouched(CurrentFrame())) {
-        RunPixelCloningDialog(GetMainWindow());
-    } else {
-        MessageBeep();
-    }
-}
+void ClonePixels() { RunPixelCloningDialog(GetMainWindow()); }
 
 void GuardClonedPixels() {
     constexpr int kDeletesCloning = 43101;
@@ -328,7 +316,7 @@ void GuardClonedPixels() {
 
 void ShowFrameOnFullScreen() {
     const std::optional<std::string> folder = EnsureTempFolder();
-    if (!HasPreview() || !folder) return MessageBeep();
+    if (!folder) return MessageBeep();
     const std::string path = *folder + "/full-screen.tif";
     {
         const BusyTime busy(MainBusy::kOutput);
@@ -352,16 +340,9 @@ void SwitchDustMode() {
     TheSessionView().FrameChanged();
 }
 
-void CorrectDust() {
-    if (HasPreview() && HasDustValues(CurrentFrame())) {
-        RunDustScratchDialog(GetMainWindow());
-    } else {
-        MessageBeep();
-    }
-}
+void CorrectDust() { RunDustScratchDialog(GetMainWindow()); }
 
 void MakeCalibration() {
-    if (!HasPreview()) return MessageBeep();
     RunIt8CalibrationDialog(GetMainWindow());
     TheSessionView().FrameChanged();
 }

@@ -36,7 +36,6 @@ constexpr int kShadowCursor = 121, kHighlightCursor = 122, kNeutralCursor = 264;
 }  // namespace
 
 void ToggleFrameZoom() {
-    if (!HasPreview()) return MessageBeep();
     if (IsPreviewZoomed()) return LeaveZoomIfZoomed();
     ShowZoomNotice();
     ZoomToCurrentFrame();
@@ -74,7 +73,6 @@ int PipetteCursorUnderMouse() {
 }
 
 void CorrectSelectively() {
-    if (!HasPreview()) return MessageBeep();
     const bool isColor = CurrentFrame().imageKind == kColorImageKind;
     (isColor ? RunSelectiveColorDialog : RunGreyConversionDialog)(GetMainWindow());
 }
@@ -103,10 +101,7 @@ void PutPreviewToolDown() {
     TheSessionView().FrameChanged();
 }
 
-void OpenHistogram() {
-    if (!HasPreview()) return MessageBeep();
-    RunHistogramDialog(GetControlPalette());
-}
+void OpenHistogram() { RunHistogramDialog(GetControlPalette()); }
 void OpenGradation() { RunGradationDialog(GetControlPalette()); }
 void OpenGlobalColors() { RunGlobalColorDialog(GetControlPalette()); }
 void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }

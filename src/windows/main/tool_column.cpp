@@ -37,21 +37,12 @@ constexpr int kBesideColumn = 80;  // what the window needs above and below it, 
 
 constexpr int kAdjustedMark = 1393;
 
-// From top to bottom. Tools that only scanners have aren't in the window.
-constexpr int kTools[] = {
-    kAboutCommand,        kQuickHelpCommand,   kRotateCommand,      kMirrorCommand,
-    kAssistantCommand,    kJobsCommand,        kCalibrationCommand, kDustModeCommand,
-    kDustValuesCommand,   kDeleteFrameCommand, kFindFramesCommand,  kExtremePointsCommand,
-    kPrintCommand,        kRedEyesCommand,     kCloningCommand,     kContrastCommand,
-    kIntroductionCommand, kFullScreenCommand,  kLightTableCommand,  kAdjustedMark};
-
-constexpr int kBasicTools[] = {kAboutCommand,      kQuickHelpCommand,    kRotateCommand,
-                               kMirrorCommand,     kIntroductionCommand, kFullScreenCommand,
-                               kLightTableCommand, kAdjustedMark};
-
 std::vector<int> OfferedTools() {
-    std::vector<int> tools(std::begin(kTools), std::end(kTools));
-    if (IsBasicMode()) tools.assign(std::begin(kBasicTools), std::end(kBasicTools));
+    std::vector<int> tools;
+    for (const Command& command : GetCommands()) {
+        if (command.traits & (IsBasicMode() ? kIsBasicTool : kIsTool)) tools.push_back(command.id);
+    }
+    tools.push_back(kAdjustedMark);
     if (!HelpFileExists(HelpKind::kMovie, GetIntroductionKey()))
         std::erase(tools, int{kIntroductionCommand});
     if (!HelpFileExists(HelpKind::kDocument, "GuideGuide"))
@@ -67,19 +58,36 @@ bool AreColorsAdjusted(const FrameSettings& frame) {
     return std::ranges::any_of(frame.globalColorValues, [](int value) { return value != 0; });
 }
 
-int ContrastPicture(const FrameSettings& frame) {
+// On a low screen the tools stand in several columns, so that the window never has to be higher.
+int ToolsInColumn() {
+    const HWND window = GetMainWindow();
+    const auto count = static_cast<int>(OfferedTools().size());
+    MONITORINFO monitor;
+    if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) return count;
+    const int room = GetRectHeight(monitor.rcWork) - UnitsToPixels(window, kBesideColumn);
+    const int fitting = std::max(1, room / UnitsToPixels(window, kStep));
+    const int columns = (count + fitting - 1) / fitting;
+    return (count + columns - 1) / columns;
+}
+
+}  // namespace
+
+int ContrastPicture() {
+    const FrameSettings& frame = CurrentFrame();
     if (IsUnprocessed(frame)) return 7233;
     return frame.contrastOptimisationOn ? 7200 : 7199;
 }
 
-int RedEyePicture(const FrameSettings& frame) {
+int RedEyePicture() {
+    const FrameSettings& frame = CurrentFrame();
     if (IsUnprocessed(frame)) return 7128;
     return frame.redEyeName[0] ? 7129 : 7126;
 }
 
-int DustModePicture(const FrameSettings& frame) {
+int DustModePicture() {
     constexpr int kOff = 1085, kOffWithInfrared = 7212, kOn = 450;
     constexpr int kAutomatic = 7201, kByInfrared = 7144, kNotAvailable = 7234;
+    const FrameSettings& frame = CurrentFrame();
     const bool hasInfrared = gCurrentImage.hasInfrared;
     if (frame.hdrInfrared || (IsUnprocessed(frame) && !hasInfrared)) return kNotAvailable;
     switch (frame.dustMode) {
@@ -99,19 +107,6 @@ int DustValuesPicture() {
     return gCurrentImage.hasInfrared ? kWithInfrared : kVisible;
 }
 
-// On a low screen the tools stand in several columns, so that the window never has to be higher.
-int ToolsInColumn() {
-    const HWND window = GetMainWindow();
-    const auto count = static_cast<int>(OfferedTools().size());
-    MONITORINFO monitor;
-    if (!GetMonitorInfo(MonitorFromWindow(window), &monitor)) return count;
-    const int room = GetRectHeight(monitor.rcWork) - UnitsToPixels(window, kBesideColumn);
-    const int fitting = std::max(1, room / UnitsToPixels(window, kStep));
-    const int columns = (count + fitting - 1) / fitting;
-    return (count + columns - 1) / columns;
-}
-
-// Whether the profile of the current kind of original comes from a calibration of this program.
 int CalibrationPicture() {
     constexpr int kNone = 1023, kCalibrated = 1024;
     const GeneralSettings& settings = gGeneralSettings;
@@ -129,18 +124,18 @@ int CalibrationPicture() {
     return isOwn && settings.cmsInputToInternal == kProfileInput ? kCalibrated : kNone;
 }
 
-}  // namespace
-
 void LayoutToolIcons() {
     const HWND window = GetMainWindow();
     const auto pixels = [window](int units) { return UnitsToPixels(window, units); };
     const int inColumn = ToolsInColumn();
     const std::vector<int> offered = OfferedTools();
+    for (const Command& command : GetCommands()) {
+        const bool isOffered = std::ranges::find(offered, command.id) != offered.end();
+        if (command.traits & kIsTool)
+            ShowWindow(GetDlgItem(window, command.id), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
+    }
     int place = 0;
-    for (const int tool : kTools) {
-        const bool isOffered = std::ranges::find(offered, tool) != offered.end();
-        ShowWindow(GetDlgItem(window, tool), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
-        if (!isOffered) continue;
+    for (const int tool : offered) {
         const int left = pixels(kMargin) + place / inColumn * pixels(kStep);
         const int top = pixels(kMargin) + place % inColumn * pixels(kStep);
         MoveItemToRect(window, tool,
@@ -172,13 +167,13 @@ bool GetToolsRect(RECT* rect) {
 void RefreshToolIcons() {
     const HWND window = GetMainWindow();
     if (gFrameList.empty() || !GetDlgItem(window, kContrastCommand)) return;
-    for (const int tool : kTools) EnableItem(window, tool, IsCommandForPresentWork(tool));
+    for (const Command& command : GetCommands()) {
+        if (!(command.traits & kIsTool)) continue;
+        EnableItem(window, command.id, IsCommandForPresentWork(command.id));
+        if (command.picture)
+            SetButtonImageIfChanged(window, command.id, LoadBitmap(command.picture()));
+    }
     const FrameSettings& frame = CurrentFrame();
-    SetButtonImageIfChanged(window, kContrastCommand, LoadBitmap(ContrastPicture(frame)));
-    SetButtonImageIfChanged(window, kCalibrationCommand, LoadBitmap(CalibrationPicture()));
-    SetButtonImageIfChanged(window, kRedEyesCommand, LoadBitmap(RedEyePicture(frame)));
-    SetButtonImageIfChanged(window, kDustModeCommand, LoadBitmap(DustModePicture(frame)));
-    SetButtonImageIfChanged(window, kDustValuesCommand, LoadBitmap(DustValuesPicture()));
     ShowWindow(GetDlgItem(window, kDustValuesCommand),
                HasDustValues(frame) && !IsBasicMode() ? SW_SHOWNOACTIVATE : SW_HIDE);
     ShowWindow(GetDlgItem(window, kAdjustedMark),

@@ -11,8 +11,15 @@ void LayoutToolIcons();
 int GetToolColumnRight();
 int GetToolColumnBottom();
 
-// The pictures that tell the state of the current frame.
+// After the current frame has changed.
 void RefreshToolIcons();
+
+// The pictures of tools that tell the state of the current frame.
+int ContrastPicture();
+int RedEyePicture();
+int DustModePicture();
+int DustValuesPicture();
+int CalibrationPicture();  // whether its kind of original has a calibration of this program
 
 // Where the mouse is on a tool with two halves.
 bool IsOnUpperHalf(int tool);
