@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -82,18 +83,47 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
         CASE("Opt_Special", "Special_Max_CacheSize", "0", specialMaxCacheSize, 1),
         CASE("Opt_Special", "Special_Max_CacheSize", "900000", specialMaxCacheSize, 500000),
         CASE("Opt_Special", "Special_Colour_Filter", "4", specialColourFilter, 0),
+        CASE("Opt_Special", "Special_Prescan_Monochrome", "TRUE", specialColourFilter, 2),
+        CASE("Opt_Special", "Special_FS_Preview_Type", "1", specialFSPreviewType, 2),
+        CASE("Opt_Special", "Special_FS_Preview_Type", "4", specialFSPreviewType, 2),
+        CASE("Opt_Special", "Special_Aperture", "0", specialAperture, 1),
+        CASE("Opt_Special", "Special_Aperture", "-3", specialAperture, -3),
+        CASE("Opt_Special", "Special_iPLX_IR_GammaPositive", "0", specialIPLXIRGammaPositive, 0.1),
+        CASE("Opt_Special", "Special_iPLX_IR_GammaNegative", "4", specialIPLXIRGammaNegative, 3),
+        CASE("Opt_Special", "Internal_findFrameInset", "90", internalFindFrameInset, 90),
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "51", internalIPLXOffsetX, 0),
         CASE("Opt_Internal", "Internal_iPLX_OffsetX", "-50", internalIPLXOffsetX, -50),
+        CASE("Opt_Internal", "Internal_iPLX_OffsetY", "-51", internalIPLXOffsetY, 0),
+        CASE("Opt_Internal", "Internal_RedEye_Mask_Mode", "0", internalRedEyeMaskMode, 1),
+        CASE("Opt_Internal", "Internal_RedEye_Mask_Mode", "9", internalRedEyeMaskMode, 3),
+        CASE("Opt_Internal", "Internal_MaxAdfScans", "0", internalMaxAdfScans, 9999),
+        CASE("Opt_Internal", "Internal_MaxAdfScans", "-3", internalMaxAdfScans, -3),
+        CASE("Opt_Internal", "Internal_CarrierIndex", "0", internalCarrierIndex, 1),
         CASE("Opt_General", "General_Gamma_48Bit", "0.3", generalGamma48Bit, 0.4),
         CASE("Opt_General", "General_Gamma_R", "900", generalGammaR, 3),
         CASE("Opt_General", "General_Gamma_T", "0", generalGammaT, 0.4),
+        CASE("Opt_General", "General_Gamma_DC", "3.1", generalGammaDC, 3),
+        CASE("Opt_General", "General_GammaForHDR", "2", generalGammaForHDR, 0),
         CASE("Opt_General", "General_Q_Factor", "0", generalQFactor, 1),
+        CASE("Opt_General", "General_Q_Factor", "2.6", generalQFactor, 2.5),
         CASE("Opt_General", "General_Measure_Units", "9", generalMeasureUnits, 0),
+        CASE("Opt_General", "General_Measure_Units", "4", generalMeasureUnits, 4),
+        CASE("Opt_General", "General_Measure_Units_I", "2", generalMeasureUnitsI, 0),
+        CASE("Opt_General", "General_Measure_Units_A", "-1", generalMeasureUnitsA, 0),
         CASE("Opt_General", "General_Size_SoftMask", "1.5", generalSizeSoftMask, 1),
+        CASE("Opt_General", "General_Size_SoftMask", "-1", generalSizeSoftMask, 0),
+        CASE("Opt_General", "General_Preview_Light", "0", generalPreviewLight, 2),
         CASE("Opt_General", "General_Preview_Light", "4", generalPreviewLight, 2),
+        CASE("Opt_General", "General_Large_Prescan", "3", generalLargePrescan, 1),
         CASE("Opt_Auto", "Auto_MidKep_Fixed_Val", "200", autoMidKepFixedVal, 100),
         CASE("Opt_Auto", "Auto_MidKep_Fixed_Val", "0", autoMidKepFixedVal, 50),
-        CASE("Opt_Internal", "Internal_CarrierIndex", "0", internalCarrierIndex, 1),
+        // Whoever has such values from an older program keeps them.
+        CASE("Opt_Auto", "Auto_Threshold_White", "101", autoThresholdWhite, 101),
+        CASE("Opt_Auto", "Auto_Threshold_Black_DC", "200", autoThresholdBlackDC, 200),
+        CASE("Opt_Auto", "Auto_Light", "51", autoLight, 51),
+        CASE("Opt_Auto", "Auto_Shadow", "51", autoShadow, 51),
+        CASE("Opt_Auto", "Auto_ColourCase_Remove", "101", autoColourCaseRemove, 101),
+        CASE("Opt_Auto", "Auto_AutoFrame_Inset", "81", autoAutoFrameInset, 81),
         CASE("Opt_CMS", "CMS_Input_to_Internal", "3", cmsInputToInternal, 1),
         CASE("Opt_CMS", "CMS_Input_to_Internal", "0", cmsInputToInternal, 1),
         CASE("Opt_CMS", "CMS_Internal_to_Output", "0", cmsInternalToOutput, 1),
@@ -109,6 +139,15 @@ TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
     for (const auto& c : cases) {
         LoadWith(c.group, c.key, c.stored);
         EXPECT_EQ(c.value(), c.expected) << c.key << " " << c.stored;
+    }
+    // Of each pair the second level.
+    for (const auto& [stored, target, range] :
+         {std::array{0, 0, 255}, {256, 255, 255}, {200, 200, 200}, {-1, 65535, 65535}}) {
+        GeneralSettings settings;
+        settings.internalTarget[1] = settings.internalRange[1] = static_cast<uint16_t>(stored);
+        RepairGeneralSettings(settings, m_context);
+        EXPECT_EQ(settings.internalTarget[1], target) << stored;
+        EXPECT_EQ(settings.internalRange[1], range) << stored;
     }
     LoadWith("Opt_General", "General_Scratch_Disk", "/no/such/folder/");
     EXPECT_TRUE(std::filesystem::is_directory(LoadText(gGeneralSettings.generalScratchDisk)));

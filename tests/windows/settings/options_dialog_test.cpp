@@ -327,6 +327,38 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
     });
 }
 
+TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
+    constexpr uintptr_t kCorrectionTimer = 5024;
+    const struct {
+        Page page;
+        int edit;
+        const char* smallest;
+        const char* largest;
+    } kFields[] = {
+        {kGeneral, 1127, "0.40", "3.00"}, {kGeneral, 1128, "0.40", "3.00"},
+        {kGeneral, 1122, "1.0", "2.5"},   {kGeneral, 1123, "0.00", "1.00"},
+        {kAuto, 1142, "0", "100"},        {kAuto, 1153, "0", "100"},
+        {kAuto, 1143, "0", "50"},         {kAuto, 1144, "50", "100"},
+        {kAuto, 1148, "0", "100"},        {kAuto, 1149, "0", "80"},
+        {kAuto, 1160, "-20", "20"},       {kAuto, 1145, "0", "100"},
+        {kSpecial, 1134, "1", "500000"},
+    };
+    Run([&](HWND dialog) {
+        for (const auto& field : kFields) {
+            const HWND page = PageOf(dialog, field.page);
+            ShowTab(dialog, field.page);
+            for (const auto& [typed, taken] :
+                 {std::pair("-999999", field.smallest), std::pair("999999", field.largest)}) {
+                SendDlgItemMessage(page, field.edit, EM_SETSEL, 0, -1);
+                test::Type(GetDlgItem(page, field.edit), typed);
+                test::FireTimer(page, kCorrectionTimer);
+                EXPECT_EQ(GetItemText(page, field.edit), taken) << field.edit;
+            }
+        }
+        Press(dialog, IDCANCEL);
+    });
+}
+
 TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
