@@ -32,7 +32,6 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
-#include "engine/settings/units.h"
 #include "engine/tone/gamma_tables.h"
 #include "platform/base/string_table.h"
 
@@ -61,57 +60,28 @@ using SaveFileRecord = std::array<uint8_t, 2>;
 
 int32_t SaveFileId(const PreferenceContext& context) { return context.isOwnHost ? 128 : 129; }
 
-template <class Value>
-void ReplaceOutside(Value& value, Value low, Value high, Value replacement) {
-    if (!(value >= low && value <= high)) value = replacement;
-}
-
-// Values that are no number become the lower limit.
-template <class Value>
-void Limit(Value& value, Value low, Value high) {
-    value = value >= low ? std::min(value, high) : low;
-}
-
 void ResetSeparation(GeneralSettings& settings) {
     settings.generalColourModelRGBModel = 1;
     settings.cmsHueshade = 0;
     StoreText(settings.cmsCMYKTab, "");
 }
 
-void RepairRanges(GeneralSettings& settings) {
-    Limit(settings.specialIPLXIRGammaPositive, 0.1, 3.0);
-    Limit(settings.specialIPLXIRGammaNegative, 0.1, 3.0);
-    for (double* gamma : {&settings.generalGammaR, &settings.generalGammaT,
-                          &settings.generalGammaDC, &settings.generalGamma48Bit}) {
-        Limit(*gamma, 0.4, 3.0);
-    }
-    Limit(settings.generalQFactor, 1.0, 2.5);
-    ReplaceOutside<uint8_t>(settings.generalMeasureUnits, 0, kPixelUnit, 0);
-    ReplaceOutside<uint8_t>(settings.generalMeasureUnitsI, 0, 1, 0);
-    ReplaceOutside<uint8_t>(settings.generalMeasureUnitsA, 0, 1, 0);
-    Limit(settings.specialMaxCacheSize, 1, 500000);
-    ReplaceOutside(settings.specialFSPreviewType, 2, 3, 2);
-    ReplaceOutside<uint16_t>(settings.generalPreviewLight, 1, 3, 2);
-    ReplaceOutside<int16_t>(settings.internalIPLXOffsetX, -50, 50, 0);
-    ReplaceOutside<int16_t>(settings.internalIPLXOffsetY, -50, 50, 0);
-    Limit<uint8_t>(settings.internalRedEyeMaskMode, 1, 3);
-    settings.generalLargePrescan = 1;
-    ReplaceOutside<uint8_t>(settings.generalGammaForHDR, 0, 1, 0);
-    Limit(settings.generalSizeSoftMask, 0.0, 1.0);
-    if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = 50;
-    Limit<uint8_t>(settings.autoMidKepFixedVal, 1, 100);
-    ReplaceOutside<uint8_t>(settings.specialColourFilter, 0, 3, 0);
+// What the ranges of the settings don't say.
+void RepairNumbers(GeneralSettings& settings) {
     if (settings.specialPrescanMonochrome && settings.specialColourFilter == 0) {
         settings.specialColourFilter = 2;
     }
-    if (settings.internalMaxAdfScans == 0) settings.internalMaxAdfScans = 9999;
-    if (settings.internalRange[1] == 0) settings.internalRange[1] = 255;
+    // 0 stands for a number that was never chosen.
+    const GeneralSettings usual;
+    if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = usual.autoMidKepFixedVal;
+    if (settings.internalMaxAdfScans == 0) settings.internalMaxAdfScans = usual.internalMaxAdfScans;
+    if (settings.internalCarrierIndex == 0) settings.internalCarrierIndex = 1;
+    if (settings.specialAperture == 0) settings.specialAperture = 1;
+    if (settings.internalRange[1] == 0) settings.internalRange[1] = usual.internalRange[1];
     // Signed, so that a stored -1 isn't the largest number.
     for (uint16_t* level : {&settings.internalTarget[1], &settings.internalRange[1]}) {
         if (static_cast<int16_t>(*level) > 255) *level = 255;
     }
-    if (settings.internalCarrierIndex == 0) settings.internalCarrierIndex = 1;
-    if (settings.specialAperture == 0) settings.specialAperture = 1;
 }
 
 void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& context) {
@@ -128,14 +98,13 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
         if (!profile || profile->header.colorSpace != kRgbSpace)
             StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
     }
-    ReplaceOutside<int32_t>(settings.cmsRenderingIntent, kPerceptual, kAbsoluteColorimetric,
-                            kPerceptual);
     if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
 
     // A calibration lasts until the preferences are loaded again.
-    if (settings.cmsInputToInternal == kCalibratedInput) settings.cmsInputToInternal = kPlainInput;
-    ReplaceOutside<uint16_t>(settings.cmsInputToInternal, kPlainInput, kEmbeddedInput, kPlainInput);
-    ReplaceOutside<uint16_t>(settings.cmsInternalToOutput, kRgbOutput, kProofOutput, kRgbOutput);
+    if (settings.cmsInputToInternal != kProfileInput &&
+        settings.cmsInputToInternal != kEmbeddedInput) {
+        settings.cmsInputToInternal = kPlainInput;
+    }
     if (settings.cmsInternalToOutput == kProofOutput) {
         settings.cmsInternalToOutput = kRgbOutput;
         settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
@@ -258,7 +227,8 @@ void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& c
     if (!IsFolder(LoadText(settings.generalScratchDisk))) {
         StoreText(settings.generalScratchDisk, GetDefaultTempParent());
     }
-    RepairRanges(settings);
+    RepairSettingRanges(settings);
+    RepairNumbers(settings);
     const std::span pairs(settings.filmBasePairs);
     if (std::ranges::all_of(pairs, [](uint8_t level) { return level == 0; })) {
         std::ranges::copy(context.filmBase, pairs.begin());

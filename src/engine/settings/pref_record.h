@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 #include <span>
 #include <string>
@@ -18,12 +19,26 @@ namespace qm {
 struct Flag {};
 struct Text {};
 
+// What a stored number out of its range becomes.
+enum OutOfRange : uint8_t { kElseNearest, kElseDefault, kElseKept };
+
+// What a number can be, for the repair of stored records and for whoever lets people choose it.
+struct PrefRange {
+    double smallest;
+    double largest;
+    OutOfRange others = kElseNearest;
+};
+
 template <class Record>
 struct PrefKey {
     std::string_view name;
     int count;  // elements of this name, one for each member of an array
     void (*write)(const Record&, int index, PrefNode&);
     void (*read)(const PrefNode&, int index, Record&);
+    // Of numbers that have a range.
+    PrefRange range = {};
+    const void* (*field)(const Record&) = nullptr;
+    void (*repair)(const PrefRange&, Record&) = nullptr;
 };
 
 template <class Member>
@@ -72,6 +87,27 @@ constexpr auto Key(std::string_view name) {
         }};
 }
 
+// The default is the one that the record gives the member.
+template <auto Member, class Form>
+constexpr auto Key(std::string_view name, PrefRange range) {
+    using Record = typename MemberOf<decltype(Member)>::Record;
+    using Field = typename MemberOf<decltype(Member)>::Field;
+    PrefKey<Record> key = Key<Member, Form>(name);
+    key.range = range;
+    key.field = [](const Record& record) -> const void* { return &(record.*Member); };
+    key.repair = [](const PrefRange& range, Record& record) {
+        Field& value = record.*Member;
+        const bool isInside = value >= range.smallest && value <= range.largest;
+        if (isInside || range.others == kElseKept) return;
+        if (range.others == kElseDefault) {
+            value = Record().*Member;
+        } else {  // what is no number becomes the smallest one
+            value = static_cast<Field>(value > range.largest ? range.largest : range.smallest);
+        }
+    };
+    return key;
+}
+
 // The record decides which keys fit; an array of them converts.
 template <class Record>
 using PrefKeys = std::type_identity_t<std::span<const PrefKey<Record>>>;
@@ -107,6 +143,13 @@ template <class Record>
 void ReadPrefRecord(PrefKeys<Record> keys, const PrefNode& parent, Record& record) {
     PrefKeyCounts counts;
     for (const PrefNode& node : parent.Children()) ReadPrefElement(keys, node, record, counts);
+}
+
+template <class Record>
+void RepairPrefRecord(PrefKeys<Record> keys, Record& record) {
+    for (const PrefKey<Record>& key : keys) {
+        if (key.repair) key.repair(key.range, record);
+    }
 }
 
 }  // namespace qm

@@ -1,9 +1,11 @@
-// The general preferences as a document: every field that has a key becomes one element. Loading
-// and saving the file, defaults and repairs are in `general_preferences.h`.
+// The general preferences as a document: every field that has a key becomes one element. The row of
+// a key also says what a number can be. Loading and saving the file, defaults and repairs that
+// depend on other things are in `general_preferences.h`.
 #pragma once
 
 #include "engine/settings/general_settings.h"
 #include "engine/settings/pref_document.h"
+#include "engine/settings/pref_record.h"
 
 namespace qm {
 
@@ -11,5 +13,15 @@ namespace qm {
 PrefResult writePreferences(PrefDocument& document, const GeneralSettings& settings);
 // Fields whose keys are absent keep their values. A document of another kind changes nothing.
 void readPreferences(const PrefDocument& document, GeneralSettings& settings);
+
+// Brings numbers that are out of their ranges into a usable state.
+void RepairSettingRanges(GeneralSettings& settings);
+
+// A field of `gGeneralSettings`. Without a range in its row it can only be 0.
+PrefRange GetRangeOfField(const void* field);
+template <class Field>
+PrefRange GetSettingRange(Field GeneralSettings::*setting) {
+    return GetRangeOfField(&(gGeneralSettings.*setting));
+}
 
 }  // namespace qm

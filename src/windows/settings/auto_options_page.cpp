@@ -17,40 +17,33 @@ class AutoOptionsPage : public OptionsPage {
     static constexpr int kMiddleFactors = 1134;
     static constexpr int kAdjustsEntry = 1137, kSetsSaturation = 1139;
 
-    template <class Field>
-    static NumberField Number(int edit, Field GeneralSettings::*setting, double smallest,
-                              double largest) {
-        return {
-            .edit = edit,
-            .smallest = smallest,
-            .largest = largest,
-            .value = [setting] { return double(gGeneralSettings.*setting); },
-            .setValue =
-                [setting](double value) { gGeneralSettings.*setting = static_cast<Field>(value); }};
+    // Shown as what is left of the range.
+    static NumberField ShadowField() {
+        const PrefRange range = GetSettingRange(&GeneralSettings::autoShadow);
+        return {.edit = 1144,
+                .smallest = 100 - range.largest,
+                .largest = 100 - range.smallest,
+                .value = [] { return 100.0 - gGeneralSettings.autoShadow; },
+                .setValue =
+                    [](double value) {
+                        gGeneralSettings.autoShadow = static_cast<uint16_t>(100 - value);
+                    }};
     }
 
     void InitPage() override {
         using Settings = GeneralSettings;
         const bool isCamera = gCurrentImage.isCameraRaw;
         SetNumbers({
-            Number(1142, isCamera ? &Settings::autoThresholdWhiteDC : &Settings::autoThresholdWhite,
-                   0, 100),
-            Number(1153, isCamera ? &Settings::autoThresholdBlackDC : &Settings::autoThresholdBlack,
-                   0, 100),
-            Number(1143, &Settings::autoLight, 0, 50),
-            // Shown as what is left of the range.
-            {.edit = 1144,
-             .smallest = 50,
-             .largest = 100,
-             .value = [] { return 100.0 - gGeneralSettings.autoShadow; },
-             .setValue =
-                 [](double value) {
-                     gGeneralSettings.autoShadow = static_cast<uint16_t>(100 - value);
-                 }},
-            Number(1148, &Settings::autoColourCaseRemove, 0, 100),
-            Number(1149, &Settings::autoAutoFrameInset, 0, 80),
-            Number(1160, &Settings::internalFindFrameInset, -20, 20),
-            Number(1145, &Settings::autoMidKepFixedVal, 0, 100),
+            NumberFor(1142,
+                      isCamera ? &Settings::autoThresholdWhiteDC : &Settings::autoThresholdWhite),
+            NumberFor(1153,
+                      isCamera ? &Settings::autoThresholdBlackDC : &Settings::autoThresholdBlack),
+            NumberFor(1143, &Settings::autoLight),
+            ShadowField(),
+            NumberFor(1148, &Settings::autoColourCaseRemove),
+            NumberFor(1149, &Settings::autoAutoFrameInset),
+            NumberFor(1160, &Settings::internalFindFrameInset),
+            NumberFor(1145, &Settings::autoMidKepFixedVal),
         });
         m_switches = {
             SwitchFor(1277, &Settings::autoUseLevelThrWhite),

@@ -118,34 +118,10 @@ class GeneralOptionsPage : public OptionsPage {
             SwitchFor(kKeepSetting, &GeneralSettings::generalKeepSetting),
         };
         SetNumbers({
-            {.edit = kGamma,
-             .smallest = 0.4,
-             .largest = 3,
-             .decimals = 2,
-             .value = [&settings] { return GetCurrentGamma(settings, CurrentTonePicture()); },
-             .setValue =
-                 [&settings](double value) {
-                     SetCurrentGamma(settings, CurrentTonePicture(), value);
-                     for (auto& block : gDefaultFrameSettings.toneBlocks) block.gamma = value;
-                 }},
-            {.edit = kGamma48,
-             .smallest = 0.4,
-             .largest = 3,
-             .decimals = 2,
-             .value = [&settings] { return settings.generalGamma48Bit; },
-             .setValue = [&settings](double value) { settings.generalGamma48Bit = value; }},
-            {.edit = kQFactor,
-             .smallest = 1,
-             .largest = 2.5,
-             .decimals = 1,
-             .value = [&settings] { return settings.generalQFactor; },
-             .setValue = [](double value) { SetQFactor(value); }},
-            {.edit = kSoftMask,
-             .smallest = 0,
-             .largest = 1,
-             .decimals = 2,
-             .value = [&settings] { return settings.generalSizeSoftMask; },
-             .setValue = [&settings](double value) { settings.generalSizeSoftMask = value; }},
+            GammaField(),
+            NumberFor(kGamma48, &GeneralSettings::generalGamma48Bit, 2),
+            QFactorField(),
+            NumberFor(kSoftMask, &GeneralSettings::generalSizeSoftMask, 2),
         });
 
         m_notForJobs = {kColorModel, kUnits,    kRadius, kDefaultSetting, kOptionSets,  kGamma,
@@ -163,11 +139,26 @@ class GeneralOptionsPage : public OptionsPage {
         AddStringResourcesToCombo(m_window, combo, firstText, lastText);
     }
 
-    static void SetQFactor(double value) {
-        gGeneralSettings.generalQFactor = value;
-        FrameSettings& frame = gDefaultFrameSettings;
-        frame.qFactor = value;
-        frame.inputResolution = static_cast<int16_t>(frame.outputResolution * value);
+    // That of the current picture's kind; all kinds have the same range. New frames get it too.
+    static NumberField GammaField() {
+        NumberField field = NumberFor(kGamma, &GeneralSettings::generalGammaR, 2);
+        field.value = [] { return GetCurrentGamma(gGeneralSettings, CurrentTonePicture()); };
+        field.setValue = [](double value) {
+            SetCurrentGamma(gGeneralSettings, CurrentTonePicture(), value);
+            for (auto& block : gDefaultFrameSettings.toneBlocks) block.gamma = value;
+        };
+        return field;
+    }
+
+    static NumberField QFactorField() {
+        NumberField field = NumberFor(kQFactor, &GeneralSettings::generalQFactor, 1);
+        field.setValue = [](double value) {
+            gGeneralSettings.generalQFactor = value;
+            FrameSettings& frame = gDefaultFrameSettings;
+            frame.qFactor = value;
+            frame.inputResolution = static_cast<int16_t>(frame.outputResolution * value);
+        };
+        return field;
     }
 
     void ShowOtherOptions() override {

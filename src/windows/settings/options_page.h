@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "engine/settings/general_settings.h"
+#include "engine/settings/preferences_document.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/number_fields.h"
 
@@ -40,6 +41,19 @@ struct OptionSwitch {
 };
 // The two values of a setting; `inverted` for a box that says the opposite.
 OptionSwitch SwitchFor(int item, uint8_t GeneralSettings::*setting, bool inverted = false);
+
+// The number of a setting, in the range that stands in the row of its key.
+template <class Field>
+NumberField NumberFor(int edit, Field GeneralSettings::*setting, int decimals = 0) {
+    const PrefRange range = GetSettingRange(setting);
+    return {
+        .edit = edit,
+        .smallest = range.smallest,
+        .largest = range.largest,
+        .decimals = decimals,
+        .value = [=] { return static_cast<double>(gGeneralSettings.*setting); },
+        .setValue = [=](double value) { gGeneralSettings.*setting = static_cast<Field>(value); }};
+}
 
 // A combo box. Positions count from 1.
 struct OptionChoice {

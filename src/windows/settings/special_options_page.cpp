@@ -41,14 +41,7 @@ class SpecialOptionsPage : public OptionsPage {
             SwitchFor(kFinePreview, &GeneralSettings::specialUseHiReQQ),
             SwitchFor(kLimitGamma, &GeneralSettings::specialLimitGammaslope),
         };
-        SetNumbers({{.edit = kCacheSize,
-                     .smallest = 1,
-                     .largest = 500000,
-                     .value = [&settings] { return double(settings.specialMaxCacheSize); },
-                     .setValue =
-                         [&settings](double value) {
-                             settings.specialMaxCacheSize = static_cast<int32_t>(value);
-                         }}});
+        SetNumbers({NumberFor(kCacheSize, &GeneralSettings::specialMaxCacheSize)});
         m_notForJobs = {kColorFilter, kMonochrome,        kFinePreview,
                         kLimitGamma,  kChooseAlbumFolder, kCacheSize};
     }
