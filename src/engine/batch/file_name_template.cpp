@@ -136,12 +136,12 @@ BatchNamingOptions GetBatchNamingOptions(const GeneralSettings& settings) {
     return options;
 }
 
-void SetBatchNamingOptions(const BatchNamingOptions& options, GeneralSettings& settings) {
-    settings.saveFileResetFileExtID = options.resetPerBatch;
-    settings.saveFileSaveFileExtID = static_cast<uint16_t>(options.counterOffset);
-    settings.saveFileDoPadding = options.zeroPadding;
-    settings.generalAppendImageNoBatch = options.useImageNumber;
-    settings.saveFileIgnoreFrameNames = options.ignoreFrameNames;
+void SetBatchNamingOptions(const BatchNaming& naming, GeneralSettings& settings) {
+    settings.saveFileResetFileExtID = naming.resetPerBatch;
+    settings.saveFileSaveFileExtID = static_cast<uint16_t>(naming.counterOffset);
+    settings.saveFileDoPadding = naming.zeroPadding;
+    settings.generalAppendImageNoBatch = naming.useImageNumber;
+    settings.saveFileIgnoreFrameNames = naming.ignoreFrameNames;
 }
 
 std::string BuildNameFromTemplate(int counter, const BatchNamingOptions& options) {

@@ -35,18 +35,24 @@ std::vector<TemplateToken> ParseFileNameTemplate(std::string_view text);
 // The way back: the text of one token.
 std::string FormatTemplateToken(const TemplateToken& token);
 
-// How a batch names its files.
-struct BatchNamingOptions {
+// How a batch names and numbers its files. Jobs store it as it is.
+struct BatchNaming {
+    uint8_t resetPerBatch = 0;
+    uint8_t reserved1 = 0;
+    int16_t counterOffset = 0;  // added to a frame's position
+    uint8_t zeroPadding = 0;
+    uint8_t useImageNumber = 0;  // that of the device, in place of the frame's position
+    uint8_t ignoreFrameNames = 0;
+    uint8_t reserved7 = 0;
+    bool operator==(const BatchNaming&) const = default;
+};
+// With what else the save dialog asks for.
+struct BatchNamingOptions : BatchNaming {
     std::string name;         // a template, or a plain name that the index follows
     int32_t filterIndex = 1;  // chosen type in the save dialog's list, from 1
-    bool resetPerBatch = true;
-    int counterOffset = 0;  // added to a frame's position
-    bool zeroPadding = true;
-    bool useImageNumber = false;  // that of the device, in place of the frame's position
-    bool ignoreFrameNames = false;
 };
 BatchNamingOptions GetBatchNamingOptions(const GeneralSettings& settings);
-void SetBatchNamingOptions(const BatchNamingOptions& options, GeneralSettings& settings);
+void SetBatchNamingOptions(const BatchNaming& naming, GeneralSettings& settings);
 
 // The name for one index, without folder and extension.
 std::string BuildNameFromTemplate(int counter, const BatchNamingOptions& options);

@@ -170,7 +170,7 @@ void OutputSettingsDialog::ReadStartIndex() {
     if (isNumber) {
         KillTimer(m_window, kCorrectionTimer);
         // Stored with 16 bits.
-        m_options.counterOffset = std::clamp(start - 1, -1, 32766);
+        m_options.counterOffset = static_cast<int16_t>(std::clamp(start - 1, -1, 32766));
         ShowExample();
     } else {
         SetTimer(m_window, kCorrectionTimer, kCorrectionDelay);

@@ -71,7 +71,7 @@ JobOutput LoadJobOutputSettings() {
         return output;
     }
     output.type = FindOutputType(gGeneralSettings.saveFileFileFormat).value_or(OutputType::Tiff);
-    SetJobNaming(GetBatchNamingOptions(gGeneralSettings), output.options);
+    output.options = {GetBatchNamingOptions(gGeneralSettings)};
     SetJobFormat(LoadFormatOptions(gPreferenceFile), output);
     return output;
 }

@@ -6,7 +6,6 @@
 
 #include "engine/base/byte_fields.h"
 #include "engine/base/text_cut.h"
-#include "engine/batch/file_name_template.h"
 
 namespace qm {
 namespace {
@@ -181,24 +180,6 @@ std::optional<StoredJob> TakeHeader(const JobHeader& header) {
 }
 
 }  // namespace
-
-BatchNamingOptions GetJobNaming(const JobOutputOptions& options) {
-    BatchNamingOptions naming;
-    naming.resetPerBatch = options.resetPerBatch != 0;
-    naming.counterOffset = options.counterOffset;
-    naming.zeroPadding = options.zeroPadding != 0;
-    naming.useImageNumber = options.useImageNumber != 0;
-    naming.ignoreFrameNames = options.ignoreFrameNames != 0;
-    return naming;
-}
-
-void SetJobNaming(const BatchNamingOptions& naming, JobOutputOptions& options) {
-    options.resetPerBatch = naming.resetPerBatch;
-    options.counterOffset = static_cast<int16_t>(naming.counterOffset);
-    options.zeroPadding = naming.zeroPadding;
-    options.useImageNumber = naming.useImageNumber;
-    options.ignoreFrameNames = naming.ignoreFrameNames;
-}
 
 FormatOptions GetJobFormat(const JobOutput& output, const FormatOptions& others) {
     FormatOptions format = others;

@@ -9,23 +9,15 @@
 #include <vector>
 
 #include "engine/base/pstring.h"
+#include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/formats/format_options.h"
 #include "engine/formats/output_types.h"
 
 namespace qm {
 
-struct BatchNamingOptions;
-
 // How the files of a job are named and written. Stored as it is.
-struct JobOutputOptions {
-    uint8_t resetPerBatch = 0;
-    uint8_t reserved1 = 0;
-    int16_t counterOffset = 0;
-    uint8_t zeroPadding = 0;
-    uint8_t useImageNumber = 0;
-    uint8_t ignoreFrameNames = 0;
-    uint8_t reserved7 = 0;
+struct JobOutputOptions : BatchNaming {
     std::array<uint8_t, 20> format{};  // the options of the type, zeros behind them
     bool operator==(const JobOutputOptions&) const = default;
 };
@@ -40,8 +32,6 @@ struct JobOutput {
 // The file has room for no more.
 constexpr size_t kLongestJobPath = 255;
 
-BatchNamingOptions GetJobNaming(const JobOutputOptions& options);
-void SetJobNaming(const BatchNamingOptions& naming, JobOutputOptions& options);
 // What the writer of the job's type needs; the other types keep what `others` holds.
 FormatOptions GetJobFormat(const JobOutput& output, const FormatOptions& others);
 void SetJobFormat(const FormatOptions& format, JobOutput& output);

@@ -36,8 +36,7 @@ constexpr int kBatchText = 16057;
 GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
     GeneralSettings settings = gGeneralSettings;
     settings.saveFileBatch = 1;
-    BatchNamingOptions naming = GetJobNaming(job.output.options);
-    SetBatchNamingOptions(naming, settings);
+    SetBatchNamingOptions(job.output.options, settings);
     if (entry) {
         settings.generalColourModelRGBModel = entry->settings.extras.isRgbOutput;
         settings.cmsInternalToOutput = static_cast<uint16_t>(entry->settings.extras.outputColors);

@@ -49,7 +49,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     const std::vector<OutputTypeEntry> types =
         BuildOutputTypeFilter(true, {}, FrameSettings(), {}, gGeneralSettings);
     const auto present = std::ranges::find(types, job.output.type, &OutputTypeEntry::type);
-    BatchNamingOptions naming = GetJobNaming(job.output.options);
+    BatchNamingOptions naming{job.output.options};
     const std::string path = AppendBaseNameIfFolder(job.output.path);
     naming.name = SplitPath(path).name;
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
@@ -62,8 +62,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     }
     JobOutput output{.path = naming.name,
                      .type = types[static_cast<size_t>(naming.filterIndex) - 1].type,
-                     .options = job.output.options};
-    SetJobNaming(naming, output.options);
+                     .options = {naming, job.output.options.format}};
     SetJobFormat(format, output);
     SaveDefaultOutputPath(output.path);
     SaveJobOutputSettings(output);
