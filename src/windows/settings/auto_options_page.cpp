@@ -1,6 +1,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/settings/auto_contrast.h"
 #include "engine/source/current_image.h"
+#include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/settings/middle_factor_dialog.h"
@@ -30,20 +31,27 @@ class AutoOptionsPage : public OptionsPage {
                     }};
     }
 
+    // The arrows beside a field end where its range does.
+    NumberField WithArrows(int arrows, NumberField field) const {
+        SendDlgItemMessage(m_window, arrows, UDM_SETRANGE32, static_cast<uintptr_t>(field.smallest),
+                           static_cast<intptr_t>(field.largest));
+        return field;
+    }
+
     void InitPage() override {
         using Settings = GeneralSettings;
         const bool isCamera = gCurrentImage.isCameraRaw;
         SetNumbers({
-            NumberFor(1142,
-                      isCamera ? &Settings::autoThresholdWhiteDC : &Settings::autoThresholdWhite),
-            NumberFor(1153,
-                      isCamera ? &Settings::autoThresholdBlackDC : &Settings::autoThresholdBlack),
-            NumberFor(1143, &Settings::autoLight),
-            ShadowField(),
-            NumberFor(1148, &Settings::autoColourCaseRemove),
-            NumberFor(1149, &Settings::autoAutoFrameInset),
-            NumberFor(1160, &Settings::internalFindFrameInset),
-            NumberFor(1145, &Settings::autoMidKepFixedVal),
+            WithArrows(1129, NumberFor(1142, isCamera ? &Settings::autoThresholdWhiteDC
+                                                      : &Settings::autoThresholdWhite)),
+            WithArrows(1152, NumberFor(1153, isCamera ? &Settings::autoThresholdBlackDC
+                                                      : &Settings::autoThresholdBlack)),
+            WithArrows(1130, NumberFor(1143, &Settings::autoLight)),
+            WithArrows(1131, ShadowField()),
+            WithArrows(1133, NumberFor(1148, &Settings::autoColourCaseRemove)),
+            WithArrows(1135, NumberFor(1149, &Settings::autoAutoFrameInset)),
+            WithArrows(1161, NumberFor(1160, &Settings::internalFindFrameInset)),
+            WithArrows(1132, NumberFor(1145, &Settings::autoMidKepFixedVal)),
         });
         m_switches = {
             SwitchFor(1277, &Settings::autoUseLevelThrWhite),

@@ -120,5 +120,14 @@ TEST(PreferencesDocument, ReadsWhatItKnowsAndKeepsTheRest) {
     EXPECT_EQ(std::strlen(settings.generalScratchDisk), 255u);
 }
 
+// Nobody should find other values at the second start than at the first.
+TEST(PreferencesDocument, DefaultsAreInTheirRanges) {
+    GeneralSettings settings;
+    settings.internalRedEyeMaskMode = 3;  // what the default, none of the modes, becomes
+    const GeneralSettings before = settings;
+    RepairSettingRanges(settings);
+    EXPECT_EQ(std::memcmp(&settings, &before, sizeof settings), 0);
+}
+
 }  // namespace
 }  // namespace qm

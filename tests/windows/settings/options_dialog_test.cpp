@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <map>
@@ -334,13 +335,14 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
         int edit;
         const char* smallest;
         const char* largest;
+        int arrows = 0;
     } kFields[] = {
         {kGeneral, 1127, "0.40", "3.00"}, {kGeneral, 1128, "0.40", "3.00"},
         {kGeneral, 1122, "1.0", "2.5"},   {kGeneral, 1123, "0.00", "1.00"},
-        {kAuto, 1142, "0", "100"},        {kAuto, 1153, "0", "100"},
-        {kAuto, 1143, "0", "50"},         {kAuto, 1144, "50", "100"},
-        {kAuto, 1148, "0", "100"},        {kAuto, 1149, "0", "80"},
-        {kAuto, 1160, "-20", "20"},       {kAuto, 1145, "0", "100"},
+        {kAuto, 1142, "0", "100", 1129},  {kAuto, 1153, "0", "100", 1152},
+        {kAuto, 1143, "0", "50", 1130},   {kAuto, 1144, "50", "100", 1131},
+        {kAuto, 1148, "0", "100", 1133},  {kAuto, 1149, "0", "80", 1135},
+        {kAuto, 1160, "-20", "20", 1161}, {kAuto, 1145, "0", "100", 1132},
         {kSpecial, 1134, "1", "500000"},
     };
     Run([&](HWND dialog) {
@@ -351,6 +353,9 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
                  {std::pair("-999999", field.smallest), std::pair("999999", field.largest)}) {
                 SendDlgItemMessage(page, field.edit, EM_SETSEL, 0, -1);
                 test::Type(GetDlgItem(page, field.edit), typed);
+                if (field.arrows != 0) {
+                    EXPECT_EQ(SendDlgItemMessage(page, field.arrows, UDM_GETPOS), std::atoi(taken));
+                }
                 test::FireTimer(page, kCorrectionTimer);
                 EXPECT_EQ(GetItemText(page, field.edit), taken) << field.edit;
             }
