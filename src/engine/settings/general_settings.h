@@ -2,7 +2,7 @@
 // colour management, output and batch choices. The Options dialog edits it, nearly every room reads
 // it. Its bytes are stored as they are in named option sets, so the layout is fixed; a field is
 // named after its key in the preferences document, and a comment says what it does where the key
-// doesn't.
+// doesn't. What a number can be stands in the row of its key, in `preferences_document.cpp`.
 #pragma once
 
 #include <array>
