@@ -9,6 +9,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "engine/base/app_folders.h"
@@ -152,6 +153,14 @@ std::string FindStoreName(const std::vector<KnownStore>& stores, const PictureId
     return found.empty() ? std::string() : ChooseStore(found.rbegin()->second, picture).name;
 }
 
+bool HoldsWorkInStore(const std::string& name) {
+    if (name.empty()) return false;
+    const std::string file = GetStorePath(name);
+    if (gSessionFile.Path() == file) return HoldsWork(gSessionFile);
+    ResourceFile store;
+    return !store.OpenReadOnly(file) || HoldsWork(store);
+}
+
 // Of a picture that was at a place where another one is now. The file may come back there.
 void LosePlace(PictureIdentity& picture) {
     picture.formerPaths.push_back(std::exchange(picture.path, {}));
@@ -221,11 +230,22 @@ std::string FindPictureStore(const std::string& path) {
 }
 
 bool HoldsPictureWork(const std::string& path) {
-    const std::string file = FindPictureStore(path);
-    if (file.empty()) return false;
-    if (gSessionFile.Path() == file) return HoldsWork(gSessionFile);
-    ResourceFile store;
-    return !store.OpenReadOnly(file) || HoldsWork(store);
+    return HoldsWorkInStore(FindStoreName(IdentifyPicture(path)));
+}
+
+bool HoldsAnyPictureWork(std::span<const std::string> paths) {
+    const std::vector<KnownStore> stores = ReadStores();
+    // To identify a picture, its file must be read.
+    std::set<std::string> names;
+    for (const KnownStore& store : stores) {
+        names.insert({store.name, ExtractPathFileName(store.picture.path)});
+        for (const std::string& path : store.picture.formerPaths)
+            names.insert(ExtractPathFileName(path));
+    }
+    return std::ranges::any_of(paths, [&](const std::string& path) {
+        return names.contains(ExtractPathFileName(path)) &&
+               HoldsWorkInStore(FindStoreName(stores, IdentifyPicture(path)));
+    });
 }
 
 std::string CreatePictureStore(const std::string& path, std::span<const std::string> taken) {

@@ -18,6 +18,9 @@ std::string FindPictureStore(const std::string& path);
 // Whether a person has made frames or a development of this picture. Also true when its store can't
 // be read. Frames in memory count once the session is stored.
 bool HoldsPictureWork(const std::string& path);
+// The same for any of many pictures, soon answered for thousands. Pictures that other programs have
+// renamed since they were open last are passed over.
+bool HoldsAnyPictureWork(std::span<const std::string> paths);
 // The files of all stores, whether their pictures are listed, open, away or gone. To be looked at
 // with `OpenReadOnly`; the newest state of the open picture's is in `gSessionFile`.
 std::vector<std::string> ListPictureStores();

@@ -21,6 +21,7 @@ TEST_F(MainWindowTest, ItsDialogsCanBeReadInEveryLanguage) {
         [](HWND main) { AskEntryGroups(main); },
         [](HWND main) { RunMissingFileDialog(main, "/home/someone/Pictures/2026/IMG_0042.CR2"); },
         [](HWND main) { AskProcessingOptions(main, AddedKind::kFrames); },
+        [](HWND main) { AskProcessingOptions(main, AddedKind::kEditedPictures); },
         [](HWND main) { ShowJpegOptionsDialog(main); },
         [](HWND main) { RunSoftProofDialog(main, true); },
         [](HWND main) { RunSharpenDialog(main); },

@@ -373,6 +373,42 @@ TEST_F(JobWindowTest, AsksBeforeItReplacesWhatAnotherRunHasSaved) {
     });
 }
 
+// The setting counts alone, which nobody would notice before the job has run.
+TEST_F(JobWindowTest, SaysThatWorkOnDroppedPicturesStaysBehind) {
+    RunSession([this](HWND) {
+        const std::string edited = CopySample("edited.jpg"),
+                          untouched = CopySample("untouched.jpg");
+        std::filesystem::create_directory(m_home.Folder().File("moved"));
+        const std::string moved = m_home.Folder().File("moved/edited.jpg");
+        const auto saysSo = [](const std::string& path) {
+            bool isShown = false;
+            test::WhenModal([&](HWND dialog) {
+                constexpr int kNotice = 1358;
+                isShown = IsWindowVisible(GetDlgItem(dialog, kNotice));
+                const std::string text = GetItemText(dialog, kNotice);
+                EXPECT_EQ(text.find("Add all frames of the picture") != std::string::npos, isShown);
+                EXPECT_TRUE(IsDlgButtonChecked(dialog, 1291));
+                test::Click(GetDlgItem(dialog, IDCANCEL));
+            });
+            EXPECT_FALSE(AddDroppedToJob(GetJobWindow(), {.files = {path}}, *gJob));
+            return isShown;
+        };
+        ASSERT_EQ(OpenPicture(untouched), SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(edited), SwitchResult::kSwitched);
+        RunCommand(kJobsCommand);
+        EXPECT_FALSE(saysSo(edited));
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 70;
+        EXPECT_TRUE(saysSo(edited)) << "while it is open";
+        ASSERT_EQ(OpenPicture(untouched), SwitchResult::kSwitched);
+        EXPECT_FALSE(saysSo(untouched));
+        EXPECT_TRUE(saysSo(edited));
+        EXPECT_TRUE(saysSo(m_home.Folder().Path().string())) << "in a folder";
+        std::filesystem::rename(edited, moved);
+        EXPECT_TRUE(saysSo(moved));
+        gJob.reset();
+    });
+}
+
 TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
     RunSession([this](HWND) {
         RunCommand(kJobsCommand);

@@ -22,12 +22,15 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/host/host_session.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/processing_options_dialog.h"
 #include "windows/frames/frame_mouse.h"
@@ -139,13 +142,27 @@ class KeptTurns {
     std::map<std::string, TurnsByPath> m_folders;
 };
 
-void AddDroppedFolder(Job& job, const std::string& folder, const ProcessingOptions& options) {
-    const std::string path = folder + (folder.ends_with('/') ? "" : "/");
-    KeptTurns turns;
-    for (const FolderEntry& entry : ListFolder(path)) {
-        if (IsPicture(path, entry))
-            AddDroppedFile(job, path + entry.name, turns.Of(path + entry.name), options);
+// Those in a folder that was dropped alone; else folders are passed over.
+std::vector<ListedPicture> FindPictures(std::vector<ListedPicture> dropped) {
+    if (dropped.size() != 1 || !IsFolder(dropped.front().path)) {
+        std::erase_if(dropped, [](const ListedPicture& one) { return IsFolder(one.path); });
+        return dropped;
     }
+    const std::string& folder = dropped.front().path;
+    const std::string path = folder + (folder.ends_with('/') ? "" : "/");
+    std::vector<ListedPicture> pictures;
+    for (const FolderEntry& entry : ListFolder(path)) {
+        if (IsPicture(path, entry)) pictures.push_back({.path = path + entry.name});
+    }
+    return pictures;
+}
+
+AddedKind KindOf(const std::vector<ListedPicture>& pictures) {
+    // What is done on the open picture counts once it is stored.
+    if (gSessionFile.IsOpen()) SaveSession();
+    std::vector<std::string> paths;
+    for (const ListedPicture& picture : pictures) paths.push_back(picture.path);
+    return HoldsAnyPictureWork(paths) ? AddedKind::kEditedPictures : AddedKind::kPictures;
 }
 
 bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
@@ -220,18 +237,14 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     }
     for (const std::string& path : dropped.files) pictures.push_back({.path = path});
     if (pictures.empty()) return false;
-    const auto options = AskProcessingOptions(owner, AddedKind::kPictures);
+    pictures = FindPictures(std::move(pictures));
+    const auto options = AskProcessingOptions(owner, KindOf(pictures));
     if (!options) return false;
     const size_t before = job.entries.size();
-    if (pictures.size() == 1 && IsFolder(pictures.front().path)) {
-        AddDroppedFolder(job, pictures.front().path, *options);
-    } else {
-        KeptTurns turns;
-        for (const ListedPicture& picture : pictures) {
-            if (IsFolder(picture.path)) continue;
-            const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
-            AddDroppedFile(job, picture.path, turn, *options);
-        }
+    KeptTurns turns;
+    for (const ListedPicture& picture : pictures) {
+        const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
+        AddDroppedFile(job, picture.path, turn, *options);
     }
     StartJobThumbnailWorker(job);
     return job.entries.size() > before;

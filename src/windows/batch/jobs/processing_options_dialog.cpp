@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/processing_options_dialog.h"
 
+#include "engine/base/filled_text.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
@@ -33,8 +34,10 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         kKeepsResolution = 1352,
         kFindsFrame = 1356,
         kIsNegative = 1357,
+        kNotice = 1358,
     };
-    static constexpr int kCurrentFrame = 741, kDefaults = 555;  // texts
+    static constexpr int kCurrentFrame = 741, kDefaults = 555, kWorkStaysBehind = 62490,
+                         kAddAllFrames = 62432;  // texts
 
     bool OnInitDialog() override {
         ComboAddString(m_window, kSettings,
@@ -46,11 +49,16 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         ComboSelect(m_window, kMotif, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
         // It would take the place of the tones that a person has made.
-        m_options.adjusts = m_kind == AddedKind::kPictures;
+        m_options.adjusts = m_kind == AddedKind::kPictures || m_kind == AddedKind::kEditedPictures;
         SetItemCheck(m_window, kAdjusts, m_options.adjusts);
         SetItemCheck(m_window, kFindsFrame, m_options.findsFrame);
         SetItemCheck(m_window, kIsNegative, m_options.isNegative);
         ChooseSettings();
+        if (m_kind == AddedKind::kEditedPictures) {
+            SetItemText(m_window, kNotice,
+                        FillText(LoadString(kWorkStaysBehind), {LoadString(kAddAllFrames)}));
+            ShowWindow(GetDlgItem(m_window, kNotice), SW_SHOW);
+        }
         return true;
     }
 

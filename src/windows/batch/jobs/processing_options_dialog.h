@@ -21,9 +21,10 @@ struct ProcessingOptions {
     uint8_t motif = 0;
 };
 enum class AddedKind {
-    kFrames,        // of the open picture; without a set they keep their settings
-    kDroppedFrame,  // keeps them in any case
-    kPictures,      // nobody has worked on them
+    kFrames,          // of the open picture; without a set they keep their settings
+    kDroppedFrame,    // keeps them in any case
+    kPictures,        // files, of which only the pixels count
+    kEditedPictures,  // the same; the person is told that frames and corrections don't come along
 };
 // Nothing when the person cancelled.
 std::optional<ProcessingOptions> AskProcessingOptions(HWND owner, AddedKind kind);
