@@ -200,7 +200,7 @@ bool InstallMakers() {
 }  // namespace
 
 std::string gScannerFamily;
-const SessionValue kFilmFamilyValue(gScannerFamily);
+const SessionValue kScannerFamilyValue(gScannerFamily);
 
 ResourceFile& GetFilmProfileStoreForFamily(std::string_view code) {
     const FilmFamily& family = FindFilmFamily(code);

@@ -9,10 +9,10 @@ const SessionValue kMasterToneRecordValue(gMasterToneRecord);
 ToneChannelBlock gPreviousMasterTone;
 const SessionValue kPreviousMasterToneValue(gPreviousMasterTone);
 uint8_t gChannelSelection = 0;
-const SessionValue kToneChannelMaskValue(gChannelSelection);
+const SessionValue kChannelSelectionValue(gChannelSelection);
 std::array<uint8_t, 7> gTonePointLocks = kAllTonePoints;
-const SessionValue kActiveTonePointsValue(gTonePointLocks, WhileLent::kSame,
-                                          [] { return kAllTonePoints; });
+const SessionValue kTonePointLocksValue(gTonePointLocks, WhileLent::kSame,
+                                        [] { return kAllTonePoints; });
 
 void ResetMasterTone() {
     gMasterToneRecord = {};
