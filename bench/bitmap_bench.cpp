@@ -1,7 +1,7 @@
 // Scaling packed bitmaps, in megapixels of the source a second.
 #include <benchmark/benchmark.h>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/packed_bitmap.h"
 
 namespace qm {

@@ -1,7 +1,7 @@
 // Colour conversions in megapixels a second, on one thread and on all.
 #include <fstream>
 
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/color/color_profile.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/lab_converter.h"

@@ -1,7 +1,7 @@
 // The searches for frames in seconds a megapixel of the scan, on one thread and on all.
 #include <benchmark/benchmark.h>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/detect/film_detector.h"
 #include "engine/detect/frame_detector.h"
 #include "support/scan_scene.h"

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/reader_colors.h"

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/image/rotated_rows.h"
 

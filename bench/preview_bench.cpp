@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"

@@ -14,7 +14,7 @@
 #include <fstream>
 #include <random>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/pipeline/strip_resampler.h"
 
 namespace qm {

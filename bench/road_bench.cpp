@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/image_reader.h"

@@ -15,7 +15,7 @@
 #include <random>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/image/rows.h"

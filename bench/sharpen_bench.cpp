@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/sharpen/adaptive_descreen.h"
 #include "engine/sharpen/descreen_kernel.h"
 #include "engine/sharpen/noise_reduction_stage.h"

@@ -10,7 +10,7 @@
 #include <string>
 #include <utility>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/dust_settings.h"
 #include "engine/image/progress_image.h"
 #include "engine/image/spooled_rows.h"

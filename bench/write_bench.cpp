@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/formats/image_writer.h"
 
 namespace qm {

@@ -1,9 +1,9 @@
 // Writes what `quillomere --deliver` needs for the yardstick job: a frame that covers a picture of
 // 6000 x 4000 pixels at half its size, sharpened, and preferences with an output profile.
 // usage: make_order SETTINGS PREFERENCES PROFILE
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/settings/preferences_document.h"
 

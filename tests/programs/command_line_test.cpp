@@ -6,7 +6,7 @@
 #include <fstream>
 #include <functional>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_writer.h"
 #include "engine/formats/image_reader.h"
 #include "engine/host/open_request.h"

@@ -9,8 +9,8 @@
 #include <stdexcept>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/rects.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/base/files.h"
 
 namespace qm::test {

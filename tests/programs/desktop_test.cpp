@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/lighttable/album_file.h"
 #include "support/data_home.h"
 #include "support/plain_picture.h"

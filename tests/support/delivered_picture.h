@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/temp_files.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
 #include "programs/quillomere/delivery_order.h"

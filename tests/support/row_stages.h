@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/rows.h"
 
 namespace qm::test {

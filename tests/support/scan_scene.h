@@ -9,7 +9,7 @@
 #include <random>
 #include <vector>
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/image/row_block.h"
 #include "support/tiff_fixture.h"
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/formats/tiff_directory.h"
 
 namespace qm::test {

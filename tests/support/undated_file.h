@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 
 namespace qm::test {
 

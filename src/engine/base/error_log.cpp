@@ -7,7 +7,7 @@
 #include <exception>
 #include <string>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "platform/base/files.h"
 
 namespace qm {

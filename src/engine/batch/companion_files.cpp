@@ -5,8 +5,8 @@
 #include <cerrno>
 #include <string_view>
 
-#include "engine/base/file_names.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 
 namespace qm {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/base/file_names.h"
-#include "engine/base/number_text.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/number_text.h"
 
 namespace qm {
 namespace {

@@ -8,10 +8,10 @@
 #include <chrono>
 #include <utility>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_moves.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_moves.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_uses.h"

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 
 namespace qm {
 

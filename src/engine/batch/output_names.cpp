@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <span>
 
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"

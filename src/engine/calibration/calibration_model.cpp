@@ -4,8 +4,8 @@
 #include <cmath>
 #include <functional>
 
-#include "engine/base/numeric_helpers.h"
-#include "engine/base/polynomial_model.h"
+#include "engine/base/math/numeric_helpers.h"
+#include "engine/base/math/polynomial_model.h"
 #include "engine/color/lab_converter.h"
 
 namespace qm {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/guarded_work.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/calibration/printed_chart.h"
 #include "engine/calibration/target_barcode.h"
 #include "engine/color/color_transform_set.h"

@@ -5,9 +5,9 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "platform/base/files.h"
 
 namespace qm {

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/base/double_quad.h"
+#include "engine/base/geometry/double_quad.h"
 #include "engine/calibration/it8_reference.h"
 #include "engine/image/region_buffer.h"
 

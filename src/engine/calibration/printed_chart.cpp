@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "engine/base/double_quad.h"
+#include "engine/base/geometry/double_quad.h"
 #include "engine/color/icm_transform.h"
 
 namespace qm {

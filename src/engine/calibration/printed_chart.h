@@ -6,7 +6,7 @@
 #include <array>
 #include <vector>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/region_buffer.h"
 
 namespace qm {

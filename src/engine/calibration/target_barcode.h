@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "engine/base/double_quad.h"
+#include "engine/base/geometry/double_quad.h"
 #include "engine/image/rows.h"
 
 namespace qm {

@@ -7,7 +7,7 @@
 #include <limits>
 #include <type_traits>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_groups.h"
 #include "engine/color/pixel_layout.h"
 

@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 #include "engine/image/rows.h"
 
 namespace qm {

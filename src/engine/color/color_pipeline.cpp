@@ -9,7 +9,7 @@
 #include <functional>
 #include <utility>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/icc_elements.h"
 
 namespace qm {

@@ -1,6 +1,6 @@
 #include "engine/color/color_profile.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "platform/base/files.h"
 
 namespace qm {

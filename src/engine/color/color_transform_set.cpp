@@ -6,9 +6,9 @@
 #include <iterator>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/proof_profile.h"
 #include "engine/color/standard_profiles.h"

@@ -1,8 +1,8 @@
 #include "engine/color/icc_elements.h"
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/fixed_point.h"
-#include "engine/base/table_math.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/math/fixed_point.h"
+#include "engine/base/math/table_math.h"
 #include "engine/color/icc_profile.h"
 
 namespace qm {

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/color_pipeline.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/image/fetch_ahead.h"

@@ -4,8 +4,8 @@
 #include <bit>
 #include <cmath>
 
-#include "engine/base/fixed_point.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/math/fixed_point.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/image/fetch_ahead.h"
 

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 #include "engine/color/working_space.h"
 #include "engine/image/rows.h"
 

@@ -1,6 +1,6 @@
 #include "engine/color/matrix_groups.h"
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

@@ -2,7 +2,7 @@
 // with the sums. `ApplyColorMatrix` does the same for whole rows.
 #pragma once
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 #include "engine/color/pixel_groups.h"
 
 namespace qm {

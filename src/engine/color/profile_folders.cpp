@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "platform/base/files.h"
 

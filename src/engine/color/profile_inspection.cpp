@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/fixed_point.h"
-#include "engine/base/polynomial_model.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/math/fixed_point.h"
+#include "engine/base/math/polynomial_model.h"
 #include "engine/color/profile_writer.h"
 
 namespace qm {

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <ctime>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/file_names.h"
-#include "engine/base/matrix.h"
-#include "engine/base/table_math.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/math/matrix.h"
+#include "engine/base/math/table_math.h"
 #include "engine/color/icc_elements.h"
 #include "engine/color/lab_converter.h"
 

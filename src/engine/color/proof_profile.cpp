@@ -1,9 +1,9 @@
 #include "engine/color/proof_profile.h"
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"

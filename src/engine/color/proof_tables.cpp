@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/lab_converter.h"
 #include "engine/color/pixel_layout.h"

@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/settings/general_settings.h"
 

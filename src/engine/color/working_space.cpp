@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/base/fixed_point.h"
-#include "engine/base/matrix.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/math/fixed_point.h"
+#include "engine/base/math/matrix.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_profile.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/settings/general_settings.h"

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 
 namespace qm {
 

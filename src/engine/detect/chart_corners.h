@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/image/rows.h"
 
 namespace qm {

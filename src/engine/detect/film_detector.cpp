@@ -5,8 +5,8 @@
 #include <cmath>
 #include <cstdint>
 
-#include "engine/base/parallel.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/detect/direct_search.h"
 #include "engine/detect/edge_map.h"
 #include "engine/detect/strip_matcher.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 
 namespace qm {
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/detect/region_map.h"
 #include "engine/detect/region_rotation.h"
 #include "engine/detect/strip_frames.h"

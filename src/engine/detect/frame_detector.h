@@ -3,7 +3,7 @@
 // scan, and knows prints by their edges against the lid.
 #pragma once
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/color/working_space.h"
 #include "engine/image/rows.h"
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/base/line_segments.h"
+#include "engine/base/geometry/line_segments.h"
 
 namespace qm {
 

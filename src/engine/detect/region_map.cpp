@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdlib>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/detect/tone_measures.h"
 
 namespace qm {

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/image/rows.h"
 
 namespace qm {

@@ -2,7 +2,7 @@
 // upright. The frame detector looks here once it knows what a region is.
 #pragma once
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/image/rows.h"
 
 namespace qm {

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/lab_converter.h"
 #include "engine/detect/region_rotation.h"
 #include "engine/image/row_views.h"

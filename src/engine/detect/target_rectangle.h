@@ -2,7 +2,7 @@
 // marker at the ends of one long side.
 #pragma once
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/color/working_space.h"
 #include "engine/image/rows.h"
 

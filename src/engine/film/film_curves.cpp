@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/spline.h"
+#include "engine/base/math/spline.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

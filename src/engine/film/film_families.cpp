@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/text_table.h"
+#include "engine/base/text/text_table.h"
 #include "engine/image/image_info.h"
 #include "platform/base/string_table.h"
 

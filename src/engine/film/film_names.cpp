@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "engine/base/name_order.h"
+#include "engine/base/text/name_order.h"
 #include "engine/film/film_stores.h"
 #include "engine/settings/session_stores.h"
 

@@ -5,11 +5,11 @@
 #include <map>
 #include <vector>
 
-#include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
-#include "engine/base/number_text.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/base/session_value.h"
-#include "engine/base/text_table.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_table.h"
 #include "engine/film/film_families.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"

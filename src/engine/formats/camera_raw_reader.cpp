@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"

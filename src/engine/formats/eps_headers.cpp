@@ -6,8 +6,8 @@
 #include <ctime>
 #include <utility>
 
-#include "engine/base/number_text.h"
 #include "engine/base/product_version.h"
+#include "engine/base/text/number_text.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 

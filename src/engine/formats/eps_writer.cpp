@@ -5,9 +5,9 @@
 #include <filesystem>
 #include <limits>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/parallel.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/lab_converter.h"
 #include "engine/formats/image_resources.h"
 #include "engine/formats/output_file.h"

@@ -5,8 +5,8 @@
 #include <fstream>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/number_text.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/number_text.h"
 #include "platform/base/string_table.h"
 
 namespace qm {

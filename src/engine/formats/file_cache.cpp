@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
 #include "engine/settings/album_folders.h"

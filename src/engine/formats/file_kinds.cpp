@@ -4,7 +4,7 @@
 #include <span>
 #include <string_view>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/raw/identify.h"
 
 namespace qm {

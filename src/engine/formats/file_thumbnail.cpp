@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/image_reader.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 namespace qm {
 

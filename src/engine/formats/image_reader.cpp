@@ -1,6 +1,6 @@
 #include "engine/formats/image_reader.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/camera_raw_reader.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/file_tags.h"

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <new>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/settings/general_settings.h"

@@ -1,7 +1,7 @@
 #include "engine/formats/image_resources.h"
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 

@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/formats/output_types.h"
 #include "engine/formats/tiff_directory.h"

@@ -5,7 +5,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/image/spooled_rows.h"

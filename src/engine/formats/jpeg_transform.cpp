@@ -7,8 +7,8 @@
 #include <string_view>
 #include <utility>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/formats/jpeg_library.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/tiff_file.h"

@@ -2,9 +2,9 @@
 
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/output_file.h"
 #include "engine/formats/output_resources.h"

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <string>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 
 namespace qm {
 

@@ -1,6 +1,6 @@
 #include "engine/formats/output_resources.h"
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/jpeg_codec.h"
 
 namespace qm {

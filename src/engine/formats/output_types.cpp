@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/string_table.h"
 

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <cstdio>
 
-#include "engine/base/number_text.h"
 #include "engine/base/product_version.h"
+#include "engine/base/text/number_text.h"
 #include "engine/formats/output_file.h"
 
 namespace qm {

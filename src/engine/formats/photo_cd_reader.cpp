@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/raw/loaders/raw_data.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/name_order.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/raw/identify.h"
 

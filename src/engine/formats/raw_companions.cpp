@@ -4,9 +4,9 @@
 #include <array>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_preview.h"
 #include "engine/formats/kodak_preview.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/output_file.h"
 #include "engine/image/oriented_rows.h"
 

@@ -1,6 +1,6 @@
 #include "engine/formats/reader_colors.h"
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
 #include "engine/tone/tone_context.h"
 

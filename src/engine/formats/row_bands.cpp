@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/formats/tiff_file.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/parallel.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/tiff_types.h"
 
 namespace qm {

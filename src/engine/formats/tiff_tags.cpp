@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/print_im.h"
 #include "platform/base/files.h"
 

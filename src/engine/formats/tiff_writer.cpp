@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <limits>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/parallel.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/lab_converter.h"
 #include "engine/formats/output_file.h"
 #include "engine/formats/output_resources.h"

@@ -4,7 +4,7 @@
 #include <ctime>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/product_version.h"
 #include "engine/color/color_profile.h"
 #include "engine/formats/jpeg_markers.h"

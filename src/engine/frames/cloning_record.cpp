@@ -5,7 +5,7 @@
 #include <limits>
 #include <string>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/record_store.h"
 #include "engine/settings/session_stores.h"

@@ -9,8 +9,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/double_rect.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/geometry/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {

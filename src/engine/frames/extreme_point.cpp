@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "engine/base/double_quad.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/double_quad.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/oriented_rows.h"
 #include "platform/base/region.h"
 

@@ -5,8 +5,8 @@
 #include <numbers>
 #include <utility>
 
-#include "engine/base/double_quad.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/double_quad.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

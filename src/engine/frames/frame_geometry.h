@@ -3,7 +3,7 @@
 // handling use it. Image units are inches from the top-left corner; angles are radians.
 #pragma once
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {

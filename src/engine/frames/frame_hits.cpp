@@ -1,6 +1,6 @@
 #include "engine/frames/frame_hits.h"
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

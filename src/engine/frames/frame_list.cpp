@@ -5,7 +5,7 @@
 #include <set>
 
 #include "engine/base/session_value.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
 

@@ -1,7 +1,7 @@
 // Where an area of the image lies in pixels of the source, and how many pixels come out of it.
 #pragma once
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {

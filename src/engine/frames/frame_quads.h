@@ -2,7 +2,7 @@
 // calibration find with the polygon kit becomes the place of a frame here.
 #pragma once
 
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 #include "engine/frames/preview_geometry.h"
 
 namespace qm {

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <type_traits>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/dust_settings.h"
 #include "engine/frames/selective_color_layer.h"
 #include "engine/frames/tone_channel_block.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/frames/tone_points.h"
 
 namespace qm {

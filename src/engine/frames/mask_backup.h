@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 
 namespace qm {
 

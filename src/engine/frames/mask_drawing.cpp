@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/given_numbers.h"
 
 namespace qm {

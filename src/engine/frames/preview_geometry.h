@@ -6,8 +6,8 @@
 
 #include <optional>
 
-#include "engine/base/double_quad.h"
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_quad.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/orientation.h"
 #include "platform/base/types.h"
 

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/settings/session_stores.h"

@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"
 #include "engine/settings/session_stores.h"

@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/image/orientation.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/spline.h"
+#include "engine/base/math/spline.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/master_tone_record.h"
 

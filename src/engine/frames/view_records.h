@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/record_store.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/base/parallel.h"
-#include "engine/base/pstring.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/pstring.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/session/host_identity.h"

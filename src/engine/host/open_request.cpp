@@ -14,9 +14,9 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/image/image_error.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "platform/base/string_table.h"
 
 namespace qm {

@@ -1,6 +1,6 @@
 #include "engine/image/pack_rows.h"
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

@@ -8,7 +8,7 @@
 #include <new>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/oriented_rows.h"
 
 namespace qm {

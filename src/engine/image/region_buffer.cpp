@@ -4,9 +4,9 @@
 #include <cmath>
 #include <exception>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/rects.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/oriented_rows.h"
 
 namespace qm {

@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/double_quad.h"
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_quad.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/rows.h"
 #include "platform/base/types.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/finished_rows.h"
 #include "engine/image/orientation.h"
 #include "engine/image/progress.h"

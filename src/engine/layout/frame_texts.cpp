@@ -5,8 +5,8 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/exif_text.h"
 
 namespace qm {

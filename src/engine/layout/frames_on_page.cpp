@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/settings/pref_record.h"
 #include "platform/base/files.h"

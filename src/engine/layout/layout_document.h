@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/layout/page_layout.h"
 #include "engine/settings/pref_document.h"
 

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/orientation.h"
 #include "engine/settings/template_document.h"
 #include "platform/base/rich_text.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/base/product_version.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/layout/frame_texts.h"
 
 namespace qm {

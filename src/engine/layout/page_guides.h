@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {

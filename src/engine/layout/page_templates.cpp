@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/number_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/layout/frames_on_page.h"
 
 namespace qm {

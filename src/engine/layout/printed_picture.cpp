@@ -4,11 +4,11 @@
 #include <atomic>
 #include <cmath>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/guarded_work.h"
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/guarded_work.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/read_result.h"

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <initializer_list>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/settings/pref_document.h"
 #include "platform/base/string_table.h"
 

@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <unordered_map>
 
-#include "engine/base/file_moves.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_moves.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/batch/companion_files.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"

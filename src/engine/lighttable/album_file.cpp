@@ -8,11 +8,11 @@
 #include <set>
 #include <thread>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"

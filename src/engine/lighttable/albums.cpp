@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/name_order.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/settings/album_folders.h"

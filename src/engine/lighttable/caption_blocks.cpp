@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 namespace qm {
 namespace {

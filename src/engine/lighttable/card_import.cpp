@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <thread>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/guarded_work.h"
-#include "engine/base/text_cut.h"
-#include "engine/base/threads.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/guarded_work.h"
+#include "engine/base/threads/threads.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"

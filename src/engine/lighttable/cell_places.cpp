@@ -7,7 +7,7 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

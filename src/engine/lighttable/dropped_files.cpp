@@ -4,8 +4,8 @@
 
 #include <optional>
 
-#include "engine/base/file_names.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/batch/companion_files.h"
 #include "engine/image/progress.h"
 #include "engine/source/picture_stores.h"

@@ -8,8 +8,8 @@
 #include <thread>
 #include <vector>
 
-#include "engine/base/guarded_work.h"
-#include "engine/base/threads.h"
+#include "engine/base/threads/guarded_work.h"
+#include "engine/base/threads/threads.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"

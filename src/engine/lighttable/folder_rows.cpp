@@ -6,10 +6,10 @@
 #include <map>
 #include <set>
 
-#include "engine/base/file_names.h"
-#include "engine/base/name_order.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/name_order.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/picture_folder.h"
 
 namespace qm {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <set>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folder_links.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folder_links.h"
+#include "engine/base/files/folders.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/record_store.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/lighttable/picture_item.h"
 
 namespace qm {

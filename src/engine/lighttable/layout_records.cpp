@@ -5,10 +5,10 @@
 #include <limits>
 #include <type_traits>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/name_order.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/name_order.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

@@ -8,9 +8,9 @@
 #include <thread>
 #include <unordered_set>
 
-#include "engine/base/file_names.h"
-#include "engine/base/guarded_work.h"
-#include "engine/base/threads.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/threads/guarded_work.h"
+#include "engine/base/threads/threads.h"
 #include "engine/batch/companion_files.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"

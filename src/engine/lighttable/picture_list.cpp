@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/bytes/four_char_code.h"
 
 namespace qm {
 namespace {

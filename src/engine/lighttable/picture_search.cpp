@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/album_file.h"
 #include "platform/base/files.h"

@@ -5,8 +5,8 @@
 #include <set>
 #include <string>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/kept_turns.h"

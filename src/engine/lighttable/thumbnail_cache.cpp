@@ -8,10 +8,10 @@
 #include <span>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/guarded_work.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_preview.h"
 #include "engine/formats/orientation_tag.h"

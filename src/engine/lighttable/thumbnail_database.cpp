@@ -10,7 +10,7 @@
 #include <map>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 

@@ -12,7 +12,7 @@
 #include <utility>
 
 #include "engine/base/error_log.h"
-#include "engine/base/guarded_work.h"
+#include "engine/base/threads/guarded_work.h"
 
 namespace qm {
 namespace {

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/rects.h"
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"

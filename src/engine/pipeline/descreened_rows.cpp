@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/sharpen/sharpen_settings.h"
 
 namespace qm {

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <optional>
 
-#include "engine/base/parallel.h"
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/image_job.h"
 #include "engine/image/progress.h"

@@ -6,8 +6,8 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/proof_tables.h"
 #include "engine/color/separation_table.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
-#include "engine/base/parallel.h"
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/image_reader.h"
 #include "engine/raw/camera_color.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/parallel.h"
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/pipeline/pixel_corrections.h"
 #include "engine/tone/channel_tables.h"

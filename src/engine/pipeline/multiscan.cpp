@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"

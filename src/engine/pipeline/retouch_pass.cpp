@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/image_job.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/guarded_work.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/formats/image_reader.h"
 
 namespace qm {

@@ -6,8 +6,8 @@
 #include <limits>
 #include <memory>
 
-#include "engine/base/parallel.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/parallel.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

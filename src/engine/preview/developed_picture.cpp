@@ -1,6 +1,6 @@
 #include "engine/preview/developed_picture.h"
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/image_error.h"
 #include "engine/source/current_image.h"
 #include "engine/source/raw_development.h"

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/profile_folders.h"
 #include "engine/settings/general_settings.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/polygon_kit.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/polygon_kit.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

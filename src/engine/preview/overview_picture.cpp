@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/image_error.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/preview_frame.h"

@@ -7,9 +7,9 @@
 #include <memory>
 #include <utility>
 
-#include "engine/base/parallel.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/base/session_value.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/film/film_stores.h"

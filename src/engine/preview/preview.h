@@ -13,7 +13,7 @@
 #include <functional>
 #include <optional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/preview_geometry.h"
 #include "engine/image/packed_bitmap.h"

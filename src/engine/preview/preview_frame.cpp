@@ -6,9 +6,9 @@
 #include <list>
 #include <utility>
 
-#include "engine/base/parallel.h"
-#include "engine/base/rects.h"
-#include "engine/base/table_math.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/image/progress.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/image_job.h"
 #include "engine/preview/frame_pixels.h"

@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/raw/camera_color.h"
 
 namespace qm {

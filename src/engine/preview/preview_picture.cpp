@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/formats/image_reader.h"
 #include "engine/pipeline/scaled_rows.h"
 #include "engine/pipeline/strip_resampler.h"

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/image/row_block.h"
 #include "engine/image/row_views.h"

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/base/guarded_work.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/sharpen/noise_reduction_stage.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/preview/developed_picture.h"

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/preview/preview_picture.h"

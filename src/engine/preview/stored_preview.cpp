@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/parallel.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/source/current_image.h"

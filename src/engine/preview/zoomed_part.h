@@ -1,7 +1,7 @@
 // Which part of the picture a preview shows when it is zoomed to an area.
 #pragma once
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/preview_geometry.h"
 
 namespace qm {

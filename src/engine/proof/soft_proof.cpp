@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/numeric_helpers.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/math/numeric_helpers.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/formats/tiff_reader.h"
 #include "engine/settings/general_settings.h"

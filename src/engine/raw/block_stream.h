@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 #include "platform/base/files.h"
 
 namespace qm {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/table_math.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/matrix_groups.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/gamma_tables.h"

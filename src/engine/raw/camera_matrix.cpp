@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 
 namespace qm {
 namespace {

@@ -1,7 +1,7 @@
 // Matrices from the colours of a camera to red, green and blue.
 #pragma once
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 #include "engine/raw/raw_description.h"
 
 namespace qm {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/number_text.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/number_text.h"
 #include "engine/raw/camera_matrix.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"

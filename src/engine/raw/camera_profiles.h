@@ -11,7 +11,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/matrix.h"
+#include "engine/base/math/matrix.h"
 #include "engine/raw/identify.h"
 
 namespace qm {

@@ -2,7 +2,7 @@
 // camera by camera: sizes, margins, levels and how the samples are stored.
 #pragma once
 
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 #include "engine/raw/raw_description.h"
 
 namespace qm {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/text_table.h"
+#include "engine/base/text/text_table.h"
 #include "engine/raw/camera_matrix.h"
 
 namespace qm {

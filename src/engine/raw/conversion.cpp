@@ -3,8 +3,8 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/parallel.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/progress.h"
 #include "engine/image/psd_header.h"
 #include "engine/raw/camera_models.h"

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <string_view>
 
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/raw/block_stream.h"
 #include "engine/raw/camera_models.h"
 #include "engine/raw/camera_rules.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 #include "engine/image/image_info.h"
 #include "engine/raw/raw_description.h"
 #include "engine/raw/raw_info.h"

@@ -6,7 +6,7 @@
 #include <numeric>
 #include <optional>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/raw/camera_models.h"
 #include "engine/settings/record_store.h"
 #include "engine/settings/session_stores.h"

@@ -1,6 +1,6 @@
 #include "engine/raw/white_balance.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 
 namespace qm {
 

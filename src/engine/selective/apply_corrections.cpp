@@ -9,7 +9,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/image/fetch_ahead.h"
 #include "engine/selective/color_classes.h"

@@ -6,7 +6,7 @@
 #include <sstream>
 #include <string>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/selective/color_ranges.h"
 #include "engine/settings/preset_import.h"
 #include "platform/base/string_table.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/hls_color.h"
+#include "engine/base/math/hls_color.h"
 
 namespace qm {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/base/session_value.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/selective/apply_corrections.h"
 

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/selective/grey_conversion.h"
 
 namespace qm {

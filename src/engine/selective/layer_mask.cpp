@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 #include "platform/base/region.h"
 
 namespace qm {

@@ -7,7 +7,7 @@
 #include <span>
 
 #include "engine/base/error_log.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/frames/image_job.h"
 #include "engine/selective/apply_corrections.h"

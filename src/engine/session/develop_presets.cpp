@@ -6,7 +6,7 @@
 #include <cstring>
 #include <span>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/record_store.h"

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/frames/stored_work.h"
 
 namespace qm {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"

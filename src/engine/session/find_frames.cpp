@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/working_space.h"
 #include "engine/detect/chart_corners.h"
 #include "engine/detect/film_detector.h"

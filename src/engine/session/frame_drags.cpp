@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/base/matrix.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/matrix.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"

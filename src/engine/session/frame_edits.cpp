@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_orientation.h"

@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 
-#include "engine/base/double_quad.h"
-#include "engine/base/matrix.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/double_quad.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/matrix.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_source.h"
 #include "engine/pipeline/final_image.h"

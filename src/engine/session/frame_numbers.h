@@ -6,7 +6,7 @@
 
 #include <optional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

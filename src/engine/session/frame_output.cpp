@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"

@@ -4,8 +4,8 @@
 #include <list>
 #include <utility>
 
-#include "engine/base/guarded_work.h"
 #include "engine/base/session_value.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

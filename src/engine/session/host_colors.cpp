@@ -5,8 +5,8 @@
 #include <numbers>
 #include <optional>
 
-#include "engine/base/hls_color.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/math/hls_color.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/working_lab.h"
 #include "engine/session/acquire_record.h"
 #include "engine/session/host_identity.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/session/acquire_record.h"
 #include "engine/session/companion_available.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/filled_text.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/source/current_image.h"
 #include "platform/base/string_table.h"

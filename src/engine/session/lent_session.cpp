@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/guarded_work.h"
 #include "engine/base/session_value.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/read_result.h"

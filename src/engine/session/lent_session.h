@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/base/session_value.h"
 
 namespace qm {

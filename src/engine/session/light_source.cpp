@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/base/file_names.h"
-#include "engine/base/polynomial_model.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/math/polynomial_model.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_levels.h"

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 
 namespace qm {
 

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstring>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/given_numbers.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/fixed_point.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/fixed_point.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
 #include "engine/image/image_info.h"

@@ -1,6 +1,6 @@
 // Shows the frames in the stores of all pictures to `VisitUses` (engine/frames/frame_uses.h).
-#include "engine/base/app_folders.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/folders.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/stored_work.h"
 #include "engine/session/lent_session.h"

@@ -1,9 +1,9 @@
 #include "engine/settings/album_folders.h"
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 namespace {

@@ -8,10 +8,10 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/file_names.h"
-#include "engine/base/number_text.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/product_version.h"
+#include "engine/base/text/number_text.h"
 #include "engine/settings/record_store.h"
 #include "platform/base/files.h"
 

@@ -5,11 +5,11 @@
 #include <limits>
 #include <set>
 
-#include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/name_lists.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/name_lists.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/store_content.h"
 #include "platform/base/files.h"
 

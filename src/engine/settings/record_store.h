@@ -13,8 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/bytes/four_char_code.h"
 
 namespace qm {
 

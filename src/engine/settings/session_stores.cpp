@@ -5,8 +5,8 @@
 #include <set>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/session_value.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"

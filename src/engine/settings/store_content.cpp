@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 namespace {

@@ -5,10 +5,10 @@
 #include <sstream>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/file_moves.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_moves.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/settings/device_file_names.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"

@@ -7,8 +7,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/base/parallel.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/parallel.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/image/progress.h"
 #include "engine/sharpen/descreen_kernel.h"
 #include "engine/sharpen/mirror_index.h"

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/cubic_b_spline.h"
-#include "engine/base/parallel.h"
+#include "engine/base/math/cubic_b_spline.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"

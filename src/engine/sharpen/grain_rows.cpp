@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

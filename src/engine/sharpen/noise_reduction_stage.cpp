@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_matrix.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/color/profile_inspection.h"

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/icm_transform.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/row_views.h"

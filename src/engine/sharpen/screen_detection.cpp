@@ -6,7 +6,7 @@
 #include <numbers>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/sharpen/grain_rows.h"
 #include "engine/sharpen/unsharp_rows.h"

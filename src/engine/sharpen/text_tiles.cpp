@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

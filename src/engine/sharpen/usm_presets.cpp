@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/sharpen/sharpen_settings.h"
 

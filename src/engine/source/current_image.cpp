@@ -9,7 +9,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/session_value.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"

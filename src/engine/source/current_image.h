@@ -12,7 +12,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_info.h"
 #include "engine/image/orientation.h"

@@ -6,7 +6,7 @@
 #include <sstream>
 #include <vector>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "platform/base/string_table.h"
 
 namespace qm {

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/settings/current_image_document.h"

@@ -7,8 +7,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folder_links.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folder_links.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
 #include "platform/base/files.h"

@@ -12,12 +12,12 @@
 #include <set>
 #include <utility>
 
-#include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folder_links.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folder_links.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/frames/picture_record.h"
 
 namespace qm {

@@ -2,8 +2,8 @@
 
 #include <unistd.h>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/folders.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/source_list.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/fixed_point.h"
+#include "engine/base/math/fixed_point.h"
 #include "engine/frames/frame_pixel_area.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/image_info.h"

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/image_info.h"
 #include "platform/base/types.h"
 

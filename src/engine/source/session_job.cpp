@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/itp_file.h"
 #include "engine/color/proof_tables.h"

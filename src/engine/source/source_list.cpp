@@ -6,10 +6,10 @@
 #include <span>
 #include <utility>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/session_value.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"

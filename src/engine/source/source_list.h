@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/file_moves.h"
-#include "engine/base/pstring.h"
+#include "engine/base/bytes/pstring.h"
+#include "engine/base/files/file_moves.h"
 
 namespace qm {
 

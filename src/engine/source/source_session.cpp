@@ -4,9 +4,9 @@
 #include <optional>
 #include <system_error>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/picture_record.h"
 #include "engine/settings/general_settings.h"

@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <optional>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/settings/pref_document.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"

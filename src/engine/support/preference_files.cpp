@@ -7,8 +7,8 @@
 #include <set>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"

@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/number_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/proof_profile.h"

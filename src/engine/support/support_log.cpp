@@ -17,12 +17,12 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/cpu_features.h"
-#include "engine/base/file_names.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/product_version.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_table.h"
+#include "engine/base/text/text_table.h"
+#include "engine/base/threads/cpu_features.h"
 #include "engine/support/settings_report.h"
 #include "platform/base/string_table.h"
 

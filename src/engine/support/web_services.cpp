@@ -3,10 +3,10 @@
 #include <dlfcn.h>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/product_version.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

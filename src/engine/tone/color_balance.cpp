@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/base/hls_color.h"
+#include "engine/base/math/hls_color.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

@@ -6,7 +6,7 @@
 #include <array>
 #include <cstdint>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 
 namespace qm {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <limits>
 
-#include "engine/base/cubic_b_spline.h"
-#include "engine/base/parallel.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/math/cubic_b_spline.h"
+#include "engine/base/threads/parallel.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_groups.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/progress.h"

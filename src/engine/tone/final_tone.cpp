@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/parallel.h"
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/grey_calibration.h"
 #include "engine/frames/image_job.h"

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/frames/preview_geometry.h"
 
 namespace qm {

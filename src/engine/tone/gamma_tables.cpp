@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
 #include "engine/color/grey_calibration.h"
 #include "engine/film/film_curves.h"
 #include "engine/frames/frame_settings.h"

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/spline.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/math/spline.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/preset_import.h"

@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "engine/base/spline.h"
-#include "engine/base/table_math.h"
+#include "engine/base/math/spline.h"
+#include "engine/base/math/table_math.h"
 #include "engine/film/film_curves.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_points.h"

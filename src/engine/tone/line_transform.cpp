@@ -1,6 +1,6 @@
 #include "engine/tone/line_transform.h"
 
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
 #include "engine/tone/gamma_tables.h"
 #include "engine/tone/gradation_tables.h"
 

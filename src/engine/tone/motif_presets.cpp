@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_settings.h"
 
 namespace qm {

@@ -7,9 +7,9 @@
 #include <optional>
 #include <system_error>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/temp_files.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/temp_files.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"

@@ -10,9 +10,9 @@
 #include <string_view>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/base/product_version.h"
-#include "engine/base/temp_files.h"
 #include "engine/image/progress.h"
 #include "programs/quillomere/delivery_order.h"
 #include "programs/quillomere/received_image.h"

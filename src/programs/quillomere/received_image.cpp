@@ -5,8 +5,8 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/parallel.h"
-#include "engine/base/samples.h"
+#include "engine/base/math/samples.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/host/entry_point.h"
 #include "engine/host/host_session.h"
 #include "engine/image/oriented_rows.h"

@@ -11,9 +11,9 @@
 #include <system_error>
 #include <thread>
 
-#include "engine/base/file_names.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/temp_files.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"

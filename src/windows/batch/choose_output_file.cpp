@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/base/number_text.h"
+#include "engine/base/text/number_text.h"
 #include "engine/formats/file_thumbnail.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 namespace {

@@ -12,9 +12,9 @@
 #include <vector>
 
 #include "engine/base/error_log.h"
-#include "engine/base/filled_text.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/image/progress.h"

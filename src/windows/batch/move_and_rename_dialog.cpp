@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/number_text.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/number_text.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/image/progress.h"
 #include "platform/base/files.h"

@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/batch/naming_rows.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"

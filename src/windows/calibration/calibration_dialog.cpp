@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/calibration/calibration_run.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"

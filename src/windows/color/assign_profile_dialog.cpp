@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "platform/base/files.h"

@@ -5,8 +5,8 @@
 #include <mutex>
 #include <utility>
 
-#include "engine/base/number_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/rects.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_names.h"
 #include "engine/film/film_stores.h"

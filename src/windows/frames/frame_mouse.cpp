@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"

@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "engine/base/matrix.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/matrix.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_source.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"

@@ -1,6 +1,6 @@
 #include "windows/frames/preview_markers.h"
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_source.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "engine/tone/tone_curve.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/four_char_code.h"
-#include "engine/base/rects.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
 #include "platform/front.h"

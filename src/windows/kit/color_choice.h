@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "engine/base/hls_color.h"
+#include "engine/base/math/hls_color.h"
 
 namespace qm {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/number_text.h"
+#include "engine/base/text/number_text.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
 

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
 #include "platform/front.h"
 #include "platform/services.h"

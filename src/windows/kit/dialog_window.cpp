@@ -1,6 +1,6 @@
 #include "windows/kit/dialog_window.h"
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"

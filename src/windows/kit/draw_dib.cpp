@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/display_colors.h"
 #include "engine/source/preview_orientation.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/dialog.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/lighttable/favorite_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/dialog.h"

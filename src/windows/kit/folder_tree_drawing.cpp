@@ -1,8 +1,8 @@
 // Where the rows of a folder tree stand, and how they look.
 #include <algorithm>
 
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/folder_tree.h"

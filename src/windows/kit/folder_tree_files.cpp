@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/name_order.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/name_order.h"
 #include "windows/kit/folder_tree.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/trash.h"

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <cstdlib>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/transfer.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/folder_tree.h"

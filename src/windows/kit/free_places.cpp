@@ -5,7 +5,7 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/services.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/text_table.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_table.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/menu.h"

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <string>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"

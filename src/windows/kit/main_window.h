@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "engine/image/orientation.h"
 #include "engine/session/zoom_steps.h"
 #include "engine/source/session_view.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"

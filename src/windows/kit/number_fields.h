@@ -7,7 +7,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/base/numeric_helpers.h"
+#include "engine/base/math/numeric_helpers.h"
 #include "platform/window.h"
 
 namespace qm {

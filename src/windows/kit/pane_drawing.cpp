@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
 
 namespace qm {

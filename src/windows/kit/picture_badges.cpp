@@ -1,7 +1,7 @@
 #include "windows/kit/picture_badges.h"
 
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "windows/kit/pane_drawing.h"
 
 namespace qm {

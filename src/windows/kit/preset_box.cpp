@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "engine/base/name_order.h"
+#include "engine/base/text/name_order.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "platform/window.h"
 
 namespace qm {

@@ -1,7 +1,7 @@
 #include "windows/kit/preset_files.h"
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"

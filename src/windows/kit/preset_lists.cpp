@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/name_order.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/name_order.h"
 #include "engine/frames/given_numbers.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"

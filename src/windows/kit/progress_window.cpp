@@ -7,7 +7,7 @@
 #include <memory>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/progress.h"
 #include "engine/preview/display_colors.h"
 #include "platform/front.h"

@@ -1,7 +1,7 @@
 #include "windows/kit/splash.h"
 
+#include "engine/base/files/system_folders.h"
 #include "engine/base/product_version.h"
-#include "engine/base/system_folders.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/kit/window_places.h"

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/dialog.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"

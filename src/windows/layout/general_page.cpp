@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/base/alerts.h"
-#include "engine/base/numeric_helpers.h"
+#include "engine/base/math/numeric_helpers.h"
 #include "engine/base/scoped_value.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/layout/frame_drags.h"

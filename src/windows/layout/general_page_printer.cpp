@@ -1,7 +1,7 @@
 // The part of the general page that chooses the printer and its colours.
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"

@@ -1,6 +1,6 @@
 #include "windows/layout/grid_dialog.h"
 
-#include "engine/base/filled_text.h"
+#include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/base/file_names.h"
-#include "engine/base/name_order.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/settings/album_folders.h"
 #include "platform/menu.h"

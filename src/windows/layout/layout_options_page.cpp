@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/color/icc_profile.h"
 #include "engine/source/session_view.h"
 #include "engine/support/web_reminders.h"

@@ -4,8 +4,8 @@
 #include <map>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
 #include "engine/image/progress.h"
 #include "engine/layout/layout_document.h"
 #include "platform/menu.h"

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "engine/base/double_rect.h"
+#include "engine/base/geometry/double_rect.h"
 #include "platform/base/types.h"
 
 namespace qm {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "windows/kit/held_button.h"
 #include "windows/kit/pane_drawing.h"

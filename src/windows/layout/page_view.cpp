@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/base/file_names.h"
-#include "engine/base/number_text.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/number_text.h"
 #include "platform/resources.h"
 #include "windows/kit/drawing.h"
 #include "windows/layout/layout_texts.h"

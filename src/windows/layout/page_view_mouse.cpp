@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"

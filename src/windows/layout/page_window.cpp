@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/session/zoom_list.h"
 #include "platform/controls.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/pane_drawing.h"
 #include "windows/kit/window_places.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"

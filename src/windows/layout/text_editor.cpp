@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/layout/frame_texts.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/layout/frame_texts.h"
 #include "platform/menu.h"
 #include "platform/resources.h"

@@ -4,10 +4,10 @@
 #include <array>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"

@@ -5,8 +5,8 @@
 #include <unordered_set>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/kit/name_prompt.h"

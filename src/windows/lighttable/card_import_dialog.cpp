@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/base/name_order.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"
 #include "platform/resources.h"

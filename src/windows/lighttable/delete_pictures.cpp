@@ -8,8 +8,8 @@
 #include <set>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"

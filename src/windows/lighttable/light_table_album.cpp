@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/guarded_work.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/filled_text.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/formats/file_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"

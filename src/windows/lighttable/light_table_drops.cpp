@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/guarded_work.h"
-#include "engine/base/rects.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"

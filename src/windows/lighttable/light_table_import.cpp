@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "windows/kit/dialog_items.h"

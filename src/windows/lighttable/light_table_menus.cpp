@@ -1,7 +1,7 @@
 // The menus of the light table.
 #include <algorithm>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"

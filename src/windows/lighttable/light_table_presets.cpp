@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"

@@ -1,7 +1,7 @@
 // Looking closely at a picture: the large preview and the full screen.
 #include <algorithm>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "windows/kit/pick_color.h"
 #include "windows/kit/popup_menu.h"
 #include "windows/lighttable/light_table_items.h"

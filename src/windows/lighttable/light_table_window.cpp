@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/albums.h"
 #include "engine/session/host_identity.h"

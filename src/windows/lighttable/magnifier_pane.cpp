@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/filled_text.h"
-#include "engine/base/number_text.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/number_text.h"
 #include "platform/resources.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/lighttable/exif_list.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/pane_drawing.h"
 #include "windows/kit/picture_badges.h"

@@ -1,6 +1,6 @@
 #include "windows/lighttable/picture_sources.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/kept_turns.h"

@@ -4,8 +4,8 @@
 #include <iterator>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/rects.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_export.h"
 #include "platform/transfer.h"

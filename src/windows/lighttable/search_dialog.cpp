@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/file_names.h"
-#include "engine/base/guarded_work.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/folder_rows.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"

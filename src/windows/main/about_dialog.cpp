@@ -1,7 +1,7 @@
 #include "windows/main/about_dialog.h"
 
 #include "engine/base/product_version.h"
-#include "engine/base/text_table.h"
+#include "engine/base/text/text_table.h"
 #include "engine/support/web_services.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"

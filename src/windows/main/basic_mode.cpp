@@ -5,11 +5,11 @@
 #include <memory>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_numbers.h"

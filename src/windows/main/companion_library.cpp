@@ -2,7 +2,7 @@
 
 #include <dlfcn.h>
 
-#include "engine/base/system_folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/session/companion_available.h"
 
 namespace qm {

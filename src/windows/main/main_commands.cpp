@@ -6,9 +6,9 @@
 #include <cmath>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/temp_files.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
 #include "engine/frames/cloning_record.h"

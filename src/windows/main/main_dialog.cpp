@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/guarded_work.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/threads/guarded_work.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <system_error>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"

@@ -5,9 +5,9 @@
 #include <memory>
 #include <vector>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/base/product_version.h"
-#include "engine/base/rects.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/proof_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"

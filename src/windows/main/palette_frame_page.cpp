@@ -4,9 +4,9 @@
 #include <array>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/number_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/frames/frame_list.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/main_window.h"

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/extreme_point.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/orientation.h"

@@ -1,6 +1,6 @@
 #include "windows/main/print_actions.h"
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/image/progress.h"
 #include "windows/layout/layout_window.h"
 #include "windows/lighttable/light_table_printing.h"

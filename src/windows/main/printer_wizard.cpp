@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/calibration/calibration_run.h"
 #include "engine/preview/preview.h"
 #include "engine/session/find_frames.h"

@@ -1,6 +1,6 @@
 #include "windows/main/product_info.h"
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/base/product_version.h"
 #include "engine/settings/general_settings.h"
 #include "engine/support/web_reminders.h"

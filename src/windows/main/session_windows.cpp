@@ -7,11 +7,11 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/system_folders.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"

@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "engine/base/system_folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_records.h"

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/frames/frame_list.h"
 #include "engine/retouch/dust/dust_sets.h"

@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/temp_files.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/temp_files.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/image/progress.h"
 #include "platform/base/string_table.h"
 #include "windows/print/page_drawing.h"

@@ -6,11 +6,11 @@
 #include <set>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/temp_files.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/files/temp_files.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/image_error.h"

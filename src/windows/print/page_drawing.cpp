@@ -1,6 +1,6 @@
 #include "windows/print/page_drawing.h"
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "platform/rich_text.h"
 
 namespace qm {

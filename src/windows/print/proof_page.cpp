@@ -6,9 +6,9 @@
 #include <map>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_profile.h"
 #include "engine/formats/image_reader.h"
 #include "engine/layout/frames_on_page.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_list.h"

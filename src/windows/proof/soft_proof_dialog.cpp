@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "engine/base/alerts.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/preview/preview.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/clone_session.h"

@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/mask_backup.h"
 #include "engine/retouch/dust/dust_sets.h"

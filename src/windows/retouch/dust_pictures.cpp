@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/image/orientation.h"
 #include "engine/source/preview_orientation.h"
 #include "windows/frames/frame_overlay.h"

@@ -1,6 +1,6 @@
 #include "windows/retouch/red_eye_dialog.h"
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"

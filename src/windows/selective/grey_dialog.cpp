@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/number_text.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/number_text.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/color_ranges.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <functional>
 
-#include "engine/base/hls_color.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/hls_color.h"
 #include "windows/kit/drawing.h"
 
 namespace qm {

@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/mask_backup.h"

@@ -3,8 +3,8 @@
 #include <set>
 
 #include "engine/base/alerts.h"
-#include "engine/base/file_names.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/working_space.h"

@@ -1,5 +1,5 @@
 #include "engine/base/alerts.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/frames/options_block.h"
 #include "engine/frames/session_frames.h"

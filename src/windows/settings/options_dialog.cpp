@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/temp_files.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/temp_files.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"

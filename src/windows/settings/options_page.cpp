@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
 #include "platform/resources.h"
 #include "platform/services.h"

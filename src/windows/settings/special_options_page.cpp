@@ -1,4 +1,4 @@
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"

@@ -6,8 +6,8 @@
 #include <numbers>
 #include <utility>
 
-#include "engine/base/hls_color.h"
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/hls_color.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/tone_points.h"
 #include "engine/tone/color_balance.h"

@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/table_math.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/math/table_math.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/tone_points.h"
 #include "engine/source/session_job.h"

@@ -5,8 +5,8 @@
 #include <optional>
 
 #include "engine/base/alerts.h"
-#include "engine/base/rects.h"
-#include "engine/base/table_math.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/math/table_math.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/tone_points.h"

@@ -1,4 +1,4 @@
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
@@ -6,9 +6,9 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/base/folders.h"
-#include "engine/base/icon_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/icon_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/file_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"

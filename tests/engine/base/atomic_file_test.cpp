@@ -1,4 +1,4 @@
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

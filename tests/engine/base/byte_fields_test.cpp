@@ -1,4 +1,4 @@
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 #include <gtest/gtest.h>
 

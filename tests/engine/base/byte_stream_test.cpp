@@ -1,4 +1,4 @@
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 
 #include <gtest/gtest.h>
 

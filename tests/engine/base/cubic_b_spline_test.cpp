@@ -1,4 +1,4 @@
-#include "engine/base/cubic_b_spline.h"
+#include "engine/base/math/cubic_b_spline.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/base/double_quad.h"
+#include "engine/base/geometry/double_quad.h"
 
 #include <gtest/gtest.h>
 

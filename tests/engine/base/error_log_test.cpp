@@ -9,7 +9,7 @@
 #include <thread>
 #include <vector>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "support/data_home.h"
 
 namespace qm {

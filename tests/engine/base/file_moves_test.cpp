@@ -1,4 +1,4 @@
-#include "engine/base/file_moves.h"
+#include "engine/base/files/file_moves.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

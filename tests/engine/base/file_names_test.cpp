@@ -1,10 +1,10 @@
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
 
-#include "engine/base/folders.h"
+#include "engine/base/files/folders.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
 

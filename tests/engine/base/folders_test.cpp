@@ -1,4 +1,4 @@
-#include "engine/base/folders.h"
+#include "engine/base/files/folders.h"
 
 #include <gtest/gtest.h>
 

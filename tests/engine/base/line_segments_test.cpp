@@ -1,4 +1,4 @@
-#include "engine/base/line_segments.h"
+#include "engine/base/geometry/line_segments.h"
 
 #include <gtest/gtest.h>
 

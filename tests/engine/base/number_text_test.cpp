@@ -1,4 +1,4 @@
-#include "engine/base/number_text.h"
+#include "engine/base/text/number_text.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "engine/base/numeric_helpers.h"
+#include "engine/base/math/numeric_helpers.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "engine/base/matrix.h"
-#include "engine/base/polynomial_model.h"
+#include "engine/base/math/matrix.h"
+#include "engine/base/math/polynomial_model.h"
 #include "engine/image/random_dither_table.h"
 
 namespace qm {

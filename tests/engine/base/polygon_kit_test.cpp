@@ -1,4 +1,4 @@
-#include "engine/base/polygon_kit.h"
+#include "engine/base/geometry/polygon_kit.h"
 
 #include <gtest/gtest.h>
 

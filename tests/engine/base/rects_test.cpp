@@ -1,4 +1,4 @@
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/icon_file.h"
-#include "engine/base/module_resources.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/icon_file.h"
+#include "engine/base/files/module_resources.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
 

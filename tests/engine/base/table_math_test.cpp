@@ -1,4 +1,4 @@
-#include "engine/base/table_math.h"
+#include "engine/base/math/table_math.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/base/temp_files.h"
+#include "engine/base/files/temp_files.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@
 #include <chrono>
 #include <filesystem>
 
-#include "engine/base/folders.h"
+#include "engine/base/files/folders.h"
 #include "support/temp_folder.h"
 
 namespace qm {

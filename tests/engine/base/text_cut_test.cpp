@@ -1,8 +1,8 @@
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 
 #include <gtest/gtest.h>
 
-#include "engine/base/pstring.h"
+#include "engine/base/bytes/pstring.h"
 
 namespace qm {
 namespace {

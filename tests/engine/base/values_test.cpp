@@ -4,11 +4,11 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/base/fixed_point.h"
-#include "engine/base/four_char_code.h"
-#include "engine/base/hls_color.h"
-#include "engine/base/name_lists.h"
-#include "engine/base/samples.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/math/fixed_point.h"
+#include "engine/base/math/hls_color.h"
+#include "engine/base/math/samples.h"
+#include "engine/base/text/name_lists.h"
 
 namespace qm {
 namespace {

@@ -7,10 +7,10 @@
 #include <filesystem>
 #include <map>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 namespace {

@@ -7,9 +7,9 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_groups.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/jobs_folder.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/standard_profiles.h"

@@ -4,9 +4,9 @@
 
 #include <cmath>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"

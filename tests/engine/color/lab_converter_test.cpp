@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <random>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/icc_elements.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/color/profile_writer.h"

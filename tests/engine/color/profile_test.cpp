@@ -5,9 +5,9 @@
 #include <fstream>
 #include <random>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/matrix.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/math/matrix.h"
 #include "engine/color/icc_elements.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/profile_folders.h"

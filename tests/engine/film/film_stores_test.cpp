@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/film/film_families.h"
 #include "engine/image/image_info.h"
 #include "engine/settings/session_stores.h"

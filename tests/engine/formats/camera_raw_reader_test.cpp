@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"

@@ -7,7 +7,7 @@
 #include <functional>
 #include <random>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_reader.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 namespace qm {
 namespace {

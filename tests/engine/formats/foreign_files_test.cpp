@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/image/packed_bitmap.h"
 #include "picture_files.h"

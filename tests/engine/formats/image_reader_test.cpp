@@ -5,8 +5,8 @@
 #include <cmath>
 #include <fstream>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"

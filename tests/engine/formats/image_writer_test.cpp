@@ -9,7 +9,7 @@
 #include <atomic>
 #include <cstdlib>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"

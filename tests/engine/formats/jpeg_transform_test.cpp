@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_reader.h"

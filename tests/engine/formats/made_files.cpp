@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/image_resources.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"

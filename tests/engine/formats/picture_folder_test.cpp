@@ -7,7 +7,7 @@
 #include <array>
 #include <filesystem>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_thumbnail.h"

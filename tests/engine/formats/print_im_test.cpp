@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 namespace qm {
 namespace {

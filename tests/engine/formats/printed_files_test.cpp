@@ -3,9 +3,9 @@
 
 #include <cstdlib>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/image_writer.h"
 #include "engine/formats/output_file.h"

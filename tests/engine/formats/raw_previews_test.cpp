@@ -6,7 +6,7 @@
 #include <random>
 #include <string_view>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/kodak_preview.h"
 #include "engine/formats/tiff_types.h"
 #include "engine/formats/x3f_preview.h"

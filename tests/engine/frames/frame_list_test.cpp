@@ -6,7 +6,7 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_sets.h"
 #include "support/temp_folder.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/session/frame_snapshots.h"

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <random>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/settings/preferences_document.h"

@@ -13,8 +13,8 @@
 #include <random>
 #include <set>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/lighttable/albums.h"

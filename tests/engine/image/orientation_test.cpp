@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/preview_orientation.h"

@@ -4,7 +4,7 @@
 #include <random>
 #include <set>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/layout/layout_document.h"
 #include "engine/layout/layout_records.h"
 #include "sample_layout.h"

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "album_folder.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "platform/base/files.h"
 
 namespace qm::test {

@@ -8,7 +8,7 @@
 #include <sstream>
 #include <string>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"

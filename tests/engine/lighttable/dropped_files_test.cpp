@@ -6,7 +6,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "engine/base/system_folders.h"
+#include "engine/base/files/system_folders.h"
 #include "platform/base/files.h"
 #include "support/canceller.h"
 #include "support/temp_folder.h"

@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/base/system_folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/lighttable/favorite_folders.h"
 #include "support/data_home.h"
 #include "support/temp_folder.h"

@@ -1,7 +1,7 @@
 #include "engine/lighttable/renamed_pictures.h"
 
 #include "album_folder.h"
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
 

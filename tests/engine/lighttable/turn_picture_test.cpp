@@ -1,7 +1,7 @@
 #include "engine/lighttable/turn_picture.h"
 
 #include "album_folder.h"
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/image/packed_bitmap.h"

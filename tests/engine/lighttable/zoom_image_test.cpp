@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/bitmap_color_converter.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"

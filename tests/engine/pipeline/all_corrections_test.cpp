@@ -5,10 +5,10 @@
 #include <cmath>
 #include <random>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_orientation.h"

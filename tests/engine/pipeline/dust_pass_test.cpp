@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <random>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/image_job.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/final_image.h"

@@ -9,9 +9,9 @@
 #include <set>
 #include <utility>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/parallel.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/cloning_record.h"

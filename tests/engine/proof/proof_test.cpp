@@ -5,9 +5,9 @@
 #include <filesystem>
 #include <random>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/proof_profile.h"
 #include "engine/color/proof_tables.h"

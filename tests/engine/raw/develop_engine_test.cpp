@@ -7,7 +7,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/raw/develop_scales.h"
 #include "engine/raw/white_balance.h"
 #include "platform/base/files.h"

@@ -3,7 +3,7 @@
 
 #include <fstream>
 
-#include "engine/base/text_table.h"
+#include "engine/base/text/text_table.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
 #include "platform/base/files.h"

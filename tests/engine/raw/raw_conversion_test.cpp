@@ -6,7 +6,7 @@
 #include <fstream>
 #include <random>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/raw/conversion.h"
 #include "engine/raw/identify.h"
 #include "engine/raw/parsers/raw_file_parser.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "platform/base/files.h"
 
 namespace qm::test {

@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "dusty_picture.h"
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/image_error.h"
 #include "engine/retouch/dust/defect_map.h"
 #include "engine/retouch/dust/infrared_noise.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "dusty_picture.h"
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/image_error.h"
 #include "engine/retouch/dust/busy_areas.h"
 #include "engine/retouch/dust/defect_map.h"

@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/image_job.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/selective/selective_color_stage.h"

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <random>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/retouch/dust/dust_sets.h"

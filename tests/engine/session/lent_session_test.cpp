@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/base/scoped_value.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/read_result.h"

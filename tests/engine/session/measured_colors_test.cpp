@@ -5,7 +5,7 @@
 #include <cmath>
 #include <filesystem>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "support/data_home.h"
 #include "support/temp_folder.h"
 

@@ -8,9 +8,9 @@
 #include <functional>
 #include <thread>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/lab_converter.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"

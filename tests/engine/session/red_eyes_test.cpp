@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/pipeline/final_image.h"

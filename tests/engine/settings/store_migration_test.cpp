@@ -6,7 +6,7 @@
 #include <fstream>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/settings/device_file_names.h"
 #include "support/data_home.h"
 

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/sharpen/descreen_kernel.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/old_descreen_filter.h"

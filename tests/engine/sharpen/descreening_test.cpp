@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"

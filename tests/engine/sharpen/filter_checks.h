@@ -7,7 +7,7 @@
 #include <random>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "support/blocks.h"
 
 namespace qm::test {

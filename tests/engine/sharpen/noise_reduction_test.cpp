@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/image_job.h"
 #include "engine/sharpen/noise_reduction_stage.h"
 #include "filter_checks.h"

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "filter_checks.h"
 #include "platform/base/region.h"
 #include "support/blocks.h"

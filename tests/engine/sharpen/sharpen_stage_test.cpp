@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/image_job.h"
 #include "filter_checks.h"
 #include "support/blocks.h"

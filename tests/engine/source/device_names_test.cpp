@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/settings/original_kind.h"
 
 namespace qm {

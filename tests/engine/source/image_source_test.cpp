@@ -5,9 +5,9 @@
 #include <set>
 
 #include "engine/base/alerts.h"
-#include "engine/base/app_folders.h"
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/formats/read_result.h"

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "support/temp_folder.h"
 
 namespace qm {

@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/source/source_list.h"
 #include "support/data_home.h"
 

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/lab_converter.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"

@@ -6,7 +6,7 @@
 #include <set>
 #include <string>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "support/temp_folder.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
 #include "support/data_home.h"

@@ -6,8 +6,8 @@
 #include <chrono>
 #include <filesystem>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/frames/cloning_record.h"

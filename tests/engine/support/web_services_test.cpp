@@ -6,7 +6,7 @@
 #include <chrono>
 #include <filesystem>
 
-#include "engine/base/system_folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
 #include "engine/support/web_reminders.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <random>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/tone/gradation_tables.h"
 #include "platform/base/files.h"

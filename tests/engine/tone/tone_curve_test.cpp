@@ -5,7 +5,7 @@
 #include <memory>
 #include <numeric>
 
-#include "engine/base/spline.h"
+#include "engine/base/math/spline.h"
 #include "engine/film/film_profile.h"
 #include "engine/frames/frame_settings.h"
 

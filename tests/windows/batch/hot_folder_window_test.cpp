@@ -6,7 +6,7 @@
 #include <memory>
 #include <thread>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"

@@ -10,8 +10,8 @@
 #include <fstream>
 #include <random>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/calibration/it8_reference.h"
 #include "engine/calibration/it8_target.h"
 #include "engine/color/icm_transform.h"

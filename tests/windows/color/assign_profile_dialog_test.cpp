@@ -4,7 +4,7 @@
 
 #include <set>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "platform/controls.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/app_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"

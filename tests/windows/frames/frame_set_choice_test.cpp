@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/session/frame_drags.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <functional>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"

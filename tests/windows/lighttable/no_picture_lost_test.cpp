@@ -12,7 +12,7 @@
 #include <set>
 #include <sstream>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/move_and_rename.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/album_file.h"

@@ -1,6 +1,6 @@
 // The densitometer beside a preview: what it shows for the place under the mouse.
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/preview/display_colors.h"

@@ -2,7 +2,7 @@
 // CMakeLists.txt.
 #include <array>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/services.h"

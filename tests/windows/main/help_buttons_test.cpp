@@ -1,8 +1,8 @@
 // Help opens what is installed, and nothing else is offered.
 #include <set>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_table.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_table.h"
 #include "engine/support/help_catalog.h"
 #include "main_session.h"
 #include "platform/dialog.h"

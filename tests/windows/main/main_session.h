@@ -8,7 +8,7 @@
 #include <functional>
 #include <string>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/entry_point.h"

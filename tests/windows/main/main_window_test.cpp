@@ -6,10 +6,10 @@
 #include <chrono>
 #include <filesystem>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/four_char_code.h"
-#include "engine/base/rects.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_list.h"

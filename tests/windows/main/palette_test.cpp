@@ -2,7 +2,7 @@
 // afterwards.
 #include <cmath>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"

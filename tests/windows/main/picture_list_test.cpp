@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <csignal>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_edits.h"

@@ -2,7 +2,7 @@
 #include <chrono>
 #include <future>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/host/open_request.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"

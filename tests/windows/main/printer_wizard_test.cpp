@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "other_companion.h"
 #include "support/tiff_fixture.h"

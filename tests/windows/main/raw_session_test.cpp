@@ -1,7 +1,7 @@
 // Camera raw pictures in a session: their development belongs to them like frames.
 #include <algorithm>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/preview/preview.h"
 #include "engine/source/current_image.h"
 #include "engine/source/raw_development.h"

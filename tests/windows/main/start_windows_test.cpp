@@ -1,7 +1,7 @@
 // What stands before a person's eyes while the program starts: the splash, and what the program has
 // on the web.
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/settings/session_stores.h"
 #include "engine/support/web_reminders.h"
 #include "main_session.h"

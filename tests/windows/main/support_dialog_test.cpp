@@ -1,5 +1,5 @@
 // People in trouble get help before the main window opens.
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "platform/dialog.h"

@@ -2,7 +2,7 @@
 // however they have turned, mirrored and zoomed the picture in the running window.
 #include <array>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/tone/fixed_pipettes.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/base/four_char_code.h"
+#include "engine/base/bytes/four_char_code.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/output_types.h"
 #include "engine/frames/frame_list.h"

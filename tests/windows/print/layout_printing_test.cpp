@@ -6,9 +6,9 @@
 #include <cmath>
 #include <sstream>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_tags.h"

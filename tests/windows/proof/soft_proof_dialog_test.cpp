@@ -5,8 +5,8 @@
 #include <cstring>
 #include <filesystem>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/proof/soft_proof.h"

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "engine/base/atomic_file.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/raw/develop_scales.h"
 #include "engine/session/develop_presets.h"
 #include "engine/source/raw_development.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"

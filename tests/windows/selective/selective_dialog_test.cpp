@@ -5,9 +5,9 @@
 #include <filesystem>
 #include <random>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/hls_color.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/math/hls_color.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/selective/color_presets.h"
 #include "engine/selective/color_ranges.h"

@@ -8,9 +8,9 @@
 #include <map>
 #include <sstream>
 
-#include "engine/base/atomic_file.h"
-#include "engine/base/temp_files.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/temp_files.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/batch/save_frames.h"
 #include "engine/color/color_transform_set.h"

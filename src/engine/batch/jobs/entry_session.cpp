@@ -7,8 +7,8 @@
 #include <string>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"

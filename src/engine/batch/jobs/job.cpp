@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/system_folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"

@@ -1,6 +1,6 @@
 #include "engine/batch/jobs/job_entry.h"
 
-#include "engine/base/text_cut.h"
+#include "engine/base/text/text_cut.h"
 
 namespace qm {
 

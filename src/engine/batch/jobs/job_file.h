@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/pstring.h"
+#include "engine/base/bytes/pstring.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/formats/format_options.h"

@@ -8,9 +8,9 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/output_names.h"

@@ -4,13 +4,13 @@
 #include <map>
 #include <set>
 
-#include "engine/base/app_folders.h"
-#include "engine/base/atomic_file.h"
 #include "engine/base/error_log.h"
-#include "engine/base/file_moves.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_moves.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/source/picture_stores.h"

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/raw/camera_models.h"
 #include "engine/raw/loaders/dark_pixels.h"
 #include "engine/raw/loaders/lossless_jpeg.h"

@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 #include "engine/raw/loaders/huffman_code.h"
 
 namespace qm {

@@ -9,7 +9,7 @@
 #include <cstring>
 #include <span>
 
-#include "engine/base/byte_fields.h"
+#include "engine/base/bytes/byte_fields.h"
 
 namespace qm {
 

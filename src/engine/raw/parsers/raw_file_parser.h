@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/byte_stream.h"
+#include "engine/base/bytes/byte_stream.h"
 #include "engine/raw/raw_description.h"
 
 namespace qm {

@@ -7,7 +7,7 @@
 #include <optional>
 #include <type_traits>
 
-#include "engine/base/rects.h"
+#include "engine/base/geometry/rects.h"
 
 namespace qm {
 namespace {

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "platform/base/region.h"
 
 namespace qm {

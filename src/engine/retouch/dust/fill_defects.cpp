@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/retouch/dust/defect_map.h"
 
 namespace qm {

@@ -6,8 +6,8 @@
 #include <limits>
 #include <numeric>
 
-#include "engine/base/parallel.h"
-#include "engine/base/polynomial_model.h"
+#include "engine/base/math/polynomial_model.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 namespace {

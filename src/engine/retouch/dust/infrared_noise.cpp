@@ -5,7 +5,7 @@
 #include <cmath>
 #include <mutex>
 
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

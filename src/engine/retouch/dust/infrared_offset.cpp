@@ -4,7 +4,7 @@
 #include <limits>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 namespace {

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <optional>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/image/image_error.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/retouch/dust/defect_map.h"

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/base/parallel.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/parallel.h"
+#include "engine/base/threads/vector_code.h"
 
 namespace qm {
 namespace {

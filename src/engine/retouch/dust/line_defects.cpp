@@ -5,8 +5,8 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/parallel.h"
-#include "engine/base/vector_code.h"
+#include "engine/base/threads/parallel.h"
+#include "engine/base/threads/vector_code.h"
 #include "engine/frames/dust_settings.h"
 #include "engine/retouch/dust/defect_map.h"
 #include "engine/retouch/dust/edge_pairs.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 
 namespace qm {
 

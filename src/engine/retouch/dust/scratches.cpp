@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/base/parallel.h"
+#include "engine/base/threads/parallel.h"
 #include "engine/frames/dust_settings.h"
 #include "engine/retouch/dust/defect_map.h"
 #include "engine/retouch/dust/edge_pairs.h"

@@ -9,10 +9,10 @@
 #include <optional>
 #include <utility>
 
-#include "engine/base/byte_fields.h"
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
-#include "engine/base/text_cut.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/formats/file_kinds.h"

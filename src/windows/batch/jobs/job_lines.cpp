@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/number_text.h"
+#include "engine/base/text/number_text.h"
 #include "engine/session/image_types.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/units.h"

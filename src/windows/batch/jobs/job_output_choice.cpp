@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/base/file_names.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/settings/album_folders.h"

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "engine/base/error_log.h"
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
-#include "engine/base/folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"

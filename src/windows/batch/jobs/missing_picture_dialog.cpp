@@ -1,7 +1,7 @@
 #include "windows/batch/jobs/missing_picture_dialog.h"
 
-#include "engine/base/file_names.h"
-#include "engine/base/filled_text.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/alert_dialogs.h"

@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/base/file_names.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"

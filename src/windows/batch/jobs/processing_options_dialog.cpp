@@ -1,6 +1,6 @@
 #include "windows/batch/jobs/processing_options_dialog.h"
 
-#include "engine/base/filled_text.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"

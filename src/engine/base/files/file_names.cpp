@@ -1,0 +1,141 @@
+#include "engine/base/files/file_names.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/base/files/folders.h"
+#include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
+#include "platform/base/files.h"
+
+namespace qm {
+namespace {
+
+constexpr int kLastShortNumber = 499;
+
+// The number N of a name that ends in "_N", when counting can go on from it.
+std::optional<int> TrailingNumber(const std::string& name, size_t underscore) {
+    if (underscore == std::string::npos) return std::nullopt;
+    const std::string digits = name.substr(underscore + 1);
+    if (digits.empty() || digits.front() == '0' ||
+        digits.find_first_not_of("0123456789") != std::string::npos) {
+        return std::nullopt;
+    }
+    const std::optional<int64_t> number = ParseInteger(digits);
+    if (!number || *number >= kLastShortNumber - 1) return std::nullopt;
+    return static_cast<int>(*number);
+}
+
+}  // namespace
+
+bool IsPlainFileName(std::string_view name) {
+    if (name.empty() || name == "." || name == ".." || name.size() > 255) return false;
+    return std::none_of(name.begin(), name.end(), [](char c) {
+        const auto byte = static_cast<unsigned char>(c);
+        return c == '/' || c == '\\' || byte < 32 || byte == 127;
+    });
+}
+
+PathPieces SplitPath(std::string_view path) {
+    const size_t slash = path.rfind('/');
+    const size_t start = slash == std::string_view::npos ? 0 : slash + 1;
+    const std::string_view file = path.substr(start);
+    size_t point = file.rfind('.');
+    if (point == std::string_view::npos || point == 0) point = file.size();
+    return {std::string(path.substr(0, start)), std::string(file.substr(0, point)),
+            std::string(file.substr(point))};
+}
+
+std::string ExtractPathFileName(std::string_view path) {
+    return std::string(path.substr(path.rfind('/') + 1));  // npos + 1 is 0
+}
+
+std::string ReplacePathFileName(std::string_view path, std::string_view name,
+                                std::string_view extension) {
+    std::string result = SplitPath(path).folder;
+    result += name;
+    if (!extension.empty() && !extension.starts_with('.')) result += '.';
+    result += extension;
+    return result;
+}
+
+std::string RemovePathFileName(std::string_view path) {
+    std::string folder = SplitPath(path).folder;
+    folder.erase(folder.find_last_not_of('/') + 1);
+    return folder;
+}
+
+bool IsPathInside(std::string_view path, std::string_view folder) {
+    return folder == "/" || path == folder ||
+           (path.starts_with(folder) && path[folder.size()] == '/');
+}
+
+bool HasFileExtension(std::string_view path, std::string_view extension) {
+    const std::string own = SplitPath(path).extension;
+    return EqualsIgnoringCase(own.empty() ? own : own.substr(1), extension);
+}
+
+std::string ToUpperAscii(std::string_view text) {
+    std::string result(text);
+    for (char& c : result) {
+        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    }
+    return result;
+}
+
+std::string ToLowerAscii(std::string_view text) {
+    std::string result(text);
+    for (char& c : result) {
+        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
+    }
+    return result;
+}
+
+bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && ToLowerAscii(a) == ToLowerAscii(b);
+}
+
+std::string MakeUniqueFileName(const std::string& path,
+                               const std::function<bool(const std::string&)>& isTaken) {
+    const PathPieces pieces = SplitPath(path);
+    const auto numbered = [&](const std::string& base, int number) {
+        return pieces.folder + base + "_" + std::to_string(number) + pieces.extension;
+    };
+    const size_t underscore = pieces.name.rfind('_');
+    if (const std::optional<int> last = TrailingNumber(pieces.name, underscore)) {
+        const std::string base = pieces.name.substr(0, underscore);
+        for (int number = *last + 1; number <= kLastShortNumber; ++number) {
+            const std::string candidate = numbered(base, number);
+            if (!isTaken(candidate)) return candidate;
+        }
+    }
+    for (int number = 1;; ++number) {
+        const std::string candidate = numbered(pieces.name, number);
+        if (!isTaken(candidate)) return candidate;
+    }
+}
+
+std::string EnsureUniqueFileName(const std::string& path) {
+    return CheckPathExists(path) ? MakeUniqueFileName(path, CheckPathExists) : path;
+}
+
+std::optional<std::string> MakeCacheFileName(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status) return std::nullopt;
+    char numbers[32];
+    std::snprintf(numbers, sizeof numbers, "%x%x_", static_cast<uint32_t>(status->size),
+                  static_cast<uint32_t>(FileTimeFromNanoseconds(status->modified)));
+    return numbers + ExtractPathFileName(path);
+}
+
+std::string AppendPaddedNumber(std::string_view text, int number, int width, int maxLength) {
+    maxLength = std::clamp(maxLength, 0, 255);
+    width = std::clamp(width, 0, maxLength);
+    std::string digits = std::to_string(number);
+    const size_t places = static_cast<size_t>(width);
+    if (digits.size() > places) digits.assign(places, 'x');
+    digits.insert(0, places - digits.size(), '0');
+    return CutText(text, static_cast<size_t>(maxLength - width)) + digits;
+}
+
+}  // namespace qm

@@ -1,0 +1,55 @@
+#include "engine/base/text/name_order.h"
+
+#include <clocale>
+#include <cwchar>
+#include <cwctype>
+#include <string>
+
+namespace qm {
+namespace {
+
+// The process stays in the "C" locale, so that numbers keep their form; only names are compared in
+// the person's own.
+locale_t PersonsLocale() {
+    static const locale_t locale = [] {
+        const locale_t own = newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "", nullptr);
+        return own ? own : newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    }();
+    return locale;
+}
+
+// Small letters as wide characters. Bytes that are no UTF-8 stand for themselves.
+std::wstring Fold(std::string_view text) {
+    std::wstring folded;
+    folded.reserve(text.size());
+    for (size_t i = 0; i < text.size();) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        const size_t length = byte < 0xC0 ? 1 : byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
+        wchar_t character = byte;
+        if (length > 1 && i + length <= text.size()) {
+            character = byte & (0xFF >> (length + 1));
+            for (size_t k = 1; k < length; ++k) character = character << 6 | (text[i + k] & 0x3F);
+        }
+        folded += static_cast<wchar_t>(towlower_l(static_cast<wint_t>(character), PersonsLocale()));
+        i += length;
+    }
+    return folded;
+}
+
+}  // namespace
+
+int CompareNames(std::string_view a, std::string_view b) {
+    const std::wstring first = Fold(a), second = Fold(b);
+    if (first == second) return 0;
+    const int order = wcscoll_l(first.c_str(), second.c_str(), PersonsLocale());
+    return order != 0 ? order : first.compare(second);
+}
+
+std::wstring MakeNameKey(std::string_view name) {
+    const std::wstring folded = Fold(name);
+    std::wstring key(wcsxfrm_l(nullptr, folded.c_str(), 0, PersonsLocale()), L'\0');
+    wcsxfrm_l(key.data(), folded.c_str(), key.size() + 1, PersonsLocale());
+    return key + L'\0' + folded;
+}
+
+}  // namespace qm
