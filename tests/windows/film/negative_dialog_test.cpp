@@ -10,6 +10,7 @@
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/settings/original_kind.h"
 #include "platform/controls.h"
 #include "support/alert_list.h"
 #include "support/windows/preview_window.h"

@@ -11,6 +11,7 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/selective/color_presets.h"
 #include "engine/selective/color_ranges.h"
+#include "engine/settings/original_kind.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
 #include "support/alert_list.h"
