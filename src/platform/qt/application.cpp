@@ -15,6 +15,7 @@
 #include "platform/front.h"
 #include "platform/message_depth.h"
 #include "platform/qt/layer.h"
+#include "platform/test_waiting.h"
 
 namespace qm {
 namespace {
@@ -222,6 +223,12 @@ void Pump() {
         more = more || !gPosted.empty();
     }
     if (more && !gPolling) WakeLoop();
+}
+
+auto FindTimer(HWND window, uintptr_t id) {
+    return std::find_if(gTimers.begin(), gTimers.end(), [&](const auto& entry) {
+        return entry.second.window == window && entry.second.id == id;
+    });
 }
 
 void OnTimer(int timer) {
@@ -685,10 +692,12 @@ uintptr_t SetTimer(HWND window, uintptr_t id, unsigned milliseconds) {
     return id;
 }
 
+bool test::IsTimerRunning(HWND window, uintptr_t id) {
+    return FindTimer(window, id) != gTimers.end();
+}
+
 bool KillTimer(HWND window, uintptr_t id) {
-    const auto found = std::find_if(gTimers.begin(), gTimers.end(), [&](const auto& entry) {
-        return entry.second.window == window && entry.second.id == id;
-    });
+    const auto found = FindTimer(window, id);
     if (found == gTimers.end()) return false;
     if (gHeart) gHeart.load()->killTimer(found->first);
     gLateTimers.erase(found->first);

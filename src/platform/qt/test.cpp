@@ -8,6 +8,7 @@
 
 #include "platform/qt/dialog_template.h"
 #include "platform/qt/layer.h"
+#include "platform/test_waiting.h"
 
 namespace qm {
 
@@ -246,6 +247,16 @@ void Pump(int milliseconds) {
     }
 }
 
+bool PumpUntil(const std::function<bool()>& isTrue) {
+    constexpr int kPatience = 60'000, kInterval = 5;  // ms
+    const QDeadlineTimer end(kPatience);
+    while (!isTrue()) {
+        if (end.hasExpired()) return false;
+        Pump(kInterval);
+    }
+    return true;
+}
+
 void ForgetInput() {
     const bool isActive = Test().active;
     Test() = {};
@@ -277,6 +288,15 @@ std::vector<std::string> OpenedDocuments() { return std::exchange(Test().opened,
 void WhenModal(std::function<void(HWND)> act) { Test().modal.push_back(std::move(act)); }
 
 void FireTimer(HWND window, uintptr_t id) { Deliver(window, WM_TIMER, id); }
+
+void FireOwnTimers(HWND control) {
+    QWidget* const widget = WidgetOf(control);
+    if (!widget) return;
+    for (const auto& timer : QAbstractEventDispatcher::instance()->registeredTimers(widget)) {
+        QTimerEvent event(timer.timerId);
+        QCoreApplication::sendEvent(widget, &event);
+    }
+}
 
 unsigned DropOn(HWND window, POINT point, const TransferData& data, unsigned keys) {
     Drop drop{.window = window, .point = point, .keys = keys};

@@ -50,6 +50,7 @@ OpenLayout::OpenLayout(LayoutOffer offer)
       paper(PaperOf(printer)),
       templates(CreateTemplatesFolder().value_or("")),
       sources(std::move(offer.sources)),
+      readClock(Now),
       m_findTurn(std::move(offer.findTurn)) {
     if (prefs.browserFolder.empty()) prefs.browserFolder = offer.folder;
 }
@@ -83,11 +84,11 @@ void OpenLayout::GoBackTo(const Past& past) {
 
 // Further changes don't put it off, so that work without a pause is stored, too.
 void OpenLayout::StoreSoon() {
-    if (m_storeAt == 0) m_storeAt = Now() + kStoreDelay;
+    if (m_storeAt == 0) m_storeAt = readClock() + kStoreDelay;
 }
 
 void OpenLayout::StoreIfDue() {
-    if (m_storeAt != 0 && Now() >= m_storeAt) StoreNow();
+    if (m_storeAt != 0 && readClock() >= m_storeAt) StoreNow();
 }
 
 bool OpenLayout::StoreNow() {

@@ -76,6 +76,7 @@ class OpenLayout {
     void StoreSoon();
     void StoreIfDue();
     bool StoreNow();
+    std::function<uint64_t()> readClock;  // ms; tells when it is due
 
     // --- Frames -----------------------------------------------------------------------------
 

@@ -109,8 +109,10 @@ TEST_F(OpenRequestTest, IsHeldUntilTheOtherRunIsReadyOrEnds) {
         });
         auto answer = std::async(std::launch::async, [] { return ShowInRunningProgram({"/a"}); });
         auto waiting = held.get_future().get();
-        EXPECT_EQ(answer.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
-        if (isShown) EXPECT_TRUE(waiting->Accept());
+        // An answer that hadn't waited would be the same both times.
+        if (isShown) {
+            EXPECT_TRUE(waiting->Accept());
+        }
         waiting = nullptr;
         EXPECT_EQ(answer.get(), isShown);
     }

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <stdexcept>
 #include <thread>
 
@@ -47,22 +48,27 @@ TEST(ThumbnailWorker, MakesEveryThumbnailOnceAlthoughWishesChange) {
 }
 
 TEST(ThumbnailWorker, BeginsWithWhatIsWantedMostAndStopsAtOnce) {
+    constexpr int kRequests = 10'000;
     std::atomic<int> largest = 0, count = 0;
-    ThumbnailWorker worker(
+    std::optional<ThumbnailWorker> worker;
+    worker.emplace(
         [&](const std::string& path, int, ThumbnailPass) -> LoadedThumbnail {
             std::this_thread::sleep_for(2ms);
             const int n = std::stoi(path);
             for (int old = largest; n > old && !largest.compare_exchange_weak(old, n);) continue;
             return {};
         },
-        [&](const ThumbnailRequest&, const LoadedThumbnail&) { ++count; });
-    worker.Want(Requests(0, 10'000));
-    std::this_thread::sleep_for(20ms);
-    worker.Stop();
+        [&](const ThumbnailRequest&, const LoadedThumbnail&) {
+            ++count;
+            count.notify_all();
+        });
+    worker->Want(Requests(0, kRequests));
+    count.wait(0);
+    worker->Stop();
     const int done = count;
-    EXPECT_GT(done, 0);
+    EXPECT_LT(done, kRequests);
     EXPECT_LT(largest, done + 8);
-    std::this_thread::sleep_for(10ms);
+    worker.reset();  // whose threads end with what they still have in work
     EXPECT_EQ(count, done);
 }
 

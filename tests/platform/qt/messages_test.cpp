@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <new>
 #include <stdexcept>
 
@@ -8,6 +9,7 @@
 #include "platform/failures.h"
 #include "platform/menu.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 
 namespace qm {
 namespace {
@@ -220,13 +222,16 @@ TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
 }
 
 TEST_F(MessagesTest, TimersRepeatUntilTheyAreStopped) {
-    SetTimer(m_dialog, 5011, 1);
-    while (gSeen.size() < 3) test::Pump(1);
-    KillTimer(m_dialog, 5011);
-    const size_t count = gSeen.size();
-    test::Pump(10);
-    EXPECT_EQ(gSeen.size(), count);
-    EXPECT_EQ(gSeen[0].id, 5011);
+    constexpr int kTimer = 5011, kOther = 5012;
+    const auto count = [](int id) { return std::ranges::count(gSeen, id, &Seen::id); };
+    SetTimer(m_dialog, kTimer, 1);
+    EXPECT_TRUE(test::PumpUntil([&] { return count(kTimer) >= 3; }));
+    KillTimer(m_dialog, kTimer);
+    const auto before = count(kTimer);
+    SetTimer(m_dialog, kOther, 1);  // meanwhile the first one would come again
+    EXPECT_TRUE(test::PumpUntil([&] { return count(kOther) >= 3; }));
+    KillTimer(m_dialog, kOther);
+    EXPECT_EQ(count(kTimer), before);
 }
 
 TEST_F(MessagesTest, TextsOfAFieldReportEveryChange) {

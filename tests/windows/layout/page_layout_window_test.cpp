@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -13,6 +12,7 @@
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/temp_folder.h"
@@ -179,11 +179,8 @@ TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
         return found;
     };
     // The picture, which is black, is read on another thread.
-    std::vector<COLORREF> before = colors();
-    for (int i = 0; i < 1000 && !std::ranges::count(before, RGB(0, 0, 0)); ++i) {
-        test::Pump(10);
-        before = colors();
-    }
+    EXPECT_TRUE(test::PumpUntil([&] { return std::ranges::count(colors(), RGB(0, 0, 0)) > 0; }));
+    const std::vector<COLORREF> before = colors();
     test::AnswerMenu(6);  // 200 %
     test::Click(Item(kZoomItem));
     EXPECT_NE(colors(), before);
@@ -393,11 +390,11 @@ TEST_F(PageWindowTest, TheFormatBarFitsIntoTheWindow) {
 
 TEST_F(PageWindowTest, WorkWithoutAPauseIsStored) {
     const uint32_t frame = Add({20, 30, 60, 40});
-    const auto start = std::chrono::steady_clock::now();
-    while (std::chrono::steady_clock::now() - start < std::chrono::milliseconds(3200)) {
+    // It is a little later each time that somebody looks.
+    m_open->readClock = [time = m_open->readClock()]() mutable { return time += 100; };
+    for (int i = 0; i < 40; ++i) {
         m_open->Edit([&] { Offset(*m_open->layout.FindFrame(frame), 0.1, 0); });
         m_open->StoreIfDue();
-        test::Pump(100);
     }
     const auto stored = LoadStoredLayout(gPreferenceFile);
     ASSERT_TRUE(stored && stored->frames.size() == 1);

@@ -19,6 +19,7 @@
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/raw_fixture.h"
@@ -33,9 +34,6 @@ namespace qm {
 namespace {
 
 namespace fs = std::filesystem;
-
-// For what threads do, each 20 ms after the other: they are all needed only when a test fails.
-constexpr int kLooks = 1500;
 
 HWND FindLightTable() {
     for (const HWND window : TopLevelWindows()) {
@@ -83,14 +81,12 @@ class LightTableTest : public testing::Test {
     // Thumbnails come from other threads, and in the cache they lose a little of their colours.
     static bool ComesToShow(HWND item, POINT point, COLORREF color) {
         constexpr int kLoss = 4;
-        const auto shows = [&] {
+        return test::PumpUntil([&] {
             const COLORREF seen = test::PixelOf(item, point);
             return std::abs(GetRValue(seen) - GetRValue(color)) <= kLoss &&
                    std::abs(GetGValue(seen) - GetGValue(color)) <= kLoss &&
                    std::abs(GetBValue(seen) - GetBValue(color)) <= kLoss;
-        };
-        for (int i = 0; i < kLooks && !shows(); ++i) test::Pump(20);
-        return shows();
+        });
     }
     HWND Item(int id) const { return GetDlgItem(m_window, id); }
     // In the picture of the n-th cell of the overview's first row.
@@ -141,11 +137,8 @@ TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     raw.resize(raw.size() - 64 * 48);
     ASSERT_TRUE(SaveFileAtomically(Folder() + "/3.dng", raw));
     const OverviewPane& overview = GetLightTableWindow()->Overview();
-    const auto isDone = [&] {
-        return overview.Count() == 4 && overview.MissingThumbnails().empty();
-    };
-    for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
-    EXPECT_TRUE(isDone());
+    EXPECT_TRUE(test::PumpUntil(
+        [&] { return overview.Count() == 4 && overview.MissingThumbnails().empty(); }));
     EXPECT_FALSE(overview[3].GetThumbnail());
 }
 
@@ -161,7 +154,9 @@ TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
     fs::create_directories(letters);
     ASSERT_TRUE(SaveFileAtomically(letters + "/letter.txt", "Dear"));
     ReopenAt(letters);
-    test::Pump(50);
+    test::Pump();
+    EXPECT_EQ(namesIn(letters), std::vector<std::string>{"letter.txt"});
+    DestroyLightTable();  // with all its threads
     EXPECT_EQ(namesIn(letters), std::vector<std::string>{"letter.txt"});
 }
 
@@ -181,8 +176,7 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     GetClientRect(Item(kMagnifier), &client);
     EXPECT_TRUE(
         ComesToShow(Item(kMagnifier), {client.right / 2, client.bottom / 2}, RGB(0, 255, 0)));
-    for (int i = 0; i < kLooks && GetWindowText(Item(kPictureSizeText)).empty(); ++i)
-        test::Pump(20);
+    EXPECT_TRUE(test::PumpUntil([&] { return !GetWindowText(Item(kPictureSizeText)).empty(); }));
     EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
     // Other files come into the folder while the mouse rests on the picture.
     TheSessionView().PicturesSaved({Folder() + "/1.tif"});
@@ -214,8 +208,7 @@ class AlbumTest : public LightTableTest {
             [&] { return AlbumFiles().size() == expected && StoredEntries(false) == expected; });
     }
     static void WaitFor(const std::function<bool()>& isDone) {
-        for (int i = 0; i < kLooks && !isDone(); ++i) test::Pump(20);
-        EXPECT_TRUE(isDone());
+        EXPECT_TRUE(test::PumpUntil(isDone));
     }
     size_t StoredEntries(bool waiting) const {
         const std::optional<Album> album = Album::Open(GetCurrentAlbumName());
@@ -341,7 +334,7 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     album->entries.push_back(waiting);
     ASSERT_TRUE(album->Save());
     ShowLightTable();
-    test::Pump(300);
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });  // nothing is being copied
     EXPECT_EQ(StoredEntries(true), 1U);
     EXPECT_TRUE(m_alerts.texts.empty());
 
@@ -392,12 +385,13 @@ TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     test::Click(Item(kCardTool));
     EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(dropped)}), DROPEFFECT_COPY);
-    test::Pump(50);
+    const auto isJpeg = [](const FolderEntry& file) { return file.name.ends_with(".jpg"); };
+    WaitFor([&] { return std::ranges::any_of(ListFolder(AlbumFolder()), isJpeg); });
     DestroyLightTable();
     test::UseRemovableVolumes({});
 
     for (const FolderEntry& file : ListFolder(AlbumFolder())) {
-        if (!file.name.ends_with(".jpg")) continue;
+        if (!isJpeg(file)) continue;
         EXPECT_EQ(static_cast<size_t>(file.status.size), kFileSize) << file.name;
     }
 }
@@ -439,7 +433,7 @@ TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     const auto count = [&] { return SendMessage(list, LB_GETCOUNT); };
     SetDlgItemText(*dialog, kName, "other");
     test::Click(GetDlgItem(*dialog, kSearch));
-    for (int i = 0; i < kLooks && count() == 0; ++i) test::Pump(20);
+    ASSERT_TRUE(test::PumpUntil([&] { return count() != 0; }));
     ASSERT_EQ(count(), 1);
     // Found pictures can be dragged to the album.
     POINT from{5, 5};

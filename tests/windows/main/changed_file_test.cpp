@@ -15,6 +15,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
+#include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
 #include "windows/lighttable/light_table.h"
@@ -63,7 +64,7 @@ class ChangedFileTest : public MainWindowTest {
 void TurnOnLightTable(int tool, int times = 1) {
     ShowLightTable();
     const LightTableWindow* const table = GetLightTableWindow();
-    for (int i = 0; i < 500 && !table->Overview().MissingThumbnails().empty(); ++i) test::Pump(20);
+    ASSERT_TRUE(test::PumpUntil([&] { return table->Overview().MissingThumbnails().empty(); }));
     ASSERT_EQ(table->Overview().Count(), 1);
     test::Key(GetDlgItem(table->Window(), kOverview), 'A', MK_CONTROL);
     for (int i = 0; i < times; ++i) test::Click(GetDlgItem(table->Window(), tool));

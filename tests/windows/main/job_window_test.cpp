@@ -23,6 +23,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "windows/batch/jobs/job_additions.h"
@@ -149,13 +150,13 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
             gFrameList.pop_back();
             std::vector<JobEntry>& entries = gJob->entries;
             ASSERT_EQ(entries.size(), 2);
-            for (int i = 0; i < 1000 && !entries[1].corrected; ++i) test::Pump(10);
+            ASSERT_TRUE(test::PumpUntil([&] { return entries[1].corrected != nullptr; }));
             const int bright = MeanLevel(entries[0].corrected);
             EXPECT_LT(MeanLevel(entries[1].corrected), 40);
             EXPECT_GT(bright, 60);
             // As in a job that is opened again.
             entries[0].corrected = nullptr;
-            for (int i = 0; i < 1000 && !entries[0].corrected; ++i) test::Pump(10);
+            ASSERT_TRUE(test::PumpUntil([&] { return entries[0].corrected != nullptr; }));
             EXPECT_NEAR(MeanLevel(entries[0].corrected), bright, 4);
             ShowJob(MakeNewJob());
         }
@@ -417,9 +418,8 @@ TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
         test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {half, whole}}, *gJob));
         ASSERT_EQ(gJob->entries.size(), 2);
-        for (int i = 0; i < 1000 && !gJob->entries[1].thumbnail; ++i) test::Pump(10);
+        EXPECT_TRUE(test::PumpUntil([] { return gJob->entries[1].thumbnail != nullptr; }));
         EXPECT_FALSE(gJob->entries[0].thumbnail);
-        EXPECT_TRUE(gJob->entries[1].thumbnail);
         gJob.reset();
     });
 }

@@ -257,7 +257,7 @@ TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
             test::HoldKey(window, VK_CONTROL);
             if (withClick) test::Key(window, 'Z', MK_CONTROL);
             test::ReleaseKey(VK_CONTROL);
-            test::Pump(20);
+            test::Pump();
         };
         press(true);
         EXPECT_EQ(notices, 0);

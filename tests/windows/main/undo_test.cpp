@@ -17,6 +17,7 @@
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/test_waiting.h"
 #include "windows/frames/mask_tools.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
@@ -82,8 +83,7 @@ class UndoTest : public MainWindowTest {
         test::Move(slider, at(to));
         on();
         test::Key(slider, VK_ESCAPE);
-        // A bar that is held goes on moving after a while.
-        test::Pump(700);
+        test::FireOwnTimers(slider);
         test::Move(slider, at(from));
         test::Release(slider, at(from));
         test::Pump();

@@ -6,6 +6,7 @@
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "platform/base/files.h"
+#include "platform/test_waiting.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/preview_cursor.h"
@@ -114,8 +115,7 @@ TEST_F(MainWindowTest, CompletesAZoomedPartWhenNoOtherZoomFollows) {
         SetActivePreviewTool(PreviewTool::kFixedPipette);  // to which the click belongs
         ZoomToImageRect({0.1, 0.1, gCurrentImage.width / 2, gCurrentImage.height / 2});
         EXPECT_FALSE(isLowestRowRead());
-        for (int i = 0; i < 1000 && !isLowestRowRead(); ++i) test::Pump(20);
-        EXPECT_TRUE(isLowestRowRead());
+        EXPECT_TRUE(test::PumpUntil(isLowestRowRead));
     });
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/selective/grey_edits.h"
+#include "platform/test_waiting.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 
@@ -70,6 +71,7 @@ TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
 }
 
 TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
+    constexpr uintptr_t kStepTimer = 5010;
     gGreyConversionSettings.mode = kTwelveColorGrey;
     const GreyConversionSettings saved = gGreyConversionSettings;
     const COLORREF red = preview.ColorAt(kRed), green = preview.ColorAt(kGreen);
@@ -80,7 +82,8 @@ TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
         test::Press(bar, {5, 100});
         test::Release(bar, {5, 100});
         test::KeysDown({});
-        test::Pump(150);
+        EXPECT_TRUE(test::IsTimerRunning(dialog, kStepTimer));
+        test::FireTimer(dialog, kStepTimer);  // it sees that the button is up
         EXPECT_GT(GetDlgItemInt(dialog, kRedDarkness), 0);
         EXPECT_LT(GetRValue(preview.ColorAt(kRed)), GetRValue(red));
         EXPECT_EQ(preview.ColorAt(kGreen), green);

@@ -14,6 +14,7 @@
 #include "engine/settings/original_kind.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
@@ -103,11 +104,13 @@ TEST_F(SelectiveDialogTest, ChangesOneColourAndLeavesGreys) {
 }
 
 TEST_F(SelectiveDialogTest, BarsAndWheelChangeTheSelectedColours) {
+    constexpr uintptr_t kStepTimer = 5010;
     Run([&](HWND dialog) {
         const HWND bar = GetDlgItem(dialog, kLightness);
         test::Press(bar, {5, 100});
         test::Release(bar, {5, 100});
-        test::Pump(100);
+        EXPECT_TRUE(test::IsTimerRunning(dialog, kStepTimer));
+        test::FireTimer(dialog, kStepTimer);  // it sees that the button is up
         EXPECT_GE(CurrentFrame().sixColorTable[kRed], 1);
         EXPECT_EQ(CurrentFrame().sixColorTable[kRed], CurrentFrame().sixColorTable[kCyan]);
 

@@ -34,6 +34,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
@@ -303,6 +304,7 @@ TEST_F(OptionsDialogTest, UndoAndResetTakeBackWhatTheySay) {
 }
 
 TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
+    constexpr uintptr_t kCorrectionTimer = 5024;
     Run([](HWND dialog) {
         ShowTab(dialog, kAuto);
         const HWND page = PageOf(dialog, kAuto);
@@ -313,7 +315,8 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
         EXPECT_EQ(GetItemText(page, 1142), "200");
         // The person is called back to the page.
         ShowTab(dialog, kSpecial);
-        test::Pump(2200);
+        EXPECT_TRUE(test::IsTimerRunning(page, kCorrectionTimer));
+        test::FireTimer(page, kCorrectionTimer);
         EXPECT_EQ(GetItemText(page, 1142), "100");
         EXPECT_TRUE(IsWindowVisible(page));
         EXPECT_EQ(GetFocus(), field);
