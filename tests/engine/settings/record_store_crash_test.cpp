@@ -4,10 +4,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <random>
 #include <thread>
+#include <vector>
 
 #include "engine/settings/record_store.h"
 #include "support/temp_folder.h"
@@ -40,14 +42,20 @@ TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");
     uint32_t done = 0;
-    const auto start = std::chrono::steady_clock::now();
+    std::vector<std::chrono::duration<double>> times;
     {
         ResourceFile file;
         ASSERT_TRUE(file.Open(path));
-        while (done < 4) ASSERT_TRUE(WriteStep(file, ++done));
+        while (done < 20) {
+            const auto start = std::chrono::steady_clock::now();
+            ASSERT_TRUE(WriteStep(file, ++done));
+            times.push_back(std::chrono::steady_clock::now() - start);
+        }
     }
-    // Long enough for several steps, however slow the disk is.
-    const std::chrono::duration<double> longest = std::chrono::steady_clock::now() - start;
+    // Long enough for several steps, however slow the disk is. The first one, and those that had to
+    // wait for other programs, take much longer than usual.
+    std::ranges::sort(times);
+    const auto longest = 4 * times[times.size() / 2];
     std::mt19937 random(7);
     int interrupted = 0;
     constexpr int kKills = 300;
