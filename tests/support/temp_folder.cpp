@@ -1,8 +1,14 @@
 #include "support/temp_folder.h"
 
+#include <fcntl.h>
 #include <stdlib.h>
+#include <unistd.h>
 
 #include <stdexcept>
+
+// In place of the system's, in each program that has temporary folders. No test takes the power
+// away, so none has to wait until the disk has everything. One that needs a slow disk has its own.
+extern "C" __attribute__((weak)) int fsync(int file) { return fcntl(file, F_GETFD) < 0 ? -1 : 0; }
 
 namespace qm::test {
 
