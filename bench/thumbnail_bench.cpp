@@ -33,7 +33,7 @@ void WritePicture(const std::string& path) {
     for (int y = 0; y < kHeight; ++y) {
         for (int x = 0; x < kWidth * 3; ++x) {
             noise = noise * 1664525 + 1013904223;
-            row[static_cast<size_t>(x)] = static_cast<uint8_t>(x / 80 + y / 23 + (noise >> 28));
+            row[x] = static_cast<uint8_t>(x / 80 + y / 23 + (noise >> 28));
         }
         encoder->WriteRow(row);
     }

@@ -34,7 +34,7 @@ constexpr Form kForms[] = {{6000, 4000, 1}, {10000, 10000, 2}};
 template <class Sample>
 void Fill(const Rows<Sample>& rows) {
     constexpr double kMost = Sample(-1);
-    std::vector<double> across(static_cast<size_t>(rows.width));
+    std::vector<double> across(rows.width);
     for (size_t x = 0; x < across.size(); ++x) {
         const auto place = static_cast<double>(x);
         across[x] = 0.15 * std::sin(place * 1.4) + 0.1 * std::sin(place / 300);

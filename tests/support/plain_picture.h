@@ -19,7 +19,7 @@ struct PlainPicture {
     std::array<std::vector<uint8_t>, 3> planes;
 
     uint8_t At(int32_t row, int32_t column, int plane) const {
-        return planes[static_cast<size_t>(plane)].at(static_cast<size_t>(row) * width + column);
+        return planes[plane].at(static_cast<size_t>(row) * width + column);
     }
 };
 
@@ -35,12 +35,12 @@ inline PlainPicture ReadPlainPicture(const std::string& path) {
     EXPECT_EQ(reader->StartRows(0), kReadDone);
     picture.width = file.info.width;
     picture.height = file.info.height;
-    std::vector<uint8_t> line(static_cast<size_t>(picture.width));
+    std::vector<uint8_t> line(picture.width);
     for (int32_t row = 1; row <= picture.height; ++row) {
         for (int k = 0; k < 3; ++k) {
             int32_t width = 0;
             EXPECT_EQ(reader->ReadRowChannel(row, 0, k, line, width), kReadDone);
-            std::vector<uint8_t>& plane = picture.planes[static_cast<size_t>(k)];
+            std::vector<uint8_t>& plane = picture.planes[k];
             plane.insert(plane.end(), line.begin(), line.end());
         }
     }

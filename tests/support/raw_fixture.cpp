@@ -34,7 +34,7 @@ std::map<int, CodeWord> BuildCodes(std::span<const uint8_t> counts,
     uint32_t code = 0;
     size_t next = 0;
     for (int length = 1; length <= static_cast<int>(counts.size()); ++length, code <<= 1) {
-        for (int i = 0; i < counts[static_cast<size_t>(length) - 1]; ++i) {
+        for (int i = 0; i < counts[length - 1]; ++i) {
             codes[symbols[next++]] = {code++, length};
         }
     }
@@ -65,7 +65,7 @@ std::vector<uint8_t> BeginLosslessJpeg(int32_t width, int32_t height, int bits,
     }
     put({0xFF, 0xC3, 0, 8 + 3 * components, bits, height >> 8, height & 255, width >> 8,
          width & 255, components});
-    for (int i = 0; i < components; ++i) put({i, samplings[static_cast<size_t>(i)], 0});
+    for (int i = 0; i < components; ++i) put({i, samplings[i], 0});
     put({0xFF, 0xDA, 0, 6 + 2 * components, components});
     for (int i = 0; i < components; ++i) put({i, i == 0 ? 0 : 0x10});
     put({1, 0, 0});

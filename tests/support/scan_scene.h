@@ -126,7 +126,7 @@ class ScanScene {
 
  private:
     const SceneColor& At(int32_t x, int32_t y) const {
-        return m_pixels[static_cast<size_t>(ptrdiff_t{y} * m_width + x)];
+        return m_pixels[ptrdiff_t{y} * m_width + x];
     }
     template <class Painter>
     void Draw(const Placed& place, Painter paint) {
@@ -144,7 +144,7 @@ class ScanScene {
                 const double u = dx * std::cos(angle) + dy * std::sin(angle) + place.width / 2;
                 const double v = dy * std::cos(angle) - dx * std::sin(angle) + place.height / 2;
                 if (u >= 0 && v >= 0 && u < place.width && v < place.height)
-                    m_pixels[static_cast<size_t>(ptrdiff_t{y} * m_width + x)] = paint(u, v);
+                    m_pixels[ptrdiff_t{y} * m_width + x] = paint(u, v);
             }
     }
 

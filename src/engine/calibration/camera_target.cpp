@@ -36,8 +36,7 @@ class CameraTarget {
         : m_measurement(measurement), m_matrix(working, 1, 100) {}
 
     const MeasuredPatch& Patch(const Place& place) const {
-        return m_measurement.colours[static_cast<size_t>(
-            place.row * m_measurement.layout.Columns() + place.column)];
+        return m_measurement.colours[place.row * m_measurement.layout.Columns() + place.column];
     }
     // Lab of the reference, from XYZ when the file has only that.
     Vector3 ReferenceLab(const MeasuredPatch& patch) const {

@@ -71,9 +71,8 @@ It8PatchRecord* FindPatch(It8ReferenceData& data, std::string_view id) {
     const auto number = [](std::string_view text) { return ParseNumber<int>(text).value_or(-1); };
     if (name.starts_with("GS")) {
         const int index = number(std::string_view(name).substr(2));
-        return index >= 0 && index < static_cast<int>(data.grey.size())
-                   ? &data.grey[static_cast<size_t>(index)]
-                   : nullptr;
+        return index >= 0 && index < static_cast<int>(data.grey.size()) ? &data.grey[index]
+                                                                        : nullptr;
     }
     if (name.size() < 2) return nullptr;
     int row = name.front() - 'A';
@@ -84,25 +83,25 @@ It8PatchRecord* FindPatch(It8ReferenceData& data, std::string_view id) {
     }
     const bool isKnown = row >= 0 && row < It8ReferenceData::kRows && column >= 0 &&
                          column < It8ReferenceData::kColumns;
-    return isKnown ? &data.patches[static_cast<size_t>(row)][static_cast<size_t>(column)] : nullptr;
+    return isKnown ? &data.patches[row][column] : nullptr;
 }
 
 void ReadPatch(It8ReferenceData& data, const Columns& columns, std::string_view line) {
     const std::vector<std::string_view> tokens = SplitTokens(line);
     const int idColumn = std::max(columns.places[Columns::kId], 0);
     if (static_cast<int>(tokens.size()) <= idColumn) return;
-    It8PatchRecord* patch = FindPatch(data, tokens[static_cast<size_t>(idColumn)]);
+    It8PatchRecord* patch = FindPatch(data, tokens[idColumn]);
     if (!patch) return;
     It8PatchRecord record{.isPresent = true};
     for (int column = Columns::kX; column < Columns::kCount; ++column) {
-        const int place = columns.places[static_cast<size_t>(column)];
+        const int place = columns.places[column];
         if (place < 0) continue;
         // A line that was cut, or a value that is no number, leaves the patch out.
         if (place >= static_cast<int>(tokens.size())) return;
-        const auto value = ParseNumber<double>(tokens[static_cast<size_t>(place)]);
+        const auto value = ParseNumber<double>(tokens[place]);
         if (!value || !std::isfinite(*value)) return;
-        (column < Columns::kL ? record.xyz[static_cast<size_t>(column - Columns::kX)]
-                              : record.lab[static_cast<size_t>(column - Columns::kL)]) = *value;
+        (column < Columns::kL ? record.xyz[column - Columns::kX]
+                              : record.lab[column - Columns::kL]) = *value;
     }
     *patch = record;
 }
@@ -111,12 +110,10 @@ bool IsComplete(const It8ReferenceData& data) {
     constexpr int kShortRows = 8;  // A to H may end earlier
     constexpr int kShortColumns = 19;
     for (int column = 1; column <= It8ReferenceData::kColumns; ++column) {
-        if (!data.grey[static_cast<size_t>(column)].isPresent) return false;
+        if (!data.grey[column].isPresent) return false;
         for (int row = 0; row < It8ReferenceData::kRows; ++row) {
             const bool mayMiss = row < kShortRows && column > kShortColumns;
-            if (!mayMiss &&
-                !data.patches[static_cast<size_t>(row)][static_cast<size_t>(column) - 1].isPresent)
-                return false;
+            if (!mayMiss && !data.patches[row][column - 1].isPresent) return false;
         }
     }
     return true;

@@ -55,15 +55,13 @@ bool MeasureIt8Target(const RegionBuffer16& picture, const DoubleQuad& quad, Tar
     const It8ReferenceData& own = measurement.reference;
     for (int row = 1; row <= layout.Rows(); ++row) {
         for (int column = 1; column <= layout.Columns(); ++column) {
-            if (!measure(layout.GetColourPatchCell(row, column),
-                         own.patches[static_cast<size_t>(row) - 1][static_cast<size_t>(column) - 1],
+            if (!measure(layout.GetColourPatchCell(row, column), own.patches[row - 1][column - 1],
                          measurement.colours))
                 return false;
         }
     }
     for (int index = 1; !layout.isCameraTarget && index <= layout.Columns(); ++index) {
-        if (!measure(layout.GetGreyPatchCell(index), own.grey[static_cast<size_t>(index)],
-                     measurement.greys))
+        if (!measure(layout.GetGreyPatchCell(index), own.grey[index], measurement.greys))
             return false;
     }
     return true;

@@ -41,7 +41,7 @@ int PatchCellIndex(int patch, const PrintedChart& chart, int quarters) {
 bool HasMarkers(const std::vector<Color>& cells, const PrintedChart& chart, int quarters) {
     if (chart.columns < 2 * kMarkers) return false;
     for (int patch = 0; patch < 2 * kMarkers; ++patch) {
-        const Color& cell = cells[static_cast<size_t>(PatchCellIndex(patch, chart, quarters))];
+        const Color& cell = cells[PatchCellIndex(patch, chart, quarters)];
         if (!(patch < kMarkers ? IsDarkPatch(cell) : IsLightPatch(cell))) return false;
     }
     return true;
@@ -110,8 +110,7 @@ std::vector<std::array<float, 3>> MeasurePatchLabValues(const RegionBuffer16& pi
 
     std::vector<uint16_t> samples;
     for (int patch = 0; patch < chart.patches; ++patch) {
-        for (const double value :
-             cells[static_cast<size_t>(PatchCellIndex(patch, chart, *quarters))])
+        for (const double value : cells[PatchCellIndex(patch, chart, *quarters)])
             samples.push_back(static_cast<uint16_t>(std::pow(value, gamma) * 65535 + 0.5));
     }
     std::vector<uint16_t> lab(samples.size());

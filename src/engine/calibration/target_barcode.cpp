@@ -70,7 +70,7 @@ std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQu
     if (!(length >= 1 && height >= 1 && length < kLongest && height < kLongest)) return {};
     const int columns = static_cast<int>(length);
     const int rows = static_cast<int>(height);
-    std::vector<int> light(static_cast<size_t>(columns));
+    std::vector<int> light(columns);
     for (int column = 0; column < columns; ++column) {
         const double x = (column + 0.5) / columns;
         const DoublePoint top = band[0] + (band[1] - band[0]) * x;
@@ -81,7 +81,7 @@ std::string ReadTargetBarcode(const Rows<const uint8_t>& picture, const DoubleQu
             const auto py = static_cast<int32_t>(std::floor(place.y));
             if (px < 0 || py < 0 || px >= picture.width || py >= picture.count) return {};
             const int level = picture.At(px, py, 1);
-            light[static_cast<size_t>(column)] += hasLightBars ? 255 - level : level;
+            light[column] += hasLightBars ? 255 - level : level;
         }
     }
     return DecodeTargetBarcode(light);

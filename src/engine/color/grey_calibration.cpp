@@ -18,7 +18,7 @@ void SetGreyCalibration(const std::array<std::vector<GreyCalibrationPoint>, 3>& 
 std::vector<GreyCalibrationPoint> GetGreyCalibrationPoints(double inputRange, double outputRange,
                                                            int channel) {
     const std::lock_guard lock(gMutex);
-    std::vector<GreyCalibrationPoint> points = gPoints[static_cast<size_t>(channel)];
+    std::vector<GreyCalibrationPoint> points = gPoints[channel];
     for (GreyCalibrationPoint& point : points) {
         point.input *= inputRange;
         point.output *= outputRange;

@@ -75,7 +75,7 @@ std::array<ValuePlace, 256> BuildValuePlaces() {
     for (int value = 0, node = 0; value < 256; ++value) {
         if (node + 1 < kValues && value == start(node + 1)) ++node;
         const bool isLong = node + 1 < kValues && start(node + 1) - start(node) == 9;
-        places[static_cast<size_t>(value)] = {node, value - start(node) + (isLong ? 8 : 0)};
+        places[value] = {node, value - start(node) + (isLong ? 8 : 0)};
     }
     return places;
 }
@@ -121,13 +121,13 @@ void SeparationTable::Separate(const Rows<const Sample>& rgb, const Rows<Sample>
             // In 64 steps a sector and 256 steps.
             const auto hueSteps = static_cast<int>(std::lrint(hue * 256)) >> 2;
             const auto saturationSteps = static_cast<int>(std::lrint(saturation * 1024)) >> 2;
-            const ValuePlace& place = kValuePlaces[static_cast<size_t>(value)];
+            const ValuePlace& place = kValuePlaces[value];
             const uint8_t* node = m_nodes.data() + hueSteps / kHueWays * kHueStep +
                                   place.node * kValueStep +
                                   saturationSteps / kSaturationWays * kSaturationStep;
-            const Shares& shares = kShares[static_cast<size_t>(
-                (hueSteps % kHueWays * kValueWays + place.way) * kSaturationWays +
-                saturationSteps % kSaturationWays)];
+            const Shares& shares =
+                kShares[(hueSteps % kHueWays * kValueWays + place.way) * kSaturationWays +
+                        saturationSteps % kSaturationWays];
             for (int ink = 0; ink < 4; ++ink) {
                 uint32_t sum = 0;
                 for (size_t corner = 0; corner < kCorners.size(); ++corner)

@@ -60,9 +60,7 @@ Margins PlaceFrame(int32_t length, double frame, const Border& border, double mi
 class StripProfile {
  public:
     explicit StripProfile(const Rows<const uint8_t>& strip)
-        : m_tones(static_cast<size_t>(strip.width)),
-          m_hasTone(m_tones.size()),
-          m_sums(m_tones.size() + 1) {
+        : m_tones(strip.width), m_hasTone(m_tones.size()), m_sums(m_tones.size() + 1) {
         constexpr int kBareLight = 230;
         for (int32_t x = 0; x < strip.width; ++x) {
             int64_t sum = 0;
@@ -88,14 +86,10 @@ class StripProfile {
     }
 
     int32_t Length() const { return static_cast<int32_t>(m_tones.size()); }
-    bool HasTone(int32_t x) const {
-        return x >= 0 && x < Length() && m_hasTone[static_cast<size_t>(x)];
-    }
+    bool HasTone(int32_t x) const { return x >= 0 && x < Length() && m_hasTone[x]; }
     // Columns without a tone and those beyond the strip count as 0.
     double Mean(int32_t first, int32_t last) const {
-        const auto sumUpTo = [&](int32_t x) {
-            return m_sums[static_cast<size_t>(std::clamp(x, 0, Length()))];
-        };
+        const auto sumUpTo = [&](int32_t x) { return m_sums[std::clamp(x, 0, Length())]; };
         return (sumUpTo(last + 1) - sumUpTo(first)) / (last - first + 1);
     }
 
@@ -169,7 +163,7 @@ std::optional<GapModel> FitGaps(const StripProfile& profile, const Span& run, in
                 for (const bool areBright : {false, true}) {
                     model.areBright = areBright;
                     model.cost = tones.Cost(sum / count, areBright);
-                    GapModel& rival = best[areBright][static_cast<size_t>(i)];
+                    GapModel& rival = best[areBright][i];
                     if (model.cost < rival.cost) rival = model;
                 }
             }
@@ -211,7 +205,7 @@ Span RegrowGap(const Span& gap, const StripProfile& profile, const ToneRange& to
 Span FindFrameRows(const Rows<const uint8_t>& strip, const StripProfile& profile,
                    const Span& columns, int32_t breadth, bool areGapsBright, double darkest) {
     const int32_t height = strip.count;
-    std::vector<double> tones(static_cast<size_t>(height));
+    std::vector<double> tones(height);
     for (int32_t y = 0; y < height; ++y) {
         int64_t sum = 0;
         int64_t count = 0;
@@ -220,14 +214,14 @@ Span FindFrameRows(const Rows<const uint8_t>& strip, const StripProfile& profile
             sum += strip.At(x, y);
             ++count;
         }
-        if (count > 0) tones[static_cast<size_t>(y)] = double(sum) / (double(count) * 255);
+        if (count > 0) tones[y] = double(sum) / (double(count) * 255);
     }
     const double base = areGapsBright ? (tones.front() + tones.back()) / 2 : darkest;
     const double threshold = base + (1 - base) * 0.1;
     int32_t first = 0;
-    while (first < height / 2 && tones[static_cast<size_t>(first)] <= threshold) ++first;
+    while (first < height / 2 && tones[first] <= threshold) ++first;
     int32_t last = height - 1;
-    while (last >= height / 2 && tones[static_cast<size_t>(last)] <= threshold) --last;
+    while (last >= height / 2 && tones[last] <= threshold) --last;
 
     first += (last - first - breadth) / 2;
     last = first + breadth;

@@ -78,8 +78,8 @@ EdgeMap ComputeEdgeMap(const Rows<const uint8_t>& grey) {
     const std::vector<int32_t> smooth = SmoothImageGaussian(grey);
 
     const auto measure = [&](int64_t y, GradientRow& row) {
-        row.squares.assign(static_cast<size_t>(width), 0);
-        row.directions.resize(static_cast<size_t>(width));
+        row.squares.assign(width, 0);
+        row.directions.resize(width);
         if (y < 3 || y >= height - 3) return;
         const int32_t* above = smooth.data() + (y - 1) * width;
         const int32_t* here = above + width;
@@ -90,8 +90,8 @@ EdgeMap ComputeEdgeMap(const Rows<const uint8_t>& grey) {
                                below[x - 1];
             const int64_t dy = int64_t{below[x - 1]} - above[x - 1] +
                                2 * (int64_t{below[x]} - above[x]) + below[x + 1] - above[x + 1];
-            row.squares[static_cast<size_t>(x)] = dx * dx + dy * dy;
-            row.directions[static_cast<size_t>(x)] = ClassifyGradient(dx, dy);
+            row.squares[x] = dx * dx + dy * dy;
+            row.directions[x] = ClassifyGradient(dx, dy);
         }
     };
 
@@ -115,7 +115,7 @@ EdgeMap ComputeEdgeMap(const Rows<const uint8_t>& grey) {
                     if (steepness < kWeak) continue;
                     int64_t before = 0;
                     int64_t behind = 0;
-                    switch (rows[1].directions[static_cast<size_t>(x)]) {
+                    switch (rows[1].directions[x]) {
                         case kAcross:
                             before = here[x - 1];
                             behind = here[x + 1];
@@ -134,8 +134,7 @@ EdgeMap ComputeEdgeMap(const Rows<const uint8_t>& grey) {
                             break;
                     }
                     if (steepness >= before && steepness >= behind)
-                        ridges[static_cast<size_t>(y * width + x)] =
-                            steepness > kStrong ? kStrongMark : kWeakMark;
+                        ridges[y * width + x] = steepness > kStrong ? kStrongMark : kWeakMark;
                 }
                 std::rotate(rows.begin(), rows.begin() + 1, rows.end());
             }
@@ -153,8 +152,7 @@ EdgeMap ComputeEdgeMap(const Rows<const uint8_t>& grey) {
                     for (int dy = -1; dy <= 1; ++dy)
                         for (int dx = -1; dx <= 1; ++dx)
                             strongest = std::max(strongest, ridge[dy * width + dx]);
-                    if (strongest == kStrongMark)
-                        map.marks[static_cast<size_t>(y * width + x)] = EdgeMap::kEdge;
+                    if (strongest == kStrongMark) map.marks[y * width + x] = EdgeMap::kEdge;
                 }
         },
         32);

@@ -13,12 +13,8 @@ struct EdgeMap {
     static constexpr uint8_t kEdge = 255;
     static constexpr uint8_t kTraced = 128;  // an edge that belongs to a line already
 
-    uint8_t& At(int32_t x, int32_t y) {
-        return marks[static_cast<size_t>(ptrdiff_t{y} * width + x)];
-    }
-    uint8_t At(int32_t x, int32_t y) const {
-        return marks[static_cast<size_t>(ptrdiff_t{y} * width + x)];
-    }
+    uint8_t& At(int32_t x, int32_t y) { return marks[ptrdiff_t{y} * width + x]; }
+    uint8_t At(int32_t x, int32_t y) const { return marks[ptrdiff_t{y} * width + x]; }
 
     int32_t width = 0;
     int32_t height = 0;

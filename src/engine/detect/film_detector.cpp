@@ -21,7 +21,7 @@ RowBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
     constexpr int kBrightest = 3 * 255;
     std::array<uint8_t, kBrightest + 1> tones;
     for (int sum = 0; sum <= kBrightest; ++sum)
-        tones[static_cast<size_t>(sum)] =
+        tones[sum] =
             static_cast<uint8_t>(std::max(0.0, 265 * std::sqrt(double(sum) / kBrightest) - 10));
     RowBlock grey;
     grey.Reset(picture.width, picture.count, 1, 1);
@@ -31,8 +31,8 @@ RowBlock MakeGray8Copy(const Rows<const uint8_t>& picture) {
         [&](int64_t first, int64_t last) {
             for (auto y = static_cast<int32_t>(first); y < last; ++y)
                 for (int32_t x = 0; x < picture.width; ++x)
-                    out.At(x, y) = tones[static_cast<size_t>(
-                        picture.At(x, y, 0) + picture.At(x, y, 1) + picture.At(x, y, 2))];
+                    out.At(x, y) =
+                        tones[picture.At(x, y, 0) + picture.At(x, y, 1) + picture.At(x, y, 2)];
         },
         64);
     return grey;

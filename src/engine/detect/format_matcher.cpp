@@ -246,8 +246,8 @@ void RemoveOverlappingFrames(std::vector<FrameCandidate>& frames, double dpi) {
         return a.right < b.left || b.right < a.left || a.bottom < b.top || b.bottom < a.top;
     };
     const auto remove = [&](size_t i) {
-        frames.erase(frames.begin() + static_cast<ptrdiff_t>(i));
-        bounds.erase(bounds.begin() + static_cast<ptrdiff_t>(i));
+        frames.erase(frames.begin() + i);
+        bounds.erase(bounds.begin() + i);
     };
     for (size_t i = 0; i < frames.size();) {
         bool isRemoved = false;

@@ -92,7 +92,7 @@ bool HasMidGreyBorder(const Rows<const uint8_t>& picture) {
                 int sum = 0;
                 for (int dy = -1; dy <= 1; ++dy)
                     for (int dx = -1; dx <= 1; ++dx) sum += picture.At(x + dx, y + dy, plane);
-                ++histograms[static_cast<size_t>(plane)][static_cast<size_t>((sum + 4) / 9)];
+                ++histograms[plane][(sum + 4) / 9];
             }
         }
     }

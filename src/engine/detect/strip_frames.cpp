@@ -87,7 +87,7 @@ FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t las
     for (int32_t x = first; x <= last; ++x) {
         ColumnSums sums;
         for (int k = 0; k < kGapWidth; ++k) {
-            const ColumnSums& column = columns[static_cast<size_t>(x - first + k)];
+            const ColumnSums& column = columns[x - first + k];
             for (size_t i = 0; i < 3; ++i) sums.colors[i] += column.colors[i];
             sums.squares += column.squares;
         }
@@ -131,7 +131,7 @@ Color AverageColor(const Rows<const uint8_t>& area, int64_t pixels) {
         int64_t sum = 0;
         for (int32_t y = 0; y < area.count; ++y)
             for (int32_t x = 0; x < area.width; ++x) sum += area.At(x, y, plane);
-        mean[static_cast<size_t>(plane)] = static_cast<int>(sum / pixels);
+        mean[plane] = static_cast<int>(sum / pixels);
     }
     return mean;
 }
@@ -160,7 +160,7 @@ int FindMountTone(const Rows<uint8_t>& mount, int plane) {
 void StretchTones(const Rows<uint8_t>& mount, int plane, int tone) {
     std::array<uint8_t, 256> stretched;
     for (int i = 0; i < 256; ++i)
-        stretched[static_cast<size_t>(i)] =
+        stretched[i] =
             static_cast<uint8_t>(std::clamp((i - tone) * 255 / (255 - 2 * tone), 0, 255));
     for (int32_t y = 0; y < mount.count; ++y)
         for (int32_t x = 0; x < mount.width; ++x)

@@ -70,11 +70,11 @@ void ResolveSharedLinePairs(std::vector<SegmentPair>& strips, double breadth) {
             }
             isRemoved = error(strips[k]) <= error(strips[i]);
             if (isRemoved) break;
-            strips.erase(strips.begin() + static_cast<ptrdiff_t>(k));
+            strips.erase(strips.begin() + k);
             if (k < i) --i;
         }
         if (isRemoved)
-            strips.erase(strips.begin() + static_cast<ptrdiff_t>(i));
+            strips.erase(strips.begin() + i);
         else
             ++i;
     }
@@ -214,7 +214,7 @@ void FillMissingFrames(const Rows<const uint8_t>& grey, const SegmentPair& strip
                              {columns.first + columns.count, firstRow},
                              {columns.first, firstRow},
                              static_cast<uint32_t>(std::max(columns.count, 0))};
-        frames.insert(frames.begin() + static_cast<ptrdiff_t>(i) + 1, filled);
+        frames.insert(frames.begin() + i + 1, filled);
     }
 }
 

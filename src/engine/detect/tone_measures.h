@@ -24,7 +24,7 @@ inline int FindStrongestTone(const ToneHistogram& histogram) {
     int strongest = 0;
     for (int i = 2; i < 254; ++i) {
         int64_t count = 0;
-        for (int k = i - 2; k <= i + 2; ++k) count += histogram[static_cast<size_t>(k)];
+        for (int k = i - 2; k <= i + 2; ++k) count += histogram[k];
         if (count <= most) continue;
         most = count;
         strongest = i;

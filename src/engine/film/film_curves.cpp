@@ -63,8 +63,7 @@ void EvaluateFilmCurve(const FilmCurve& curve, std::span<uint16_t> table,
     const auto last = std::min(static_cast<int64_t>(std::floor(range.inHigh)),
                                static_cast<int64_t>(table.size()) - 1);
     if (first > last) return;
-    const auto part =
-        table.subspan(static_cast<size_t>(first), static_cast<size_t>(last - first + 1));
+    const auto part = table.subspan(first, last - first + 1);
     const double low = std::min(range.outLow, range.outHigh);
     const double high = std::max(range.outLow, range.outHigh);
 
@@ -80,7 +79,7 @@ void EvaluateFilmCurve(const FilmCurve& curve, std::span<uint16_t> table,
         double x = width > 0 ? (static_cast<double>(i) - range.inLow) / width : 0;
         if (gamma > 0) x = std::pow(x, 1 / gamma);
         const double value = x * (range.outHigh - range.outLow) + range.outLow + 0.5;
-        table[static_cast<size_t>(i)] = static_cast<uint16_t>(std::clamp(value, 0.0, 65535.0));
+        table[i] = static_cast<uint16_t>(std::clamp(value, 0.0, 65535.0));
     }
 }
 
@@ -106,7 +105,7 @@ bool ComputeFilmCurve(std::span<uint16_t> table, const FilmTableRange& range, in
 void ApplyFilmCurveToTable16(std::span<uint16_t> table, const FrameSettings& frame, int channel,
                              const FilmProfile& profile, double gamma) {
     const auto count = static_cast<int32_t>(table.size());
-    const ToneChannelBlock& block = frame.toneBlocks[static_cast<size_t>(channel)];
+    const ToneChannelBlock& block = frame.toneBlocks[channel];
     const auto position = [&](int32_t level) {
         return static_cast<int32_t>(int64_t{std::clamp(level, 0, 255)} * (count - 1) / 255);
     };
@@ -121,11 +120,11 @@ void ApplyFilmCurveToTable16(std::span<uint16_t> table, const FrameSettings& fra
     if (!ComputeFilmCurve(curve, range, channel, profile, frame.filmProfilePosition, gamma)) return;
     const std::vector<uint16_t> old(table.begin(), table.end());
     for (int32_t i = low; i <= top; ++i) {
-        const int32_t place = curve[static_cast<size_t>(i)] / fine;
-        const double part = double(curve[static_cast<size_t>(i)] % fine) / fine;
+        const int32_t place = curve[i] / fine;
+        const double part = double(curve[i] % fine) / fine;
         const auto index = static_cast<size_t>(std::min(place, count - 1));
         const uint16_t next = old[std::min(index + 1, old.size() - 1)];
-        table[static_cast<size_t>(i)] =
+        table[i] =
             static_cast<uint16_t>(old[index] * (1 - part) + next * part + (part > 0 ? 0.5 : 0));
     }
 }

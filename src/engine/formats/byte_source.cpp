@@ -57,7 +57,7 @@ class MemorySource : public ByteSource {
 
 std::vector<uint8_t> ByteSource::ReadBlock(int64_t position, int64_t size) const {
     if (position < 0 || size <= 0 || position > m_size || size > m_size - position) return {};
-    std::vector<uint8_t> block(static_cast<size_t>(size));
+    std::vector<uint8_t> block(size);
     if (!ReadExactly(position, block)) return {};
     return block;
 }

@@ -185,7 +185,7 @@ std::string BuildPlateHeader(const EpsDescription& image, const std::string& tit
 }
 
 std::string GetPlateTitle(const std::string& masterFile, int ink) {
-    return masterFile + " (" + kInkNames[static_cast<size_t>(ink)] + ")";
+    return masterFile + " (" + kInkNames[ink] + ")";
 }
 
 std::string BuildImageResourceBlock(std::span<const uint8_t> records) {

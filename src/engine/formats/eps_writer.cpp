@@ -160,7 +160,7 @@ bool EpsWriter::WritePreview(OutputFile& file) {
 
     const bool isGrey = m_format.kind == PixelKind::Grey;
     const WrittenPixels pixels{size.cx, size.cy, isGrey ? PixelKind::Grey : PixelKind::Rgb};
-    std::vector<uint8_t> samples(static_cast<size_t>(pixels.Bytes()));
+    std::vector<uint8_t> samples(pixels.Bytes());
     const Rows<uint8_t> shown = InterleavedRows(samples.data(), size.cx, size.cy, pixels.Planes());
     if (m_format.kind == PixelKind::Cmyk) {
         ConvertInksToRgb(from, shown);
@@ -235,8 +235,7 @@ bool EpsWriter::WriteSingleDcs(const EpsDescription& image, OutputFile& file) {
     }
     if (!WriteText(file, BuildDcs2MasterHeader(image, places))) return false;
     for (int ink = 0; ink < kProcessInks; ++ink) {
-        if (!WriteText(file, headers[static_cast<size_t>(ink)]) || !WritePlate(ink, file))
-            return false;
+        if (!WriteText(file, headers[ink]) || !WritePlate(ink, file)) return false;
     }
     return true;
 }

@@ -46,15 +46,14 @@ bool ImageReader::DrawImagePreview(PackedDib& target) {
     const PackedDib picture = MakePreviewDib(width, height, target);
     if (!picture) return false;
     const Rows<uint8_t> rows = DibRowsFromTop(picture);
-    std::vector<uint8_t> samples(static_cast<size_t>(format.width));
+    std::vector<uint8_t> samples(format.width);
     bool isWhole = true;
     for (int32_t row = 0; row < height && isWhole; ++row) {
         for (int channel = 0; channel < 3 && isWhole; ++channel) {
             int32_t delivered = 0;
             isWhole = ReadRowChannel(1 + row * stepY, 0, channel, samples, delivered) == kReadDone;
             uint8_t* out = rows.Row(row, channel);
-            for (int32_t x = 0; x < width; ++x, out += rows.pixelStep)
-                *out = samples[static_cast<size_t>(x * stepX)];
+            for (int32_t x = 0; x < width; ++x, out += rows.pixelStep) *out = samples[x * stepX];
         }
     }
     if (isWhole) StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));

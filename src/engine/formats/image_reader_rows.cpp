@@ -47,20 +47,19 @@ const GreyConversion& MeanOfChannels() {
 }  // namespace
 
 void ImageReader::SetChannelTable(std::vector<uint8_t> table, int channel) {
-    if (channel >= 0 && channel < 4)
-        m_channelTables[static_cast<size_t>(channel)] = std::move(table);
+    if (channel >= 0 && channel < 4) m_channelTables[channel] = std::move(table);
 }
 
 void ImageReader::SetChannelCurve(ChannelCurve curve, int channel) {
     if (channel < 0 || channel >= 4) return;
     const bool isUsable =
         curve.bits >= 8 && curve.bits <= 16 && curve.values.size() == size_t{1} << curve.bits;
-    m_channelCurves[static_cast<size_t>(channel)] = isUsable ? std::move(curve) : ChannelCurve{};
+    m_channelCurves[channel] = isUsable ? std::move(curve) : ChannelCurve{};
 }
 
 const ChannelCurve& ImageReader::GetChannelCurve(int channel) const {
     static const ChannelCurve kNone;
-    return channel >= 0 && channel < 4 ? m_channelCurves[static_cast<size_t>(channel)] : kNone;
+    return channel >= 0 && channel < 4 ? m_channelCurves[channel] : kNone;
 }
 
 std::unique_ptr<RowDecoder> ImageReader::OpenRows(int& result) {
@@ -146,7 +145,7 @@ int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstC
     const auto count = static_cast<size_t>(wanted);
     const Sample* source = &line.At(firstColumn, 0, plane);
     const ptrdiff_t step = line.pixelStep;
-    const std::vector<uint8_t>& table = m_channelTables[static_cast<size_t>(channel)];
+    const std::vector<uint8_t>& table = m_channelTables[channel];
     const bool hasTable = table.size() >= size_t{1} << 8 * sizeof(Sample);
     uint8_t* out = samples.data();
     if (sampleBytes == 2) {

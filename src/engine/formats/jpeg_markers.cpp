@@ -21,7 +21,7 @@ class ByteWalk {
             m_size = m_source.ReadAt(m_start, m_buffer);
             if (m_size == 0) return -1;
         }
-        return m_buffer[static_cast<size_t>(m_next++ - m_start)];
+        return m_buffer[m_next++ - m_start];
     }
     int64_t Position() const { return m_next; }
     void Seek(int64_t position) { m_next = position; }

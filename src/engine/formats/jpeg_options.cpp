@@ -25,7 +25,7 @@ bool SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options) {
 
 int JpegQualityFromSlider(int position) {
     const bool isKnown = position >= 1 && position <= static_cast<int>(kQualities.size());
-    return kQualities[static_cast<size_t>(isKnown ? position : kDefaultPosition) - 1];
+    return kQualities[(isKnown ? position : kDefaultPosition) - 1];
 }
 
 int JpegSliderFromQuality(int quality) {

@@ -232,7 +232,7 @@ void ReorientThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd
         if (start <= block.size() && *length <= block.size() - start) {
             const auto turned = RotateJpegDataLossless(block.subspan(start, *length), transform);
             if (turned && turned->size() <= *length) {
-                std::ranges::copy(*turned, block.begin() + static_cast<ptrdiff_t>(start));
+                std::ranges::copy(*turned, block.begin() + start);
                 WriteField(block, static_cast<size_t>(tiff.Base() + lengthEntry->ValuePosition()),
                            static_cast<uint32_t>(turned->size()), tiff.Order());
                 return;

@@ -28,7 +28,7 @@ void InvertSamples(std::span<uint8_t> bytes) {
         static_cast<int64_t>(bytes.size()),
         [&](int64_t first, int64_t last) {
             for (int64_t i = first; i < last; ++i) {
-                uint8_t& byte = bytes[static_cast<size_t>(i)];
+                uint8_t& byte = bytes[i];
                 byte = static_cast<uint8_t>(~byte);
             }
         },

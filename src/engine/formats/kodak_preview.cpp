@@ -80,7 +80,7 @@ Samples ToColors(const RawImageBuffer& image, const std::vector<uint16_t>& curve
             const std::array<double, 3> colors{
                 light + 0.701 * red, light - 0.17207 * blue - 0.35707 * red, light + 0.886 * blue};
             for (int c = 0; c < 3; ++c) {
-                const double level = std::clamp(colors[static_cast<size_t>(c)], 0.0, 4095.0);
+                const double level = std::clamp(colors[c], 0.0, 4095.0);
                 out.At(x, y, c) = level < 1 ? 0 : curve[static_cast<size_t>(level)];
             }
         }

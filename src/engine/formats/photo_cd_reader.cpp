@@ -141,7 +141,7 @@ class Level {
 // Answers where the coded rows begin.
 int64_t Level::ReadTables(int64_t position) {
     const auto byte = [&]() -> int {
-        return position < std::ssize(m_file) ? m_file[static_cast<size_t>(position++)] : 0;
+        return position < std::ssize(m_file) ? m_file[position++] : 0;
     };
     for (Table& table : m_tables) table.resize(1 << 16);  // damaged rows may name any of them
     for (Table& table : m_tables) {
@@ -197,7 +197,7 @@ bool Level::Apply(const Rows<uint8_t>* pixels) {
             m_bits.Skip(8 - static_cast<int>(m_bits.BitPosition() % 8));
             continue;
         }
-        const Code code = m_tables[static_cast<size_t>(m_plane)][next >> 16];
+        const Code code = m_tables[m_plane][next >> 16];
         if (code.length == 0) {
             m_column = width;  // damaged: go on with the next row
             continue;

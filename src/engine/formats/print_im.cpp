@@ -79,7 +79,7 @@ void ParsePrintIm(std::span<ImageTagRequest> requests, std::span<const uint8_t> 
 
         std::vector<uint8_t> data(layout.size);
         if (layout.size == 4) {
-            std::copy_n(block.begin() + static_cast<ptrdiff_t>(entry + 2), 4, data.begin());
+            std::copy_n(block.begin() + entry + 2, 4, data.begin());
         } else if (*field == 0) {
             continue;
         } else if (!isInBlock) {
@@ -90,7 +90,7 @@ void ParsePrintIm(std::span<ImageTagRequest> requests, std::span<const uint8_t> 
         }
         if (order == std::endian::big && layout.unit != 0) {
             for (size_t at = 0; at < data.size(); at += layout.unit) {
-                const auto start = data.begin() + static_cast<ptrdiff_t>(at);
+                const auto start = data.begin() + at;
                 std::reverse(start, start + layout.unit);
             }
         }

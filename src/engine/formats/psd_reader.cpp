@@ -114,7 +114,7 @@ class PsdRows : public RowDecoder {
                                        samples.size_bytes());
         const int64_t index = int64_t{plane} * m_format.height + row;
         if (m_isPacked) {
-            const PackedRow& packed = m_packedRows[static_cast<size_t>(index)];
+            const PackedRow& packed = m_packedRows[index];
             if (!UnpackBits(m_source->ReadBlock(packed.position, packed.size), bytes)) return false;
         } else if (!m_source->ReadExactly(m_position + index * static_cast<int64_t>(bytes.size()),
                                           bytes)) {

@@ -34,7 +34,7 @@ bool WriteSimpleTiffFile(const std::string& path, const Rows<const uint8_t>& row
                                                           : PixelKind::Cmyk,
                                .xResolution = xResolution,
                                .yResolution = yResolution};
-    std::vector<uint8_t> packed(static_cast<size_t>(pixels.Bytes()));
+    std::vector<uint8_t> packed(pixels.Bytes());
     CopyRows(rows, InterleavedRows(packed.data(), rows.width, rows.count, rows.planes));
     AtomicFile file(path);
     return file.Write(BuildSimpleTiffHeader(pixels, profile, source)) && file.Write(packed) &&

@@ -15,15 +15,14 @@ SmallPicture ReadSmallPicture(ImageReader& reader, const ImageInfo& info, SIZE w
     SmallPicture picture{info.width / step, info.height / step, {}};
     picture.samples.resize(size_t{3} * picture.width * picture.height);
     const Rows<uint16_t> out = PlanarRows(picture.samples.data(), picture.width, picture.height, 3);
-    std::vector<uint16_t> row(static_cast<size_t>(info.width));
+    std::vector<uint16_t> row(info.width);
     const std::span bytes(reinterpret_cast<uint8_t*>(row.data()), row.size() * 2);
     for (int channel = 0; channel < 3; ++channel) {
         for (int32_t y = 0; y < picture.height; ++y) {
             int32_t delivered = 0;
             if (reader.ReadRowChannel(1 + y * step, 0, channel, bytes, delivered) != kReadDone)
                 return {};
-            for (int32_t x = 0; x < picture.width; ++x)
-                out.At(x, y, channel) = row[static_cast<size_t>(x * step)];
+            for (int32_t x = 0; x < picture.width; ++x) out.At(x, y, channel) = row[x * step];
         }
     }
     reader.EndRows();

@@ -87,8 +87,7 @@ void SwapTiffValues(std::span<uint8_t> data, uint16_t type) {
     const size_t unit = type == kTiffRational || type == kTiffSRational ? 4 : TiffTypeSize(type);
     if (unit < 2) return;
     for (size_t i = 0; i + unit <= data.size(); i += unit)
-        std::reverse(data.begin() + static_cast<ptrdiff_t>(i),
-                     data.begin() + static_cast<ptrdiff_t>(i + unit));
+        std::reverse(data.begin() + i, data.begin() + i + unit);
 }
 
 }  // namespace qm

@@ -30,7 +30,7 @@ TiffLzwDecoder::TiffLzwDecoder(std::shared_ptr<const ByteSource> source, int64_t
 bool TiffLzwDecoder::FillInput() {
     const int64_t wanted = std::min<int64_t>(kInputSize, m_end - m_position);
     if (wanted <= 0) return false;
-    m_input.resize(static_cast<size_t>(wanted));
+    m_input.resize(wanted);
     m_input.resize(m_source->ReadAt(m_position, m_input));
     m_position += wanted;
     m_inputAt = 0;
@@ -69,12 +69,10 @@ inline int TiffLzwDecoder::NextString() {
     if (m_previous >= 0 && m_nextCode < kMaxCodes) {
         if (code > m_nextCode) return kEndCode;
         // A code that is only being made now stands for the previous string and its first byte.
-        const String& previous = m_strings[static_cast<size_t>(m_previous)];
-        const uint8_t last =
-            code == m_nextCode ? previous.first : m_strings[static_cast<size_t>(code)].first;
-        m_strings[static_cast<size_t>(m_nextCode)] = {static_cast<uint16_t>(m_previous),
-                                                      static_cast<uint16_t>(previous.length + 1),
-                                                      previous.first, last};
+        const String& previous = m_strings[m_previous];
+        const uint8_t last = code == m_nextCode ? previous.first : m_strings[code].first;
+        m_strings[m_nextCode] = {static_cast<uint16_t>(m_previous),
+                                 static_cast<uint16_t>(previous.length + 1), previous.first, last};
         ++m_nextCode;
         // The width grows one code earlier than needed: a habit of the format.
         if (m_nextCode == (1 << m_codeWidth) - 1 && m_codeWidth < kLastWidth) ++m_codeWidth;
@@ -87,7 +85,7 @@ inline int TiffLzwDecoder::NextString() {
 
 // Writes the string of a code so that it ends at `end`.
 inline void TiffLzwDecoder::Spell(int code, uint8_t* end) const {
-    const String* string = &m_strings[static_cast<size_t>(code)];
+    const String* string = &m_strings[code];
     for (size_t left = string->length; left > 0; --left) {
         *--end = string->last;
         string = &m_strings[string->prefix];
@@ -96,12 +94,12 @@ inline void TiffLzwDecoder::Spell(int code, uint8_t* end) const {
 
 size_t TiffLzwDecoder::Read(std::span<uint8_t> bytes) {
     size_t done = std::min(bytes.size(), m_rest.size() - m_restAt);
-    std::copy_n(m_rest.begin() + static_cast<ptrdiff_t>(m_restAt), done, bytes.begin());
+    std::copy_n(m_rest.begin() + m_restAt, done, bytes.begin());
     m_restAt += done;
     while (done < bytes.size()) {
         const int code = NextString();
         if (code == kEndCode) break;
-        const size_t length = m_strings[static_cast<size_t>(code)].length;
+        const size_t length = m_strings[code].length;
         if (length <= bytes.size() - done) {
             Spell(code, &bytes[done] + length);
             done += length;
@@ -109,7 +107,7 @@ size_t TiffLzwDecoder::Read(std::span<uint8_t> bytes) {
             m_rest.resize(length);
             Spell(code, m_rest.data() + length);
             m_restAt = bytes.size() - done;
-            std::copy_n(m_rest.begin(), m_restAt, bytes.begin() + static_cast<ptrdiff_t>(done));
+            std::copy_n(m_rest.begin(), m_restAt, bytes.begin() + done);
             done = bytes.size();
         }
     }

@@ -116,8 +116,7 @@ int32_t TiffRows::ReadStripRows(int32_t first, int32_t count, std::span<uint8_t>
         const int32_t row = first + done;
         const int32_t inStrip = row % m_layout.pieceHeight;
         const int32_t rows = std::min(count - done, m_layout.pieceHeight - inStrip);
-        const TiffLayout::Piece& strip =
-            m_layout.pieces[static_cast<size_t>(row / m_layout.pieceHeight)];
+        const TiffLayout::Piece& strip = m_layout.pieces[row / m_layout.pieceHeight];
         const auto part = bytes.subspan(rowBytes * static_cast<size_t>(done),
                                         rowBytes * static_cast<size_t>(rows));
         const size_t got =
@@ -152,7 +151,7 @@ int32_t TiffRows::UnpackStripRows(int32_t first, int32_t count, std::span<uint8_
 }
 
 TiffLzwDecoder TiffRows::OpenStrip(int32_t index) const {
-    const TiffLayout::Piece& strip = m_layout.pieces[static_cast<size_t>(index)];
+    const TiffLayout::Piece& strip = m_layout.pieces[index];
     return {m_source, strip.position, strip.size};
 }
 
@@ -193,8 +192,7 @@ int32_t TiffRows::DecodeTiles(int32_t first, const Rows<Sample>& rows) {
             const int64_t tileRow = int64_t{m_layout.firstChannel + plane} * down +
                                     (first + done) / m_layout.pieceHeight;
             for (int32_t column = 0; column < across; ++column) {
-                const TiffLayout::Piece& tile =
-                    m_layout.pieces[static_cast<size_t>(tileRow * across + column)];
+                const TiffLayout::Piece& tile = m_layout.pieces[tileRow * across + column];
                 if (!m_source->ReadExactly(tile.position + static_cast<int64_t>(rowBytes) * inTile,
                                            m_buffer))
                     return done;

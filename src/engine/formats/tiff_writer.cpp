@@ -32,8 +32,8 @@ void SignLabSamples(const PackedRows& rows, int bits) {
         [&](int64_t first, int64_t last) {
             if (bits == 8) {
                 for (int64_t i = first * 3; i < last * 3; i += 3) {
-                    rows.bytes[static_cast<size_t>(i) + 1] ^= 0x80;
-                    rows.bytes[static_cast<size_t>(i) + 2] ^= 0x80;
+                    rows.bytes[i + 1] ^= 0x80;
+                    rows.bytes[i + 2] ^= 0x80;
                 }
                 return;
             }

@@ -91,8 +91,7 @@ void SetTiffPixelTags(TiffDirectory& tags, const WrittenPixels& pixels) {
     tags.SetTagFromInt(kTagNewSubfileType, 0);
     SetExifSize(tags, pixels.width, pixels.height);
     tags.SetTagFromInt(kTagRowsPerStrip, pixels.height);
-    const std::vector<uint16_t> bits(static_cast<size_t>(pixels.Planes()),
-                                     static_cast<uint16_t>(pixels.bits));
+    const std::vector<uint16_t> bits(pixels.Planes(), static_cast<uint16_t>(pixels.bits));
     tags.SetTagShorts(kTagBitsPerSample, bits);
     tags.SetTagFromInt(kTagCompression, kTiffUncompressed);
     tags.SetTagFromInt(kTagPhotometric, Photometric(pixels.kind));

@@ -25,7 +25,7 @@ struct Section {
 
 bool HasName(std::span<const uint8_t> bytes, size_t position, std::string_view name) {
     return bytes.size() >= position + name.size() &&
-           std::equal(name.begin(), name.end(), bytes.begin() + static_cast<ptrdiff_t>(position));
+           std::equal(name.begin(), name.end(), bytes.begin() + position);
 }
 
 // The second of the pictures is the small one.
@@ -74,7 +74,7 @@ std::optional<CodeTable> ReadX3fHuffmanTable(std::span<const uint8_t> bytes) {
         if (length == 0) continue;
         if (code >> length != 0) return std::nullopt;
         const size_t cells = size_t{1} << (table.bits - length);
-        std::fill_n(table.codes.begin() + static_cast<ptrdiff_t>(code * cells), cells,
+        std::fill_n(table.codes.begin() + code * cells, cells,
                     Code{static_cast<uint8_t>(i), static_cast<uint8_t>(length)});
     }
     return table;
@@ -97,8 +97,7 @@ bool DecodeRow(const CodeTable& table, std::span<const uint8_t> data, std::span<
 
 void StoreRow(std::span<const uint8_t> row, const Rows<uint8_t>& out, int32_t y) {
     for (int32_t x = 0; x < out.width; ++x) {
-        for (int plane = 0; plane < 3; ++plane)
-            out.At(x, y, plane) = row[static_cast<size_t>(3 * x + plane)];
+        for (int plane = 0; plane < 3; ++plane) out.At(x, y, plane) = row[3 * x + plane];
     }
 }
 
@@ -123,15 +122,14 @@ bool DrawX3fPreview(const ByteSource& file, PackedDib& target) {
     const Rows<uint8_t> out = DibRowsFromTop(picture);
     if (format == kPlainFormat) {
         if (rowSize < 3 * int64_t{width} || rowSize * height > dataSize) return false;
-        for (int32_t y = 0; y < height; ++y)
-            StoreRow(data.subspan(static_cast<size_t>(y * rowSize)), out, y);
+        for (int32_t y = 0; y < height; ++y) StoreRow(data.subspan(y * rowSize), out, y);
     } else if (format == kCodedFormat) {
         const int64_t codedSize = dataSize - kCodesSize - 4 * int64_t{height};
         if (codedSize <= 0) return false;
         const std::optional<CodeTable> table = ReadX3fHuffmanTable(data);
         if (!table) return false;
-        const auto coded = data.subspan(size_t{kCodesSize}, static_cast<size_t>(codedSize));
-        const auto offsets = data.subspan(static_cast<size_t>(kCodesSize + codedSize));
+        const auto coded = data.subspan(kCodesSize, codedSize);
+        const auto offsets = data.subspan(kCodesSize + codedSize);
         std::vector<uint8_t> row(3 * size_t{columns});
         for (int32_t y = 0; y < height; ++y) {
             const size_t offset = *ReadField<uint32_t>(offsets, 4 * static_cast<size_t>(y));

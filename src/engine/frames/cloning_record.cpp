@@ -81,7 +81,7 @@ bool ReadStroke(FieldReader& reader, CloneStroke& stroke) {
     if (reader.Failed() || count < 0 || size_t(count) > reader.Left() / kStampBytes) return false;
     if (stroke.brush.shape < 1 || stroke.brush.shape > kCloneShapes) return false;
     if (stroke.brush.width < 0 || stroke.brush.height < 0) return false;
-    stroke.stamps.resize(static_cast<size_t>(count));
+    stroke.stamps.resize(count);
     for (CloneStamp& stamp : stroke.stamps) {
         for (int32_t* value : {&stamp.target.x, &stamp.target.y, &stamp.source.x, &stamp.source.y})
             *value = reader.Read<int32_t>();

@@ -77,7 +77,7 @@ std::optional<int> FindNearestQuadCorner(const PreviewGeometry& preview, const P
     std::optional<int> nearest;
     double best = kCatch;
     for (int i = 0; i < 4; ++i) {
-        const POINT corner = ImagePointToPreview(preview, quad[static_cast<size_t>(i)], true);
+        const POINT corner = ImagePointToPreview(preview, quad[i], true);
         const double distance = std::hypot(double(point.x) - corner.x, double(point.y) - corner.y);
         if (distance < best) {
             best = distance;

@@ -70,7 +70,7 @@ bool FitsImage(const SizeRecord& record, double ratio) {
 DialogPositions gDialogPositions;
 
 void StoreDialogPosition(int slot, POINT position) {
-    if (slot >= 0 && slot < kDialogSlots) gDialogPositions[static_cast<size_t>(slot)] = position;
+    if (slot >= 0 && slot < kDialogSlots) gDialogPositions[slot] = position;
 }
 
 bool SaveDialogPositions(ResourceFile& preferences) {

@@ -78,7 +78,7 @@ std::optional<OpenRequest> ReadRequest(const FileHandle& sender) {
     std::array<uint8_t, kBlockSize + 1> block;
     const ssize_t size = recv(sender.Descriptor(), block.data(), block.size(), MSG_DONTWAIT);
     if (size < 0) return std::nullopt;
-    return DecodeOpenRequest(std::span(block).first(static_cast<size_t>(size)));
+    return DecodeOpenRequest(std::span(block).first(size));
 }
 
 }  // namespace

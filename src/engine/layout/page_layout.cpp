@@ -72,7 +72,7 @@ void MakeSound(PageLayout& layout) {
     bool isNumbered = true;
     for (LayoutFrame& frame : std::exchange(layout.frames, {})) {
         if (!isOnPage(frame) || !IsPlace(frame.pageRectMm) ||
-            ++counts[static_cast<size_t>(frame.page)] > kMaxFramesOnPage)
+            ++counts[frame.page] > kMaxFramesOnPage)
             continue;
         // Nobody can be linked to a frame without a number of its own.
         if (!numbers.insert(frame.layerNumber).second) {

@@ -56,7 +56,7 @@ RECT ReadRect(std::span<const uint8_t> entry, size_t at) {
 
 void WriteText(std::span<uint8_t> entry, size_t at, const std::string& text) {
     const std::string cut = CutText(text, kTextSize - 1);
-    std::ranges::copy(cut, entry.begin() + static_cast<ptrdiff_t>(at));
+    std::ranges::copy(cut, entry.begin() + at);
 }
 
 std::string ReadText(std::span<const uint8_t> entry, size_t at) {

@@ -99,7 +99,7 @@ int FindInRow(const std::vector<RECT>& cells, const RECT& from) {
         const auto isBeside = [&](int y) { return y >= from.top && y <= from.bottom; };
         if (IsRectEmpty(cell) || cell.right <= from.right) continue;
         if (!isBeside(cell.top) && !isBeside(cell.bottom)) continue;
-        if (best < 0 || cell.right < cells[static_cast<size_t>(best)].right) {
+        if (best < 0 || cell.right < cells[best].right) {
             best = static_cast<int>(i);
         }
     }
@@ -200,7 +200,7 @@ int FindEdgePicture(std::span<const RECT> cells, Direction direction) {
     int best = -1;
     for (size_t i = 0; i < turned.size(); ++i) {
         if (IsRectEmpty(turned[i])) continue;
-        if (best < 0 || turned[i].right > turned[static_cast<size_t>(best)].right) {
+        if (best < 0 || turned[i].right > turned[best].right) {
             best = static_cast<int>(i);
         }
     }
@@ -231,8 +231,8 @@ int FindNextCell(std::span<const RECT> cells, const RECT& from, Direction direct
         below = FindInRow(turned, row);
     }
     if (above < 0 || below < 0) return std::max(above, below);
-    const int up = std::abs(turned[static_cast<size_t>(above)].bottom - start.top);
-    const int down = std::abs(turned[static_cast<size_t>(below)].top - start.bottom);
+    const int up = std::abs(turned[above].bottom - start.top);
+    const int down = std::abs(turned[below].top - start.bottom);
     return up < down ? above : below;
 }
 

@@ -26,7 +26,7 @@ DroppedFiles CopyDroppedFiles(const std::vector<std::string>& files, const std::
     DroppedFiles result;
     const ProgressScope scope(kCopyingFiles);
     for (int i = 0; i < count && !result.wasCancelled; ++i) {
-        const std::string& source = files[static_cast<size_t>(i)];
+        const std::string& source = files[i];
         const auto step = [&](int64_t done, int64_t size) {
             const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
             result.wasCancelled =

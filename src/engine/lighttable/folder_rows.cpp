@@ -140,7 +140,7 @@ void FolderRows::Clear() {
 }
 
 void FolderRows::Expand(int row) {
-    FolderNode& node = m_rows[static_cast<size_t>(row)];
+    FolderNode& node = m_rows[row];
     if (!node.IsFolder() || node.isExpanded) return;
     node.isExpanded = true;
     Insert(row + 1, m_lister(node.FolderPath(), node.level + 1));
@@ -148,7 +148,7 @@ void FolderRows::Expand(int row) {
 
 void FolderRows::Collapse(int row) {
     const int first = row + 1, count = EndOf(row) - first;
-    m_rows[static_cast<size_t>(row)].isExpanded = false;
+    m_rows[row].isExpanded = false;
     m_rows.erase(m_rows.begin() + first, m_rows.begin() + first + count);
     std::erase_if(m_selected,
                   [&](int selected) { return selected >= first && selected < first + count; });

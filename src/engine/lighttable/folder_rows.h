@@ -60,7 +60,7 @@ class FolderRows {
     explicit FolderRows(Lister lister) : m_lister(std::move(lister)) {}
 
     const std::vector<FolderNode>& All() const { return m_rows; }
-    const FolderNode& operator[](int row) const { return m_rows[static_cast<size_t>(row)]; }
+    const FolderNode& operator[](int row) const { return m_rows[row]; }
     int Count() const { return static_cast<int>(m_rows.size()); }
     bool IsRow(int row) const { return row >= 0 && row < Count(); }
 

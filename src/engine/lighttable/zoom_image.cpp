@@ -65,7 +65,7 @@ bool ReadRows(ImageReader& reader, const Rows<Sample>& rows, const ImageInfo& in
     constexpr int64_t kBuffer = 1 << 22;
     reader.SetOutputBits(8 * sizeof(Sample));
     if (reader.StartRows(kBuffer) != kReadDone) return false;
-    std::vector<Sample> samples(static_cast<size_t>(info.width));
+    std::vector<Sample> samples(info.width);
     const std::span bytes(reinterpret_cast<uint8_t*>(samples.data()),
                           samples.size() * sizeof(Sample));
     bool isWhole = true;
@@ -75,7 +75,7 @@ bool ReadRows(ImageReader& reader, const Rows<Sample>& rows, const ImageInfo& in
             isWhole = reader.ReadRowChannel(1 + y, 0, plane, bytes, delivered) == kReadDone;
             Sample* const first = rows.Row(y * stretch.cy, plane);
             for (int32_t x = 0; x < rows.width; ++x) {
-                first[x] = samples[static_cast<size_t>(x / stretch.cx)];
+                first[x] = samples[x / stretch.cx];
             }
             for (int32_t copy = 1; copy < stretch.cy; ++copy) {
                 std::copy_n(first, rows.width, rows.Row(y * stretch.cy + copy, plane));

@@ -53,7 +53,7 @@ class DustRun {
         }
         const auto count = static_cast<int>(m_plan.sets.size());
         for (int index = 0; index < count; ++index) {
-            const DustSettings& set = m_plan.sets[static_cast<size_t>(index)];
+            const DustSettings& set = m_plan.sets[index];
             const DustArea area = FindDustArea(m_job, set);
             if (area.isMissing) continue;
             int error = kNoImageError;
@@ -192,7 +192,7 @@ InfraredTones BuildInfraredToneTables(const ImageJob& job) {
         if (!IsUnprocessed(job)) {
             // The gradation alone: the infrared channel has a gamma like the samples.
             const int tone = job.IsColor() ? channel + 1 : 0;
-            const ToneChannelBlock& block = frame.toneBlocks[static_cast<size_t>(tone)];
+            const ToneChannelBlock& block = frame.toneBlocks[tone];
             const bool turnsNegative = context.negative && !context.negativeFromNikon;
             toSamples = turnsNegative
                             ? BuildNegativeTable16(block, frame, tone, kLevels, context.gamma,

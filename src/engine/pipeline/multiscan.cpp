@@ -91,8 +91,8 @@ int Multiscan::ReadPasses(PassSource& source) {
     const int64_t total = int64_t{m_settings.height} * m_settings.passes;
     for (int pass = 0; pass < m_settings.passes; ++pass) {
         for (int32_t row = 0; row < m_settings.height; row += kRowsTogether) {
-            const Rows<Sample> rows = m_passes[static_cast<size_t>(pass)].Strip<Sample>(
-                row, std::min(kRowsTogether, m_settings.height - row));
+            const Rows<Sample> rows =
+                m_passes[pass].Strip<Sample>(row, std::min(kRowsTogether, m_settings.height - row));
             if (StepProgress(int64_t{m_settings.height} * pass + row, total, pass + 1,
                              m_settings.passes)) {
                 return kImageCancelled;

@@ -49,7 +49,7 @@ std::shared_ptr<const GreyConversion> Grey() {
 
 template <class Sample>
 std::vector<Sample> MakeGreyRow(const GreyConversion& conversion, const Rows<const Sample>& row) {
-    std::vector<Sample> grey(static_cast<size_t>(row.width));
+    std::vector<Sample> grey(row.width);
     conversion.Apply(row, PlanarRows(grey.data(), row.width, 1, 1));
     return grey;
 }
@@ -81,7 +81,7 @@ LevelHistograms CountDibRectHistograms(const PackedDib& dib, const FramePixels& 
             ++counts[LevelHistograms::kRed][pixel.red];
             ++counts[LevelHistograms::kGreen][pixel.green];
             ++counts[LevelHistograms::kBlue][pixel.blue];
-            ++counts[LevelHistograms::kMean][static_cast<size_t>(pixel.Sum() / 3)];
+            ++counts[LevelHistograms::kMean][pixel.Sum() / 3];
             for (int c = 0; c < 3; ++c) {
                 wideRow.At(x, 0, c) = static_cast<uint16_t>(row.At(x, 0, c) * 256 + step * kSteps);
             }

@@ -150,7 +150,7 @@ std::array<float, 3> MeasureCast(const PreviewPicture& shown, PreviewGeometry ge
     for (int32_t y = place.Bounds().top; y < place.Bounds().bottom; ++y) {
         const FramePixels::Span span = place.Row(y);
         for (int32_t x = span.first; x < span.last; ++x) {
-            for (int c = 0; c < 3; ++c) sums[static_cast<size_t>(c)] += rows.At(x, y, c);
+            for (int c = 0; c < 3; ++c) sums[c] += rows.At(x, y, c);
         }
     }
     const double mean = static_cast<double>(sums[0] + sums[1] + sums[2]) / 3;
@@ -206,7 +206,7 @@ LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& pl
             int sum = 0;
             for (int c = 0; c < 3; ++c) {
                 const uint8_t level = rows.At(x, y, c);
-                ++levels.counts[static_cast<size_t>(LevelHistograms::kRed + c)][level];
+                ++levels.counts[LevelHistograms::kRed + c][level];
                 sum += level;
             }
             const auto mean = static_cast<size_t>(sum / 3);

@@ -90,7 +90,7 @@ class BandMask {
     }
 
     static std::vector<Run> FindRuns(const Lines& lines) {
-        std::vector<Run> runs(static_cast<size_t>(lines.count));
+        std::vector<Run> runs(lines.count);
         for (int32_t line = 0; line < lines.count; ++line) {
             for (int32_t i = 0; i < lines.length;) {
                 Run run{i, i};

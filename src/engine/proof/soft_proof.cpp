@@ -94,8 +94,7 @@ std::unique_ptr<MediaWedge> ReadWedge(const std::string& path, bool isScrambled)
     for (int32_t y = 0; y < info.height; ++y) {
         // Grows with what the file really has.
         wedge->samples.resize(wedge->samples.size() + width * kInks);
-        const std::span<uint8_t> row(wedge->samples.end() - static_cast<ptrdiff_t>(width * kInks),
-                                     wedge->samples.end());
+        const std::span<uint8_t> row(wedge->samples.end() - width * kInks, wedge->samples.end());
         for (size_t ink = 0; ink < kInks; ++ink) {
             int32_t delivered = 0;
             if (reader.ReadRowChannel(y + 1, 0, static_cast<int>(ink), samples, delivered) !=

@@ -55,7 +55,7 @@ class BlockStream : public ByteStream {
 
     bool LoadBlock(int64_t start) {
         if (start == m_blockStart) return true;
-        m_block.resize(static_cast<size_t>(std::min(kBlock, m_size - start)));
+        m_block.resize(std::min(kBlock, m_size - start));
         const bool isRead = ReadFileAt(m_file, m_block.data(), m_block.size(), start);
         m_blockStart = isRead ? start : -1;
         m_hasFailed |= !isRead;

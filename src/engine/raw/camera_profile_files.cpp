@@ -109,7 +109,7 @@ std::vector<uint8_t> WriteProfileFile(const CameraProfile& profile, ProfileFolde
     };
     const auto appendName = [&](const std::string& name) {
         const size_t length = std::min(name.size(), kNameSize - 1);
-        file.insert(file.end(), name.begin(), name.begin() + static_cast<ptrdiff_t>(length));
+        file.insert(file.end(), name.begin(), name.begin() + length);
         file.push_back(0);
         fill(kNameSize - 1 - length);
     };

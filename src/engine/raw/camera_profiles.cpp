@@ -156,7 +156,7 @@ bool parseCameraProfile(std::string_view text, CameraProfiles& profiles) {
         for (size_t row = 0; row < 3; ++row) {
             const std::vector<double> values = take(RowName(row), 3);
             if (values.empty()) return false;
-            std::ranges::copy(values, record.matrix.begin() + static_cast<ptrdiff_t>(3 * row));
+            std::ranges::copy(values, record.matrix.begin() + 3 * row);
         }
         AddCameraProfileRecord(profiles, make, model, record);
     }

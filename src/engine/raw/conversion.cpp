@@ -57,7 +57,7 @@ bool WritePsd(RawPicture& picture, const std::string& path) {
     picture.progress.BeginStep(height);
     for (int64_t top = 0; top < height; top += kBand) {
         const int64_t rows = std::min(kBand, height - top);
-        for (std::vector<uint16_t>& plane : planes) plane.resize(static_cast<size_t>(rows * width));
+        for (std::vector<uint16_t>& plane : planes) plane.resize(rows * width);
         ParallelRows(rows, [&](int64_t first, int64_t last) {
             for (int64_t r = first; r < last; ++r) {
                 output.FinishRow(
@@ -130,8 +130,7 @@ bool DecodeRawToRgb8(const std::string& path, const Rows<uint8_t>& out) {
                          [&](int64_t column, auto part) {
                              auto x = static_cast<int32_t>(column) + left - border;
                              for (const RawOutput::Pixel& pixel : part) {
-                                 for (int k = 0; k < 3; ++k)
-                                     out.At(x, y, k) = tones[pixel[static_cast<size_t>(k)]];
+                                 for (int k = 0; k < 3; ++k) out.At(x, y, k) = tones[pixel[k]];
                                  ++x;
                              }
                          });

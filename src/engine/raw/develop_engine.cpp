@@ -183,7 +183,7 @@ std::vector<std::vector<uint16_t>> BuildRawToneTable(const NeutralLevels& neutra
 
     std::vector<std::vector<uint16_t>> tables(3, std::vector<uint16_t>(kTop + 1));
     for (int32_t level = 0; level <= kTop; ++level)
-        tables[kGreen][static_cast<size_t>(level)] = static_cast<uint16_t>(level);
+        tables[kGreen][level] = static_cast<uint16_t>(level);
     if (steps[1][kGreen] == 0) return {};
     for (size_t i = 1; i < steps.size(); ++i) {
         const Step& upper = steps[i - 1];
@@ -199,8 +199,7 @@ std::vector<std::vector<uint16_t>> BuildRawToneTable(const NeutralLevels& neutra
             const double start = upper[kGreen] - upper[c] * slope;
             for (int32_t level = upper[c]; level > lower[c]; --level) {
                 const double value = (level * slope + start) * share + 0.5;
-                tables[c][static_cast<size_t>(level)] =
-                    static_cast<uint16_t>(std::clamp<double>(value, 0, kTop));
+                tables[c][level] = static_cast<uint16_t>(std::clamp<double>(value, 0, kTop));
             }
         }
     }

@@ -56,7 +56,7 @@ void StretchLevels(const Rows<uint8_t>& rows) {
         range > kLeastRange ? lowest : static_cast<int>(lowest * 170.0 / (255 - range) + 0.5);
     ForPixels(rows, [&](int32_t x, int32_t y, const Pixel& pixel) {
         for (int c = 0; c < 3; ++c) {
-            const double level = (pixel[static_cast<size_t>(c)] - offset) * factor;
+            const double level = (pixel[c] - offset) * factor;
             rows.At(x, y, c) = static_cast<uint8_t>(std::clamp(level, 0.0, 255.0));
         }
     });
@@ -101,7 +101,7 @@ void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels, 
             for (double& level : result) level = level * (1 - weight) + mean * weight;
         }
         for (int c = 0; c < 3; ++c) {
-            const double level = result[static_cast<size_t>(c)];
+            const double level = result[c];
             pixels.At(x, y, c) = static_cast<uint8_t>(std::clamp(level, 0.0, 255.0));
         }
     });

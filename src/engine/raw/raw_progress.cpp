@@ -55,7 +55,7 @@ RawProgress::RawProgress(const RawDescription& raw, RawProgressCallback callback
     if (!m_callback) return;
     {
         const std::scoped_lock lock(gLearnedMutex);
-        m_weights = Learned(mayUseStore)[static_cast<size_t>(m_kind)];
+        m_weights = Learned(mayUseStore)[m_kind];
     }
     m_total = std::accumulate(m_weights.begin(), m_weights.end(), 0);
     if (m_total < 900 || m_total > 1100) {
@@ -67,9 +67,9 @@ RawProgress::RawProgress(const RawDescription& raw, RawProgressCallback callback
 void RawProgress::FinishStep() {
     const Clock::time_point now = Clock::now();
     if (m_step >= 0 && m_step < kSteps) {
-        m_measured[static_cast<size_t>(m_step)] =
+        m_measured[m_step] =
             std::chrono::duration_cast<std::chrono::microseconds>(now - m_started).count();
-        m_base += m_weights[static_cast<size_t>(m_step)];
+        m_base += m_weights[m_step];
     }
     m_started = now;
 }
@@ -84,7 +84,7 @@ void RawProgress::BeginStep(int64_t total) {
 
 bool RawProgress::Report(int64_t done) {
     if (!m_callback || m_isCancelled || m_stepTotal <= 0) return !m_isCancelled;
-    const int64_t weight = m_step < kSteps ? m_weights[static_cast<size_t>(m_step)] : 0;
+    const int64_t weight = m_step < kSteps ? m_weights[m_step] : 0;
     const int64_t part = std::min(done, m_stepTotal) * weight / m_stepTotal;
     const int position = std::min(m_base + static_cast<int>(part), m_total);
     // Asked each time, so that Cancel works at once also in steps that hardly move the bar.
@@ -100,7 +100,7 @@ void RawProgress::Learn() {
     if (sum == 0) return;
     const std::scoped_lock lock(gLearnedMutex);
     LearningProgress& learned = Learned(m_mayUseStore);
-    std::array<uint16_t, kSteps>& weights = learned[static_cast<size_t>(m_kind)];
+    std::array<uint16_t, kSteps>& weights = learned[m_kind];
     const bool isFirst = m_weights.back() == kUnknownWeight;
     for (size_t i = 0; i < weights.size(); ++i) {
         const int64_t measured = m_measured[i] * 1000 / sum;

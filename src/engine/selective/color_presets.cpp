@@ -43,7 +43,7 @@ std::vector<BuiltInPreset> LoadBuiltInPresets() {
         const int row = preset.type[1] - (isSixColors ? '1' : 'a');
         preset.id = counts[isSixColors ? 0 : 1]++;
         preset.name = LoadString(name);
-        std::vector<int16_t> table(static_cast<size_t>(CountColorRows(form) * kColorComponents));
+        std::vector<int16_t> table(CountColorRows(form) * kColorComponents);
         if (row < 0 || row >= CountColorRows(form) || preset.name.empty()) continue;
         std::ranges::copy(values, table.begin() + row * kColorComponents);
         preset.record = MakeTablePreset(table);
@@ -79,13 +79,12 @@ std::vector<uint8_t> MakeTablePreset(std::span<const int16_t> table) {
 std::vector<uint8_t> MakeRowPreset(std::span<const int16_t> table, int row) {
     std::vector<int16_t> single(table.size());
     const auto first = static_cast<size_t>(row * kColorComponents);
-    std::ranges::copy(table.subspan(first, kColorComponents),
-                      single.begin() + static_cast<ptrdiff_t>(first));
+    std::ranges::copy(table.subspan(first, kColorComponents), single.begin() + first);
     return MakeTablePreset(single);
 }
 
 std::optional<std::vector<int16_t>> ReadColorPreset(std::span<const uint8_t> record, int32_t form) {
-    std::vector<int16_t> table(static_cast<size_t>(CountColorRows(form) * kColorComponents));
+    std::vector<int16_t> table(CountColorRows(form) * kColorComponents);
     if (record.size() != sizeof(kFormat) + table.size() * sizeof(int16_t)) return {};
     FieldReader fields(record);
     fields.Skip(sizeof(kFormat));

@@ -11,12 +11,10 @@ namespace {
 // The components in the order of their hues, 60 degrees apart.
 constexpr std::array<int, kColorComponents> kByHue{kRed, kYellow, kGreen, kCyan, kBlue, kMagenta};
 
-int ComponentAt(int place) {
-    return kByHue[static_cast<size_t>((place + kColorComponents) % kColorComponents)];
-}
+int ComponentAt(int place) { return kByHue[(place + kColorComponents) % kColorComponents]; }
 
 void Add(ColorRow row, int place, int change) {
-    int16_t& value = row[static_cast<size_t>(ComponentAt(place))];
+    int16_t& value = row[ComponentAt(place)];
     value = ToPercentage(value + change);
 }
 
@@ -29,7 +27,7 @@ void StepHue(ColorRow row, int place, int step) {
     const int towards = step > 0 ? place + 1 : place - 1;
     const int away = step > 0 ? place - 1 : place + 1;
     // An earlier step the other way is taken back first.
-    if (row[static_cast<size_t>(ComponentAt(away))] > 0) {
+    if (row[ComponentAt(away)] > 0) {
         Add(row, place, own);
         Add(row, away, -beside);
     } else {

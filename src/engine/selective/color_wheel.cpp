@@ -77,7 +77,7 @@ std::optional<WheelDrag> WheelDrag::Begin(const ColorWheel& wheel, POINT pressed
         return drag;
     };
     for (int component : kWheelComponents) {
-        const int value = row[static_cast<size_t>(component)];
+        const int value = row[component];
         const auto line = wheel.LineOf(component, value, scale);
         if (line && IsOn(pressed, line->to, wheel.handleRadius)) return pull(component, value < 0);
     }
@@ -97,7 +97,7 @@ int WheelDrag::ValueAt(POINT point, int component) const {
         const int turn = std::abs(AngleOfPoint(m_start, point) - m_direction);
         // Beside its direction a short drag means none, and a long one gives the drag up.
         if (std::min(turn, 360 - turn) > kReach) {
-            return length < m_wheel.radius ? 0 : m_before[static_cast<size_t>(component)];
+            return length < m_wheel.radius ? 0 : m_before[component];
         }
     }
     const float value = static_cast<float>(m_sign * m_scale * length) /
@@ -110,11 +110,11 @@ void WheelDrag::MoveTo(POINT point, ColorRow row) const {
         m_component.value_or(RowOfHue(kSixColors, AngleOfPoint(m_start, point) % 360));
     const int value = ValueAt(point, component);
     std::ranges::copy(m_before, row.begin());
-    if (value == m_before[static_cast<size_t>(component)]) return;
+    if (value == m_before[component]) return;
     if (m_allTogether) {
         std::ranges::fill(row, ToPercentage(value));
     } else {
-        row[static_cast<size_t>(component)] = ToPercentage(value);
+        row[component] = ToPercentage(value);
     }
 }
 

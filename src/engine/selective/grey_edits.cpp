@@ -17,7 +17,7 @@ constexpr int kInks = 3;
 // a hue.
 int16_t& Cell(GreyConversionSettings& settings, int color, int half) {
     const int component = color % kInks + half * kInks;
-    return settings.sixColorTable[static_cast<size_t>(color * kColorComponents + component)];
+    return settings.sixColorTable[color * kColorComponents + component];
 }
 
 std::optional<GreyConversionSettings> ReadPreset(std::span<const uint8_t> record) {

@@ -96,9 +96,9 @@ class EdgeDistance {
     void LowerTo(int32_t first, int32_t last, int32_t value, int32_t step) {
         for (int32_t block = first / kBlock; block * kBlock < last; ++block) {
             const int32_t start = block * kBlock;
-            uint16_t* distances = &m_distances[static_cast<size_t>(start)];
-            if (!m_touched[static_cast<size_t>(block)]) {
-                m_touched[static_cast<size_t>(block)] = true;
+            uint16_t* distances = &m_distances[start];
+            if (!m_touched[block]) {
+                m_touched[block] = true;
                 std::fill_n(distances, kBlock, static_cast<uint16_t>(m_feather));
             }
             const auto from = static_cast<int16_t>(std::max(first, start) - start);

@@ -45,8 +45,7 @@ bool IsUsable(const DevelopPreset& preset) {
 std::optional<DevelopPreset> ReadOldRecord(std::span<const uint8_t> data) {
     constexpr std::array<size_t, 3> kSizes{28, 36, 44};
     const auto version = ReadField<int32_t>(data, 0).value_or(-1);
-    if (version < 0 || version > 2 || data.size() != kSizes[static_cast<size_t>(version)])
-        return std::nullopt;
+    if (version < 0 || version > 2 || data.size() != kSizes[version]) return std::nullopt;
     const auto field = [&](size_t offset) { return ReadField<int32_t>(data, offset).value_or(0); };
     DevelopPreset preset;
     preset.version = version;

@@ -276,7 +276,7 @@ RECT FitRotatedFrameIntoBounds(const RECT& frame, double angle, const RECT& boun
     const DoubleQuad corners = RotateQuad(QuadFromRect(whole), -angle, GetRectCenter(whole));
     DoubleRect best;
     for (int i = 0; i < 4; ++i) {
-        const DoublePoint& corner = corners[static_cast<size_t>(i)];
+        const DoublePoint& corner = corners[i];
         if (corner.x <= limits.x || corner.y <= limits.y || corner.x >= limits.x + limits.width ||
             corner.y >= limits.y + limits.height) {
             continue;

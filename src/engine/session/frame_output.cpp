@@ -37,7 +37,7 @@ bool HasAllMasks(const ImageJob& job) {
     const int layers =
         hasLayers ? std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers) : 0;
     return std::ranges::all_of(
-               std::span(frame.colorLayers).first(static_cast<size_t>(layers)),
+               std::span(frame.colorLayers).first(layers),
                [&](const auto& layer) { return layer.enabled == 0 || isThere(layer); }) &&
            std::ranges::all_of(MakeDustPlan(job).sets, isThere);
 }

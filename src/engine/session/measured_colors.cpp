@@ -40,7 +40,7 @@ std::optional<MeasuredColor> MeasurePreview(POINT shown) {
 }
 
 std::optional<POINT> FindPipette(int index) {
-    const FixedPipettePoint& pipette = gFixedPipettes.at(static_cast<size_t>(index));
+    const FixedPipettePoint& pipette = gFixedPipettes.at(index);
     if (!pipette.isActive) return std::nullopt;
     const PreviewGeometry& preview = gFrameSource.preview;
     POINT shown = pipette.place;
@@ -55,12 +55,11 @@ std::optional<MeasuredColor> SamplePipettePoint(int index) {
 
 void MeasureFixedPipettes() {
     for (int i = 0; i < static_cast<int>(gReferences.size()); ++i) {
-        if (const auto color = SamplePipettePoint(i))
-            gReferences[static_cast<size_t>(i)] = color->after;
+        if (const auto color = SamplePipettePoint(i)) gReferences[i] = color->after;
     }
 }
 
-const ByteColor& PipetteReference(int index) { return gReferences.at(static_cast<size_t>(index)); }
+const ByteColor& PipetteReference(int index) { return gReferences.at(index); }
 
 int SelectedPipette() { return gSelected; }
 void SelectPipette(int index) { gSelected = index; }
@@ -68,7 +67,7 @@ void SelectPipette(int index) { gSelected = index; }
 void TakePipetteAway(int index) {
     RemoveFixedPipette(index);
     const std::span models(gGeneralSettings.internalFixPipColMod);
-    std::ranges::copy(models.subspan(static_cast<size_t>(index) + 1), models.begin() + index);
+    std::ranges::copy(models.subspan(index + 1), models.begin() + index);
     if (index < gSelected) --gSelected;
 }
 

@@ -34,7 +34,7 @@ struct FlowGuidePrefs {
     std::array<uint8_t, 2> unused{};
 
     bool operator==(const FlowGuidePrefs&) const = default;
-    bool IsOn(int step) const { return stepEnabled[static_cast<size_t>(step - 1)] != 0; }
+    bool IsOn(int step) const { return stepEnabled[step - 1] != 0; }
     int CountEnabledSteps() const;
     // The next one that is on, from this step on; 0 when there is none.
     int FindEnabledStep(int from) const;

@@ -57,14 +57,13 @@ void SmoothPlane(const Rows<const Sample>& image, int plane, const std::vector<f
     const auto radius = static_cast<int32_t>(taps / 2);
     constexpr int kShift = sizeof(Sample) == 2 ? 8 : 0;
     std::vector<float> padded(static_cast<size_t>(width) + taps - 1);
-    std::vector<std::vector<float>> lines(taps, std::vector<float>(static_cast<size_t>(width)));
+    std::vector<std::vector<float>> lines(taps, std::vector<float>(width));
     const auto filterLine = [&](int32_t y, std::vector<float>& line) {
         const Sample* const row = image.Row(MirrorIndex(y, image.count), plane);
-        for (int32_t x = 0; x < width; ++x)
-            padded[static_cast<size_t>(x + radius)] = row[x * image.pixelStep];
+        for (int32_t x = 0; x < width; ++x) padded[x + radius] = row[x * image.pixelStep];
         for (int32_t i = 1; i <= radius; ++i) {
-            padded[static_cast<size_t>(radius - i)] = row[MirrorIndex(-i, width) * image.pixelStep];
-            padded[static_cast<size_t>(radius + width - 1 + i)] =
+            padded[radius - i] = row[MirrorIndex(-i, width) * image.pixelStep];
+            padded[radius + width - 1 + i] =
                 row[MirrorIndex(width - 1 + i, width) * image.pixelStep];
         }
         for (size_t x = 0; x < line.size(); ++x) {
@@ -179,7 +178,7 @@ void BuildKernels(const Strengths& strengths, KernelBank& bank) {
         step /= 1.03;
         const std::vector<double> kernel =
             MakeWindowedKernel(cutOff, 2 * kRadius, KernelWindow::Gaussian);
-        auto& weights = bank[static_cast<size_t>(k)];
+        auto& weights = bank[k];
         weights.fill(0);
         for (size_t i = 0; i < kernel.size(); ++i)
             weights[i] = static_cast<float>(kernel[i] * kAboveRounding);
@@ -255,15 +254,15 @@ void ChooseLines(const uint8_t* texture, int32_t count, int32_t length, int high
         RampSteps steps;
         bool isComplete = false;
     };
-    std::vector<Line> lines(static_cast<size_t>(count));
+    std::vector<Line> lines(count);
     ParallelRows(count, [&](int64_t first, int64_t last) {
         for (auto i = static_cast<int32_t>(first); i < last; ++i) {
-            Line& line = lines[static_cast<size_t>(i)];
+            Line& line = lines[i];
             line.isComplete = choose(i, line.steps);
         }
     });
     for (int32_t i = 0; i < count; ++i) {
-        const Line& line = lines[static_cast<size_t>(i)];
+        const Line& line = lines[i];
         if (!line.isComplete) choose(i, steps);
         if (line.steps.intoPicture) steps.intoPicture = line.steps.intoPicture;
         if (line.steps.intoText) steps.intoText = line.steps.intoText;
@@ -294,9 +293,9 @@ class Line {
     explicit Line(int32_t length)
         : m_length(length),
           m_samples(static_cast<size_t>(length) + kPaddedTaps + kRadius),
-          m_result(static_cast<size_t>(length)) {}
+          m_result(length) {}
 
-    float& operator[](int32_t i) { return m_samples[static_cast<size_t>(i + kRadius)]; }
+    float& operator[](int32_t i) { return m_samples[i + kRadius]; }
     const std::vector<float>& Filter(const uint8_t* choice, const KernelBank& bank) {
         for (int32_t i = 1; i <= kRadius; ++i) {
             (*this)[-i] = (*this)[MirrorIndex(-i, m_length)];
@@ -337,8 +336,7 @@ bool FilterRows(const Rows<const Sample>& in, const Rows<Sample>& out,
                         const auto& result =
                             line.Filter(choice.data() + size_t{1} * y * width, bank);
                         for (int32_t x = 0; x < width; ++x)
-                            out.At(x, start + y, plane) =
-                                static_cast<Sample>(result[static_cast<size_t>(x)]);
+                            out.At(x, start + y, plane) = static_cast<Sample>(result[x]);
                     }
                 }
             },
@@ -367,7 +365,7 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
                 for (int64_t x = 0; x < columns; ++x) {
                     const uint8_t* const from = texture.data() + start + x;
                     for (int64_t y = first; y < last; ++y)
-                        turned[static_cast<size_t>(x * height + y)] = from[y * in.width];
+                        turned[x * height + y] = from[y * in.width];
                 }
             },
             64);
@@ -383,7 +381,7 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
                 for (int plane = 0; plane < in.planes; ++plane) {
                     for (int32_t y = 0; y < height; ++y) {
                         for (int32_t x = 0; x < number; ++x)
-                            lines[static_cast<size_t>(x)][y] = in.At(start + left + x, y, plane);
+                            lines[x][y] = in.At(start + left + x, y, plane);
                     }
                     std::array<const float*, kTogether> results{};
                     for (int32_t x = 0; x < number; ++x) {
@@ -395,8 +393,7 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
                     }
                     for (int32_t y = 0; y < height; ++y) {
                         for (int32_t x = 0; x < number; ++x)
-                            out.At(start + left + x, y, plane) =
-                                static_cast<Sample>(results[static_cast<size_t>(x)][y]);
+                            out.At(start + left + x, y, plane) = static_cast<Sample>(results[x][y]);
                     }
                 }
             }

@@ -47,9 +47,8 @@ struct SplinePlace {
         for (int32_t i = 0; i < 4; ++i) {
             // Sums in single precision may end a little below the value of an even area.
             constexpr float kAboveRounding = 1 + 1e-6F;
-            samples[static_cast<size_t>(i)] = MirrorIndex(first + i - 1, count);
-            weights[static_cast<size_t>(i)] =
-                CubicBSpline(rest + 1 - static_cast<float>(i)) * kAboveRounding;
+            samples[i] = MirrorIndex(first + i - 1, count);
+            weights[i] = CubicBSpline(rest + 1 - static_cast<float>(i)) * kAboveRounding;
         }
     }
     std::array<int32_t, 4> samples;
@@ -65,7 +64,7 @@ void ResampleBSpline(const Rows<const Sample>& in, const Rows<Sample>& out) {
     ParallelRows(
         out.count,
         [&](int64_t first, int64_t last) {
-            std::vector<float> mixed(static_cast<size_t>(in.width));
+            std::vector<float> mixed(in.width);
             for (auto y = static_cast<int32_t>(first); y < last; ++y) {
                 const SplinePlace row(y, stepY, in.count);
                 for (int plane = 0; plane < in.planes; ++plane) {
@@ -79,8 +78,7 @@ void ResampleBSpline(const Rows<const Sample>& in, const Rows<Sample>& out) {
                     for (size_t x = 0; x < columns.size(); ++x) {
                         const auto& [samples, weights] = columns[x];
                         float sum = 0;
-                        for (size_t i = 0; i < 4; ++i)
-                            sum += weights[i] * mixed[static_cast<size_t>(samples[i])];
+                        for (size_t i = 0; i < 4; ++i) sum += weights[i] * mixed[samples[i]];
                         to[x] = static_cast<Sample>(sum);
                     }
                 }

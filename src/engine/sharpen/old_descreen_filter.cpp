@@ -49,7 +49,7 @@ class LoadedRows {
           m_radius(radius),
           m_step(RoundUpToBlocks(in.width) + 2 * static_cast<size_t>(radius)),
           m_memory(m_step * static_cast<size_t>(2 * radius + 1)),
-          m_rows(static_cast<size_t>(2 * radius + 1)) {}
+          m_rows(2 * radius + 1) {}
 
     void SetPlane(int plane) {
         m_plane = plane;
@@ -109,7 +109,7 @@ OldDescreenFilter::OldDescreenFilter(std::span<const double> kernel, int size)
 template <class Sample>
 void OldDescreenFilter::Apply(const Rows<const Sample>& in, int32_t firstRow,
                               const Rows<Sample>& out) const {
-    std::vector<int32_t> rows(static_cast<size_t>(out.count));
+    std::vector<int32_t> rows(out.count);
     std::iota(rows.begin(), rows.end(), firstRow);
     Apply(in, rows, out);
 }
@@ -126,8 +126,8 @@ void OldDescreenFilter::Apply(const Rows<const Sample>& in, std::span<const int3
             for (int plane = 0; plane < in.planes; ++plane) {
                 window.SetPlane(plane);
                 for (auto y = static_cast<int32_t>(first); y < last; ++y) {
-                    ConvolveRow(window.Around(rows[static_cast<size_t>(y)]), m_kernel.data(), side,
-                                in.width, sums.data());
+                    ConvolveRow(window.Around(rows[y]), m_kernel.data(), side, in.width,
+                                sums.data());
                     StoreRow(sums.data(), out, y, plane);
                 }
             }

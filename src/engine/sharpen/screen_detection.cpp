@@ -43,7 +43,7 @@ class CellTones {
           m_tones(size_t{1} * m_columns * static_cast<size_t>(image.count / kCell)) {
         constexpr double kFull = double{kCell} * kCell * Sample(-1);
         ParallelRows(image.count / kCell, [&](int64_t first, int64_t last) {
-            std::vector<uint32_t> sums(static_cast<size_t>(m_columns));
+            std::vector<uint32_t> sums(m_columns);
             for (auto row = static_cast<int32_t>(first); row < last; ++row) {
                 std::ranges::fill(sums, 0);
                 for (int32_t y = row * kCell; y < (row + 1) * kCell; ++y) {
@@ -52,11 +52,11 @@ class CellTones {
                         uint32_t sum = 0;
                         for (int32_t x = 0; x < kCell; ++x)
                             sum += samples[(column * kCell + x) * image.pixelStep];
-                        sums[static_cast<size_t>(column)] += sum;
+                        sums[column] += sum;
                     }
                 }
                 for (int32_t column = 0; column < m_columns; ++column)
-                    m_tones[Index(column, row)] = sums[static_cast<size_t>(column)] / kFull;
+                    m_tones[Index(column, row)] = sums[column] / kFull;
             }
         });
     }
@@ -163,11 +163,9 @@ size_t ChooseBand(const Rows<const Sample>& image, const BestBlocks& best) {
         int leader = 0;
         for (int plane = 1; plane < image.planes; ++plane) {
             const auto& blocks = best[band];
-            if (blocks[static_cast<size_t>(plane)].rating >=
-                blocks[static_cast<size_t>(leader)].rating)
-                leader = plane;
+            if (blocks[plane].rating >= blocks[leader].rating) leader = plane;
         }
-        bands[band] = MeasureBlock(image, best[band][static_cast<size_t>(leader)], leader);
+        bands[band] = MeasureBlock(image, best[band][leader], leader);
     }
     constexpr double kClearly = 0.8;
     const bool isLowLivelier = kClearly * bands[kLow].entropy > bands[kHigh].entropy &&
@@ -189,13 +187,13 @@ class Spectrum {
         std::array<float, kBlock> sines;
         for (int32_t i = 0; i < kBlock; ++i) {
             const double angle = 2 * std::numbers::pi * i / kBlock;
-            cosines[static_cast<size_t>(i)] = static_cast<float>(std::cos(angle));
-            sines[static_cast<size_t>(i)] = static_cast<float>(std::sin(angle));
+            cosines[i] = static_cast<float>(std::cos(angle));
+            sines[i] = static_cast<float>(std::sin(angle));
         }
         std::vector<float> levels(size_t{kBlock} * kBlock);
         for (int32_t y = 0; y < kBlock; ++y) {
             for (int32_t x = 0; x < kBlock; ++x) {
-                levels[static_cast<size_t>(y * kBlock + x)] =
+                levels[y * kBlock + x] =
                     static_cast<float>(image.At(block.x + x, block.y + y, plane)) * kScale - 128;
             }
         }
@@ -221,8 +219,7 @@ class Spectrum {
                         re += real[i] * cosines[angle] + imaginary[i] * sines[angle];
                         im += imaginary[i] * cosines[angle] - real[i] * sines[angle];
                     }
-                    m_strengths[static_cast<size_t>(wave * kSide + column)] =
-                        std::hypot(re, im) / (kBlock * kBlock);
+                    m_strengths[wave * kSide + column] = std::hypot(re, im) / (kBlock * kBlock);
                 }
             }
         });
@@ -241,7 +238,7 @@ class Spectrum {
         float strongest = kNoise;
         for (int32_t row = kSide - leftOut; row >= 1; --row) {
             for (int32_t column = leftOut; column < kSide; ++column) {
-                const float strength = m_strengths[static_cast<size_t>((row - 1) * kSide + column)];
+                const float strength = m_strengths[(row - 1) * kSide + column];
                 if (strength <= strongest) continue;
                 strongest = strength;
                 peak = {row, column};
@@ -282,7 +279,7 @@ std::optional<DetectedScreen> DetectScreen(const Rows<const Sample>& image, int3
     for (int plane = 0; plane < image.planes; ++plane) {
         // What changes slowly belongs to the picture.
         constexpr int32_t kSlow = 10;
-        const Spectrum spectrum(image, best[band][static_cast<size_t>(plane)], plane);
+        const Spectrum spectrum(image, best[band][plane], plane);
         auto peak = spectrum.FindPeak(0);
         if (peak &&
             ((peak->rowWaves < kSlow && peak->columnWaves < kSlow) || peak->columnWaves == 0)) {

@@ -132,7 +132,7 @@ bool NameAfterPicture(RecentImage& image) {
     if (name == image.name) return false;
     DeletePreviewsOf(image);  // they are made again under the new name
     const int16_t index = FindEntryByName(image.name);
-    if (index > 0) gSourceList.entries[static_cast<size_t>(index)] = MakeEntry(index, name);
+    if (index > 0) gSourceList.entries[index] = MakeEntry(index, name);
     image.name = name;
     return true;
 }
@@ -211,7 +211,7 @@ bool KeepRecentImages(const std::function<bool()>& work) {
 std::string GetRecentImagePath(int index) {
     const std::vector<RecentImage> images = LoadRecentImages();
     if (index < 1 || static_cast<size_t>(index) > images.size()) return {};
-    return images[static_cast<size_t>(index) - 1].path;
+    return images[index - 1].path;
 }
 
 std::vector<std::string> ListSourceNames() {

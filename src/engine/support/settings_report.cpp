@@ -83,8 +83,7 @@ std::string Chosen(int value, std::initializer_list<Choice> choices) {
 class Section {
  public:
     Section(std::string& report, int indent)
-        : m_report(report),
-          m_indent(static_cast<size_t>(std::max(indent, 0) + kSectionIndent), ' ') {}
+        : m_report(report), m_indent(std::max(indent, 0) + kSectionIndent, ' ') {}
 
     void EmptyLine() { Add("", ""); }
     void Heading(const std::string& text) {
@@ -387,7 +386,7 @@ void WriteToneReport(Section& section, const FrameSettings& frame) {
         section.Line(1564, Columns(frame, [&](const Block& block, size_t channel) {
                          const int place =
                              std::clamp<int>(block.greyBalance[i].destination, 0, 255);
-                         return Number(tables[channel][static_cast<size_t>(place)]);
+                         return Number(tables[channel][place]);
                      }));
     }
 }

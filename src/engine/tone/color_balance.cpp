@@ -34,7 +34,7 @@ int Divisor(BalanceStrength strength) {
 void MoveRanges(FrameSettings& frame, int color, uint8_t ranges, int distance) {
     const auto block = static_cast<size_t>(kRedTone + color);
     const auto move = [&](int point, int way) {
-        frame.toneBlocks[block].outputs[static_cast<size_t>(point)] = static_cast<uint16_t>(
+        frame.toneBlocks[block].outputs[point] = static_cast<uint16_t>(
             std::clamp(ValueAt(frame.globalColorBase, block, point) + way, 0, 255));
     };
     for (const RangePoints& points : kRangePoints) {
@@ -49,8 +49,7 @@ int DistanceOf(const FrameSettings& frame, int color, uint8_t ranges) {
     const auto block = static_cast<size_t>(kRedTone + color);
     for (const RangePoints& points : kRangePoints) {
         if ((ranges & points.range) == 0) continue;
-        const auto output = static_cast<int16_t>(
-            frame.toneBlocks[block].outputs[static_cast<size_t>(points.whole)]);
+        const auto output = static_cast<int16_t>(frame.toneBlocks[block].outputs[points.whole]);
         return output - ValueAt(frame.globalColorBase, block, points.whole);
     }
     return 0;
@@ -66,7 +65,7 @@ template <class Action>
 void ForPoints(FrameSettings& frame, const Action& action) {
     for (size_t block = 0; block < frame.toneBlocks.size(); ++block)
         for (int point = 1; point <= kPoints; ++point)
-            action(frame.toneBlocks[block].outputs[static_cast<size_t>(point)],
+            action(frame.toneBlocks[block].outputs[point],
                    ValueAt(frame.globalColorBase, block, point),
                    ValueAt(frame.globalColorOffsets, block, point));
 }

@@ -28,7 +28,7 @@ int AddFixedPipette(const PreviewGeometry& preview, POINT shown) {
 }
 
 void MoveFixedPipette(int index, const PreviewGeometry& preview, POINT shown) {
-    PlacePipette(gFixedPipettes.at(static_cast<size_t>(index)), preview, shown);
+    PlacePipette(gFixedPipettes.at(index), preview, shown);
 }
 
 void RemoveFixedPipette(int index) {

@@ -214,7 +214,7 @@ std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
     // steps of light.
     std::vector<uint16_t> toSamples(kLevels);
     BuildGammaTable(toSamples, kLevels, sampleGamma, false);
-    std::vector<uint16_t> table(static_cast<size_t>(length));
+    std::vector<uint16_t> table(length);
     ComposeWithInverse16(table, tones, toSamples, kLevels);
     return table;
 }

@@ -177,7 +177,7 @@ std::optional<std::vector<uint8_t>> ReadWholeFile(const std::string& path, int64
     if (!file) return std::nullopt;
     const std::optional<FileStatus> status = GetFileStatus(file);
     if (!status || status->isFolder || status->size > limit) return std::nullopt;
-    std::vector<uint8_t> bytes(static_cast<size_t>(status->size));
+    std::vector<uint8_t> bytes(status->size);
     if (!ReadFileBytes(file, bytes.data(), bytes.size())) return std::nullopt;
     return bytes;
 }

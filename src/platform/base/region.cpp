@@ -290,7 +290,7 @@ std::optional<Region> Region::FromStored(std::span<const uint8_t> data) {
         return {};
     // Some writers leave the byte count at zero.
     if (byteCount != 0 && byteCount != count * int64_t{sizeof(RECT)}) return {};
-    std::vector<RECT> rects(static_cast<size_t>(count));
+    std::vector<RECT> rects(count);
     if (count > 0)
         std::memcpy(rects.data(), data.data() + kStoredHeaderSize, rects.size() * sizeof(RECT));
     for (size_t i = 0; i < rects.size(); ++i) {
@@ -390,8 +390,7 @@ void Region::MirrorX(int32_t left, int32_t right) {
     // Within a band the spans come in reverse order afterwards.
     for (size_t start = 0; start < m_rects.size();) {
         const size_t end = BandEnd(m_rects, start);
-        std::reverse(m_rects.begin() + static_cast<ptrdiff_t>(start),
-                     m_rects.begin() + static_cast<ptrdiff_t>(end));
+        std::reverse(m_rects.begin() + start, m_rects.begin() + end);
         start = end;
     }
     for (RECT& rect : m_rects) {

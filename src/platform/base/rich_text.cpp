@@ -279,7 +279,7 @@ class RtfReader {
             group.format.underline = false;
         } else if (word == "cf") {
             const bool known = value > 0 && static_cast<size_t>(value) < m_colors.size();
-            group.format.color = known ? m_colors[static_cast<size_t>(value)] : 0;
+            group.format.color = known ? m_colors[value] : 0;
         } else if (word == "red") {
             m_color |= RGB(std::clamp(value, 0, 255), 0, 0);
         } else if (word == "green") {

@@ -528,7 +528,7 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose) {
     Poll();
     for (size_t i = 0; i < gKept.size();) {
         if (!gKept[i].window) {
-            gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
+            gKept.erase(gKept.begin() + i);
             continue;
         }
         const std::optional<MSG> message = MessageOf(gKept[i].window, gKept[i].make().get());
@@ -538,7 +538,7 @@ void TakeMessages(const std::function<Take(const MSG&)>& choose) {
             continue;
         }
         const Kept kept = std::move(gKept[i]);
-        gKept.erase(gKept.begin() + static_cast<ptrdiff_t>(i));
+        gKept.erase(gKept.begin() + i);
         if (take == Take::Dispatch) Replay(kept);
     }
 }

@@ -122,8 +122,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     // The dialog answers the filter as it shows it: with or without its patterns.
     const QString chosen = dialog.selectedNameFilter();
     for (int i = 0; i < filters.size(); ++i) {
-        if (chosen == filters[i] || chosen == ToQt(spec.filters[static_cast<size_t>(i)].text))
-            spec.filter = i;
+        if (chosen == filters[i] || chosen == ToQt(spec.filters[i].text)) spec.filter = i;
     }
     for (const QString& path : dialog.selectedFiles()) paths.push_back(FromQt(path));
     return paths;

@@ -141,8 +141,8 @@ bool RestoreDC(HDC handle, int saved) {
     const int count = static_cast<int>(dc->saved.size());
     const int index = saved < 0 ? count + saved : saved - 1;
     if (index < 0 || index >= count) return false;
-    dc->state = dc->saved[static_cast<size_t>(index)];
-    dc->saved.resize(static_cast<size_t>(index));
+    dc->state = dc->saved[index];
+    dc->saved.resize(index);
     return true;
 }
 

@@ -316,7 +316,7 @@ HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous) {
     if (found == stops.end()) return previous ? stops.back() : stops.front();
     const auto count = static_cast<ptrdiff_t>(stops.size());
     const ptrdiff_t next = found - stops.begin() + (previous ? count - 1 : 1);
-    return stops[static_cast<size_t>(next % count)];
+    return stops[next % count];
 }
 
 void SetDefaultButton(HWND handle, int id) {

@@ -164,8 +164,7 @@ HBRUSH GetStockBrush(int which) {
         gStockObjects += static_cast<int>(list.size());
         return list;
     }();
-    return which >= WHITE_BRUSH && which <= NULL_BRUSH ? brushes[static_cast<size_t>(which)]
-                                                       : HBRUSH();
+    return which >= WHITE_BRUSH && which <= NULL_BRUSH ? brushes[which] : HBRUSH();
 }
 
 HFONT GetStockFont() {

@@ -38,8 +38,7 @@ void DirtyTiles::Add(const QRect& rect) {
     for (int y = rect.top() / kSide; y <= rect.bottom() / kSide; ++y) {
         std::vector<bool>& row = m_rows[y];
         if (row.size() <= right) row.resize(right + 1);
-        std::fill(row.begin() + rect.left() / kSide,
-                  row.begin() + static_cast<ptrdiff_t>(right) + 1, true);
+        std::fill(row.begin() + rect.left() / kSide, row.begin() + right + 1, true);
     }
 }
 

@@ -235,7 +235,7 @@ void DeleteTrash() {
     for (size_t i = 0; i < trash.size();) {
         if (trash[i].createdAt >= Delivery::Running() && !HoldsQtDialog(trash[i].widget)) {
             ready.push_back(trash[i]);
-            trash.erase(trash.begin() + static_cast<ptrdiff_t>(i));
+            trash.erase(trash.begin() + i);
         } else {
             ++i;
         }

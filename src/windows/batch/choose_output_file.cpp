@@ -88,7 +88,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     AlbumChoice choice = ReadAlbumChoice();
     FileDialog dialog{.owner = owner,
                       .folder = choice.folder,
-                      .name = proposed + types[static_cast<size_t>(type)].pattern.substr(1),
+                      .name = proposed + types[type].pattern.substr(1),
                       .filter = type,
                       .asksToReplace = false};  // `CheckOutputBeforeBatch` asks
     for (const OutputTypeEntry& entry : types) {
@@ -108,11 +108,11 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
         path = *album + ExtractPathFileName(path);
     }
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
-    const OutputType chosen = types[static_cast<size_t>(type)].type;
+    const OutputType chosen = types[type].type;
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
     if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
     WriteAlbumChoice(choice);
-    return FitExtension(path, types[static_cast<size_t>(type)].pattern.substr(1));
+    return FitExtension(path, types[type].pattern.substr(1));
 }
 
 std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
@@ -163,8 +163,7 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
         return false;
     }
     RememberName(path);
-    gGeneralSettings.saveFileFileFormat =
-        static_cast<int32_t>(types[static_cast<size_t>(type)].type);
+    gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(types[type].type);
     return true;
 }
 

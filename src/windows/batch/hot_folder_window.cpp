@@ -211,7 +211,7 @@ int FindSet(const std::vector<StoredSetInfo>& sets, int32_t id) {
 }
 
 int32_t GetSet(const std::vector<StoredSetInfo>& sets, int position) {
-    return position < 2 ? 0 : sets[static_cast<size_t>(position) - 2].id;
+    return position < 2 ? 0 : sets[position - 2].id;
 }
 
 bool HotFolderWindow::OnInitDialog() {
@@ -234,9 +234,7 @@ bool HotFolderWindow::OnInitDialog() {
 
 HotFolderSettings* HotFolderWindow::Selected() {
     const intptr_t line = SendDlgItemMessage(m_window, kFolders, LB_GETCURSEL);
-    return line < 0 || static_cast<size_t>(line) >= m_folders.size()
-               ? nullptr
-               : &m_folders[static_cast<size_t>(line)];
+    return line < 0 || static_cast<size_t>(line) >= m_folders.size() ? nullptr : &m_folders[line];
 }
 
 void HotFolderWindow::FillList() {
@@ -578,7 +576,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
                 const auto& list = static_cast<const HotFolderList&>(*request);
                 std::vector<HotFolderSettings> folders;
                 for (int i = 0; i < std::min<int>(list.count, kHotFolderPlaces); ++i)
-                    folders.push_back(ReadHotFolderEntry(list.entries[static_cast<size_t>(i)]));
+                    folders.push_back(ReadHotFolderEntry(list.entries[i]));
                 return PostRequest([folders] { gHidden->TakeFolders(folders); });
             }
             case kHotFolderJpegOptionsRequest: {
@@ -638,7 +636,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         const size_t count = static_cast<size_t>(width) * static_cast<size_t>(height);
         std::vector<uint32_t> block(sizeof size / sizeof *pixels + count);
         std::memcpy(block.data(), &size, sizeof size);
-        std::copy_n(pixels, count, block.end() - static_cast<ptrdiff_t>(count));
+        std::copy_n(pixels, count, block.end() - count);
         m_library.showImage(reinterpret_cast<const HotFolderImage*>(block.data()));
     }
     bool PollCancel() override {

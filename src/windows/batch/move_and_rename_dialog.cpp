@@ -340,7 +340,7 @@ bool MoveAndRenameDialog::OnTargetCommand(int control, int notification) {
             break;
         case kAlbum:
             if (const int chosen = ComboGetSelection(m_window, kAlbum); chosen > 0) {
-                m_task.chosenAlbum = m_task.albums[static_cast<size_t>(chosen - 1)];
+                m_task.chosenAlbum = m_task.albums[chosen - 1];
             }
             break;
         default:

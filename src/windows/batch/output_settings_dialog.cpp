@@ -120,7 +120,7 @@ void OutputSettingsDialog::ShowRows() {
     m_layout.AdjustRect(kNamingGroup, 0, 0, 0, -gap);
     for (int row = 0; row < kMostNamingRows; ++row) {
         if (row < count) {
-            SetItemTextIfChanged(m_window, kFirstText + row, m_rows[static_cast<size_t>(row)]);
+            SetItemTextIfChanged(m_window, kFirstText + row, m_rows[row]);
             EnableItem(m_window, kFirstMinus + row, count > 1);
             EnableItem(m_window, kFirstPlus + row, count < kMostNamingRows);
         } else {
@@ -200,9 +200,9 @@ bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
     if (const int row = rowOf(kFirstText); row >= 0) {
         if (notification != CBN_EDITCHANGE && notification != CBN_SELCHANGE) return true;
         const int chosen = ComboGetSelection(m_window, control);
-        m_rows[static_cast<size_t>(row)] = notification == CBN_SELCHANGE && chosen > 0
-                                               ? ComboGetItemText(m_window, control, chosen)
-                                               : GetItemText(m_window, control);
+        m_rows[row] = notification == CBN_SELCHANGE && chosen > 0
+                          ? ComboGetItemText(m_window, control, chosen)
+                          : GetItemText(m_window, control);
         ShowExample();
         return true;
     }

@@ -31,7 +31,7 @@ std::string GetSelectedProfile(HWND window, int combo,
                                const std::vector<InstalledProfile>& profiles) {
     const int index = ComboGetSelection(window, combo) - kFirstProfile;
     if (index < 0 || static_cast<size_t>(index) >= profiles.size()) return {};
-    return profiles[static_cast<size_t>(index)].path;
+    return profiles[index].path;
 }
 
 }  // namespace qm

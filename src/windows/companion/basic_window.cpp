@@ -51,7 +51,7 @@ void ShowChoices(int list, const CompanionChoices& choices) {
     SendMessage(combo, CB_RESETCONTENT);
     const int count = std::clamp<int>(choices.count, 0, static_cast<int>(choices.entries.size()));
     for (int i = 0; i < count; ++i) {
-        const CompanionChoice& choice = choices.entries[static_cast<size_t>(i)];
+        const CompanionChoice& choice = choices.entries[i];
         SendMessage(combo, CB_ADDSTRING, 0, LoadText(choice.name).c_str());
         SendMessage(combo, CB_SETITEMDATA, static_cast<uintptr_t>(i), intptr_t{choice.id});
         if (choice.id == choices.selected)

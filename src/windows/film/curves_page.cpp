@@ -308,7 +308,7 @@ bool CurvesPage::IsOnCurve(POINT place) const {
     if (!ComputeFilmCurve(table, {0, last, 0, 65535}, m_channel, m_profile,
                           CurrentFrame().filmProfilePosition, kShownFilmGamma))
         return false;
-    const double height = table[static_cast<size_t>(std::lround(wanted.x * last))] / 65535.0;
+    const double height = table[std::lround(wanted.x * last)] / 65535.0;
     return std::abs(place.y - view.ToPoint({wanted.x, height}).y) <= kReach * view.unit;
 }
 

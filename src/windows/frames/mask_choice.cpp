@@ -82,7 +82,7 @@ void MaskChoice::Show() {
         ComboSetItemData(m_dialog, m_list, selected, kComboGreyedBit);
     }
     for (int entry = 1; entry <= fixed; ++entry) {
-        const int text = m_entries[static_cast<size_t>(entry) - 1];
+        const int text = m_entries[entry - 1];
         const bool isGreyed = text == kDelete    ? count == fixed
                               : text == kNewMask ? !hasPlace
                               : text == kMove    ? !hasMask || !hasPlace
@@ -138,7 +138,7 @@ void MaskChoice::ChooseEntry() {
         m_owner.setName(ComboGetItemText(m_dialog, m_list, entry));
         return Changed();
     }
-    switch (m_entries[static_cast<size_t>(entry) - 1]) {
+    switch (m_entries[entry - 1]) {
         case kNoMask:
             m_owner.setName("");
             return Changed();
@@ -214,8 +214,7 @@ const MaskPlace* MaskChoice::WaitForStart(const std::function<int()>& cursor) {
         WaitForPress(items, [&](bool isOver) { SetCursorShape(isOver ? cursor() : IDC_ARROW); });
     SetCursorShape(IDC_ARROW);
     const auto found = std::ranges::find(items, pressed);
-    return pressed && found != items.end() ? &m_places[static_cast<size_t>(found - items.begin())]
-                                           : nullptr;
+    return pressed && found != items.end() ? &m_places[found - items.begin()] : nullptr;
 }
 
 void MaskChoice::Draw(bool beginsNew) {

@@ -260,12 +260,12 @@ void DrawMarchingOutline(HDC dc, const Region& outline, int phase) {
                     pixels.rows[y * pixels.rowStep + x] = isWhite ? 0xFFFFFF : 0;
                 }
             }
-            brushes[static_cast<size_t>(step)] = CreatePatternBrush(bitmap);
+            brushes[step] = CreatePatternBrush(bitmap);
             DeleteObject(bitmap);
         }
         return brushes;
     }();
-    FillRgn(dc, outline, kBrushes[static_cast<size_t>(phase) % kBrushes.size()]);
+    FillRgn(dc, outline, kBrushes[phase % kBrushes.size()]);
 }
 
 void HatchRegion(HDC dc, const Region& region, COLORREF color) {

@@ -22,7 +22,7 @@ void PreviewMarkerSet::SetFromToneCurve(const ToneCurve& curve) {
     compact.Compact();
     const DoubleRect visible = Preview().VisiblePart();
     for (int i = 0; i < static_cast<int>(m_markers.size()); ++i) {
-        Marker& marker = m_markers[static_cast<size_t>(i)];
+        Marker& marker = m_markers[i];
         marker.isVisible = i < compact.Count() && compact.Point(i).IsUsed();
         if (!marker.isVisible || !(visible.width > 0) || !(visible.height > 0)) continue;
         const ToneCurvePoint& point = compact.Point(i);
@@ -44,7 +44,7 @@ bool PreviewMarkerSet::SetFromPixels(std::span<const Place> places) {
 }
 
 RECT PreviewMarkerSet::GetMarkerRect(int index, bool oriented) const {
-    const Marker& marker = m_markers.at(static_cast<size_t>(index));
+    const Marker& marker = m_markers.at(index);
     const SIZE size = GetBitmapSize(LoadBitmap(marker.bitmapId));
     if (size.cx <= 0 || size.cy <= 0) return {};
     const RECT& area = Preview().area;
@@ -65,7 +65,7 @@ int PreviewMarkerSet::GetMarkerHalfWidth() const {
 
 void PreviewMarkerSet::Draw(HDC dc) const {
     for (int i = 0; i < static_cast<int>(m_markers.size()); ++i) {
-        const Marker& marker = m_markers[static_cast<size_t>(i)];
+        const Marker& marker = m_markers[i];
         if (marker.isVisible) AlphaBlend(dc, GetMarkerRect(i, true), LoadBitmap(marker.bitmapId));
     }
 }

@@ -149,18 +149,17 @@ void DrawnColorControl::DrawBar(const Plot& plot) const {
     // Towards the ends colours can't stay as strong as the chosen one.
     const double room = std::min(color.lightness, 1 - color.lightness);
     const int length = plot.isUpright ? plot.size.cy : plot.size.cx;
-    std::vector<uint32_t> line(static_cast<size_t>(length));
+    std::vector<uint32_t> line(length);
     for (int i = 0; i < length; ++i) {
         double along, up;
         plot.ToPlace(i, i, along, up);
         const double lightness = m_color.PositionToLightness(plot.isUpright ? up : along);
         const double here = std::min(lightness, 1 - lightness);
         const double part = here > room && here > 0 ? room / here : 1;
-        line[static_cast<size_t>(i)] =
-            ToPixel(HlsToRgb({color.hue, lightness, color.saturation * part}));
+        line[i] = ToPixel(HlsToRgb({color.hue, lightness, color.saturation * part}));
     }
     DrawPixels(m_window, m_bar, plot.size,
-               [&](int x, int y) { return line[static_cast<size_t>(plot.isUpright ? y : x)]; });
+               [&](int x, int y) { return line[plot.isUpright ? y : x]; });
     FrameItemRect(m_window, m_bar, {0, 0, plot.size.cx, plot.size.cy});
     DrawMarker(GetDlgItem(m_window, m_bar), plot.marker);
 }

@@ -168,7 +168,7 @@ void FolderTreeView::FillCombo() {
     }
     m_ancestorCount = static_cast<int>(entries.size());
     for (int i = 0; i < m_ancestorCount; ++i) {
-        entries[static_cast<size_t>(i)].look.indent = Units(i * kIndent);
+        entries[i].look.indent = Units(i * kIndent);
     }
     const std::vector<FavoriteFolder> favorites = ListFavoriteFolders(gPreferenceFile);
     const auto add = [&](const std::string& text, uint32_t flags) {
@@ -217,7 +217,7 @@ void FolderTreeView::OnComboCommand(int command) {
     if (favorite >= 0) {
         const std::vector<FavoriteFolder> favorites = ListFavoriteFolders(gPreferenceFile);
         if (favorite < static_cast<int>(favorites.size())) {
-            OpenFolder(favorites[static_cast<size_t>(favorite)].path);
+            OpenFolder(favorites[favorite].path);
         }
         return;
     }

@@ -133,7 +133,7 @@ class HistogramPlot {
         const Values values = JoinChannels(m_look, layer.channels, layer.joined);
         const int height = layer.bottom - layer.top;
         for (int level = 0; level < kLevels; ++level) {
-            const double value = values[static_cast<size_t>(level)];
+            const double value = values[level];
             if (value <= 0) continue;
             const double rows = std::min<double>((height - 1) * value / fullScale, height);
             const int length = std::max(static_cast<int>(std::ceil(rows)), 1);
@@ -288,7 +288,7 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramD
             look.view.zoom);
     }
     const auto marksOf = [&](const Layer& band) {
-        return look.marks[static_cast<size_t>(std::countr_zero(band.channels))];
+        return look.marks[std::countr_zero(band.channels)];
     };
     for (const Layer& layer : layers) {
         if (hasBands && look.shadesOutside) plot.ShadeOutside(layer, marksOf(layer));

@@ -24,7 +24,7 @@ FrameColors ColorsOfScheme(int scheme) {
         {0x000000, 0xFFFFFF, 0xDF00DF, 0xDF00C0, 0xDF007F},  // magenta
         {0x000000, 0xFFFFFF, 0x00DFDF, 0x00C0C0, 0x007F7F},  // yellow
     }};
-    if (scheme >= 1 && scheme <= 6) return kMarked[static_cast<size_t>(scheme) - 1];
+    if (scheme >= 1 && scheme <= 6) return kMarked[scheme - 1];
     return {GetSysColor(COLOR_3DDKSHADOW), GetSysColor(COLOR_BTNHIGHLIGHT),
             GetSysColor(COLOR_3DLIGHT), GetSysColor(COLOR_BTNFACE), GetSysColor(COLOR_BTNSHADOW)};
 }

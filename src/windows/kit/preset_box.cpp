@@ -98,7 +98,7 @@ void PresetBox::HandleChoice() {
     const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
     if (chosen < 1) return;
     if (chosen > presets) {
-        const Entry& entry = m_entries[static_cast<size_t>(chosen - presets) - 1];
+        const Entry& entry = m_entries[chosen - presets - 1];
         if (entry.choose) entry.choose();
         return Fill();
     }
@@ -140,7 +140,7 @@ bool ChooseFromPresetMenu(HWND dialog, int button, const PresetSource& source,
     if (chosen == remove) Delete(dialog, source);
     if (chosen == save) Save(dialog, source);
     if (chosen < 1 || chosen >= remove) return false;
-    const auto record = ReadPreset(source, presets[static_cast<size_t>(chosen) - 1].id);
+    const auto record = ReadPreset(source, presets[chosen - 1].id);
     if (record) source.apply(*record);
     return record.has_value();
 }

@@ -194,8 +194,7 @@ void ImageList::FillKinds() {
         }
         const auto levels = static_cast<int>(m_kinds.size());
         for (int i = 0; i < levels; ++i) {
-            m_kinds[static_cast<size_t>(i)].look.indent =
-                UnitsToPixels(m_window, kIndent) * (levels - 1 - i);
+            m_kinds[i].look.indent = UnitsToPixels(m_window, kIndent) * (levels - 1 - i);
         }
         m_kinds.push_back({" ", {.flags = kComboSeparator}});
     }
@@ -313,7 +312,7 @@ bool ImageList::HandleCommand(int control, int notification) {
     if (notification != CBN_SELCHANGE) return true;
     const int entry = ComboGetSelection(m_window, m_items.kinds);
     if (entry < 1 || entry > static_cast<int>(m_kinds.size())) return true;
-    const KindEntry& kind = m_kinds[static_cast<size_t>(entry) - 1];
+    const KindEntry& kind = m_kinds[entry - 1];
     // The list of kinds is made anew by what the choice does.
     const auto choose = kind.look.flags & kComboGreyedBit ? nullptr : kind.choose;
     choose ? choose() : void();

@@ -31,7 +31,7 @@ class ActionMenu {
         const int chosen = TrackPopupMenu(m_menu, TPM_RETURNCMD | TPM_NONOTIFY, screenPoint.x,
                                           screenPoint.y, owner);
         DestroyMenu(m_menu);
-        if (chosen > 0) m_actions[static_cast<size_t>(chosen) - 1]();
+        if (chosen > 0) m_actions[chosen - 1]();
     }
 
  private:

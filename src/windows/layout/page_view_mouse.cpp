@@ -461,8 +461,7 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
         return m_open.changed();
     }
     // One that is let go beside the page, such as on its ruler, is gone.
-    if (!IsPointInRect(*end, GetInnerRect()))
-        guides.erase(guides.begin() + static_cast<ptrdiff_t>(*index));
+    if (!IsPointInRect(*end, GetInnerRect())) guides.erase(guides.begin() + *index);
     std::vector<PageGuide> after = std::exchange(guides, before);
     if (after == before) return m_open.changed();  // a click costs no undo
     m_open.Edit([&] { guides = std::move(after); });

@@ -257,7 +257,7 @@ void PageWindow::ChooseZoom() {
     DestroyMenu(menu);
     if (chosen == kFullPage) ShowFullPage();
     if (chosen > kFullPage) {
-        m_view->ZoomTo(steps[static_cast<size_t>(chosen - kFullPage - 1)] / 100.0);
+        m_view->ZoomTo(steps[chosen - kFullPage - 1] / 100.0);
     }
 }
 

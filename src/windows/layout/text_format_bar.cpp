@@ -210,8 +210,7 @@ void TextFormatBar::InsertField() {
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, cursor.x, cursor.y, m_window);
     DestroyMenu(menu);
     if (chosen < kFirstCommand) return;
-    ReplaceRichTextSelection(m_choices.edit,
-                             fields[static_cast<size_t>(chosen - kFirstCommand)].token);
+    ReplaceRichTextSelection(m_choices.edit, fields[chosen - kFirstCommand].token);
 }
 
 }  // namespace qm

@@ -111,8 +111,8 @@ void AlbumGrid::AddPictures(const std::vector<PictureItem>& pictures, std::optio
 
 void AlbumGrid::MovePicture(int n, POINT corner) {
     std::vector<RECT> others = Cells(false);
-    others[static_cast<size_t>(n)] = {};
-    PictureItem& picture = MutablePictures()[static_cast<size_t>(n)];
+    others[n] = {};
+    PictureItem& picture = MutablePictures()[n];
     PlacePicture(picture, FreeCorner(picture, corner, others));
     PicturesChanged();
 }

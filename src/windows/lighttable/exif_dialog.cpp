@@ -61,7 +61,7 @@ class ExifInfoDialog : public DialogPanelBase {
         m_list->ShowFile(File());
     }
     void ShowPath() { SetItemText(m_window, kPath, CompactPathForItem(m_window, kPath, File())); }
-    const std::string& File() const { return m_files[static_cast<size_t>(m_shown)]; }
+    const std::string& File() const { return m_files[m_shown]; }
 
     const std::vector<std::string>& m_files;
     int m_shown = 0;

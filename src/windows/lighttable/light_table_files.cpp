@@ -256,7 +256,7 @@ void LightTableWindow::ExportCurrentAlbum() {
     }
     const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
     for (int n = 0; n < m_grid->Count(); ++n) {
-        const bool isMarked = isDuplicate[static_cast<size_t>(n)];
+        const bool isMarked = isDuplicate[n];
         if ((*m_grid)[n].hasDuplicateName == isMarked) continue;
         m_grid->Change(n, [&](PictureItem& picture) { picture.hasDuplicateName = isMarked; });
     }

@@ -134,7 +134,7 @@ void LightTableWindow::SelectMatchingPreset() {
 void LightTableWindow::ApplySelectedPreset() {
     const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
     if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[static_cast<size_t>(chosen)];
+    const LayoutPreset& preset = m_presets[chosen];
     ArrangeAs(preset.IsBuiltIn()
                   ? WithBuiltInLayout(GetLayout(), static_cast<BuiltInLayout>(chosen + 1))
                   : WithLayoutPreset(GetLayout(), preset.layout));
@@ -155,7 +155,7 @@ void LightTableWindow::DeleteSelectedPreset() {
     constexpr int kQuestion = 7052;
     const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
     if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[static_cast<size_t>(chosen)];
+    const LayoutPreset& preset = m_presets[chosen];
     if (preset.IsBuiltIn() || ShowAlert(kWarning, kQuestion, true) != kAlertYes) return;
     DeleteLayoutPreset(preset.id);
     FillPresetList();

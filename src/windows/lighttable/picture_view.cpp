@@ -56,7 +56,7 @@ int PictureView::FindPath(const std::string& path) const {
 }
 
 void PictureView::Change(int n, const std::function<void(PictureItem&)>& change) {
-    PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+    PictureItem& picture = m_pictures[n];
     const std::string path = picture.path;
     change(picture);
     if (picture.path != path) FollowPath(n, path);
@@ -207,7 +207,7 @@ void PictureView::DrawContent(HDC dc) {
 
 void PictureView::SelectWhere(const std::function<bool(const PictureItem&)>& isSelected) {
     for (int n = 0; n < Count(); ++n) {
-        PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+        PictureItem& picture = m_pictures[n];
         const bool before = picture.IsSelected();
         picture.SetSelected(isSelected(picture));
         if (picture.IsSelected() != before) RedrawPicture(n);
@@ -280,7 +280,7 @@ void PictureView::SelectByMouse(int hit, bool shift, bool ctrl) {
 bool PictureView::MoveSelection(Direction direction) {
     std::vector<RECT> selected = Cells(true);
     for (int n = 0; n < Count(); ++n) {
-        if (!(*this)[n].IsSelected()) selected[static_cast<size_t>(n)] = {};
+        if (!(*this)[n].IsSelected()) selected[n] = {};
     }
     const int from = FindEdgePicture(selected, direction);
     if (from < 0) return false;
@@ -369,7 +369,7 @@ void PictureView::TrackRubberBand(POINT start, bool additive) {
         ClipRect(band, content);
         const RECT covered{band.left + dx, band.top + dy, band.right + dx, band.bottom + dy};
         for (int n = 0; n < Count(); ++n) {
-            PictureItem& picture = m_pictures[static_cast<size_t>(n)];
+            PictureItem& picture = m_pictures[n];
             const bool before = picture.IsMarked();
             picture.SetMarked(!picture.isLoadBlocked && DoRectsMeet(picture.cellRect, covered));
             if (picture.IsMarked() != before) RedrawPicture(n);
@@ -467,7 +467,7 @@ void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThu
     const auto [first, last] = m_places.equal_range(request.path);
     const RECT view = ViewInContent();
     for (auto place = first; place != last; ++place) {
-        PictureItem& picture = m_pictures[static_cast<size_t>(place->second)];
+        PictureItem& picture = m_pictures[place->second];
         const bool hadOne = picture.GetThumbnail() != nullptr;
         if (!picture.IsPending()) picture.SetPending(true);
         picture.TakeThumbnail(loaded, request.pass, {});

@@ -40,7 +40,7 @@ class PictureView : public PaneControl {
     const std::vector<PictureItem>& Pictures() const { return m_pictures; }
     // Their numbers as people read them, row by row. In albums later pictures lie above others.
     std::vector<size_t> ReadingOrder() const;
-    const PictureItem& operator[](int n) const { return m_pictures[static_cast<size_t>(n)]; }
+    const PictureItem& operator[](int n) const { return m_pictures[n]; }
     int Count() const { return static_cast<int>(m_pictures.size()); }
     int FindPath(const std::string& path) const;  // -1: none
     int PictureAt(POINT inParent) const;          // the one on top; -1: none

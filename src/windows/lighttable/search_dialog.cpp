@@ -157,7 +157,7 @@ void SearchDialog::ShowFound() {
         m_picture->ShowPicture(nullptr, {});
         return;
     }
-    const std::string& path = m_found[static_cast<size_t>(*selected)].path;
+    const std::string& path = m_found[*selected].path;
     std::vector<std::string> names{ExtractPathFileName(path)};
     std::string folder = GetParentFolder(path);
     for (; folder != "/"; folder = GetParentFolder(folder)) {
@@ -201,7 +201,7 @@ bool SearchDialog::DragSelected(POINT point) {
     for (auto n = FindNextSelectedListItem(m_window, kFound, 0); n;
          n = FindNextSelectedListItem(m_window, kFound, *n + 1)) {
         const int offset = -static_cast<int>(pictures.size()) * UnitsToPixels(m_window, kFanned);
-        const std::string& path = m_found[static_cast<size_t>(*n)].path;
+        const std::string& path = m_found[*n].path;
         pictures.push_back(
             {.path = path, .offset = {offset, offset}, .turn = FindPictureForPath(path).GetTurn()});
     }

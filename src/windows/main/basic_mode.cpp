@@ -106,7 +106,7 @@ void AdaptToBasicMode(FrameSettings& frame) {
 }
 
 void Add(CompanionChoices& choices, int id, const std::string& name) {
-    CompanionChoice& choice = choices.entries[static_cast<size_t>(choices.count++)];
+    CompanionChoice& choice = choices.entries[choices.count++];
     StoreText(choice.name, name);
     choice.id = id;
 }

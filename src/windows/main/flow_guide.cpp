@@ -74,7 +74,7 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
     bool OnCommand(int control, int) override {
         const bool isOn = IsItemChecked(m_window, control);
         if (const int step = StepOf(control, &StepItems::checkBox)) {
-            uint8_t& enabled = m_prefs.stepEnabled[static_cast<size_t>(step - 1)];
+            uint8_t& enabled = m_prefs.stepEnabled[step - 1];
             enabled = isOn;
             if (m_prefs.CountEnabledSteps() >= kFewestFlowGuideSteps) return true;
             enabled = 1;

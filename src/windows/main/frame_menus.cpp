@@ -60,7 +60,7 @@ void ChooseFramesToFind() {
     for (const FramePreset& preset : presets) texts.push_back(preset.text);
     const int chosen = ChooseFromMenu(texts);
     if (chosen < 0) return;
-    const FramePreset& preset = presets[static_cast<size_t>(chosen)];
+    const FramePreset& preset = presets[chosen];
     if (preset.CopiesSettings()) {
         CopySettingsToAllFrames();
         ShowChangedFrames();

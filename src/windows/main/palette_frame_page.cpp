@@ -240,7 +240,7 @@ void FramePage::ChooseFilter() {
     const std::vector<SharpenMode> modes = BuildFilterModeTable(GetSharpenMode(frame));
     const int chosen = ComboGetSelection(m_window, kFilterList);
     if (chosen < 1 || chosen > static_cast<int>(modes.size())) return;
-    TakeFilter(WithPresentVariant(modes[static_cast<size_t>(chosen - 1)], GetSharpenMode(frame)));
+    TakeFilter(WithPresentVariant(modes[chosen - 1], GetSharpenMode(frame)));
     if (IsFlowGuideWaiting()) ResumeFlowGuide();
 }
 
@@ -339,7 +339,7 @@ std::optional<FrameNumber> FramePage::NumberOf(int control) {
     const int place = control - kFirstNumber;
     if (place < 0 || place >= 6) return std::nullopt;
     const bool isWidth = (place < 3) != OrientationSwapsAxes();
-    return (isWidth ? kWidths : kHeights)[static_cast<size_t>(place % 3)];
+    return (isWidth ? kWidths : kHeights)[place % 3];
 }
 
 void FramePage::ShowOtherResolution(std::optional<int> resolution) {

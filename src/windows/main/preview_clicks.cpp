@@ -193,7 +193,7 @@ void PlaceMeasurePoint(POINT point) {
     if (!HasPreview()) return MessageBeep();
     const PreviewMarkerSet markers = MakePipetteMarkers();
     for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
-        if (!gFixedPipettes[static_cast<size_t>(i)].isActive) continue;
+        if (!gFixedPipettes[i].isActive) continue;
         if (IsPointInRect(point, markers.GetMarkerRect(i, true))) {
             DragMeasuringPoint(i, point);
             return ShowMeasuringPoints();

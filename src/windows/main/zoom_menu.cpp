@@ -44,7 +44,7 @@ void ChooseZoom() {
 
     if (chosen == kFullView) LeaveZoomIfZoomed();
     if (chosen <= kFullView) return;
-    const int percent = steps[static_cast<size_t>(chosen - kFullView - 1)];
+    const int percent = steps[chosen - kFullView - 1];
     if (percent < range.current) {
         ZoomOutToPercent(percent / 100.0);
     } else if (percent > range.current) {

@@ -233,7 +233,7 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (path.empty()) return false;
     const PrintQuality quality = MakeQuality(prefs, true);
     printer.PrintToPdf(path);
-    std::vector<int> pages(static_cast<size_t>(layout.pageCount));
+    std::vector<int> pages(layout.pageCount);
     std::iota(pages.begin(), pages.end(), 1);
     const bool isDone = PrintJob(owner, layout, printer, quality, true).Run(pages);
     printer.PrintToPdf("");

@@ -97,9 +97,7 @@ class DustDialog : public ToolDialog {
 
     static FrameSettings& Frame() { return CurrentFrame(); }
     static int CountSets() { return Frame().dustSetCount; }
-    static DustSettings& DustSetAt(int index) {
-        return Frame().dustSets[static_cast<size_t>(index)];
-    }
+    static DustSettings& DustSetAt(int index) { return Frame().dustSets[index]; }
     static DustSettings& Current() { return DustSetAt(Frame().dustSetCurrent - 1); }
     static bool IsExpert() { return gGeneralSettings.internalDSCExpertModeOn != 0; }
     static DustView View() {
@@ -153,7 +151,7 @@ class DustDialog : public ToolDialog {
         FrameSettings& frame = Frame();
         const auto first = frame.dustSets.begin() + frame.dustSetCurrent - 1;
         std::rotate(first, first + 1, frame.dustSets.begin() + frame.dustSetCount);
-        frame.dustSets[static_cast<size_t>(--frame.dustSetCount)] = {};
+        frame.dustSets[--frame.dustSetCount] = {};
         frame.dustSetCurrent = std::min(frame.dustSetCurrent, frame.dustSetCount);
     }
 

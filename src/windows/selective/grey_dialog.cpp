@@ -84,10 +84,8 @@ class GreyDialog : public ToolDialog {
     void ShowValues() override {
         if (m_shownMode != Settings().mode) ShowMode();
         for (int channel = 0; channel < kChannels; ++channel) {
-            SetItemTextIfChanged(
-                m_window, kFirstWeight + channel,
-                Marked(channel,
-                       FormatDecimal(Settings().weights[static_cast<size_t>(channel)], 2)));
+            SetItemTextIfChanged(m_window, kFirstWeight + channel,
+                                 Marked(channel, FormatDecimal(Settings().weights[channel], 2)));
         }
         for (int color = 0; color < kColorComponents; ++color) {
             SetItemTextIfChanged(m_window, kFirstDarkness + color,

@@ -68,7 +68,7 @@ void DrawColorWheel(HDC dc, const RECT& place, std::span<const int16_t, kColorCo
              GetRangeColor(RangeOfRow(kSixColors, component)));
     }
     for (int component : kWheelComponents) {
-        const auto line = wheel.LineOf(component, row[static_cast<size_t>(component)], scale);
+        const auto line = wheel.LineOf(component, row[component], scale);
         if (!line) continue;
         {
             const SelectedPen pen(dc, line->isLonger ? PS_DOT : PS_SOLID, 1, kBlack);

@@ -66,7 +66,7 @@ struct ColorChoice {
     int CountSelected() const { return static_cast<int>(std::ranges::count(isSelected, true)); }
     void SelectOnly(int row) {
         isSelected = {};
-        isSelected[static_cast<size_t>(row)] = true;
+        isSelected[row] = true;
         current = row;
     }
 };
@@ -110,9 +110,7 @@ class SelectiveDialog : public ToolDialog {
         if (Form() == kSixColors) return frame.sixColorTable;
         return frame.twelveColorTable;
     }
-    ColorRow Row(int row) const {
-        return Table().subspan(static_cast<size_t>(row * kColorComponents)).first<6>();
-    }
+    ColorRow Row(int row) const { return Table().subspan(row * kColorComponents).first<6>(); }
     int RowOfColumn(int column) const { return (Choice().first + column) % CountRows(); }
     // -1 for a row that isn't shown.
     int ColumnOfRow(int row) const {
@@ -127,7 +125,7 @@ class SelectiveDialog : public ToolDialog {
         for (int column = 0; column < kColumns; ++column) {
             for (int component = 0; component < kColorComponents; ++component) {
                 const auto cell = [this, column, component]() -> int16_t& {
-                    return Row(RowOfColumn(column))[static_cast<size_t>(component)];
+                    return Row(RowOfColumn(column))[component];
                 };
                 fields.push_back({.edit = kFirstField + column * kColorComponents + component,
                                   .smallest = -kLargest,
@@ -189,8 +187,7 @@ class SelectiveDialog : public ToolDialog {
         ShowLayers();
         const ColorChoice& choice = Choice();
         for (int column = 0; column < kColumns; ++column) {
-            SetItemCheck(m_window, kFirstCheck + column,
-                         choice.isSelected[static_cast<size_t>(RowOfColumn(column))]);
+            SetItemCheck(m_window, kFirstCheck + column, choice.isSelected[RowOfColumn(column)]);
         }
         ShowHiddenSelectionIndicators();
         SetItemTextIfChanged(m_window, kZoomName, kZooms[choice.zoom].name);
@@ -349,7 +346,7 @@ class SelectiveDialog : public ToolDialog {
         ColorChoice& choice = Choice();
         if (row == choice.current && (choice.CountSelected() < 2 || adds)) return;
         if (adds) {
-            choice.isSelected[static_cast<size_t>(row)] = true;
+            choice.isSelected[row] = true;
             choice.current = row;
         } else {
             choice.SelectOnly(row);
@@ -379,7 +376,7 @@ class SelectiveDialog : public ToolDialog {
             choice.SelectOnly(row);
             FocusRow(row);
         } else {
-            bool& isSelected = choice.isSelected[static_cast<size_t>(row)];
+            bool& isSelected = choice.isSelected[row];
             isSelected = !isSelected || choice.CountSelected() == 1;
             if (choice.CountSelected() == 1) {
                 choice.current = static_cast<int>(std::ranges::find(choice.isSelected, true) -
@@ -393,7 +390,7 @@ class SelectiveDialog : public ToolDialog {
     void ShowHiddenSelectionIndicators() {
         bool isLeft = false, isRight = false;
         for (int row = 0; row < CountRows(); ++row) {
-            if (!Choice().isSelected[static_cast<size_t>(row)] || ColumnOfRow(row) >= 0) continue;
+            if (!Choice().isSelected[row] || ColumnOfRow(row) >= 0) continue;
             const int distance = (row - Choice().first + CountRows()) % CountRows();
             (distance < kColumns + 3 ? isRight : isLeft) = true;
         }
@@ -419,7 +416,7 @@ class SelectiveDialog : public ToolDialog {
         m_layers->SaveLayers();
         FrameSettings earlier = CurrentFrame();
         for (int layer = m_layers->GetCurrentIndex(); layer <= kMaximumColorLayers; ++layer) {
-            earlier.colorLayers[static_cast<size_t>(layer) - 1].enabled = 0;
+            earlier.colorLayers[layer - 1].enabled = 0;
         }
         const int row = RowOfHue(Form(), HueOf(EvaluateFrame(earlier, *base, point)));
         ChooseRow(row, adds);
@@ -435,9 +432,8 @@ class SelectiveDialog : public ToolDialog {
         if (!table) return;
         TakeUndoPoint();
         const auto begin = static_cast<size_t>(first * kColorComponents);
-        std::ranges::copy(
-            std::span(*table).subspan(begin, static_cast<size_t>(count * kColorComponents)),
-            Table().begin() + static_cast<ptrdiff_t>(begin));
+        std::ranges::copy(std::span(*table).subspan(begin, count * kColorComponents),
+                          Table().begin() + begin);
         Changed();
     }
 
@@ -562,7 +558,7 @@ class SelectiveDialog : public ToolDialog {
 
     void ResetValues() override {
         for (int row = 0; row < CountRows(); ++row) {
-            if (Choice().isSelected[static_cast<size_t>(row)]) std::ranges::fill(Row(row), 0);
+            if (Choice().isSelected[row]) std::ranges::fill(Row(row), 0);
         }
     }
     void ResetAllValues() override {
@@ -693,7 +689,7 @@ class SelectiveDialog : public ToolDialog {
 
     void ApplyRockerStep() {
         for (int row = 0; row < CountRows(); ++row) {
-            if (!Choice().isSelected[static_cast<size_t>(row)]) continue;
+            if (!Choice().isSelected[row]) continue;
             StepColorRow(Row(row), RangeOfRow(Form(), row), m_pressedBar->what, m_step);
         }
         Changed(true);

@@ -614,14 +614,13 @@ class SharpenDialog : public ToolDialog {
                 return Change([&] { frame.usmMatrix = static_cast<uint8_t>(entry - 1); });
             case kGrainPresets:
                 return Change([&] {
-                    const auto& values = kGrainValues[static_cast<size_t>(entry - 2)];
+                    const auto& values = kGrainValues[entry - 2];
                     frame.grainIntensity = values[0];
                     frame.grainThreshold = values[1];
                 });
             case kAutoLevels:
                 return Change([&] {
-                    const FrameSettings level =
-                        WithAutoLevel(kAutoLevelModes[static_cast<size_t>(entry - 1)]);
+                    const FrameSettings level = WithAutoLevel(kAutoLevelModes[entry - 1]);
                     frame.usmIntensity = level.usmIntensity;
                     frame.usmMatrix = level.usmMatrix;
                 });

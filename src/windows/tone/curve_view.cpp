@@ -109,7 +109,7 @@ void CurveView::Draw(Detail detail) const {
         }
         std::vector<POINT> line;
         for (int level = 0; level < kLevels; ++level)
-            line.push_back(plot.PlaceOf({level, table[static_cast<size_t>(level)]}));
+            line.push_back(plot.PlaceOf({level, table[level]}));
         drawLines(color, [&] { Polyline(dc, line); });
     };
     if (frame.imageKind == kColorImageKind) {
@@ -117,7 +117,7 @@ void CurveView::Draw(Detail detail) const {
         for (const bool isSelected : {false, true}) {
             for (int channel = 3; channel > 0; --channel) {
                 if ((gChannelSelection >> channel & 1) != isSelected) continue;
-                drawCurve(frame.toneBlocks[static_cast<size_t>(channel)], channel,
+                drawCurve(frame.toneBlocks[channel], channel,
                           GetChannelColor(channel, plot.showsLevels));
             }
         }
@@ -151,8 +151,8 @@ void CurveView::DrawMeasured(HDC dc, const Plot& plot) const {
     const FrameSettings& frame = CurrentFrame();
     const auto mark = [&](const ToneChannelBlock& block, int level, COLORREF shown) {
         const std::vector<uint8_t> table = BuildCurveDisplayTable(block, kLevels);
-        FillBox(dc, plot.PlaceOf({level, table[static_cast<size_t>(level)]}), 2 * plot.unit,
-                kPointReach * plot.unit, shown);
+        FillBox(dc, plot.PlaceOf({level, table[level]}), 2 * plot.unit, kPointReach * plot.unit,
+                shown);
     };
     if (frame.imageKind != kColorImageKind) {
         constexpr COLORREF kDarkGrey = RGB(64, 64, 64);

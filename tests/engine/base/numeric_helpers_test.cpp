@@ -54,7 +54,7 @@ TEST(PolynomialModel, OrdersTermsByDegreeAndVariable) {
                                                  {0, 1, 1}, {0, 0, 2}};
     ASSERT_EQ(TermCountInRange(0, 2, 3), 10);
     for (int rank = 0; rank < 10; ++rank)
-        EXPECT_EQ(TermExponents(3, 0, 2, rank), expected[static_cast<size_t>(rank)]) << rank;
+        EXPECT_EQ(TermExponents(3, 0, 2, rank), expected[rank]) << rank;
 }
 
 TEST(PolynomialModel, FindsTheCoefficientsOfAPlane) {

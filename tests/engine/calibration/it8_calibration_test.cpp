@@ -91,7 +91,7 @@ TEST(It8Calibration, ExplainsARealScan) {
     const RECT bounds{0, 0, info.info.width, info.info.height};
     RegionBuffer16 picture(bounds, 3);
     picture.SetPhysicalRect({0, 0, double(bounds.right), double(bounds.bottom)});
-    std::vector<uint8_t> row(static_cast<size_t>(bounds.right));
+    std::vector<uint8_t> row(bounds.right);
     for (int32_t y = 0; y < bounds.bottom; ++y) {
         for (int plane = 0; plane < 3; ++plane) {
             int32_t delivered = 0;

@@ -48,8 +48,8 @@ void Draw(RegionBuffer16& picture, const DoubleRect& frame, double angle, int qu
                                         : std::array{1.0, 1.0, 1.0};
             uint16_t samples[3];
             for (int i = 0; i < 3; ++i)
-                samples[i] = static_cast<uint16_t>(
-                    std::clamp(color[static_cast<size_t>(i)] + noise(random), 0.0, 1.0) * 65535);
+                samples[i] =
+                    static_cast<uint16_t>(std::clamp(color[i] + noise(random), 0.0, 1.0) * 65535);
             picture.PutPixel(x, y, samples);
         }
     }
@@ -81,7 +81,7 @@ TEST(PrintedChart, IsMeasuredHoweverItLies) {
             for (size_t i = 0; i < 3; ++i) rgb[i] = static_cast<uint16_t>(color[i] * 65535);
             toLab->TranslateIcmBits<uint16_t, uint16_t>(
                 InterleavedRows<const uint16_t>(rgb, 1, 1, 3), InterleavedRows(lab, 1, 1, 3));
-            const auto& value = values[static_cast<size_t>(patch)];
+            const auto& value = values[patch];
             const double difference =
                 std::hypot(value[0] - lab[0] / 652.8, value[1] - lab[1] / 256.0 + 128,
                            value[2] - lab[2] / 256.0 + 128);

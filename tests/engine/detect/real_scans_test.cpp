@@ -23,13 +23,13 @@ RowBlock Read(const std::string& path) {
     EXPECT_EQ(reader->ReadImageInfo(&file), kReadDone);
     EXPECT_EQ(reader->StartRows(0), kReadDone);
     picture.Reset(file.info.width, file.info.height, 3, 1);
-    std::vector<uint8_t> row(static_cast<size_t>(file.info.width));
+    std::vector<uint8_t> row(file.info.width);
     for (int32_t y = 0; y < file.info.height; ++y)
         for (int channel = 0; channel < 3; ++channel) {
             int32_t delivered = 0;
             reader->ReadRowChannel(y + 1, 0, channel, row, delivered);
             for (int32_t x = 0; x < delivered; ++x)
-                picture.As<uint8_t>().At(x, y, channel) = row[static_cast<size_t>(x)];
+                picture.As<uint8_t>().At(x, y, channel) = row[x];
         }
     return picture;
 }

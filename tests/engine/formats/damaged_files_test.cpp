@@ -91,7 +91,7 @@ bool Exercise(ImageReader& reader) {
     const bool isOpen =
         reader.ReadImageInfo(&info) == kReadDone && reader.StartRows(100000) == kReadDone;
     if (isOpen) {
-        std::vector<uint8_t> row(static_cast<size_t>(info.info.width));
+        std::vector<uint8_t> row(info.info.width);
         int32_t delivered = 0;
         int result = kReadDone;
         for (int32_t y = 1; y <= std::min(info.info.height, 300) && result == kReadDone; ++y)
@@ -127,7 +127,7 @@ TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
     for (int i = 0; i < count; ++i) {
         SCOPED_TRACE(i);
         std::mt19937 random(static_cast<unsigned>(i));
-        const Fixture& fixture = fixtures[static_cast<size_t>(i) % fixtures.size()];
+        const Fixture& fixture = fixtures[i % fixtures.size()];
         std::vector<uint8_t> bytes = fixture.bytes;
         Damage(bytes, random);
         const double start = test::ProcessorSeconds();

@@ -89,8 +89,7 @@ TEST(ForeignFiles, HaveTheRightPixelsAndSize) {
                 for (int32_t x = 0; x < kPatternWidth; ++x) {
                     const int expected = file.bits == 16 ? DeepPatternSample(x, y, channel)
                                                          : PatternSample(x, y, channel);
-                    const int sample = samples[static_cast<size_t>(channel)]
-                                              [static_cast<size_t>(y * kPatternWidth + x)];
+                    const int sample = samples[channel][y * kPatternWidth + x];
                     worst = std::max(worst, std::abs(sample - expected));
                 }
             }

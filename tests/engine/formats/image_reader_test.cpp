@@ -73,7 +73,7 @@ TEST(ImageReader, DeliversRowsInAnyOrder) {
             for (int channel = 2; channel >= 0; --channel) {
                 // Grey pictures answer for every channel.
                 const int stored = file.channels == 1 ? 0 : channel;
-                std::vector<uint8_t> samples(static_cast<size_t>(100 * reader->SampleBytes()));
+                std::vector<uint8_t> samples(100 * reader->SampleBytes());
                 int32_t delivered = 0;
                 ASSERT_EQ(reader->ReadRowChannel(row, 7, channel, samples, delivered), kReadDone);
                 ASSERT_EQ(delivered, kMadeWidth - 7);
@@ -193,7 +193,7 @@ TEST(ImageReader, MatchesRowsToTheWorkingProfile) {
             uint8_t sample = 0;
             int32_t delivered = 0;
             EXPECT_EQ(reader->ReadRowChannel(1, 0, channel, {&sample, 1}, delivered), kReadDone);
-            pixel[static_cast<size_t>(channel)] = sample;
+            pixel[channel] = sample;
         }
         return pixel;
     };
@@ -272,7 +272,7 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
         EXPECT_EQ(reader.IsReducedImage(), wantReduced);
         int result = kReadDone;
         EXPECT_EQ(ReadAllSamples(reader, info.info, result)[0],
-                  std::vector<uint16_t>(static_cast<size_t>(size * size), uint16_t(size)));
+                  std::vector<uint16_t>(size * size, uint16_t(size)));
         // What the scan left behind belongs to the file, whichever picture is read.
         const StoredScanRecord& scan = reader.GetStoredScan();
         EXPECT_EQ(scan.sourceResolution, 4000);
@@ -370,8 +370,8 @@ TEST(InfraredReader, TakesAFourthSampleThatIsNoAlphaChannel) {
             const std::vector<uint16_t> samples = ReadAllSamples(infrared, info.info, rows)[0];
             ASSERT_EQ(rows, kReadDone);
             for (int i = 0; i < 30 * 20; ++i) {
-                const int stored = scan.samples[static_cast<size_t>(4 * i + 3)];
-                ASSERT_EQ(samples[static_cast<size_t>(i)], stored * (bits == 16 ? 1 : 257)) << i;
+                const int stored = scan.samples[4 * i + 3];
+                ASSERT_EQ(samples[i], stored * (bits == 16 ? 1 : 257)) << i;
             }
         }
     }

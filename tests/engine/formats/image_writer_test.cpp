@@ -119,14 +119,14 @@ TEST(ImageWriter, StoresTheInfraredChannelTurnedLikeThePicture) {
         ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
         ASSERT_EQ(info.info.width, choice.rotation % 2 != 0 ? 70 : 90);
         ASSERT_EQ(reader.StartRows(0), kReadDone);
-        std::vector<uint16_t> row(static_cast<size_t>(info.info.width));
+        std::vector<uint16_t> row(info.info.width);
         for (int32_t y = 0; y < info.info.height; ++y) {
             int32_t delivered = 0;
             const std::span bytes(reinterpret_cast<uint8_t*>(row.data()), 2 * row.size());
             ASSERT_EQ(reader.ReadRowChannel(y + 1, 0, 0, bytes, delivered), kReadDone);
             for (int32_t x = 0; x < info.info.width; ++x) {
                 const POINT source = SourceOfPixel(x, y, {90, 70}, choice);
-                ASSERT_EQ(row[static_cast<size_t>(x)], infrared.Sample(source.x, source.y, 0));
+                ASSERT_EQ(row[x], infrared.Sample(source.x, source.y, 0));
             }
         }
     }
@@ -150,7 +150,7 @@ void ExpectJpegSamples(const std::string& path, const FinishedPicture& picture,
     const FinalImageFormat& format = picture.Format();
     const int32_t width = decoder->Width();
     ASSERT_EQ(width, choice.rotation % 2 != 0 ? format.height : format.width);
-    std::vector<Sample> row(static_cast<size_t>(width * format.Planes()));
+    std::vector<Sample> row(width * format.Planes());
     constexpr int kLevel = sizeof(Sample) == 2 ? 256 : 1;
     double sum = 0;
     for (int32_t y = 0; y < decoder->Height(); ++y) {
@@ -158,7 +158,7 @@ void ExpectJpegSamples(const std::string& path, const FinishedPicture& picture,
         for (int32_t x = 0; x < width; ++x) {
             const POINT from = SourceOfPixel(x, y, {format.width, format.height}, choice);
             for (int32_t plane = 0; plane < format.Planes(); ++plane) {
-                const int sample = row[static_cast<size_t>(x * format.Planes() + plane)];
+                const int sample = row[x * format.Planes() + plane];
                 sum += std::abs(sample - picture.Sample(from.x, from.y, plane));
             }
         }
@@ -556,7 +556,7 @@ TEST(SimpleTiff, WritesGreyRgbAndCmyk) {
     const TempFolder folder;
     const std::string path = folder.File("a.tif");
     for (const int32_t planes : {1, 3, 4}) {
-        std::vector<uint8_t> samples(static_cast<size_t>(7 * 5 * planes));
+        std::vector<uint8_t> samples(7 * 5 * planes);
         for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<uint8_t>(i);
         ASSERT_TRUE(WriteSimpleTiffFile(path, InterleavedRows(samples.data(), 7, 5, planes), 150, 0,
                                         std::vector<uint8_t>{1, 2, 3, 4, 5}));

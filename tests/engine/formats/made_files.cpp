@@ -203,8 +203,8 @@ std::vector<uint8_t> MakeJpegOf(bool isProgressive, TiffDirectory* tags) {
     for (int32_t y = 0; y < kMadeHeight; ++y) {
         for (int32_t x = 0; x < kMadeWidth; ++x) {
             for (int channel = 0; channel < 3; ++channel) {
-                row[static_cast<size_t>(x * 3 + channel)] = static_cast<Sample>(
-                    MadeSample(x, y, channel) * (sizeof(Sample) == 2 ? 257 : 1));
+                row[x * 3 + channel] = static_cast<Sample>(MadeSample(x, y, channel) *
+                                                           (sizeof(Sample) == 2 ? 257 : 1));
             }
         }
         encoder->WriteRow(row);
@@ -302,10 +302,9 @@ std::vector<uint8_t> MakePhotoCd(int levels) {
     std::vector<uint8_t> file(kFirstLevel);
     std::fill_n(file.begin(), 0x800, uint8_t{0xFF});
     for (size_t group = kBase; group < kBase + 768 * 512 * 3 / 2; group += 768 * 3) {
-        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group), 768 * 2, uint8_t{100});
-        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group) + 768 * 2, 384, uint8_t{156});
-        std::fill_n(file.begin() + static_cast<ptrdiff_t>(group) + 768 * 2 + 384, 384,
-                    uint8_t{137});
+        std::fill_n(file.begin() + group, 768 * 2, uint8_t{100});
+        std::fill_n(file.begin() + group + 768 * 2, 384, uint8_t{156});
+        std::fill_n(file.begin() + group + 768 * 2 + 384, 384, uint8_t{137});
     }
     if (levels > 0) AppendPhotoCdLevel(file, 1536, 1024, true);
     if (levels > 1) {

@@ -58,7 +58,7 @@ std::shared_ptr<const ReaderColors> PlainColors() { return std::make_shared<Read
 
 std::vector<std::vector<uint16_t>> ReadAllSamples(ImageReader& reader, const ImageInfo& info,
                                                   int& result) {
-    std::vector<std::vector<uint16_t>> samples(static_cast<size_t>(info.channels));
+    std::vector<std::vector<uint16_t>> samples(info.channels);
     result = reader.StartRows(100000);
     const auto width = static_cast<size_t>(info.width);
     std::vector<uint8_t> row(width * static_cast<size_t>(reader.SampleBytes()));

@@ -129,7 +129,7 @@ TEST_F(PrintedFiles, EpsOfLabHasItsColors) {
     constexpr int kExpected[3][3] = {{255, 0, 0}, {119, 119, 119}, {255, 255, 255}};
     for (int y = 0; y < 3; ++y) {
         for (int plane = 0; plane < 3; ++plane)
-            EXPECT_NEAR(drawn[static_cast<size_t>(y * 24 + plane)], kExpected[y][plane], 16) << y;
+            EXPECT_NEAR(drawn[y * 24 + plane], kExpected[y][plane], 16) << y;
     }
 }
 

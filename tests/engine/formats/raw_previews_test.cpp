@@ -78,7 +78,7 @@ TEST(X3fPreview, DrawsPlainAndCodedPictures) {
         ASSERT_TRUE(DrawX3fPreview(*MakeMemorySource(file), dib));
         const Rows<uint8_t> rows = GetDibRows(dib);
         for (int32_t i = 0; i < 24; ++i)
-            EXPECT_EQ(rows.At(i % 12 / 3, i / 12, i % 3), kPixels[static_cast<size_t>(i)]) << i;
+            EXPECT_EQ(rows.At(i % 12 / 3, i / 12, i % 3), kPixels[i]) << i;
 
         std::minstd_rand random(7);
         for (int round = 0; round < 300; ++round) {

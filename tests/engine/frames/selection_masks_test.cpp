@@ -147,8 +147,8 @@ TEST(MaskShade, DarkensOnlyOutside) {
     DarkenOutsideRegion(InterleavedRows(pixels.data(), 6, 2, 3), 100, 7,
                         Region(RECT{102, 7, 104, 8}));
     EXPECT_EQ(pixels[0], 0);
-    for (const int x : {1, 4, 5, 6, 8, 11}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 10) << x;
-    for (const int x : {2, 3}) EXPECT_EQ(pixels[static_cast<size_t>(x * 3)], 50) << x;
+    for (const int x : {1, 4, 5, 6, 8, 11}) EXPECT_EQ(pixels[x * 3], 10) << x;
+    for (const int x : {2, 3}) EXPECT_EQ(pixels[x * 3], 50) << x;
 }
 
 TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {

@@ -88,7 +88,7 @@ TestPicture MakePicture(int bits) {
             const bool isEye = std::hypot(x - kRedEye.left - 10, y - kRedEye.top - 10) < 7;
             for (int c = 0; c < 3; ++c) {
                 const double wave = std::sin(0.04 * x * (c + 1)) * std::cos(0.05 * y + c);
-                const double level = isEye ? std::array{0.8, 0.2, 0.2}[static_cast<size_t>(c)]
+                const double level = isEye ? std::array{0.8, 0.2, 0.2}[c]
                                            : 0.5 + 0.35 * wave + (x * 7 + y * 13) % 11 * 0.01;
                 picture.At(x, y, c) = static_cast<uint16_t>(level * ((1 << bits) - 1));
             }

@@ -115,8 +115,8 @@ TEST(LayoutDocument, KeepsEverything) {
     // All but the lines that say when it was written.
     const std::string text = first.Format(), again = second.Format();
     const size_t start = text.find("<PrintDialog>");
-    const auto [a, b] = std::mismatch(text.begin() + static_cast<ptrdiff_t>(start), text.end(),
-                                      again.begin() + static_cast<ptrdiff_t>(start), again.end());
+    const auto [a, b] =
+        std::mismatch(text.begin() + start, text.end(), again.begin() + start, again.end());
     EXPECT_TRUE(a == text.end() && b == again.end())
         << std::string(a, std::min(a + 99, text.end()));
 

@@ -70,7 +70,7 @@ TEST(ArrowKeys, SkipNothingInAThousandRows) {
     for (size_t n = 0; n < 3000; ++n) cells.push_back(CellAt(kGrid.PlaceOf(n)));
     int at = 1;
     for (int row = 1; row < 1000; ++row) {
-        at = FindNextCell(cells, cells[static_cast<size_t>(at)], Direction::kDown);
+        at = FindNextCell(cells, cells[at], Direction::kDown);
         ASSERT_EQ(at, 3 * row + 1);
     }
 }

@@ -39,8 +39,7 @@ class FilmBaseTest : public testing::Test {
             for (int32_t x = 0; x < 100; ++x) {
                 const double density = (x < 50 ? 0.5 : 0.8) * y / 99;
                 for (int c = 0; c < 3; ++c) {
-                    const double level =
-                        light * kBase[static_cast<size_t>(c)] * std::pow(10, -density);
+                    const double level = light * kBase[c] * std::pow(10, -density);
                     picture.At(x, y, c) = static_cast<uint16_t>(std::pow(level, 1 / 2.2) *
                                                                 (bits == 16 ? 65535 : 255));
                 }

@@ -42,7 +42,7 @@ DngFile MakeGreyPicture() {
         for (int32_t c = 0; c < dng.sensor.width; ++c) {
             const double grey = 1000 + 600 * std::sin(r / 30.0) * std::cos(c / 40.0);
             // The pattern begins at the corner of the picture.
-            const double seen = dng.neutral[dng.pattern[static_cast<size_t>(r % 2 * 2 + c % 2)]];
+            const double seen = dng.neutral[dng.pattern[r % 2 * 2 + c % 2]];
             dng.sensor.At(r, c) = static_cast<uint16_t>(kBlack + std::lround(grey * seen));
         }
     }
@@ -103,7 +103,7 @@ TEST(RawConversion, KeepsTheColorsOfTheCameraForItsProfile) {
     EXPECT_LT(held, 1);
     const double grey = 1000 + 600 * std::sin(103 / 30.0) * std::cos(205 / 40.0);
     for (int k = 0; k < 3; ++k) {
-        const double seen = grey * dng.neutral[static_cast<size_t>(k)];
+        const double seen = grey * dng.neutral[k];
         EXPECT_NEAR(copy.At(100, 200, k), seen / (4095 - kBlack) * 1.25 * 65536 * held, 300) << k;
     }
 }

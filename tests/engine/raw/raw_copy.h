@@ -19,7 +19,7 @@ struct RawCopy {
     std::array<std::vector<uint16_t>, 3> planes;
 
     uint16_t At(int32_t row, int32_t column, int plane) const {
-        return planes[static_cast<size_t>(plane)][static_cast<size_t>(row) * width + column];
+        return planes[plane][static_cast<size_t>(row) * width + column];
     }
 };
 

@@ -30,8 +30,7 @@ std::vector<int32_t> Rows(int32_t first, int32_t last, int32_t step = 1) {
 // Reverses the bytes of each group.
 void SwapGroups(std::vector<uint8_t>& bytes, size_t size) {
     for (size_t i = 0; i + size <= bytes.size(); i += size) {
-        std::reverse(bytes.begin() + static_cast<ptrdiff_t>(i),
-                     bytes.begin() + static_cast<ptrdiff_t>(i + size));
+        std::reverse(bytes.begin() + i, bytes.begin() + i + size);
     }
 }
 
@@ -138,7 +137,7 @@ void EncodeCanon600(Stored& s, int32_t model) {
     for (const int32_t r : rows) {
         for (int32_t c = 0; c < kWidth; c += 8) {
             std::array<int, 8> p;
-            for (int32_t k = 0; k < 8; ++k) p[static_cast<size_t>(k)] = s.sensor.At(r, c + k);
+            for (int32_t k = 0; k < 8; ++k) p[k] = s.sensor.At(r, c + k);
             const int lowA = (p[0] & 3) << 6 | (p[1] & 3) << 4 | (p[2] & 3) << 2 | (p[3] & 3);
             const int lowB = (p[7] & 3) << 6 | (p[6] & 3) << 4 | (p[5] & 3) << 2 | (p[4] & 3);
             for (const int byte : {p[0] >> 2, lowA, p[1] >> 2, p[2] >> 2, p[3] >> 2, p[4] >> 2,
@@ -236,8 +235,7 @@ void EncodeArw(Stored& s) {
             const int length = test::DifferenceLength(difference);
             constexpr std::array<CodeWord, 4> kShort{
                 {{0b011, 3}, {0b11, 2}, {0b10, 2}, {0b010, 3}}};
-            const CodeWord code =
-                length < 4 ? kShort[static_cast<size_t>(length)] : CodeWord{1, length - 1};
+            const CodeWord code = length < 4 ? kShort[length] : CodeWord{1, length - 1};
             writer.Write(code.bits, code.length);
             writer.Write(test::DifferenceBits(difference, length), length);
         }
@@ -250,8 +248,7 @@ void EncodeArw2(Stored& s) {
     for (int32_t r = 0; r < kHeight; ++r) {
         for (const int32_t start : {0, 1, 32, 33}) {
             std::array<uint32_t, 16> pixels;
-            for (int32_t k = 0; k < 16; ++k)
-                pixels[static_cast<size_t>(k)] = s.sensor.At(r, start + 2 * k);
+            for (int32_t k = 0; k < 16; ++k) pixels[k] = s.sensor.At(r, start + 2 * k);
             const size_t most =
                 static_cast<size_t>(std::ranges::max_element(pixels) - pixels.begin());
             const size_t least =
@@ -299,9 +296,7 @@ void EncodePanasonic(Stored& s) {
     // The blocks are cut at another place than they begin.
     s.raw.loadFlags = 0x2008;
     for (size_t i = 0; i < s.file.size(); i += 0x4000) {
-        std::rotate(s.file.begin() + static_cast<ptrdiff_t>(i),
-                    s.file.begin() + static_cast<ptrdiff_t>(i) + 0x2008,
-                    s.file.begin() + static_cast<ptrdiff_t>(i) + 0x4000);
+        std::rotate(s.file.begin() + i, s.file.begin() + i + 0x2008, s.file.begin() + i + 0x4000);
     }
 }
 
@@ -332,7 +327,7 @@ void EncodeDc120(Stored& s) {
     for (int r = 0; r < kHeight; ++r) {
         std::array<uint8_t, 848> row;
         for (int c = 0; c < 848; ++c) {
-            row[static_cast<size_t>((kStart[r % 4] + r * kStep[r % 4] + c) % 848)] =
+            row[(kStart[r % 4] + r * kStep[r % 4] + c) % 848] =
                 static_cast<uint8_t>(s.sensor.At(r, c));
         }
         s.file.insert(s.file.end(), row.begin(), row.end());

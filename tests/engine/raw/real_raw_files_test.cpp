@@ -185,8 +185,8 @@ TEST_F(RealRawFiles, HaveTheColorsOfTheChart) {
                                        static_cast<int32_t>(x * copy.width) + c, k);
                     }
                 }
-                patches[static_cast<size_t>(i)][static_cast<size_t>(k)] = sum;
-                if (i >= 18) grey[static_cast<size_t>(k)] += sum;
+                patches[i][k] = sum;
+                if (i >= 18) grey[k] += sum;
             }
         }
         double ownY = 0, publishedY = 0;

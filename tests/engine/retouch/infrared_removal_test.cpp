@@ -150,7 +150,7 @@ TEST(InfraredRemoval, MarksWhatItWouldChange) {
     for (int32_t y = 0; y < 200; ++y) {
         for (int32_t x = 0; x < 300; ++x) {
             const size_t i = static_cast<size_t>(y * 900 + x);
-            const bool isMarked = marks[static_cast<size_t>(y * 300 + x)] == kDefectPixel;
+            const bool isMarked = marks[y * 300 + x] == kDefectPixel;
             marked += isMarked;
             if (!isMarked || x < 100) {
                 ASSERT_EQ(picture.samples[i], before[i]) << x << " " << y;

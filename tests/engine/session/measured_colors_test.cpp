@@ -34,8 +34,7 @@ class MeasuredColors : public testing::Test {
         for (int32_t y = 0; y < kHeight; ++y)
             for (int32_t x = 0; x < kWidth; ++x)
                 for (int c = 0; c < 3; ++c)
-                    picture.At(x, y, c) =
-                        (x < kWidth / 2 ? kDark : kBright)[static_cast<size_t>(c)];
+                    picture.At(x, y, c) = (x < kWidth / 2 ? kDark : kBright)[c];
         const std::string path = m_home.Folder().File("patches.tif");
         test::WriteTiff(path, picture);
         EXPECT_TRUE(SourceOpenImage(path, false));

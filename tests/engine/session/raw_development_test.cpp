@@ -68,7 +68,7 @@ test::DngFile MakeScene(const LightCase& light, bool notesLight = true) {
             const bool isGrey = row == column;
             const double tone[3] = {isGrey ? grey : grey * (1 + 0.2 * column), grey,
                                     isGrey ? grey : grey * (1 - 0.15 * row)};
-            const size_t color = dng.pattern[static_cast<size_t>(y % 2 * 2 + x % 2)];
+            const size_t color = dng.pattern[y % 2 * 2 + x % 2];
             dng.sensor.At(y, x) =
                 static_cast<uint16_t>(4095 * std::min(tone[color] * white[color] / white[1], 1.0));
         }

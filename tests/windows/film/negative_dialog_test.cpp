@@ -37,7 +37,7 @@ test::TestPicture MakeNegative(int bits) {
     for (int32_t y = 0; y < picture.height; ++y) {
         for (int32_t x = 0; x < picture.width; ++x) {
             for (int c = 0; c < 3; ++c) {
-                const double light = kBase[static_cast<size_t>(c)] * std::pow(10, -0.8 * x / 255);
+                const double light = kBase[c] * std::pow(10, -0.8 * x / 255);
                 picture.At(x, y, c) =
                     static_cast<uint16_t>(std::pow(light, 1 / 2.2) * (bits == 16 ? 65535 : 255));
             }

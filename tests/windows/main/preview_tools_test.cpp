@@ -105,7 +105,7 @@ TEST_F(PreviewTools, ShadowAndHighlightPipettesSetTheirPoints) {
         const FrameSettings before = CurrentFrame();
         const bool isShadow = c.pipette == Pipette::kShadow;
         const auto point = [isShadow](int channel) {
-            const ToneChannelBlock& block = CurrentFrame().toneBlocks[static_cast<size_t>(channel)];
+            const ToneChannelBlock& block = CurrentFrame().toneBlocks[channel];
             return isShadow ? block.shadowPoint : block.highlightPoint;
         };
         alerts.texts.clear();

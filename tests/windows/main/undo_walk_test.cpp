@@ -103,7 +103,7 @@ class UndoWalk : public MainWindowTest {
                 controls.push_back(child);
         }
         if (controls.empty()) return;
-        const HWND control = controls[static_cast<size_t>(Pick(static_cast<int>(controls.size())))];
+        const HWND control = controls[Pick(static_cast<int>(controls.size()))];
         const int id = GetDlgCtrlID(control);
         switch (GetWindowType(control)) {
             case WindowType::Edit:

@@ -50,7 +50,7 @@ class PictureSettingsTest : public testing::Test {
         dng.sensor = test::SensorSamples(62, 42);
         for (int32_t y = 0; y < 42; ++y) {
             for (int32_t x = 0; x < 62; ++x) {
-                const size_t color = dng.pattern[static_cast<size_t>(y % 2 * 2 + x % 2)];
+                const size_t color = dng.pattern[y % 2 * 2 + x % 2];
                 dng.sensor.At(y, x) = static_cast<uint16_t>(1200 * dng.neutral[color]);
             }
         }

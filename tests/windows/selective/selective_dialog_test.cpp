@@ -72,7 +72,7 @@ TEST_F(SelectiveDialogTest, AClickOnThePreviewPicksTheColoursRow) {
             test::Click(PreviewItem(), PatchPlace(range));
             const int field = GetDlgCtrlID(GetFocus());
             TypeValue(dialog, field, "7");
-            EXPECT_EQ(CurrentFrame().twelveColorTable[static_cast<size_t>(range * 6)], 7) << range;
+            EXPECT_EQ(CurrentFrame().twelveColorTable[range * 6], 7) << range;
         }
     });
 }

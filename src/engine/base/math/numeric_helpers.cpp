@@ -7,8 +7,8 @@ namespace qm {
 
 LinearTable::LinearTable(std::span<const double> xs, std::span<const double> ys) {
     const size_t count = std::min(xs.size(), ys.size());
-    m_xs.assign(xs.begin(), xs.begin() + static_cast<ptrdiff_t>(count));
-    m_ys.assign(ys.begin(), ys.begin() + static_cast<ptrdiff_t>(count));
+    m_xs.assign(xs.begin(), xs.begin() + count);
+    m_ys.assign(ys.begin(), ys.begin() + count);
 }
 
 double LinearTable::Evaluate(double x) const {
@@ -32,7 +32,7 @@ int MedianOfInts(std::span<const int> values) {
 double SelectNthDouble(std::span<const double> values, size_t k) {
     if (k >= values.size()) return 0;
     std::vector<double> copy(values.begin(), values.end());
-    std::nth_element(copy.begin(), copy.begin() + static_cast<ptrdiff_t>(k), copy.end());
+    std::nth_element(copy.begin(), copy.begin() + k, copy.end());
     return copy[k];
 }
 

@@ -16,9 +16,7 @@ std::vector<double> SolveLinearSystem(std::vector<double>& a, std::vector<double
             if (std::abs(a[row * n + i]) > std::abs(a[pivot * n + i])) pivot = row;
         if (!(std::abs(a[pivot * n + i]) >= kSmallestPivot)) return {};
         if (pivot != i) {
-            std::swap_ranges(a.begin() + static_cast<ptrdiff_t>(i * n),
-                             a.begin() + static_cast<ptrdiff_t>((i + 1) * n),
-                             a.begin() + static_cast<ptrdiff_t>(pivot * n));
+            std::swap_ranges(a.begin() + i * n, a.begin() + (i + 1) * n, a.begin() + pivot * n);
             std::swap(b[i], b[pivot]);
         }
         for (size_t row = i + 1; row < n; ++row) {
@@ -59,12 +57,12 @@ int TermCountInRange(int lowest, int highest, int variables) {
 }
 
 std::vector<int> TermExponents(int variables, int lowest, int highest, int rank) {
-    std::vector<int> exponents(static_cast<size_t>(variables));
+    std::vector<int> exponents(variables);
     int degree = lowest;
     while (degree < highest && rank >= CountTerms(degree, variables))
         rank -= CountTerms(degree++, variables);
     for (int variable = variables - 1; variable > 0; --variable) {
-        int& exponent = exponents[static_cast<size_t>(variable)];
+        int& exponent = exponents[variable];
         while (degree > 0 && rank >= CountTerms(degree, variable)) {
             rank -= CountTerms(degree--, variable);
             ++exponent;

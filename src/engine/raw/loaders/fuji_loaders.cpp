@@ -39,7 +39,7 @@ bool LoadFujiRaw(RawLoad& load) {
         if (!progress.CheckRow(i)) return false;
         data.ReadWords(words, std::endian::little);
         for (int64_t j = 0; j < used; ++j) {
-            const uint16_t value = words[static_cast<size_t>(j)];
+            const uint16_t value = words[j];
             if (raw.fujiLayout) {
                 const int64_t column = 2 * j + (i % 2 == 0 ? 1 : 0);
                 PutAt(image, i, column, {1}, value);
@@ -56,14 +56,14 @@ namespace {
 
 bool LoadFujiS2ProRaw(RawLoad& load) {
     auto& [raw, image, data, progress] = load;
-    std::vector<uint16_t> words(static_cast<size_t>(raw.rawHeight));
+    std::vector<uint16_t> words(raw.rawHeight);
     data.Skip((int64_t{raw.leftMargin} * raw.rawHeight + raw.topMargin) * 2);
     progress.BeginStep(raw.width / 2);
     for (int32_t i = raw.width / 2 - 1; i >= 0; --i) {
         if (!progress.CheckRow(raw.width / 2 - i)) return false;
         data.ReadWords(words, std::endian::big);
         for (int32_t j = 0; j < std::min(raw.height, raw.rawHeight); ++j) {
-            PutAt(image, j, 2 * i + (j % 2 == 0 ? 1 : 0), {0, 1, 2}, words[static_cast<size_t>(j)]);
+            PutAt(image, j, 2 * i + (j % 2 == 0 ? 1 : 0), {0, 1, 2}, words[j]);
         }
     }
     return true;
@@ -71,15 +71,14 @@ bool LoadFujiS2ProRaw(RawLoad& load) {
 
 bool LoadFujiS3ProRaw(RawLoad& load) {
     auto& [raw, image, data, progress] = load;
-    std::vector<uint16_t> words(static_cast<size_t>(raw.rawHeight));
+    std::vector<uint16_t> words(raw.rawHeight);
     data.Skip((int64_t{raw.leftMargin} * raw.rawHeight + raw.topMargin) * 2);
     progress.BeginStep(raw.rawWidth);
     for (int32_t i = 0; i < raw.rawWidth - raw.leftMargin - 2; ++i) {
         if (!progress.CheckRow(i)) return false;
         data.ReadWords(words, std::endian::little);
         for (int32_t j = 0; j < std::min(raw.width, raw.rawHeight - 1); ++j) {
-            PutAt(image, 2 * i + (j % 2 == 0 ? 1 : 0), j, {0, 1, 2},
-                  words[static_cast<size_t>(j) + 1]);
+            PutAt(image, 2 * i + (j % 2 == 0 ? 1 : 0), j, {0, 1, 2}, words[j + 1]);
         }
     }
     return true;

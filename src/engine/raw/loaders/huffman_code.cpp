@@ -14,7 +14,7 @@ HuffmanCode::HuffmanCode(std::vector<Word> words) : m_quick(size_t{1} << kQuickB
         }
         const size_t first = aligned >> (32 - kQuickBits);
         const size_t count = size_t{1} << (kQuickBits - word.length);
-        std::fill_n(m_quick.begin() + static_cast<ptrdiff_t>(first), count,
+        std::fill_n(m_quick.begin() + first, count,
                     Quick{static_cast<int16_t>(word.length), static_cast<int16_t>(word.value)});
     }
     std::ranges::sort(m_long, {}, &Word::bits);

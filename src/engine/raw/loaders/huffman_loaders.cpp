@@ -38,7 +38,7 @@ void DecodeCrwBlock(BitReader<true>& bits, const HuffmanCode& first, const Huffm
         if (leaf == 0xFF) continue;
         i += leaf >> 4;
         const int32_t difference = ReadDifference(bits, leaf & 15);
-        if (i < 64) differences[static_cast<size_t>(i)] = difference;
+        if (i < 64) differences[i] = difference;
     }
 }
 
@@ -78,7 +78,7 @@ HuffmanCode NikonCode(int number) {
         {{0, 1, 5, 1, 1, 1, 1, 1, 1, 1, 2}, {8, 92, 75, 58, 41, 7, 6, 5, 4, 3, 2, 1, 0, 13, 14}},
         {{0, 1, 4, 2, 2, 3, 1, 2}, {7, 6, 8, 5, 9, 4, 10, 3, 11, 12, 2, 0, 1, 13, 14}},
     }};
-    const Code& code = kCodes[static_cast<size_t>(number)];
+    const Code& code = kCodes[number];
     return HuffmanCode::FromCounts(code.counts, code.symbols);
 }
 

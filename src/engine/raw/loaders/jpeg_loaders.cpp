@@ -205,7 +205,7 @@ void PutDngRow(const RawDescription& raw, RawImageBuffer& image, int64_t row, in
     const std::array<int, 2> colors{image.ColorAt(row, 0), image.ColorAt(row, 1)};
     for (int64_t i = first; i < last; ++i) {
         uint16_t* pixel = image.Pixel(row, column + i);
-        const uint16_t* own = &samples[static_cast<size_t>(i * step)];
+        const uint16_t* own = &samples[i * step];
         if (raw.filters != 0) {
             pixel[colors[(column + i) & 1]] = raw.Curve(*own);
         } else {
@@ -234,8 +234,7 @@ bool ForSegments(
                 for (int64_t i = start + first; i < start + last && isSound; ++i) {
                     const int64_t top = i / across * raw.tileLength;
                     const int64_t rows = std::min<int64_t>(raw.tileLength, raw.rawHeight - top);
-                    if (!decode(raw.segments[static_cast<size_t>(i)], top,
-                                i % across * raw.tileWidth, rows)) {
+                    if (!decode(raw.segments[i], top, i % across * raw.tileWidth, rows)) {
                         isSound = false;
                     }
                 }
@@ -259,7 +258,7 @@ bool LoadDngRaw(RawLoad& load) {
     return ForSegments(load,
                        [&](const RawSegment& segment, int64_t top, int64_t left, int64_t rows) {
                            RawData data(load.data.Bytes(), order);
-                           std::vector<uint16_t> row(static_cast<size_t>(rowSamples));
+                           std::vector<uint16_t> row(rowSamples);
                            for (int64_t r = 0; r < rows; ++r) {
                                data.Seek(segment.offset + r * rowBytes);
                                if (data.Position() + rowBytes > data.Size()) return false;

@@ -67,13 +67,13 @@ bool LoadKodak65000Raw(RawLoad& load) {
         if (!progress.CheckRow(r)) return false;
         for (int32_t start = 0; start < raw.width; start += kBlock) {
             const int32_t count = std::min(raw.width - start, kBlock);
-            const std::span<uint8_t> used = std::span(lengths).first(static_cast<size_t>(count));
+            const std::span<uint8_t> used = std::span(lengths).first(count);
             const int64_t position = data.Position();
             bits.BeginBlock(used);
             if (std::ranges::max(used) <= kLongest) {
                 std::array<int, 2> level{};
                 for (int32_t i = 0; i < count; ++i) {
-                    level[i & 1] += bits.ReadDifference(used[static_cast<size_t>(i)]);
+                    level[i & 1] += bits.ReadDifference(used[i]);
                     image.Put(r, start + i, CurveOf(raw, level[i & 1]));
                 }
                 continue;
@@ -92,7 +92,7 @@ bool LoadKodak65000Raw(RawLoad& load) {
                                                  w[4] & 0xFFF,
                                                  w[5] & 0xFFF};
                 for (int32_t k = 0; k < std::min(count - i, 8); ++k) {
-                    image.Put(r, start + i + k, CurveOf(raw, samples[static_cast<size_t>(k)]));
+                    image.Put(r, start + i + k, CurveOf(raw, samples[k]));
                 }
             }
         }
@@ -111,7 +111,7 @@ bool LoadKodakYcbcrRaw(RawLoad& load) {
         for (int32_t start = 0; start < raw.width; start += kBlock) {
             const int32_t count = std::min((raw.width - start + 1) * 3 & ~3, 3 * kBlock);
             lengths.fill(0);
-            bits.BeginBlock(std::span(lengths).first(static_cast<size_t>(count)));
+            bits.BeginBlock(std::span(lengths).first(count));
             // Four brightnesses and two colours for each two by two pixels.
             std::array<int, 4> y{};
             int blue = 0, red = 0;
@@ -124,11 +124,9 @@ bool LoadKodakYcbcrRaw(RawLoad& load) {
                 blue += bits.ReadDifference(*length++);
                 red += bits.ReadDifference(*length++);
                 for (int i = 0; i < 4; ++i) {
-                    const std::array<int, 3> color{y[static_cast<size_t>(i)] + red,
-                                                   y[static_cast<size_t>(i)],
-                                                   y[static_cast<size_t>(i)] + blue};
+                    const std::array<int, 3> color{y[i] + red, y[i], y[i] + blue};
                     for (int k = 0; k < 3; ++k) {
-                        const int level = color[static_cast<size_t>(k)];
+                        const int level = color[k];
                         if (level > 0) {
                             image.PutChannel(r + i / 2, c + i % 2, k, CurveOf(raw, level & 0xFFF));
                         }
@@ -172,7 +170,7 @@ class RadcTokens {
         for (size_t i = 0; i < codes.size(); ++i) m_codes[i] = HuffmanCode::FromDepths(codes[i]);
     }
 
-    int Next(int code) { return m_codes[static_cast<size_t>(code)].Decode(m_bits); }
+    int Next(int code) { return m_codes[code].Decode(m_bits); }
     int NextLevel() { return static_cast<int>(m_bits.Read(5)) * 8 + 4; }
     int NextScale() { return std::max(static_cast<int>(m_bits.Read(6)), 1); }
     int64_t Missing() const { return m_bits.Missing(); }
@@ -196,8 +194,7 @@ void DecodeRadcRows(RadcTokens& tokens, RadcRows& rows, int scale, int width, bo
             for (const int i : {x + 1, x}) set(y, static_cast<size_t>(i));
         }
     };
-    rows[1][static_cast<size_t>(width)] = rows[2][static_cast<size_t>(width)] =
-        static_cast<int16_t>(scale << 7);
+    rows[1][width] = rows[2][width] = static_cast<int16_t>(scale << 7);
     int code = 1;
     for (int x = width; x > 0;) {
         code = tokens.Next(code);
@@ -270,10 +267,7 @@ bool LoadKodakRadcRaw(RawLoad& load) {
                 DecodeRadcRows(tokens, rows, scale[c], half, c == 0);
                 for (int y = 0; y < 2; ++y) {
                     for (int x = 0; x < half; ++x) {
-                        const int level =
-                            std::max(rows[static_cast<size_t>(y) + 1][static_cast<size_t>(x)] * 16 /
-                                         scale[c],
-                                     0);
+                        const int level = std::max(rows[y + 1][x] * 16 / scale[c], 0);
                         if (c == 0) {
                             image.Put(top + 2 * pass + y, 2 * x + y, level);
                         } else {
@@ -340,7 +334,7 @@ bool LoadFoveonRaw(RawLoad& load) {
                 }
             }
             for (int k = 0; k < 3; ++k) {
-                const int16_t value = static_cast<int16_t>(level[static_cast<size_t>(k)]);
+                const int16_t value = static_cast<int16_t>(level[k]);
                 if (value > 0) image.PutChannel(r - raw.topMargin, c - raw.leftMargin, k, value);
             }
         }

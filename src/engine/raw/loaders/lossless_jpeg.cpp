@@ -37,8 +37,8 @@ std::optional<LosslessJpegHeader> ReadHeader(const ReadAt& read, uint32_t dngVer
         const bool isFrame = marker == 0xFFC3 || marker == 0xFFC0;
         const bool isScan = marker == 0xFFDA;
         if (isFrame || isScan || marker == 0xFFDD || (marker == 0xFFC4 && withTables)) {
-            data.assign(static_cast<size_t>(std::max(length, 9)), 0);
-            if (!read(position, std::span(data).first(static_cast<size_t>(length)))) {
+            data.assign(std::max(length, 9), 0);
+            if (!read(position, std::span(data).first(length))) {
                 return std::nullopt;
             }
         }
@@ -52,7 +52,7 @@ std::optional<LosslessJpegHeader> ReadHeader(const ReadAt& read, uint32_t dngVer
             // Some cameras state one byte too few here.
             if (length == 9 && dngVersion == 0) ++position;
         } else if (marker == 0xFFC4 && withTables) {
-            ReadTables(std::span(data).first(static_cast<size_t>(length)), header);
+            ReadTables(std::span(data).first(length), header);
         } else if (marker == 0xFFDD) {
             header.restartInterval = data[0] << 8 | data[1];
         } else if (isScan) {
@@ -91,12 +91,12 @@ LosslessJpegDecoder::LosslessJpegDecoder(std::span<const uint8_t> bytes, int64_t
                                          uint32_t dngVersion)
     : m_bits(bytes), m_hasLongDifferences(dngVersion != 0 && dngVersion < kDngVersion11) {
     if (position < 0 || position >= static_cast<int64_t>(bytes.size())) return;
-    const std::span<const uint8_t> stream = bytes.subspan(static_cast<size_t>(position));
+    const std::span<const uint8_t> stream = bytes.subspan(position);
     const ReadAt read = [&](int64_t offset, std::span<uint8_t> out) {
         if (offset + static_cast<int64_t>(out.size()) > static_cast<int64_t>(stream.size())) {
             return false;
         }
-        std::ranges::copy(stream.subspan(static_cast<size_t>(offset), out.size()), out.begin());
+        std::ranges::copy(stream.subspan(offset, out.size()), out.begin());
         return true;
     };
     m_header = ReadHeader(read, dngVersion, true);

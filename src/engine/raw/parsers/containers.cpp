@@ -101,7 +101,7 @@ void RawFileParser::ReadCiffRecord(uint16_t type, uint32_t length, int64_t offse
             SeekTo(offset + 12);
             const int32_t degrees = static_cast<int32_t>(m_stream->ReadLong()) % 360;
             constexpr std::array<int32_t, 4> kOrientations{1, 6, 3, 8};
-            m_raw.orientation = kOrientations[static_cast<size_t>((degrees + 360) % 360 / 90)];
+            m_raw.orientation = kOrientations[(degrees + 360) % 360 / 90];
             break;
         }
         case 0x1835:

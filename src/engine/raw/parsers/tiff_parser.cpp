@@ -85,7 +85,7 @@ double RawFileParser::ReadRational(bool isSigned) {
 }
 
 std::string RawFileParser::ReadText(int64_t length) {
-    std::string text(static_cast<size_t>(std::clamp<int64_t>(length, 0, kLongestText)), '\0');
+    std::string text(std::clamp<int64_t>(length, 0, kLongestText), '\0');
     m_stream->Read(text.data(), static_cast<int64_t>(text.size()));
     return text.substr(0, text.find('\0'));
 }

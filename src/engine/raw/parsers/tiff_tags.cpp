@@ -261,7 +261,7 @@ void RawFileParser::ReadRasterTag(const Entry& entry, IfdState& ifd) {
             const int64_t count =
                 std::min<int64_t>({entry.count, kLongestCurve, m_stream->GetSize() / 2});
             if (count == 0) break;
-            m_raw.curve.resize(static_cast<size_t>(count));
+            m_raw.curve.resize(count);
             for (uint16_t& level : m_raw.curve) level = m_stream->ReadWord();
             if (count < 4096) m_raw.maximum = m_raw.curve.back();
             break;

@@ -18,8 +18,7 @@ struct IntegerMatrix {
     IntegerMatrix(const CameraMatrix& matrix, int colors) {
         float largest = 0;
         for (const auto& row : matrix) {
-            for (int c = 0; c < colors; ++c)
-                largest = std::max(largest, std::abs(row[static_cast<size_t>(c)]));
+            for (int c = 0; c < colors; ++c) largest = std::max(largest, std::abs(row[c]));
         }
         bits = 15;
         while (bits > 0 &&

@@ -274,15 +274,15 @@ void InterpolatePixel(const GradientPlan& plan, const uint16_t* pixel, uint16_t*
         if (gradients[g] > threshold) continue;
         ++count;
         for (int c = 0; c < colors; ++c) {
-            sums[static_cast<size_t>(c)] += c == plan.color && plan.partner[g] != 0
-                                                ? (pixel[c] + pixel[plan.partner[g]]) >> 1
-                                                : pixel[plan.neighbour[g] + c];
+            sums[c] += c == plan.color && plan.partner[g] != 0
+                           ? (pixel[c] + pixel[plan.partner[g]]) >> 1
+                           : pixel[plan.neighbour[g] + c];
         }
     }
-    const int own = sums[static_cast<size_t>(plan.color)];
+    const int own = sums[plan.color];
     for (int c = 0; c < colors; ++c) {
         if (c == plan.color) continue;
-        const int value = pixel[plan.color] + (sums[static_cast<size_t>(c)] - own) / count;
+        const int value = pixel[plan.color] + (sums[c] - own) / count;
         out[c] = static_cast<uint16_t>(std::clamp(value, 0, maximum));
     }
 }
@@ -293,7 +293,7 @@ bool InterpolateVng(RawPicture& picture) {
     std::array<std::array<GradientPlan, 2>, 8> plans;
     for (int r = 0; r < 8; ++r) {
         for (int c = 0; c < 2; ++c) {
-            plans[static_cast<size_t>(r)][static_cast<size_t>(c)] = PlanGradients(image, r, c);
+            plans[r][c] = PlanGradients(image, r, c);
         }
     }
     RawImageBuffer result;

@@ -123,11 +123,11 @@ int Smoothed(int a, int b, int c, int d, int e) { return (6 * c + 4 * (b + d) + 
 bool SharpenRed(RawPicture& picture) {
     const int32_t width = picture.raw.width;
     std::array<std::vector<int>, 5> rows;
-    for (std::vector<int>& row : rows) row.resize(static_cast<size_t>(width));
+    for (std::vector<int>& row : rows) row.resize(width);
     const auto smooth = [&](int32_t r) {
         for (int32_t c = 2; c < width - 2; ++c) {
             const uint16_t* p = picture.image.Pixel(r, c);
-            rows[r % 5][static_cast<size_t>(c)] = Smoothed(p[-8], p[-4], p[0], p[4], p[8]);
+            rows[r % 5][c] = Smoothed(p[-8], p[-4], p[0], p[4], p[8]);
         }
     };
     for (int32_t r = 0; r < std::min(4, picture.raw.height); ++r) smooth(r);
@@ -135,7 +135,7 @@ bool SharpenRed(RawPicture& picture) {
         smooth(r + 2);
         int before = 0;
         for (int32_t c = 2; c < width - 2; ++c) {
-            const auto at = [&](int32_t y) { return rows[(r + y) % 5][static_cast<size_t>(c)]; };
+            const auto at = [&](int32_t y) { return rows[(r + y) % 5][c]; };
             const int mean = Smoothed(at(-2), at(-1), at(0), at(1), at(2));
             if (c == 2) before = mean;
             uint16_t& red = picture.image.Pixel(r, c)[0];
@@ -157,9 +157,9 @@ bool LimitToNeighbours(RawPicture& picture) {
             for (int k = 0; k < 3; ++k) {
                 const uint16_t* p = pixel + k;
                 const auto [least, most] = std::minmax(
-                    {left[static_cast<size_t>(k)], int{p[4]}, int{p[-4 - down]}, int{p[-down]},
-                     int{p[4 - down]}, int{p[down - 4]}, int{p[down]}, int{p[down + 4]}});
-                left[static_cast<size_t>(k)] = pixel[k];
+                    {left[k], int{p[4]}, int{p[-4 - down]}, int{p[-down]}, int{p[4 - down]},
+                     int{p[down - 4]}, int{p[down]}, int{p[down + 4]}});
+                left[k] = pixel[k];
                 pixel[k] = static_cast<uint16_t>(std::clamp<int>(pixel[k], least, most));
             }
         }
@@ -169,13 +169,12 @@ bool LimitToNeighbours(RawPicture& picture) {
 bool SmoothByBrightness(RawPicture& picture) {
     const int32_t width = picture.raw.width;
     std::array<std::vector<Triple>, 5> rows;  // sums of five pixels beside each other
-    for (std::vector<Triple>& row : rows) row.resize(static_cast<size_t>(width));
+    for (std::vector<Triple>& row : rows) row.resize(width);
     const auto sum = [&](int32_t r) {
         for (int32_t c = 2; c < width - 2; ++c) {
             const uint16_t* p = picture.image.Pixel(r, c);
             for (int k = 0; k < 3; ++k) {
-                rows[r % 5][static_cast<size_t>(c)][static_cast<size_t>(k)] =
-                    p[k - 8] + p[k - 4] + p[k] + p[k + 4] + p[k + 8];
+                rows[r % 5][c][k] = p[k - 8] + p[k - 4] + p[k] + p[k + 4] + p[k + 8];
             }
         }
     };
@@ -185,7 +184,7 @@ bool SmoothByBrightness(RawPicture& picture) {
         for (int32_t c = 2; c < width - 2; ++c) {
             std::array<int64_t, 3> total{};
             for (const std::vector<Triple>& row : rows) {
-                for (size_t k = 0; k < 3; ++k) total[k] += row[static_cast<size_t>(c)][k];
+                for (size_t k = 0; k < 3; ++k) total[k] += row[c][k];
             }
             uint16_t* pixel = picture.image.Pixel(r, c);
             const int64_t factor = ((int64_t{60} + pixel[0] + pixel[1] + pixel[2]) << 16) /
@@ -255,8 +254,7 @@ bool RemoveCast(RawPicture& picture) {
             value[k] = static_cast<int>((next[k] * int64_t{1485} + value[k] * int64_t{6707}) >> 13);
         }
     };
-    std::vector<Triple> fromRight(static_cast<size_t>(width)),
-        downwards(static_cast<size_t>(width));
+    std::vector<Triple> fromRight(width), downwards(width);
     return ForEachRow(picture, 0, height, [&](int32_t r) {
         if (r % 4 == 0) {
             Triple value{};

@@ -25,8 +25,8 @@ bool BalanceByWhiteTable(RawDescription& raw) {
         if (level <= 0) return false;
         const int color =
             FilterColor(raw.filters, static_cast<int64_t>(i / 8), static_cast<int64_t>(i % 8));
-        sums[static_cast<size_t>(color)] += level;
-        counts[static_cast<size_t>(color)] += 1;
+        sums[color] += level;
+        counts[color] += 1;
     }
     for (size_t c = 0; c < static_cast<size_t>(raw.colors); ++c) {
         if (sums[c] > 0) raw.preMultipliers[c] = counts[c] / sums[c];
@@ -58,8 +58,8 @@ std::optional<ColorSums> SumBlock(const RawPicture& picture, int64_t top, int64_
                 if (raw.filters != 0 && k != own) continue;
                 if (pixel[k] > limit) return std::nullopt;
                 const int level = std::max(pixel[k] - raw.black, 0);
-                block.sums[static_cast<size_t>(k)] += static_cast<uint64_t>(level);
-                ++block.counts[static_cast<size_t>(k)];
+                block.sums[k] += static_cast<uint64_t>(level);
+                ++block.counts[k];
             }
         }
     }
@@ -83,7 +83,7 @@ bool BalanceByAverage(RawPicture& picture) {
         all.Add(own);
     });
     // A colour of which nothing is known can't be weighed against the others.
-    const auto known = std::span(all.sums).first(static_cast<size_t>(raw.colors));
+    const auto known = std::span(all.sums).first(raw.colors);
     if (std::ranges::find(known, 0u) != known.end()) return isDone;
     for (size_t c = 0; c < 4; ++c) {
         if (all.sums[c] > 0) {

@@ -51,8 +51,7 @@ int32_t ToLength(double value, int32_t largest) { return RoundInside(value, 1, l
 const std::array<int32_t, 256>& Opacities() {
     static const auto kOpacities = [] {
         std::array<int32_t, 256> opacities;
-        for (int32_t i = 0; i < 256; ++i)
-            opacities[static_cast<size_t>(i)] = (i * kFull + 127) / 255;
+        for (int32_t i = 0; i < 256; ++i) opacities[i] = (i * kFull + 127) / 255;
         return opacities;
     }();
     return kOpacities;
@@ -70,7 +69,7 @@ void Blend(const ClonePiece<Sample>& from, const ClonePiece<Sample>& to, const R
     for (int32_t y = part.top; y < part.bottom; ++y) {
         const uint8_t* const strengths = mask.Row(y - stamp.target.y);
         for (int32_t plane = 0; plane < to.rows.planes; ++plane) {
-            const Wide offset = Wide{stamp.offsets[static_cast<size_t>(plane)]} * (kTop / 255);
+            const Wide offset = Wide{stamp.offsets[plane]} * (kTop / 255);
             const Sample* const source =
                 &from.rows.At(part.left + way.x - from.corner.x, y + way.y - from.corner.y, plane);
             Sample* const target = &to.rows.At(part.left - to.corner.x, y - to.corner.y, plane);
@@ -269,7 +268,7 @@ std::array<int16_t, 3> ComputeAutoColorOffsets(const ClonePiece<uint8_t>& pictur
                        picture.rows.At(column + way.x, row + way.y, plane);
             }
         }
-        offsets[static_cast<size_t>(plane)] = static_cast<int16_t>(sum / AreaOf(target));
+        offsets[plane] = static_cast<int16_t>(sum / AreaOf(target));
     }
     if (picture.rows.planes == 1) offsets[1] = offsets[2] = offsets[0];
     return offsets;

@@ -12,9 +12,7 @@ template <class Sample>
 class ColumnSums {
  public:
     explicit ColumnSums(const Rows<const Sample>& image)
-        : m_image(image),
-          m_sums(static_cast<size_t>(image.width)),
-          m_squares(static_cast<size_t>(image.width)) {}
+        : m_image(image), m_sums(image.width), m_squares(image.width) {}
 
     // `sign` -1 takes the row away again.
     void Add(int32_t row, int32_t sign) {
@@ -25,8 +23,8 @@ class ColumnSums {
             const int32_t value =
                 m_image.planes == 3 ? (red[x] + red[x + step] + red[x + 2 * step]) / (3 * kDivisor)
                                     : red[x] / kDivisor;
-            m_sums[static_cast<size_t>(x)] += sign * value;
-            m_squares[static_cast<size_t>(x)] += sign * value * value;
+            m_sums[x] += sign * value;
+            m_squares[x] += sign * value * value;
         }
     }
 
@@ -35,8 +33,8 @@ class ColumnSums {
         int64_t sum = 0;
         int64_t squares = 0;
         for (int32_t x = left; x < right; ++x) {
-            sum += m_sums[static_cast<size_t>(x)];
-            squares += m_squares[static_cast<size_t>(x)];
+            sum += m_sums[x];
+            squares += m_squares[x];
         }
         const int64_t pixels = int64_t{rows} * (right - left);
         const int64_t mean = sum / pixels;

@@ -49,7 +49,7 @@ void GrowRow(const Rows<const uint8_t>& source, int32_t row, DefectLabel label,
         if (row + dy < 0 || row + dy >= source.count) continue;
         const uint8_t* in = source.Row(row + dy);
         const uint8_t* const end = in + source.width;
-        const int32_t reach = widths[static_cast<size_t>(std::abs(dy))];
+        const int32_t reach = widths[std::abs(dy)];
         for (const uint8_t* found = in; (found = static_cast<const uint8_t*>(std::memchr(
                                              found, label, static_cast<size_t>(end - found))));) {
             const uint8_t* past = found + 1;

@@ -89,7 +89,7 @@ std::vector<DustSettings> PrepareDustSets(const FrameSettings& frame, bool isExp
     std::vector<DustSettings> sets;
     const int count = std::clamp<int>(frame.dustSetCount, 1, kMaximumDustSets);
     for (int index = 1; index <= count; ++index) {
-        const DustSettings& set = frame.dustSets[static_cast<size_t>(index - 1)];
+        const DustSettings& set = frame.dustSets[index - 1];
         if (set.inUse) sets.push_back(PrepareDustSetForRun(set, index, isExpert, hasInfrared));
     }
     return sets;

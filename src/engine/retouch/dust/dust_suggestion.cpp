@@ -33,13 +33,13 @@ int FindUsualDifference(const Rows<const uint8_t>& image, int32_t distance) {
                 largest = std::max(
                     largest, std::abs(image.At(x + distance, y, plane) - image.At(x, y, plane)));
             }
-            ++histogram[static_cast<size_t>(largest)];
+            ++histogram[largest];
             ++all;
         }
     }
     int64_t sum = 0;
     for (int level = 0; level < 256; ++level) {
-        sum += histogram[static_cast<size_t>(level)];
+        sum += histogram[level];
         if (all > 0 && float(sum) / float(all) > kPart) return level;
     }
     return -1;

@@ -61,11 +61,11 @@ Defects FindDefects(const Rows<uint8_t>& labels, int32_t firstRow, int32_t lastR
 std::vector<uint32_t> OrderDefects(const Rows<uint8_t>& labels, int32_t reach) {
     constexpr int32_t kRowsTogether = 64;
     const int32_t parts = (labels.count + kRowsTogether - 1) / kRowsTogether;
-    std::vector<Defects> found(static_cast<size_t>(parts));
+    std::vector<Defects> found(parts);
     ParallelRows(parts, [&](int64_t first, int64_t last) {
         for (auto part = static_cast<int32_t>(first); part < last; ++part) {
             const int32_t row = part * kRowsTogether;
-            found[static_cast<size_t>(part)] =
+            found[part] =
                 FindDefects(labels, row, std::min(row + kRowsTogether, labels.count), reach);
         }
     });
@@ -102,13 +102,13 @@ void FillPixel(const Rows<Sample>& image, const Rows<uint8_t>& labels, int32_t x
                 static_cast<uint32_t>((reach - distance + 1) * (reach - distance + 1));
             weights += weight;
             for (int32_t plane = 0; plane < image.planes; ++plane) {
-                sums[static_cast<size_t>(plane)] += weight * image.At(column, row, plane);
+                sums[plane] += weight * image.At(column, row, plane);
             }
         }
     }
     if (weights == 0) return;
     for (int32_t plane = 0; plane < image.planes; ++plane) {
-        image.At(x, y, plane) = static_cast<Sample>(sums[static_cast<size_t>(plane)] / weights);
+        image.At(x, y, plane) = static_cast<Sample>(sums[plane] / weights);
     }
 }
 

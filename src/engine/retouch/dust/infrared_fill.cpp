@@ -42,20 +42,20 @@ void FillPixel(const Rows<Sample>& image, const Rows<uint8_t>& states, int32_t x
         if (IsToFill(state) || state == kOutsideArea) return;
         ++count;
         for (int32_t plane = 0; plane < image.planes; ++plane) {
-            sums[static_cast<size_t>(plane)] += image.At(column, row, plane);
+            sums[plane] += image.At(column, row, plane);
         }
     });
     if (count == 0) return;
     double change = 0;
     for (int32_t plane = 0; plane < image.planes; ++plane) {
-        uint32_t& sum = sums[static_cast<size_t>(plane)];
+        uint32_t& sum = sums[plane];
         sum /= count;
         change += (double(sum) - image.At(x, y, plane)) / image.planes;
     }
     const double share = isInHole ? ShareOfChange<Sample>(change) : 1;
     for (int32_t plane = 0; plane < image.planes; ++plane) {
         Sample& sample = image.At(x, y, plane);
-        const double filled = sums[static_cast<size_t>(plane)];
+        const double filled = sums[plane];
         sample = static_cast<Sample>((filled - sample) * share + sample);
     }
 }

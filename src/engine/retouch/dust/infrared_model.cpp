@@ -70,8 +70,7 @@ InfraredModel FitInfraredModel(const Rows<const Sample>& visible,
 
     // One table for each row of the grid, joined from the top down: the sums of the fit have to be
     // the same with any number of threads.
-    std::vector<SampleTable> tables(static_cast<size_t>((visible.count + kGrid - 1) / kGrid),
-                                    SampleTable(planes));
+    std::vector<SampleTable> tables((visible.count + kGrid - 1) / kGrid, SampleTable(planes));
     ParallelRows(static_cast<int64_t>(tables.size()), [&](int64_t first, int64_t last) {
         for (auto line = static_cast<int32_t>(first); line < last; ++line) {
             const int32_t y = line * kGrid;
@@ -82,10 +81,9 @@ InfraredModel FitInfraredModel(const Rows<const Sample>& visible,
                 if (sample <= kDarkest || !IsFlat(visible, infrared, offset, x, y)) continue;
                 std::array<double, 3> inputs{};
                 for (int plane = 0; plane < planes; ++plane) {
-                    inputs[static_cast<size_t>(plane)] = roots[visible.At(x, y, plane)];
+                    inputs[plane] = roots[visible.At(x, y, plane)];
                 }
-                tables[static_cast<size_t>(line)].Append(
-                    std::span(inputs).first(static_cast<size_t>(planes)), roots[sample]);
+                tables[line].Append(std::span(inputs).first(planes), roots[sample]);
             }
         }
     });

@@ -30,8 +30,8 @@ double ComputeNoiseLevel(std::array<double, kLevels> histogram) {
     double sum = 0;
     double levels = 0;
     for (int level = kLevels - 1; level >= 0; --level) {
-        sum += histogram[static_cast<size_t>(level)];
-        levels += level * histogram[static_cast<size_t>(level)];
+        sum += histogram[level];
+        levels += level * histogram[level];
         if (level > 0 && sum >= kStrongestPart * all) break;
     }
     return levels / sum;
@@ -65,7 +65,7 @@ bool MeasureInfraredNoise(const Rows<const Sample>& infrared, const PassProgress
             std::array<int64_t, kLevels> counts{};
             // With the outer samples repeated on both sides.
             std::vector<double> samples(static_cast<size_t>(width) + 2 * kRadius);
-            std::vector<double> smoothed(static_cast<size_t>(width));
+            std::vector<double> smoothed(width);
             for (auto row = first; row < last; ++row) {
                 const Sample* in = infrared.Row(static_cast<int32_t>(2 * row));
                 std::copy_n(in, width, samples.begin() + kRadius);
@@ -76,10 +76,8 @@ bool MeasureInfraredNoise(const Rows<const Sample>& infrared, const PassProgress
                     AddTap(samples.data() + tap, weights[tap], width, smoothed.data());
                 }
                 for (int32_t x = 0; x < width; ++x) {
-                    const auto deviation =
-                        static_cast<int>(std::abs(in[x] - smoothed[static_cast<size_t>(x)]));
-                    ++counts[static_cast<size_t>(sizeof(Sample) == 2 ? deviation / 256
-                                                                     : deviation)];
+                    const auto deviation = static_cast<int>(std::abs(in[x] - smoothed[x]));
+                    ++counts[sizeof(Sample) == 2 ? deviation / 256 : deviation];
                 }
             }
             const std::lock_guard guard(lock);

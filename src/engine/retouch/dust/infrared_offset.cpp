@@ -175,7 +175,7 @@ class OffsetFinder {
                 for (auto i = static_cast<int32_t>(first); i < last; ++i) {
                     const int32_t dx = range.left + i / rows;
                     const int32_t dy = range.top + i % rows;
-                    Sums sum = sums[static_cast<size_t>(i)];
+                    Sums sum = sums[i];
                     for (int32_t y = top; y < bottom; ++y) {
                         for (int32_t x = left; x < right; ++x) {
                             const double v = window.visible[window.Index(x, y)];
@@ -185,7 +185,7 @@ class OffsetFinder {
                             sum.infrared += u * u;
                         }
                     }
-                    sums[static_cast<size_t>(i)] = sum;
+                    sums[i] = sum;
                 }
             });
         }
@@ -193,7 +193,7 @@ class OffsetFinder {
         int32_t bestX = range.left;
         int32_t bestY = range.top;
         for (int32_t i = 0; i < columns * rows; ++i) {
-            const Sums& sum = sums[static_cast<size_t>(i)];
+            const Sums& sum = sums[i];
             if (sum.visible == 0 || sum.infrared == 0) continue;
             const double correlation = sum.both * sum.both / (sum.visible * sum.infrared);
             if (correlation <= best) continue;

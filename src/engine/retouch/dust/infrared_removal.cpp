@@ -38,17 +38,16 @@ bool BlurInfraredLines(const Rows<Sample>& infrared, double blur, bool isDown,
     return progress.ForRows(
         lines, length,
         [&](int64_t first, int64_t last) {
-            std::vector<Sample> before(static_cast<size_t>(length));
+            std::vector<Sample> before(length);
             for (int64_t line = first; line < last; ++line) {
                 Sample* samples = infrared.data + line * lineStep;
                 for (int32_t i = 0; i < length; ++i) {
-                    before[static_cast<size_t>(i)] = samples[i * step];
+                    before[i] = samples[i * step];
                 }
                 for (int32_t i = 0; i < length; ++i) {
                     double sum = 0;
                     for (int32_t tap = -radius; tap <= radius; ++tap) {
-                        sum += weights[static_cast<size_t>(tap + radius)] *
-                               before[static_cast<size_t>(std::clamp(i + tap, 0, length - 1))];
+                        sum += weights[tap + radius] * before[std::clamp(i + tap, 0, length - 1)];
                     }
                     // Sums of equal samples may end a little below them.
                     samples[i * step] = static_cast<Sample>(sum + 1e-6);

@@ -71,7 +71,7 @@ std::vector<uint16_t> BuildPowerTable(double exponent) {
     std::vector<uint16_t> table(kTableSize);
     for (int i = 0; i < kTableSize; ++i) {
         const double value = std::pow(double(i) / kTableSize, exponent) * kTableSize + 0.5;
-        table[static_cast<size_t>(i)] = static_cast<uint16_t>(std::min(value, 65535.0));
+        table[i] = static_cast<uint16_t>(std::min(value, 65535.0));
     }
     return table;
 }
@@ -187,7 +187,7 @@ void InfraredRepair<Sample>::ExcludeDarkBorders() const {
 
 template <class Sample>
 int32_t InfraredRepair<Sample>::ToLevel(int32_t sample) const {
-    return m_gamma.empty() ? sample : m_gamma[static_cast<size_t>(sample)];
+    return m_gamma.empty() ? sample : m_gamma[sample];
 }
 
 // Looks at every second block of 2 x 2 pixels in both directions.
@@ -306,14 +306,14 @@ void InfraredRepair<Sample>::FindShadesInStrip(const Rows<const Sample>& image, 
             const int32_t count = std::min(kGroup, insideRight - x);
             std::array<Sum, kGroup> samples{};
             const Sample* partners = m_infrared.Row(partnerRow) + (x - m_offset.x);
-            for (int32_t i = 0; i < count; ++i) samples[static_cast<size_t>(i)] = partners[i];
+            for (int32_t i = 0; i < count; ++i) samples[i] = partners[i];
             BlockCounts<Sum> counts;
             CountBlocks<Sum>(blockRows.data(), static_cast<int32_t>(blockRows.size()),
                              x - insideLeft + m_radius, m_radius, samples,
                              static_cast<Sum>(m_tolerance), counts);
             for (int32_t i = 0; i < count; ++i) {
-                const int32_t brighter = counts.brighter[static_cast<size_t>(i)];
-                const int32_t different = counts.different[static_cast<size_t>(i)];
+                const int32_t brighter = counts.brighter[i];
+                const int32_t different = counts.different[i];
                 JudgePixel(image, x + i, y, brighter > 0 && different + brighter > area / 4);
             }
         }
@@ -342,18 +342,18 @@ typename InfraredRepair<Sample>::Means InfraredRepair<Sample>::Average(
     std::array<double, 3> squares{};
     for (int32_t row = std::max(y - m_radius, 0); row <= std::min(y + m_radius, original.count - 1);
          ++row) {
-        const double rowWeight = m_distanceWeights[static_cast<size_t>(std::abs(row - y))];
+        const double rowWeight = m_distanceWeights[std::abs(row - y)];
         const uint8_t* deficits = m_deficits.Row(row);
         for (int32_t column = std::max(x - m_radius, 0);
              column <= std::min(x + m_radius, original.width - 1); ++column) {
             const double weight = m_deficitWeights[deficits[column]] * rowWeight *
-                                  m_distanceWeights[static_cast<size_t>(std::abs(column - x))];
+                                  m_distanceWeights[std::abs(column - x)];
             if (weight <= 0) continue;
             weights += weight;
             for (int32_t plane = 0; plane < original.planes; ++plane) {
                 const double level = ToLevel(original.At(column, row, plane));
-                sums[static_cast<size_t>(plane)] += weight * level;
-                squares[static_cast<size_t>(plane)] += weight * level * level;
+                sums[plane] += weight * level;
+                squares[plane] += weight * level * level;
             }
         }
     }
@@ -381,8 +381,8 @@ uint8_t InfraredRepair<Sample>::RepairPixel(const Rows<const Sample>& original,
         const Means means = Average(original, x, y);
         if (means.isEven) {
             for (int32_t plane = 0; image && plane < original.planes; ++plane) {
-                image->At(x, y, plane) = static_cast<Sample>(
-                    std::clamp(means.values[static_cast<size_t>(plane)] + 0.5, 0.0, kTop));
+                image->At(x, y, plane) =
+                    static_cast<Sample>(std::clamp(means.values[plane] + 0.5, 0.0, kTop));
             }
             return kAveraged;
         }
@@ -391,7 +391,7 @@ uint8_t InfraredRepair<Sample>::RepairPixel(const Rows<const Sample>& original,
     const Surroundings around = Measure(original, x, y);
     if (own == 0 || own >= around.infrared) return kCleanFilm;
     const auto levelOf = [&](int32_t plane) {
-        const auto& table = m_picture.tones.toLevels[static_cast<size_t>(plane)];
+        const auto& table = m_picture.tones.toLevels[plane];
         return table[static_cast<size_t>(original.At(x, y, plane)) << kShift] >> kShift;
     };
     double gain = double(around.infrared) / own;
@@ -402,7 +402,7 @@ uint8_t InfraredRepair<Sample>::RepairPixel(const Rows<const Sample>& original,
     if (agreement > 0.3 && agreement < 2.0) gain = visibleGain;
     if (gain > m_largestGain || around.deviation < m_leastTexture) return kHidden;
     for (int32_t plane = 0; image && plane < original.planes; ++plane) {
-        const auto& table = m_picture.tones.toSamples[static_cast<size_t>(plane)];
+        const auto& table = m_picture.tones.toSamples[plane];
         const auto brightened =
             static_cast<size_t>(std::clamp(gain * levelOf(plane) + 0.5, 0.0, kTop));
         image->At(x, y, plane) = static_cast<Sample>(table[brightened << kShift] >> kShift);

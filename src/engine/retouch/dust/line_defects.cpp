@@ -32,9 +32,9 @@ constexpr std::array<std::array<int, kMaximumTaps>, kLargestHalfWidth + 1> kWeig
 struct Smoothing {
     explicit Smoothing(int32_t halfWidth) : half(halfWidth) {
         int sum = 0;
-        for (const int weight : kWeights[static_cast<size_t>(half)]) sum += weight;
+        for (const int weight : kWeights[half]) sum += weight;
         for (size_t i = 0; i < weights.size(); ++i) {
-            weights[i] = static_cast<float>(kWeights[static_cast<size_t>(half)][i]) / float(sum);
+            weights[i] = static_cast<float>(kWeights[half][i]) / float(sum);
         }
     }
     int32_t Taps() const { return 2 * half + 1; }
@@ -87,7 +87,7 @@ class LineSearch {
             return sums.data() + size_t{1} * width * (row % m_smoothing.Taps());
         };
         float* const smoothed = sums.data() + size_t{1} * width * m_smoothing.Taps();
-        std::vector<int32_t> profile(static_cast<size_t>(width));
+        std::vector<int32_t> profile(width);
         std::array<const float*, kMaximumTaps> taps{};
         first = std::max(first, half);
         last = std::min(last, m_image.count - half);
@@ -96,7 +96,7 @@ class LineSearch {
                 Sum(row, 0, width, sumsOf(row));
             }
             for (int32_t k = 0; k < m_smoothing.Taps(); ++k) {
-                taps[static_cast<size_t>(k)] = sumsOf(y - half + k);
+                taps[k] = sumsOf(y - half + k);
             }
             AddTaps(taps.data(), m_smoothing.weights.data(), m_smoothing.Taps(), width, smoothed,
                     profile.data());
@@ -130,7 +130,7 @@ class LineSearch {
             return sums.data() + size_t{1} * room * (row % ring);
         };
         std::vector<int32_t> profiles(size_t{2} * lines);
-        std::vector<EdgePairs> pairs(static_cast<size_t>(lines));
+        std::vector<EdgePairs> pairs(lines);
         const auto marker = [&](int32_t line) {
             return [this, slope, column = firstLine + line](int32_t from, int32_t to) {
                 for (int32_t y = from; y <= to; ++y) {
@@ -158,9 +158,8 @@ class LineSearch {
                 Sum(summedRows, left, right, sumsOf(summedRows) + (left - start));
             }
             for (int32_t k = -half; k <= half; ++k) {
-                taps[static_cast<size_t>(k + half)] =
-                    slope == 0 ? sumsOf(y) + margin + k + from
-                               : sumsOf(y + k) + margin - 2 * slope * k + from;
+                taps[k + half] = slope == 0 ? sumsOf(y) + margin + k + from
+                                            : sumsOf(y + k) + margin - 2 * slope * k + from;
             }
             int32_t* profile = profiles.data() + (y % 2) * lines;
             const int32_t* before = profiles.data() + ((y + 1) % 2) * lines;
@@ -170,14 +169,13 @@ class LineSearch {
             ForLargeSteps(before + start, profile + start, std::min(to, lastBefore) - start,
                           rules.threshold, [&](int32_t i, int32_t step) {
                               const int32_t line = start + i;
-                              pairs[static_cast<size_t>(line)].Add(rules, y - 1, step,
-                                                                   marker(line));
+                              pairs[line].Add(rules, y - 1, step, marker(line));
                           });
             firstBefore = from;
             lastBefore = to;
         }
         for (int32_t line = 0; line < lines; ++line) {
-            pairs[static_cast<size_t>(line)].FinishEdge(rules, marker(line));
+            pairs[line].FinishEdge(rules, marker(line));
         }
     }
 

@@ -43,8 +43,8 @@ class ScratchSearch {
     // Lines across vertical scratches: the rows first .. last - 1.
     void SearchRows(int32_t first, int32_t last) const {
         const int32_t width = m_image.width;
-        std::vector<float> smoothed(static_cast<size_t>(width));
-        std::vector<int32_t> profile(static_cast<size_t>(width));
+        std::vector<float> smoothed(width);
+        std::vector<int32_t> profile(width);
         for (int32_t y = first; y < last; ++y) {
             std::ranges::fill(profile, 0);
             for (int32_t plane = 0; plane < m_image.planes; ++plane) {
@@ -68,10 +68,10 @@ class ScratchSearch {
     // Lines across horizontal scratches: the columns left .. right - 1.
     void SearchColumns(int32_t left, int32_t right) const {
         const int32_t lines = right - left;
-        std::vector<float> smoothed(static_cast<size_t>(lines));
-        std::vector<int32_t> profile(static_cast<size_t>(lines));
-        std::vector<int32_t> before(static_cast<size_t>(lines));
-        std::vector<EdgePairs> pairs(static_cast<size_t>(lines));
+        std::vector<float> smoothed(lines);
+        std::vector<int32_t> profile(lines);
+        std::vector<int32_t> before(lines);
+        std::vector<EdgePairs> pairs(lines);
         const auto marker = [&](int32_t line) {
             return [this, column = left + line](int32_t from, int32_t to) {
                 for (int32_t y = from; y <= to; ++y) m_found.Row(y)[column] = 1;
@@ -87,12 +87,11 @@ class ScratchSearch {
             if (y == 0) continue;
             ForLargeSteps(before.data(), profile.data(), lines, m_rules.threshold,
                           [&](int32_t line, int32_t step) {
-                              pairs[static_cast<size_t>(line)].Add(m_rules, y - 1, step,
-                                                                   marker(line));
+                              pairs[line].Add(m_rules, y - 1, step, marker(line));
                           });
         }
         for (int32_t line = 0; line < lines; ++line) {
-            pairs[static_cast<size_t>(line)].FinishEdge(m_rules, marker(line));
+            pairs[line].FinishEdge(m_rules, marker(line));
         }
     }
 
@@ -108,7 +107,7 @@ class ScratchSearch {
         const int32_t last = std::min(position + reach, end - 1);
         float sum = 0;
         for (int32_t tap = first; tap <= last; ++tap) {
-            const float weight = m_bell[static_cast<size_t>(tap - position + reach)];
+            const float weight = m_bell[tap - position + reach];
             take(tap, weight);
             sum += weight;
         }
@@ -130,11 +129,11 @@ class ScratchSearch {
         const int32_t first = std::clamp(reach - left, 0, lines);
         const int32_t last = std::clamp(m_image.width - reach - left, first, lines);
         for (int32_t tap = -reach; tap <= reach; ++tap) {
-            AddScaled(row + left + first + tap, last - first,
-                      m_bell[static_cast<size_t>(tap + reach)], smoothed.data() + first);
+            AddScaled(row + left + first + tap, last - first, m_bell[tap + reach],
+                      smoothed.data() + first);
         }
         const auto smoothBorder = [&](int32_t line) {
-            float& sum = smoothed[static_cast<size_t>(line)];
+            float& sum = smoothed[line];
             const float scale = ForTaps(left + line, m_image.width,
                                         [&](int32_t x, float weight) { sum += weight * row[x]; });
             sum *= scale;
@@ -173,22 +172,22 @@ bool MarkScratchRuns(const Rows<const uint8_t>& found, const ScratchSettings& se
             for (int32_t i = first; i <= last; ++i) label[i * labelStep] = kDefectPixel;
         }
     };
-    std::vector<int32_t> runs(static_cast<size_t>(positions));
+    std::vector<int32_t> runs(positions);
     constexpr int32_t kLinesTogether = 256;
     for (int32_t line = 0; line < lines; ++line) {
         if (line % kLinesTogether == 0 && !progress.Step(lines + line, 2 * lines)) return false;
         const uint8_t* marks = found.data + line * lineStep;
         bool hasLongRun = false;
         for (int32_t i = 0; i < positions; ++i) {
-            int32_t& run = runs[static_cast<size_t>(i)];
+            int32_t& run = runs[i];
             run = marks[i * step] ? run + 1 : 0;
             hasLongRun |= run >= length;
         }
         if (!hasLongRun) continue;
         for (int32_t i = 0; i < positions; ++i) {
-            if (runs[static_cast<size_t>(i)] < length) continue;
+            if (runs[i] < length) continue;
             const int32_t first = i;
-            while (i + 1 < positions && runs[static_cast<size_t>(i) + 1] >= length) ++i;
+            while (i + 1 < positions && runs[i + 1] >= length) ++i;
             markRun(line, first, i);
         }
     }

@@ -75,15 +75,15 @@ std::string DescribeSize(const FrameSettings& frame) {
     const DoubleRect& rect = frame.unrotatedRect;
     return FormatLength(frame.scaleX * rect.width / 100, frame) + " x " +
            FormatLength(frame.scaleY * rect.height / 100, frame) + " " +
-           LoadString(kLengthUnits[static_cast<size_t>(LengthUnit())]) + " - " +
-           FormatDecimal(frame.scaleX, 1) + "%," + FormatDecimal(frame.scaleY, 1) + "%";
+           LoadString(kLengthUnits[LengthUnit()]) + " - " + FormatDecimal(frame.scaleX, 1) + "%," +
+           FormatDecimal(frame.scaleY, 1) + "%";
 }
 
 std::string DescribeResolution(const JobEntry& entry) {
     const int unit = std::min<int>(gGeneralSettings.generalMeasureUnitsI, 1);
     return FormatDecimal(entry.Frame().inputResolution / kUnitsPerInch[unit], 0) + " " +
-           LoadString(kResolutionUnits[static_cast<size_t>(unit)]) + " - " +
-           FormatDecimal(GetEntryMegabytes(entry), 2) + " MB";
+           LoadString(kResolutionUnits[unit]) + " - " + FormatDecimal(GetEntryMegabytes(entry), 2) +
+           " MB";
 }
 
 // A little smaller than the texts of the window.

@@ -61,7 +61,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
         return false;
     }
     JobOutput output{.path = naming.name,
-                     .type = types[static_cast<size_t>(naming.filterIndex) - 1].type,
+                     .type = types[naming.filterIndex - 1].type,
                      .options = {naming, job.output.options.format}};
     SetJobFormat(format, output);
     SaveDefaultOutputPath(output.path);

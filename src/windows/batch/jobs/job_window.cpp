@@ -316,7 +316,7 @@ void JobWindow::DeleteSelectedEntries() {
     const EntryChoice chosen = Selection();
     if (!IsIdle() || chosen.empty()) return;
     for (auto entry = chosen.rbegin(); entry != chosen.rend(); ++entry)
-        gJob->entries.erase(gJob->entries.begin() + static_cast<ptrdiff_t>(*entry));
+        gJob->entries.erase(gJob->entries.begin() + *entry);
     gJob->isModified = true;
     Select({});
     Refresh();
@@ -338,8 +338,7 @@ void JobWindow::PasteClipboardEntries() {
     size_t place = selected.empty() ? gJob->entries.size() : selected.back() + 1;
     for (JobEntry& entry : pasted->entries) {
         MakeOutputNameUnique(*gJob, entry.Frame());
-        gJob->entries.insert(gJob->entries.begin() + static_cast<ptrdiff_t>(place++),
-                             std::move(entry));
+        gJob->entries.insert(gJob->entries.begin() + place++, std::move(entry));
     }
     gJob->isModified = true;
     StartJobThumbnailWorker(*gJob);
@@ -505,7 +504,7 @@ void JobWindow::CloseOpenJob() {
 void JobWindow::DeleteSavedJobs(int command) {
     const bool deletesAll = command == kFirstDelete;
     const std::vector<std::string> names =
-        deletesAll ? m_jobs : std::vector{m_jobs[static_cast<size_t>(command - kFirstDelete - 1)]};
+        deletesAll ? m_jobs : std::vector{m_jobs[command - kFirstDelete - 1]};
     const bool isOpen =
         gJob && gJob->isSaved && std::ranges::find(names, gJob->name) != names.end();
     const std::string question = deletesAll ? LoadString(kDeleteAllJobs)
@@ -596,7 +595,7 @@ void JobWindow::RunListMenu() {
 void JobWindow::RunMenuCommand(int command) {
     if (gIsRunning || IsEditingJobEntry()) return;
     if (command > kFirstOpen && command < kFirstDelete)
-        return OpenSavedJob(m_jobs[static_cast<size_t>(command - kFirstOpen - 1)]);
+        return OpenSavedJob(m_jobs[command - kFirstOpen - 1]);
     if (command >= kFirstDelete && command <= kLastDelete) return DeleteSavedJobs(command);
     switch (command) {
         case kNewJob:
