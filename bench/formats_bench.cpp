@@ -78,12 +78,13 @@ void Read(benchmark::State& state, const std::string& path) {
     for (auto _ : state) {
         const auto reader = OpenImageFile(path);
         reader->SetColors(std::make_shared<ReaderColors>());
-        if (reader->ReadImageInfo(nullptr) != kReadDone || reader->StartRows(100000) != kReadDone)
+        if (reader->ReadImageInfo(nullptr) != kNoImageError ||
+            reader->StartRows(100000) != kNoImageError)
             std::abort();
         for (int32_t row = 1; row <= kHeight; ++row) {
             for (int channel = 0; channel < 3; ++channel) {
                 int32_t delivered = 0;
-                if (reader->ReadRowChannel(row, 0, channel, samples, delivered) != kReadDone)
+                if (reader->ReadRowChannel(row, 0, channel, samples, delivered) != kNoImageError)
                     std::abort();
                 benchmark::DoNotOptimize(samples.data());
             }

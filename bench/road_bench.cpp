@@ -35,7 +35,7 @@ void MakeHalfSizeImage(benchmark::State& state, std::string (*use)(FinalImage&))
     ImageJob job;
     if (!path) return state.SkipWithError("QM_BENCH_PICTURE is not set");
     const auto reader = OpenImageFile(path);
-    if (!reader || reader->ReadImageInfo(&job.source.info) != 0) {
+    if (!reader || reader->ReadImageInfo(&job.source.info) != kNoImageError) {
         return state.SkipWithError("no such picture");
     }
     const ImageInfo& info = job.source.info.info;

@@ -52,7 +52,7 @@ inline std::vector<uint16_t> ReadPhotograph(const char* path) {
     require(reader && reader->IsOpen());
     reader->SetColors(std::make_shared<ReaderColors>());
     ImageFileInfo file;
-    require(reader->ReadImageInfo(&file) == kReadDone && reader->StartRows(0) == kReadDone);
+    require(reader->ReadImageInfo(&file) == kNoImageError && reader->StartRows(0) == kNoImageError);
     std::vector<uint16_t> samples;
     std::vector<uint8_t> line(kWidth);
     std::minstd_rand random(1);
@@ -60,7 +60,7 @@ inline std::vector<uint16_t> ReadPhotograph(const char* path) {
         for (int plane = 0; plane < 3; ++plane) {
             int32_t width = 0;
             require(reader->ReadRowChannel(row % file.info.height + 1, 0, plane, line, width) ==
-                    kReadDone);
+                    kNoImageError);
             for (int32_t x = 0; x < kWidth; ++x) {
                 samples.push_back(static_cast<uint16_t>(line[x % width] << 8 | random() % 256));
             }

@@ -62,7 +62,7 @@ TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
     ImageFileInfo info;
     ASSERT_TRUE(reader && reader->IsOpen());
     reader->AllowDeepSamples();
-    ASSERT_EQ(reader->ReadImageInfo(&info), 0);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.width, 320);
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_EQ(info.info.xResolution, 300);
@@ -90,7 +90,7 @@ TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
     ASSERT_TRUE(reader && reader->IsOpen());
     reader->AllowDeepSamples();
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), 0);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_FALSE(reader->CopyEmbeddedProfile().empty());
     EXPECT_NEAR(info.gamma, 2.2, 0.1);

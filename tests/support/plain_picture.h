@@ -31,15 +31,15 @@ inline PlainPicture ReadPlainPicture(const std::string& path) {
     reader->AllowDeepSamples();  // their high bytes are read
     reader->SetColors(std::make_shared<ReaderColors>());
     ImageFileInfo file;
-    EXPECT_EQ(reader->ReadImageInfo(&file), kReadDone);
-    EXPECT_EQ(reader->StartRows(0), kReadDone);
+    EXPECT_EQ(reader->ReadImageInfo(&file), kNoImageError);
+    EXPECT_EQ(reader->StartRows(0), kNoImageError);
     picture.width = file.info.width;
     picture.height = file.info.height;
     std::vector<uint8_t> line(picture.width);
     for (int32_t row = 1; row <= picture.height; ++row) {
         for (int k = 0; k < 3; ++k) {
             int32_t width = 0;
-            EXPECT_EQ(reader->ReadRowChannel(row, 0, k, line, width), kReadDone);
+            EXPECT_EQ(reader->ReadRowChannel(row, 0, k, line, width), kNoImageError);
             std::vector<uint8_t>& plane = picture.planes[k];
             plane.insert(plane.end(), line.begin(), line.end());
         }

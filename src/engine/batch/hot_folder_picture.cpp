@@ -14,7 +14,6 @@
 #include "engine/batch/companion_files.h"
 #include "engine/batch/save_frames.h"
 #include "engine/formats/image_reader.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -140,7 +139,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     // Around all steps, so that a wish to stop that ended one of them is still known at the end.
     const ProgressScope progress(GetOutputTypeInfo(type).batchText);
     if (!GetOutputTypeInfo(type).IsWritten()) return fail("JPEG2000 files can't be written");
-    if (const int error = loan.Open(path); error != kReadDone)
+    if (const ImageError error = loan.Open(path); error != kNoImageError)
         return fail(GetImageErrorText(path, error));
     // A result of one page would stand for all of them.
     if (const int pages = CountPages(path); pages != 1) {

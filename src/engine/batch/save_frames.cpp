@@ -143,7 +143,7 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
     std::optional<WriteRequest> request = MakeRequest(output, path, format);
     if (!request)
         return {WriteResult::kFailed,
-                LoadString(kReadInterrupted) + "\n" + output.Job().source.path};
+                GetImageErrorReason(kReadInterrupted) + "\n" + output.Job().source.path};
     request->isDcs = type == OutputType::Dcs;
     if (request->isDcs && format.dcs.isMultiFile) request->platePaths = GetPlatePaths(path);
     return file->Write(output.Image(), *request);

@@ -33,20 +33,20 @@ std::string FindNamedProfile(const RawInfo& camera) {
 
 CameraRawReader::CameraRawReader(const std::string& path) : PsdReader(path), m_rawFile(m_source) {}
 
-int CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
+ImageError CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
     if (info) *info = {};
     m_hasCopy = false;
     m_source = m_rawFile;
     m_embeddedProfile.clear();
     if (IdentifyRawFile(m_path, &m_identity) != RawFileKind::kCameraRaw) return kReadBadData;
     m_cameraTags = OpenRawTags(m_path, m_rawFile);
-    if (const int result = OpenCopy(quick); result != kReadDone) return result;
+    if (const ImageError result = OpenCopy(quick); result != kNoImageError) return result;
     if (info) info->info = m_identity.image;
-    if (!m_hasCopy) return kReadDone;
+    if (!m_hasCopy) return kNoImageError;
 
     AllowDeepSamples();
     ImageFileInfo copy;
-    if (const int result = PsdReader::ReadImageInfo(&copy); result != kReadDone) {
+    if (const ImageError result = PsdReader::ReadImageInfo(&copy); result != kNoImageError) {
         DeleteCachedCopy(m_path);  // it is damaged; the next opening makes another one
         return result;
     }
@@ -65,24 +65,24 @@ int CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
         info->info.bitsPerSample = copy.info.bitsPerSample;
     }
     LoadCameraProfile();
-    return kReadDone;
+    return kNoImageError;
 }
 
-int CameraRawReader::OpenCopy(bool quick) {
+ImageError CameraRawReader::OpenCopy(bool quick) {
     CacheAnswer copy = CacheSourceFile(m_path, CacheRequest::LookUp);
     if (copy.result != CacheResult::Found) {
-        if (quick) return kReadDone;
-        if (const int result = MakeCopy(); result != kReadDone) return result;
+        if (quick) return kNoImageError;
+        if (const ImageError result = MakeCopy(); result != kNoImageError) return result;
         copy = CacheSourceFile(m_path, CacheRequest::LookUp);
     }
     auto source = copy.result == CacheResult::Found ? OpenFileSource(copy.path) : nullptr;
-    if (!source) return quick ? kReadDone : kReadBadData;
+    if (!source) return quick ? kNoImageError : kReadBadData;
     m_source = std::move(source);
     m_hasCopy = true;
-    return kReadDone;
+    return kNoImageError;
 }
 
-int CameraRawReader::MakeCopy() {
+ImageError CameraRawReader::MakeCopy() {
     ConversionClaim claim(m_path);
     if (!claim.IsMine()) {
         const ProgressScope progress(kWaitingForConverter);
@@ -90,15 +90,15 @@ int CameraRawReader::MakeCopy() {
         int step = 0;
         if (!claim.Wait([&] { return StepProgress(++step % 2, 100, 0, 0, 100, true); }))
             return kReadFailed;
-        if (IsFileInCache(m_path)) return kReadDone;
+        if (IsFileInCache(m_path)) return kNoImageError;
     }
     const CacheAnswer place = CacheSourceFile(m_path, CacheRequest::MakeRoomByDeleting);
-    if (place.result == CacheResult::Found) return kReadDone;
+    if (place.result == CacheResult::Found) return kNoImageError;
     if (place.result != CacheResult::RoomMade) return kReadDiskFull;
     if (ConvertRawFileToPsd(
             m_path, place.path,
             {.keepsCameraColors = IsConvertedWithCameraProfile(m_path), .showsProgress = true})) {
-        return kReadDone;
+        return kNoImageError;
     }
     // Who has stopped it needs no text.
     if (IsProgressAborted()) return kReadFailed;
@@ -129,7 +129,7 @@ bool CameraRawReader::DrawImagePreview(PackedDib& target) {
     return true;
 }
 
-std::unique_ptr<RowDecoder> CameraRawReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> CameraRawReader::OpenRows(ImageError& result) {
     if (m_hasCopy) return PsdReader::OpenRows(result);
     result = kReadBadData;
     return nullptr;

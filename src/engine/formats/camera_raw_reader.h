@@ -14,7 +14,7 @@ class CameraRawReader : public PsdReader {
     explicit CameraRawReader(const std::string& path);
 
     // `quick` never decodes: without a copy there is a description, but there are no rows.
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool IsCameraRaw() const override { return true; }
     const RawFileIdentity* GetCameraRawInfo() const override { return &m_identity; }
     bool HasDeepSamples() const override { return true; }
@@ -32,11 +32,11 @@ class CameraRawReader : public PsdReader {
 
  protected:
     bool DrawImagePreview(PackedDib& target) override;
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 
  private:
-    int OpenCopy(bool quick);
-    int MakeCopy();
+    ImageError OpenCopy(bool quick);
+    ImageError MakeCopy();
     void LoadCameraProfile();
     bool DrawDecoded(PackedDib& target) const;
 

@@ -25,7 +25,7 @@ OpenedFile Open(const std::string& path, int jpegTargetSize, bool reduced) {
     if (!file.reader || !file.reader->IsOpen()) return {};
     file.reader->SetColors(PlainReaderColors());
     file.reader->AllowDeepSamples();
-    if (file.reader->ReadImageInfo(&file.info, true) != kReadDone) return {};
+    if (file.reader->ReadImageInfo(&file.info, true) != kNoImageError) return {};
     return file;
 }
 

@@ -14,9 +14,9 @@
 
 #include "engine/formats/byte_source.h"
 #include "engine/formats/image_resources.h"
-#include "engine/formats/read_result.h"
 #include "engine/formats/row_bands.h"
 #include "engine/formats/tiff_directory.h"
+#include "engine/image/image_error.h"
 #include "engine/image/image_info.h"
 #include "engine/image/rows.h"
 
@@ -85,7 +85,7 @@ class ImageReader {
     void SetCompanionResolution(int32_t resolution) { m_companionResolution = resolution; }
 
     // What the reader found out about the picture. `quick` matters to camera raw files only.
-    virtual int ReadImageInfo(ImageFileInfo* info, bool quick = false);
+    virtual ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false);
     virtual bool IsCameraRaw() const { return false; }
     // Null for all other files.
     virtual const RawFileIdentity* GetCameraRawInfo() const { return nullptr; }
@@ -101,12 +101,12 @@ class ImageReader {
 
     // Rows. StartRows needs a successful ReadImageInfo. `bufferBytes` is a hint: how much to read
     // at once, 0 for one row. Ascending rows are fastest; any order works.
-    int StartRows(int64_t bufferBytes);
+    ImageError StartRows(int64_t bufferBytes);
     // Samples of one channel of a row, which counts from 1. `samples` has room for the wanted
     // number; `delivered` is smaller at the right edge. Each sample takes SampleBytes(). Grey
     // pictures answer for any channel. Rows that the file lacks are black and answer kReadBadData.
-    int ReadRowChannel(int32_t row, int32_t firstColumn, int channel, std::span<uint8_t> samples,
-                       int32_t& delivered);
+    ImageError ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
+                              std::span<uint8_t> samples, int32_t& delivered);
     void EndRows();
     int SampleBytes() const { return HasDeepSamples() && m_outputBits == 16 ? 2 : 1; }
 
@@ -157,7 +157,7 @@ class ImageReader {
     virtual bool DrawImagePreview(PackedDib& target);
     // The rows of the picture that ReadImageInfo has found. Null with a `result` when there are
     // none.
-    virtual std::unique_ptr<RowDecoder> OpenRows(int& result);
+    virtual std::unique_ptr<RowDecoder> OpenRows(ImageError& result);
 
     std::shared_ptr<const ByteSource> m_source;
     std::string m_path;  // empty for pictures in memory
@@ -179,8 +179,8 @@ class ImageReader {
     template <class Sample>
     void ApplyInputColorMatching(const Rows<Sample>& rows);
     template <class Sample>
-    int DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
-                   std::span<uint8_t> samples, int32_t& delivered) const;
+    ImageError DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
+                          std::span<uint8_t> samples, int32_t& delivered) const;
 
     bool m_greyFromRgb = false;
     int m_outputBits = 8;

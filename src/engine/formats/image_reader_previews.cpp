@@ -20,7 +20,7 @@ bool ImageReader::DrawPreview(PackedDib& target, PreviewMode mode) {
     if (DrawEmbeddedThumbnail(target) || DrawResourceThumbnail(target)) return true;
     if (mode == PreviewMode::kEmbeddedOnly) return false;
     const int outputBits = std::exchange(m_outputBits, 8);
-    const bool isDrawn = StartRows(0) == kReadDone && DrawImagePreview(target);
+    const bool isDrawn = StartRows(0) == kNoImageError && DrawImagePreview(target);
     EndRows();
     m_outputBits = outputBits;
     return isDrawn;
@@ -51,7 +51,8 @@ bool ImageReader::DrawImagePreview(PackedDib& target) {
     for (int32_t row = 0; row < height && isWhole; ++row) {
         for (int channel = 0; channel < 3 && isWhole; ++channel) {
             int32_t delivered = 0;
-            isWhole = ReadRowChannel(1 + row * stepY, 0, channel, samples, delivered) == kReadDone;
+            isWhole =
+                ReadRowChannel(1 + row * stepY, 0, channel, samples, delivered) == kNoImageError;
             uint8_t* out = rows.Row(row, channel);
             for (int32_t x = 0; x < width; ++x, out += rows.pixelStep) *out = samples[x * stepX];
         }

@@ -62,14 +62,14 @@ const ChannelCurve& ImageReader::GetChannelCurve(int channel) const {
     return channel >= 0 && channel < 4 ? m_channelCurves[channel] : kNone;
 }
 
-std::unique_ptr<RowDecoder> ImageReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> ImageReader::OpenRows(ImageError& result) {
     result = kReadFailed;
     return nullptr;
 }
 
-int ImageReader::StartRows(int64_t bufferBytes) {
+ImageError ImageReader::StartRows(int64_t bufferBytes) {
     EndRows();
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     std::unique_ptr<RowDecoder> decoder = OpenRows(result);
     if (HasReadError()) return kReadInterrupted;
     if (!decoder) return result;
@@ -85,7 +85,7 @@ int ImageReader::StartRows(int64_t bufferBytes) {
             m_rows8 = std::make_unique<RowBands<uint8_t>>(std::move(decoder), bufferBytes,
                                                           MakeFinish<uint8_t>(format));
         }
-        return kReadDone;
+        return kNoImageError;
     } catch (const std::bad_alloc&) {
         return kReadNoMemory;
     }
@@ -128,8 +128,9 @@ std::function<void(const Rows<Sample>&)> ImageReader::MakeFinish(const RowFormat
 }
 
 template <class Sample>
-int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn, int channel,
-                            std::span<uint8_t> samples, int32_t& delivered) const {
+ImageError ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstColumn,
+                                   int channel, std::span<uint8_t> samples,
+                                   int32_t& delivered) const {
     const RowFormat& format = bands.Format();
     const auto sampleBytes = static_cast<size_t>(SampleBytes());
     const int64_t wanted = std::min<int64_t>(static_cast<int64_t>(samples.size() / sampleBytes),
@@ -139,7 +140,7 @@ int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstC
         channel >= 4 || plane >= format.channels)
         return kReadBadData;
 
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     const Rows<const Sample> line = bands.Row(row, result);
     delivered = static_cast<int32_t>(wanted);
     const auto count = static_cast<size_t>(wanted);
@@ -169,16 +170,16 @@ int ImageReader::DeliverRow(RowBands<Sample>& bands, int32_t row, int32_t firstC
     return result;
 }
 
-int ImageReader::ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
-                                std::span<uint8_t> samples, int32_t& delivered) {
+ImageError ImageReader::ReadRowChannel(int32_t row, int32_t firstColumn, int channel,
+                                       std::span<uint8_t> samples, int32_t& delivered) {
     delivered = 0;
-    int result = kReadBadData;
+    ImageError result = kReadBadData;
     try {
         if (m_rows8)
             result = DeliverRow(*m_rows8, row - 1, firstColumn, channel, samples, delivered);
         if (m_rows16)
             result = DeliverRow(*m_rows16, row - 1, firstColumn, channel, samples, delivered);
-        return result != kReadDone && HasReadError() ? kReadInterrupted : result;
+        return result != kNoImageError && HasReadError() ? kReadInterrupted : result;
     } catch (const std::bad_alloc&) {
         return kReadNoMemory;
     }

@@ -11,8 +11,8 @@
 #include "engine/formats/output_file.h"
 #include "engine/formats/pdf_writer.h"
 #include "engine/formats/raw_image_writer.h"
-#include "engine/formats/read_result.h"
 #include "engine/formats/tiff_writer.h"
+#include "engine/image/image_info.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/image/progress.h"
 #include "platform/base/files.h"
@@ -95,7 +95,8 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         TurnedRows image(rows, turn);
         const FinalImageFormat& format = image.Format();
         int problem = FindObstacle(format, request);
-        if (std::max(format.width, format.height) > kMaxImageSide) problem = kImageTooWideProblem;
+        if (std::max(format.width, format.height) > kLargestOutputSide)
+            problem = kImageTooWideProblem;
         // Its rows are still being read.
         const auto isSource = [&](const std::string& path) {
             return !request.sourcePath.empty() && AreSameFile(path, request.sourcePath);

@@ -13,11 +13,11 @@ class WidenedRows : public RowDecoder {
         m_format.bits = 16;
     }
 
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) override {
         return m_rows->DecodeRows(first, rows, result);
     }
 
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) override {
         std::vector<uint8_t> samples(static_cast<size_t>(rows.width) *
                                      static_cast<size_t>(rows.count));
         const Rows<uint8_t> narrow = InterleavedRows(samples.data(), rows.width, rows.count, 1);
@@ -38,20 +38,20 @@ class WidenedRows : public RowDecoder {
 
 InfraredReader::InfraredReader(const std::string& path) : TiffReader(path) { AllowDeepSamples(); }
 
-int InfraredReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
-    const int result = TiffReader::ReadImageInfo(info, quick);
-    if (result != kReadDone) return result;
+ImageError InfraredReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
+    const ImageError result = TiffReader::ReadImageInfo(info, quick);
+    if (result != kNoImageError) return result;
     if (!InfraredLayout()) return kReadTagMissing;
     if (info) {
         info->info.channels = 1;
         info->info.bitsPerSample = 16;
     }
-    return kReadDone;
+    return kNoImageError;
 }
 
-std::unique_ptr<RowDecoder> InfraredReader::OpenRows(int& result) {
-    result = InfraredLayout() ? kReadDone : kReadBadData;
-    if (result != kReadDone) return nullptr;
+std::unique_ptr<RowDecoder> InfraredReader::OpenRows(ImageError& result) {
+    result = InfraredLayout() ? kNoImageError : kReadBadData;
+    if (result != kNoImageError) return nullptr;
     auto rows = std::make_unique<TiffRows>(m_source, *InfraredLayout());
     if (rows->Format().bits == 16) return rows;
     return std::make_unique<WidenedRows>(std::move(rows));

@@ -11,11 +11,11 @@ class InfraredReader : public TiffReader {
  public:
     explicit InfraredReader(const std::string& path);
 
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return true; }
 
  protected:
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 };
 
 }  // namespace qm

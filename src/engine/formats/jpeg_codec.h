@@ -9,7 +9,7 @@
 #include <span>
 
 #include "engine/formats/byte_source.h"
-#include "engine/formats/read_result.h"
+#include "engine/image/image_error.h"
 
 namespace qm {
 
@@ -34,7 +34,7 @@ class JpegDecoder {
 
     // The next row, interleaved. kReadBadData also when the file ends before the row does: what is
     // there is delivered then.
-    virtual int ReadRow(std::span<Sample> row) = 0;
+    virtual ImageError ReadRow(std::span<Sample> row) = 0;
     int32_t NextRow() const { return m_nextRow; }
 
  protected:
@@ -50,7 +50,8 @@ class JpegDecoder {
 template <class Sample>
 std::unique_ptr<JpegDecoder<Sample>> OpenJpegDecoder(std::shared_ptr<const ByteSource> source,
                                                      int64_t start,
-                                                     const JpegDecodeOptions& options, int& result);
+                                                     const JpegDecodeOptions& options,
+                                                     ImageError& result);
 
 struct JpegEncodeOptions {
     int32_t width = 0;
@@ -88,10 +89,10 @@ std::unique_ptr<JpegEncoder<Sample>> StartJpegEncoder(const JpegEncodeOptions& o
 // Each copy of the library has its own definitions of these.
 template <>
 std::unique_ptr<JpegDecoder<uint8_t>> OpenJpegDecoder(std::shared_ptr<const ByteSource>, int64_t,
-                                                      const JpegDecodeOptions&, int&);
+                                                      const JpegDecodeOptions&, ImageError&);
 template <>
 std::unique_ptr<JpegDecoder<uint16_t>> OpenJpegDecoder(std::shared_ptr<const ByteSource>, int64_t,
-                                                       const JpegDecodeOptions&, int&);
+                                                       const JpegDecodeOptions&, ImageError&);
 template <>
 std::unique_ptr<JpegEncoder<uint8_t>> StartJpegEncoder(const JpegEncodeOptions&, JpegOutput);
 template <>

@@ -22,7 +22,8 @@ bool HasJpeg12() { return false; }
 
 template <>
 std::unique_ptr<JpegDecoder<uint16_t> > OpenJpegDecoder(std::shared_ptr<const ByteSource>, int64_t,
-                                                        const JpegDecodeOptions&, int& result) {
+                                                        const JpegDecodeOptions&,
+                                                        ImageError& result) {
     result = kReadBadDepth;
     return nullptr;
 }

@@ -42,7 +42,7 @@ class Decoder : public JpegDecoder<Sample> {
     }
     ~Decoder() override { jpeg_destroy_decompress(&m_info); }
 
-    int ReadHeader(const JpegDecodeOptions& options) {
+    ImageError ReadHeader(const JpegDecodeOptions& options) {
         m_info.err = &m_errors;
         const bool isRead = m_errors.Run([&] {
             jpeg_create_decompress(&m_info);
@@ -64,12 +64,12 @@ class Decoder : public JpegDecoder<Sample> {
         m_height = static_cast<int32_t>(m_info.output_height);
         m_components = m_info.output_components;
         m_denominator = static_cast<int>(m_info.scale_denom);
-        return kReadDone;
+        return kNoImageError;
     }
 
-    int ReadRow(std::span<Sample> row) override {
+    ImageError ReadRow(std::span<Sample> row) override {
         const size_t size = size_t{m_info.output_width} * static_cast<size_t>(m_components);
-        if (m_result != kReadDone) return m_result;
+        if (m_result != kNoImageError) return m_result;
         if (m_nextRow >= m_height || row.size() < size) return kReadBadData;
         const bool isRead = m_errors.Run([&] {
             if (m_nextRow == 0) jpeg_start_decompress(&m_info);
@@ -82,7 +82,7 @@ class Decoder : public JpegDecoder<Sample> {
             for (Sample& sample : row.first(size))
                 sample = static_cast<Sample>(sample << 4 | sample >> 8);
         }
-        return m_errors.isIncomplete ? kReadBadData : kReadDone;
+        return m_errors.isIncomplete ? kReadBadData : kNoImageError;
     }
 
  private:
@@ -110,7 +110,7 @@ class Decoder : public JpegDecoder<Sample> {
     JpegSource m_source;
     jpeg_progress_mgr m_progress{};
     jpeg_decompress_struct m_info{};
-    int m_result = kReadDone;
+    ImageError m_result = kNoImageError;
 };
 
 class Encoder : public JpegEncoder<Sample> {
@@ -192,10 +192,10 @@ template <>
 std::unique_ptr<JpegDecoder<Sample>> OpenJpegDecoder(std::shared_ptr<const ByteSource> source,
                                                      int64_t start,
                                                      const JpegDecodeOptions& options,
-                                                     int& result) {
+                                                     ImageError& result) {
     auto decoder = std::make_unique<Decoder>(std::move(source), start);
     result = decoder->ReadHeader(options);
-    if (result != kReadDone) return nullptr;
+    if (result != kNoImageError) return nullptr;
     return decoder;
 }
 

@@ -54,7 +54,7 @@ class JpegErrors : public jpeg_error_mgr {
         return true;
     }
 
-    int Result() const {
+    ImageError Result() const {
         switch (msg_code) {
             case JERR_OUT_OF_MEMORY:
             case JERR_NO_BACKING_STORE:

@@ -10,7 +10,7 @@ namespace qm {
 bool DrawJpegPreview(std::shared_ptr<const ByteSource> source, int64_t start, PackedDib& target,
                      const JpegPreviewOptions& options) {
     const int32_t targetSize = std::max(GetDibWidth(target), GetDibHeight(target));
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     const auto decoder = OpenJpegDecoder<uint8_t>(
         std::move(source), start, {.targetSize = targetSize, .alwaysRgb = true}, result);
     if (!decoder) return false;
@@ -23,7 +23,7 @@ bool DrawJpegPreview(std::shared_ptr<const ByteSource> source, int64_t start, Pa
     const Rows<uint8_t> rows = DibRowsFromTop(picture);
     std::vector<uint8_t> line(static_cast<size_t>(width) * 3);
     for (int32_t row = 0; row < height; ++row) {
-        if (decoder->ReadRow(line) != kReadDone) std::fill(line.begin(), line.end(), 0);
+        if (decoder->ReadRow(line) != kNoImageError) std::fill(line.begin(), line.end(), 0);
         for (int plane = 0; plane < 3; ++plane) {
             uint8_t* out = rows.Row(row, options.swapRedAndBlue ? 2 - plane : plane);
             for (size_t i = static_cast<size_t>(plane); i < line.size(); i += 3) {

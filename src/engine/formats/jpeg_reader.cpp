@@ -33,7 +33,7 @@ JpegReader::JpegReader(std::shared_ptr<const ByteSource> source, std::string pat
       m_targetSize(targetSize),
       m_start(start) {}
 
-int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (info) *info = {};
     m_header = ReadJpegHeader(*m_source, m_start);
     m_embeddedProfile = m_header.profile;
@@ -42,7 +42,7 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (m_header.bits == 0) return kReadBadData;
     if (HasDeepSamples() && !(m_allowDeepSamples && HasJpeg12())) return kReadBadDepth;
 
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     const auto rows = OpenJpegRows(m_source, m_start, m_targetSize, HasDeepSamples(), result);
     if (!rows) return result;
     if (info) {
@@ -56,10 +56,10 @@ int JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
                       static_cast<int16_t>(format.bits)};
         info->gamma = m_imageGamma;
     }
-    return kReadDone;
+    return kNoImageError;
 }
 
-std::unique_ptr<RowDecoder> JpegReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> JpegReader::OpenRows(ImageError& result) {
     return OpenJpegRows(m_source, m_start, m_targetSize, HasDeepSamples(), result);
 }
 

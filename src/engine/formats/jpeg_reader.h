@@ -17,7 +17,7 @@ class JpegReader : public ImageReader {
     JpegReader(std::shared_ptr<const ByteSource> source, std::string path, int targetSize,
                int64_t start);
 
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return m_header.bits > 8; }
 
     bool DrawEmbeddedThumbnail(PackedDib& target) override;
@@ -30,7 +30,7 @@ class JpegReader : public ImageReader {
 
  protected:
     bool WantsDefaultProfile() const override { return true; }
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 
  private:
     int Resolution(int scaleDenominator) const;

@@ -19,27 +19,27 @@ class JpegRows : public JpegRowDecoder {
     JpegRows(std::shared_ptr<const ByteSource> source, int64_t start, int targetSize)
         : m_source(std::move(source)), m_start(start), m_targetSize(targetSize) {}
 
-    int Open() {
-        int result = kReadDone;
+    ImageError Open() {
+        ImageError result = kNoImageError;
         m_decoder =
             OpenJpegDecoder<Sample>(m_source, m_start, {.targetSize = m_targetSize}, result);
         if (!m_decoder) return result;
         m_format = {m_decoder->Width(), m_decoder->Height(), m_decoder->Components(),
                     8 * int{sizeof(Sample)}};
         m_denominator = m_decoder->ScaleDenominator();
-        return kReadDone;
+        return kNoImageError;
     }
 
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) override {
         return Decode(first, rows, result);
     }
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) override {
         return Decode(first, rows, result);
     }
 
  private:
     template <class Wanted>
-    int32_t Decode(int32_t first, const Rows<Wanted>& rows, int& result) {
+    int32_t Decode(int32_t first, const Rows<Wanted>& rows, ImageError& result) {
         if constexpr (std::is_same_v<Wanted, Sample>) {
             if (!m_kept && first < m_decoder->NextRow()) KeepAllRows();
             return m_kept ? CopyKeptRows(first, rows, result) : DecodeOn(first, rows, result);
@@ -48,20 +48,20 @@ class JpegRows : public JpegRowDecoder {
         return 0;
     }
 
-    int32_t DecodeOn(int32_t first, const Rows<Sample>& rows, int& result) {
+    int32_t DecodeOn(int32_t first, const Rows<Sample>& rows, ImageError& result) {
         const size_t rowSize = static_cast<size_t>(rows.width) * static_cast<size_t>(rows.planes);
         while (m_decoder->NextRow() < first) {
             result = m_decoder->ReadRow({rows.data, rowSize});
-            if (result != kReadDone) return 0;
+            if (result != kNoImageError) return 0;
         }
         for (int32_t row = 0; row < rows.count; ++row) {
             result = m_decoder->ReadRow({rows.Row(row), rowSize});
-            if (result != kReadDone) return row;
+            if (result != kNoImageError) return row;
         }
         return rows.count;
     }
 
-    int32_t CopyKeptRows(int32_t first, const Rows<Sample>& rows, int& result) const {
+    int32_t CopyKeptRows(int32_t first, const Rows<Sample>& rows, ImageError& result) const {
         CopyChannels(Rows<const Sample>(m_kept->template Strip<Sample>(first, rows.count)), rows);
         result = m_keptResult;
         return std::clamp(m_keptWhole - first, 0, rows.count);
@@ -74,14 +74,14 @@ class JpegRows : public JpegRowDecoder {
         m_kept = SpooledRows::Create(m_format.width, m_format.height, m_format.channels,
                                      sizeof(Sample), EnsureTempFolder().value_or(""));
         if (!m_kept) throw std::bad_alloc();
-        if (m_keptResult != kReadDone) return;
+        if (m_keptResult != kNoImageError) return;
         std::vector<Sample> line(static_cast<size_t>(m_format.width) *
                                  static_cast<size_t>(m_format.channels));
         const Rows<const Sample> row =
             InterleavedRows<const Sample>(line.data(), m_format.width, 1, m_format.channels);
         while (m_keptWhole < m_format.height) {
             m_keptResult = m_decoder->ReadRow(line);
-            if (m_keptResult != kReadDone) return;
+            if (m_keptResult != kNoImageError) return;
             CopyChannels(row, m_kept->template Strip<Sample>(m_keptWhole++, 1));
         }
     }
@@ -92,15 +92,15 @@ class JpegRows : public JpegRowDecoder {
     std::unique_ptr<JpegDecoder<Sample>> m_decoder;
     std::optional<SpooledRows> m_kept;
     int32_t m_keptWhole = 0;  // so many of the kept rows
-    int m_keptResult = kReadDone;
+    ImageError m_keptResult = kNoImageError;
 };
 
 template <class Sample>
 std::unique_ptr<JpegRowDecoder> Open(std::shared_ptr<const ByteSource> source, int64_t start,
-                                     int targetSize, int& result) {
+                                     int targetSize, ImageError& result) {
     auto rows = std::make_unique<JpegRows<Sample>>(std::move(source), start, targetSize);
     result = rows->Open();
-    if (result != kReadDone) return nullptr;
+    if (result != kNoImageError) return nullptr;
     return rows;
 }
 
@@ -108,7 +108,7 @@ std::unique_ptr<JpegRowDecoder> Open(std::shared_ptr<const ByteSource> source, i
 
 std::unique_ptr<JpegRowDecoder> OpenJpegRows(std::shared_ptr<const ByteSource> source,
                                              int64_t start, int targetSize, bool isDeep,
-                                             int& result) {
+                                             ImageError& result) {
     return isDeep ? Open<uint16_t>(std::move(source), start, targetSize, result)
                   : Open<uint8_t>(std::move(source), start, targetSize, result);
 }

@@ -22,6 +22,6 @@ class JpegRowDecoder : public RowDecoder {
 // when the stream can't be decoded.
 std::unique_ptr<JpegRowDecoder> OpenJpegRows(std::shared_ptr<const ByteSource> source,
                                              int64_t start, int targetSize, bool isDeep,
-                                             int& result);
+                                             ImageError& result);
 
 }  // namespace qm

@@ -259,7 +259,7 @@ class PhotoCdRows : public RowDecoder {
         m_format = {m_picture.Width(), m_picture.Height(), kPlanes, 8, false};
     }
 
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int&) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError&) override {
         const Rows<const uint8_t> all = m_picture.All();
         for (int32_t y = 0; y < rows.count; ++y) {
             for (int plane = 0; plane < kPlanes; ++plane) {
@@ -269,7 +269,7 @@ class PhotoCdRows : public RowDecoder {
         }
         return rows.count;
     }
-    int32_t DecodeRows(int32_t, const Rows<uint16_t>&, int& result) override {
+    int32_t DecodeRows(int32_t, const Rows<uint16_t>&, ImageError& result) override {
         result = kReadBadDepth;
         return 0;
     }
@@ -285,7 +285,7 @@ PhotoCdReader::PhotoCdReader(const std::string& path) : PhotoCdReader(OpenFileSo
 PhotoCdReader::PhotoCdReader(std::shared_ptr<const ByteSource> source, std::string path)
     : ImageReader(std::move(source), std::move(path), false) {}
 
-int PhotoCdReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError PhotoCdReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (info) *info = {};
     const std::vector<uint8_t> signature = m_source->ReadBlock(0, kSignatureSize);
     if (signature.empty() || std::ranges::any_of(signature, [](uint8_t b) { return b != 0xFF; }))
@@ -300,10 +300,10 @@ int PhotoCdReader::ReadImageInfo(ImageFileInfo* info, bool) {
                       kPlanes,
                       8};
     }
-    return kReadDone;
+    return kNoImageError;
 }
 
-std::unique_ptr<RowDecoder> PhotoCdReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> PhotoCdReader::OpenRows(ImageError& result) {
     const std::vector<uint8_t> file = m_source->ReadBlock(0, m_source->Size());
     const Contents contents = FindContents(file);
     std::optional<Picture> picture;
@@ -317,7 +317,7 @@ std::unique_ptr<RowDecoder> PhotoCdReader::OpenRows(int& result) {
         if (!Level(file, position, rows.width, rows.count).Apply(&rows)) return nullptr;
     }
     ConvertToRgb(picture->All());
-    result = kReadDone;
+    result = kNoImageError;
     return std::make_unique<PhotoCdRows>(std::move(*picture));
 }
 
@@ -325,7 +325,7 @@ bool PhotoCdReader::DrawResourceThumbnail(PackedDib& target) {
     if (GetDibWidth(target) > kPacks[0].width || GetDibHeight(target) > kPacks[0].height)
         return false;
     m_usesBaseOnly = true;
-    const bool isDrawn = StartRows(0) == kReadDone && DrawImagePreview(target);
+    const bool isDrawn = StartRows(0) == kNoImageError && DrawImagePreview(target);
     EndRows();
     m_usesBaseOnly = false;
     return isDrawn;

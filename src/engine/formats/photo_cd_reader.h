@@ -13,12 +13,12 @@ class PhotoCdReader : public ImageReader {
     explicit PhotoCdReader(const std::string& path);
     explicit PhotoCdReader(std::shared_ptr<const ByteSource> source, std::string path = {});
 
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     // From the base picture alone, which is quick.
     bool DrawResourceThumbnail(PackedDib& target) override;
 
  protected:
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 
  private:
     bool m_usesBaseOnly = false;

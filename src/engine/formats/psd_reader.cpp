@@ -55,20 +55,20 @@ class PsdRows : public RowDecoder {
         m_format = format;
     }
 
-    int Open(int fileChannels) {
+    ImageError Open(int fileChannels) {
         const std::vector<uint8_t> compression = m_source->ReadBlock(m_position, 2);
         if (compression.empty()) return kReadBadData;
         m_position += 2;
         const auto code = *ReadField<uint16_t>(compression, 0, std::endian::big);
         if (code > 1) return kReadBadCompression;
         m_isPacked = code == 1;
-        return m_isPacked ? ReadTable(fileChannels) : kReadDone;
+        return m_isPacked ? ReadTable(fileChannels) : kNoImageError;
     }
 
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) override {
         return Decode(first, rows, result);
     }
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) override {
         return Decode(first, rows, result);
     }
 
@@ -79,7 +79,7 @@ class PsdRows : public RowDecoder {
     };
 
     // Packed rows follow a table of their sizes, which has all channels of the file.
-    int ReadTable(int fileChannels) {
+    ImageError ReadTable(int fileChannels) {
         const int64_t rows = int64_t{m_format.height} * fileChannels;
         const std::vector<uint8_t> table = m_source->ReadBlock(m_position, rows * 2);
         if (table.empty()) return kReadBadData;
@@ -91,11 +91,11 @@ class PsdRows : public RowDecoder {
             row = {position, reader.Read<uint16_t>()};
             position += row.size;
         }
-        return kReadDone;
+        return kNoImageError;
     }
 
     template <class Sample>
-    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result) const {
+    int32_t Decode(int32_t first, const Rows<Sample>& rows, ImageError& result) const {
         for (int32_t row = 0; row < rows.count; ++row) {
             for (int plane = 0; plane < rows.planes; ++plane) {
                 const std::span samples(rows.Row(row, plane), static_cast<size_t>(rows.width));
@@ -138,11 +138,11 @@ PsdReader::PsdReader(const std::string& path) : PsdReader(OpenFileSource(path), 
 PsdReader::PsdReader(std::shared_ptr<const ByteSource> source, std::string path)
     : ImageReader(std::move(source), std::move(path), false) {}
 
-int PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (info) *info = {};
     m_embeddedProfile.clear();
-    const int result = ReadHeader();
-    if (result != kReadDone) return result;
+    const ImageError result = ReadHeader();
+    if (result != kNoImageError) return result;
 
     uint32_t resolution = m_companionResolution > 0 ? static_cast<uint32_t>(m_companionResolution)
                                                     : kDefaultResolution;
@@ -165,10 +165,10 @@ int PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
                       static_cast<int16_t>(m_channels),
                       static_cast<int16_t>(m_bits)};
     }
-    return kReadDone;
+    return kNoImageError;
 }
 
-int PsdReader::ReadHeader() {
+ImageError PsdReader::ReadHeader() {
     const std::vector<uint8_t> header = m_source->ReadBlock(0, kHeaderSize);
     if (header.empty()) return kReadBadData;
     FieldReader reader(header, std::endian::big);
@@ -184,7 +184,7 @@ int PsdReader::ReadHeader() {
 
     if (width == 0) return kReadNoColumns;
     if (height == 0) return kReadNoRows;
-    if (width > kMaxImageSide || height > kMaxImageSide) return kReadTooLarge;
+    if (width > kLargestOutputSide || height > kLargestOutputSide) return kReadTooLarge;
     m_width = static_cast<int32_t>(width);
     m_height = static_cast<int32_t>(height);
     if (mode != kGreyMode && mode != kRgbMode) return kReadBadColorModel;
@@ -201,7 +201,7 @@ int PsdReader::ReadHeader() {
     const auto imageData = SkipSection(*m_source, *layers, size);
     if (!imageData) return kReadBadData;
     m_imageData = *imageData;
-    return kReadDone;
+    return kNoImageError;
 }
 
 std::vector<uint8_t> PsdReader::ReadResources() const {
@@ -212,7 +212,7 @@ std::optional<ImageResource> PsdReader::GetImageResource(int id) {
     return FindImageResource(ReadResources(), id);
 }
 
-std::unique_ptr<RowDecoder> PsdReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> PsdReader::OpenRows(ImageError& result) {
     if (m_imageData == 0) {
         result = kReadBadData;
         return nullptr;
@@ -220,7 +220,7 @@ std::unique_ptr<RowDecoder> PsdReader::OpenRows(int& result) {
     auto rows = std::make_unique<PsdRows>(
         m_source, RowFormat{m_width, m_height, m_channels, m_bits, false}, m_imageData);
     result = rows->Open(m_fileChannels);
-    if (result != kReadDone) return nullptr;
+    if (result != kNoImageError) return nullptr;
     return rows;
 }
 

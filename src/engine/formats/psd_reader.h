@@ -14,18 +14,18 @@ class PsdReader : public ImageReader {
     explicit PsdReader(const std::string& path);
     explicit PsdReader(std::shared_ptr<const ByteSource> source, std::string path = {});
 
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return m_bits > 8; }
     std::optional<ImageResource> GetImageResource(int id) override;
 
  protected:
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 
     // Bytes 6 to 11 of the header, which the format leaves free.
     const std::array<uint8_t, 6>& ReservedBytes() const { return m_reserved; }
 
  private:
-    int ReadHeader();
+    ImageError ReadHeader();
     std::vector<uint8_t> ReadResources() const;
 
     std::array<uint8_t, 6> m_reserved{};

@@ -25,10 +25,10 @@ RowBands<Sample>::RowBands(std::unique_ptr<RowDecoder> decoder, int64_t bufferBy
 }
 
 template <class Sample>
-Rows<const Sample> RowBands<Sample>::Row(int32_t row, int& result) {
+Rows<const Sample> RowBands<Sample>::Row(int32_t row, ImageError& result) {
     if (row < m_first || row >= m_first + m_count) Load(row);
     const int32_t index = row - m_first;
-    result = index < m_whole ? kReadDone : m_result;
+    result = index < m_whole ? kNoImageError : m_result;
     return BandRows().Part(index, 1);
 }
 
@@ -47,7 +47,7 @@ void RowBands<Sample>::Load(int32_t first) {
     m_whole = 0;
     m_result = kReadNoMemory;  // stays if the decoder throws
     const Rows<Sample> rows = BandRows();
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     m_whole = m_decoder->DecodeRows(first, rows, result);
     m_result = result;
     // Nobody may take what an earlier band left behind for a part of the picture.

@@ -22,8 +22,9 @@ class RowBands {
 
     const RowFormat& Format() const { return m_decoder->Format(); }
     // The row, which must be inside the picture; it stays until another one is asked for. `result`
-    // is not kReadDone for a row that the file lacks or has only in part; its samples are 0 then.
-    Rows<const Sample> Row(int32_t row, int& result);
+    // is not kNoImageError for a row that the file lacks or has only in part; its samples are 0
+    // then.
+    Rows<const Sample> Row(int32_t row, ImageError& result);
 
  private:
     Rows<Sample> BandRows();
@@ -36,7 +37,7 @@ class RowBands {
     int32_t m_first = 0;
     int32_t m_count = 0;
     int32_t m_whole = 0;  // so many of them
-    int m_result = kReadDone;
+    ImageError m_result = kNoImageError;
 };
 
 }  // namespace qm

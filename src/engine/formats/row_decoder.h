@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/formats/read_result.h"
+#include "engine/image/image_error.h"
 #include "engine/image/rows.h"
 
 namespace qm {
@@ -27,8 +27,8 @@ class RowDecoder {
     // Fills rows from row `first` (0 is the top) on; they are all inside the picture and follow
     // each other without gaps. Answers how many of them are whole; `result` says why others aren't.
     // Only the form for the sample size of the picture is called.
-    virtual int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) = 0;
-    virtual int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) = 0;
+    virtual int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) = 0;
+    virtual int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) = 0;
 
  protected:
     RowFormat m_format;

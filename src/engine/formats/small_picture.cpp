@@ -9,7 +9,7 @@ namespace qm {
 
 SmallPicture ReadSmallPicture(ImageReader& reader, const ImageInfo& info, SIZE wanted) {
     reader.SetOutputBits(16);
-    if (info.width < 1 || info.height < 1 || reader.StartRows(0) != kReadDone) return {};
+    if (info.width < 1 || info.height < 1 || reader.StartRows(0) != kNoImageError) return {};
     const int32_t step = std::max(
         std::min(info.width / std::max(wanted.cx, 1), info.height / std::max(wanted.cy, 1)), 1);
     SmallPicture picture{info.width / step, info.height / step, {}};
@@ -20,7 +20,7 @@ SmallPicture ReadSmallPicture(ImageReader& reader, const ImageInfo& info, SIZE w
     for (int channel = 0; channel < 3; ++channel) {
         for (int32_t y = 0; y < picture.height; ++y) {
             int32_t delivered = 0;
-            if (reader.ReadRowChannel(1 + y * step, 0, channel, bytes, delivered) != kReadDone)
+            if (reader.ReadRowChannel(1 + y * step, 0, channel, bytes, delivered) != kNoImageError)
                 return {};
             for (int32_t x = 0; x < picture.width; ++x) out.At(x, y, channel) = row[x * step];
         }

@@ -75,7 +75,7 @@ int TiffReader::CountPages() const {
     return std::max(pages, 1);
 }
 
-int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (info) *info = {};
     m_layout = {};
     m_infrared.reset();
@@ -100,8 +100,8 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     ReadMakerNote();
     const std::optional<Ifd> ifd = SelectIfd(*file, m_wantReduced);
     if (!ifd) return kReadBadData;
-    const int result = ReadLayout(*file, *ifd);
-    if (result != kReadDone) {
+    const ImageError result = ReadLayout(*file, *ifd);
+    if (result != kNoImageError) {
         m_layout = {};
         return result;
     }
@@ -111,7 +111,7 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
         const std::vector<uint32_t> values = file->ReadNumbers(*curve);
         m_transferFunction.assign(values.begin(), values.end());
     }
-    if (!info) return kReadDone;
+    if (!info) return kNoImageError;
 
     const TiffTags tags(*file, *ifd);
     const auto resolution = [&](uint16_t tag, uint32_t fallback) {
@@ -133,7 +133,7 @@ int TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     StoreText(info->artist, text(kTagArtist));
     info->gamma = m_imageGamma;
     info->sourceResolution = m_sourceResolution;
-    return kReadDone;
+    return kNoImageError;
 }
 
 // Our own files say here how they were scanned.
@@ -190,22 +190,22 @@ std::optional<TiffLayout> TiffReader::FindInfrared(const TiffFile& file, const I
     return fourth;
 }
 
-int TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {
+ImageError TiffReader::ReadLayout(const TiffFile& file, const Ifd& ifd) {
     const auto width = file.ReadNumber(ifd, kTagImageWidth);
     const auto height = file.ReadNumber(ifd, kTagImageLength);
     if (!width) return kReadTagMissing;
     if (*width == 0) return kReadNoColumns;
     if (!height) return kReadTagMissing;
     if (*height == 0) return kReadNoRows;
-    if (*width > kMaxImageSide || *height > kMaxImageSide) return kReadTooLarge;
+    if (*width > kLargestOutputSide || *height > kLargestOutputSide) return kReadTooLarge;
     m_layout.order = file.Order();
     m_layout.width = static_cast<int32_t>(*width);
     m_layout.height = static_cast<int32_t>(*height);
-    const int result = ReadColors(file, ifd);
-    return result == kReadDone ? ReadPieces(file, ifd) : result;
+    const ImageError result = ReadColors(file, ifd);
+    return result == kNoImageError ? ReadPieces(file, ifd) : result;
 }
 
-int TiffReader::ReadColors(const TiffFile& file, const Ifd& ifd) {
+ImageError TiffReader::ReadColors(const TiffFile& file, const Ifd& ifd) {
     const uint32_t samples = file.ReadNumber(ifd, kTagSamplesPerPixel).value_or(1);
     if (samples == 0) return kReadNoSamples;
     if (samples > 4) return kReadTooManySamples;
@@ -249,10 +249,10 @@ int TiffReader::ReadColors(const TiffFile& file, const Ifd& ifd) {
         default:
             return kReadBadColorModel;
     }
-    return m_layout.samples >= m_layout.channels ? kReadDone : kReadBadColorModel;
+    return m_layout.samples >= m_layout.channels ? kNoImageError : kReadBadColorModel;
 }
 
-int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
+ImageError TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
     uint32_t planes = file.ReadNumber(ifd, kTagPlanarConfiguration).value_or(kChunky);
     if (planes == 0) planes = kChunky;
     if (planes != kChunky && planes != kSeparatePlanes) return kReadBadPlanes;
@@ -276,8 +276,8 @@ int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
     m_layout.pieceWidth = m_layout.width;
     m_layout.pieceHeight = pieceSize(kTagRowsPerStrip, m_layout.height, m_layout.height);
     const int strips = Ceiling(m_layout.height, m_layout.pieceHeight);
-    if (ReadPieceTable(file, ifd, kTagStripOffsets, kTagStripByteCounts, strips) == kReadDone)
-        return planes == kChunky ? kReadDone : kReadBadPlanes;
+    if (ReadPieceTable(file, ifd, kTagStripOffsets, kTagStripByteCounts, strips) == kNoImageError)
+        return planes == kChunky ? kNoImageError : kReadBadPlanes;
 
     const bool hasTiles = ifd.Find(kTagTileWidth) && ifd.Find(kTagTileLength) &&
                           ifd.Find(kTagTileOffsets) && ifd.Find(kTagTileByteCounts);
@@ -288,15 +288,15 @@ int TiffReader::ReadPieces(const TiffFile& file, const Ifd& ifd) {
     if (planes != kSeparatePlanes) return kReadBadPlanes;
     if (m_layout.bits < 8) return kReadBadDepth;
     m_layout.isTiled = true;
-    m_layout.pieceWidth = pieceSize(kTagTileWidth, m_layout.width, kMaxImageSide);
-    m_layout.pieceHeight = pieceSize(kTagTileLength, m_layout.height, kMaxImageSide);
+    m_layout.pieceWidth = pieceSize(kTagTileWidth, m_layout.width, kLargestOutputSide);
+    m_layout.pieceHeight = pieceSize(kTagTileLength, m_layout.height, kLargestOutputSide);
     const int64_t tiles = int64_t{Ceiling(m_layout.width, m_layout.pieceWidth)} *
                           Ceiling(m_layout.height, m_layout.pieceHeight) * m_layout.samples;
     return ReadPieceTable(file, ifd, kTagTileOffsets, kTagTileByteCounts, tiles);
 }
 
-int TiffReader::ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positionsTag,
-                               uint16_t sizesTag, int64_t count) {
+ImageError TiffReader::ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positionsTag,
+                                      uint16_t sizesTag, int64_t count) {
     const IfdEntry* positions = ifd.Find(positionsTag);
     const IfdEntry* sizes = ifd.Find(sizesTag);
     if (!positions) return kReadTagMissing;
@@ -311,14 +311,14 @@ int TiffReader::ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t po
     if (lengths.empty()) return kReadBadByteCounts;
     m_layout.pieces.resize(places.size());
     for (size_t i = 0; i < places.size(); ++i) m_layout.pieces[i] = {places[i], lengths[i]};
-    return kReadDone;
+    return kNoImageError;
 }
 
-std::unique_ptr<RowDecoder> TiffReader::OpenRows(int& result) {
+std::unique_ptr<RowDecoder> TiffReader::OpenRows(ImageError& result) {
     result = m_layout.pieces.empty()              ? kReadBadData
              : m_layout.compression == kTiffKodak ? kReadBadColorModel
-                                                  : kReadDone;
-    if (result != kReadDone) return nullptr;
+                                                  : kNoImageError;
+    if (result != kNoImageError) return nullptr;
     return std::make_unique<TiffRows>(m_source, m_layout);
 }
 

@@ -16,7 +16,7 @@ class TiffReader : public ImageReader {
     explicit TiffReader(std::shared_ptr<const ByteSource> source, std::string path = {},
                         bool wantReduced = false);
 
-    int ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
     bool HasDeepSamples() const override { return m_layout.bits > 8; }
     int CountPages() const override;
     const StoredScanRecord& GetStoredScan() const override { return m_storedScan; }
@@ -30,17 +30,17 @@ class TiffReader : public ImageReader {
     bool ResetOrientationTag() override;
 
  protected:
-    std::unique_ptr<RowDecoder> OpenRows(int& result) override;
+    std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
     // How the infrared channel lies in the file, where the picture has one.
     const std::optional<TiffLayout>& InfraredLayout() const { return m_infrared; }
 
  private:
     std::optional<Ifd> SelectIfd(const TiffFile& file, bool reduced);
-    int ReadLayout(const TiffFile& file, const Ifd& ifd);
-    int ReadColors(const TiffFile& file, const Ifd& ifd);
-    int ReadPieces(const TiffFile& file, const Ifd& ifd);
-    int ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positions, uint16_t sizes,
-                       int64_t count);
+    ImageError ReadLayout(const TiffFile& file, const Ifd& ifd);
+    ImageError ReadColors(const TiffFile& file, const Ifd& ifd);
+    ImageError ReadPieces(const TiffFile& file, const Ifd& ifd);
+    ImageError ReadPieceTable(const TiffFile& file, const Ifd& ifd, uint16_t positions,
+                              uint16_t sizes, int64_t count);
     void ReadMakerNote();
     std::optional<TiffLayout> FindInfrared(const TiffFile& file, const Ifd& ifd) const;
 

@@ -43,16 +43,16 @@ TiffRows::TiffRows(std::shared_ptr<const ByteSource> source, TiffLayout layout)
         m_format.unitRows = m_layout.pieceHeight * kStripsAtOnce;
 }
 
-int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) {
+int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) {
     return Decode(first, rows, result);
 }
 
-int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) {
+int32_t TiffRows::DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) {
     return Decode(first, rows, result);
 }
 
 template <class Sample>
-int32_t TiffRows::Decode(int32_t first, const Rows<Sample>& rows, int& result) {
+int32_t TiffRows::Decode(int32_t first, const Rows<Sample>& rows, ImageError& result) {
     const int32_t whole = m_layout.isTiled ? DecodeTiles(first, rows) : DecodeStrips(first, rows);
     if (whole < rows.count) result = kReadBadData;
     return whole;

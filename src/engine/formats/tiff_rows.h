@@ -42,12 +42,12 @@ class TiffRows : public RowDecoder {
  public:
     TiffRows(std::shared_ptr<const ByteSource> source, TiffLayout layout);
 
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int& result) override;
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override;
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError& result) override;
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) override;
 
  private:
     template <class Sample>
-    int32_t Decode(int32_t first, const Rows<Sample>& rows, int& result);
+    int32_t Decode(int32_t first, const Rows<Sample>& rows, ImageError& result);
     template <class Sample>
     int32_t DecodeStrips(int32_t first, const Rows<Sample>& rows);
     template <class Sample>

@@ -8,7 +8,6 @@
 #include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/session/host_identity.h"
-#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -120,7 +119,8 @@ std::string HostDelivery::Continue(AcquireRecord& record) {
     FinishedRows& source = m_turned ? static_cast<FinishedRows&>(*m_turned) : m_output.Image();
     if (std::string problem = source.Read(count, m_rows); !problem.empty()) return problem;
     if (IsProgressAborted()) return {};
-    if (m_rows.Count() == 0) return LoadString(kImageFileError);  // the image ended too early
+    if (m_rows.Count() == 0)
+        return GetImageErrorReason(kImageFileError);  // the image ended too early
 
     PlaceBand(record, m_rowsDelivered);
     m_rowsDelivered += m_rows.Count();

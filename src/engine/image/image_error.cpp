@@ -5,8 +5,10 @@
 
 namespace qm {
 
-std::string GetImageErrorText(const std::string& path, int error) {
-    const std::string reason = LoadString(error);
+std::string GetImageErrorReason(ImageError error) { return LoadString(static_cast<int>(error)); }
+
+std::string GetImageErrorText(const std::string& path, ImageError error) {
+    const std::string reason = GetImageErrorReason(error);
     return ExtractPathFileName(path) + (reason.starts_with('\n') ? "" : "\n\n") + reason;
 }
 

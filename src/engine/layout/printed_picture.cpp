@@ -11,7 +11,6 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_tags.h"
-#include "engine/formats/read_result.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
@@ -22,7 +21,6 @@
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
-#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -146,8 +144,8 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                                const PrintQuality& quality,
                                const std::function<Rows<uint8_t>(SIZE)>& makeRows,
                                std::vector<std::string>* written) {
-    if (const int result = session.Open(frame.picturePath); result != kReadDone)
-        return LoadString(result);
+    if (const ImageError result = session.Open(frame.picturePath); result != kNoImageError)
+        return GetImageErrorReason(result);
     const DoubleRect part = ShownPart(frame);
     const SIZE pixels = ChoosePixels(part, frame.pageRectMm, quality);
 

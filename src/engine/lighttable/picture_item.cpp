@@ -32,7 +32,7 @@ LoadedThumbnail LoadThumbnailOfFile(const std::string& path, int side, Thumbnail
 ColorProfile LoadPictureProfile(const std::string& path, const std::string& assigned) {
     const std::unique_ptr<ImageReader> reader = OpenImageFile(path, 0, false);
     ImageFileInfo info;
-    if (reader && reader->IsOpen() && reader->ReadImageInfo(&info, true) == kReadDone) {
+    if (reader && reader->IsOpen() && reader->ReadImageInfo(&info, true) == kNoImageError) {
         std::vector<uint8_t> profile = reader->CopyEmbeddedProfile();
         if (!profile.empty()) {
             return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile)));

@@ -78,7 +78,7 @@ std::vector<uint8_t> EncodeThumbnailJpeg(const PackedDib& picture) {
 }
 
 PackedDib DecodeThumbnailJpeg(std::vector<uint8_t> jpeg, int side) {
-    int result = 0;
+    ImageError result = kNoImageError;
     const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(std::move(jpeg)), 0,
                                                   {.targetSize = side, .alwaysRgb = true}, result);
     if (!decoder || std::max(decoder->Width(), decoder->Height()) > 2 * kFullSide) return {};
@@ -86,7 +86,7 @@ PackedDib DecodeThumbnailJpeg(std::vector<uint8_t> jpeg, int side) {
     if (!picture) return {};
     std::vector<uint8_t> line(static_cast<size_t>(decoder->Width()) * 3);
     for (int y = 0; y < decoder->Height(); ++y) {
-        if (decoder->ReadRow(line) != kReadDone) return {};
+        if (decoder->ReadRow(line) != kNoImageError) return {};
         ConvertRgbToDibPixels(line.data(), GetDibBits(picture) + y * GetDibRowBytes(picture),
                               decoder->Width());
     }

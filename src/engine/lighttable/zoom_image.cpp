@@ -64,7 +64,7 @@ bool ReadRows(ImageReader& reader, const Rows<Sample>& rows, const ImageInfo& in
               const std::function<bool(double done)>& goesOn) {
     constexpr int64_t kBuffer = 1 << 22;
     reader.SetOutputBits(8 * sizeof(Sample));
-    if (reader.StartRows(kBuffer) != kReadDone) return false;
+    if (reader.StartRows(kBuffer) != kNoImageError) return false;
     std::vector<Sample> samples(info.width);
     const std::span bytes(reinterpret_cast<uint8_t*>(samples.data()),
                           samples.size() * sizeof(Sample));
@@ -72,7 +72,7 @@ bool ReadRows(ImageReader& reader, const Rows<Sample>& rows, const ImageInfo& in
     for (int32_t y = 0; y < info.height && isWhole; ++y) {
         for (int plane = 0; plane < 3 && isWhole; ++plane) {
             int32_t delivered = 0;
-            isWhole = reader.ReadRowChannel(1 + y, 0, plane, bytes, delivered) == kReadDone;
+            isWhole = reader.ReadRowChannel(1 + y, 0, plane, bytes, delivered) == kNoImageError;
             Sample* const first = rows.Row(y * stretch.cy, plane);
             for (int32_t x = 0; x < rows.width; ++x) {
                 first[x] = samples[x / stretch.cx];
@@ -99,7 +99,7 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     reader->SetColors(PlainReaderColors());
     reader->AllowDeepSamples();
     ImageFileInfo file;
-    if (reader->ReadImageInfo(&file) != kReadDone || file.info.channels == 2) return nullptr;
+    if (reader->ReadImageInfo(&file) != kNoImageError || file.info.channels == 2) return nullptr;
     reader->SetDisplayGamma(1);
     const ImageInfo& info = file.info;
     const uint32_t finest = std::max(info.xResolution, info.yResolution);

@@ -83,12 +83,12 @@ DescreenedRows::DescreenedRows(const ImageJob& job)
       m_source(m_sourceJob) {}
 
 // Puts so many rows behind the one that is left over.
-int DescreenedRows::ReadReduced(int32_t count) {
+ImageError DescreenedRows::ReadReduced(int32_t count) {
     const int32_t kept = std::min(m_reduced.Count(), 1);
     RowBlock reduced;
     reduced.Reset(Width(), kept + count, Planes(), SampleBytes());
     if (kept > 0) CopyRows(m_reduced, m_reduced.Count() - 1, 1, reduced, 0);
-    if (const int error = m_source.Read(2 * count, m_oversampled); error != kNoImageError)
+    if (const ImageError error = m_source.Read(2 * count, m_oversampled); error != kNoImageError)
         return error;
     WithSamples(m_oversampled, reduced, [&](const auto& in, const auto& out) {
         ParallelRows(
@@ -104,7 +104,7 @@ int DescreenedRows::ReadReduced(int32_t count) {
     return kNoImageError;
 }
 
-int DescreenedRows::Read(int32_t count, RowBlock& rows) {
+ImageError DescreenedRows::Read(int32_t count, RowBlock& rows) {
     if (!m_descreens) return m_source.Read(count, rows);
     count = std::clamp(count, 0, Height() - m_rowsRead);
     rows.Reset(Width(), count, Planes(), SampleBytes());
@@ -112,7 +112,7 @@ int DescreenedRows::Read(int32_t count, RowBlock& rows) {
 
     const int32_t reducedRows = m_rowsRead == 0 ? 0 : m_rowsRead + 1;
     const int32_t end = m_rowsRead + count;
-    const int error = ReadReduced(std::min(end + 1, Height()) - reducedRows);
+    const ImageError error = ReadReduced(std::min(end + 1, Height()) - reducedRows);
     if (error != kNoImageError) return error;
 
     // The last row of the image has none below it.

@@ -3,6 +3,7 @@
 // its way down. The final image begins with it.
 #pragma once
 
+#include "engine/image/image_error.h"
 #include "engine/pipeline/image_rows.h"
 
 namespace qm {
@@ -12,19 +13,19 @@ class DescreenedRows {
     // The job must live as long as this.
     explicit DescreenedRows(const ImageJob& job);
 
-    // Opens the picture file. Answers an ImageError.
-    int Start() { return m_source.Start(); }
+    // Opens the picture file.
+    ImageError Start() { return m_source.Start(); }
 
     int32_t Width() const { return m_job.outputWidth; }
     int32_t Height() const { return m_job.outputHeight; }
     int32_t Planes() const { return m_source.Planes(); }
     int SampleBytes() const { return m_source.SampleBytes(); }
 
-    // Reads the next rows, at most so many; none at the end. Answers an ImageError.
-    int Read(int32_t count, RowBlock& rows);
+    // Reads the next rows, at most so many; none at the end.
+    ImageError Read(int32_t count, RowBlock& rows);
 
  private:
-    int ReadReduced(int32_t count);
+    ImageError ReadReduced(int32_t count);
 
     const ImageJob& m_job;
     const bool m_descreens;

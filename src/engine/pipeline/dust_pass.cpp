@@ -46,9 +46,9 @@ class DustRun {
     DustRun(const ImageJob& job, const DustPlan& plan, SpooledRows& image)
         : m_job(job), m_plan(plan), m_image(image.All<Sample>()) {}
 
-    int Run() {
+    ImageError Run() {
         if (m_plan.usesInfrared) {
-            if (const int error = PrepareInfrared(); error != kNoImageError) return error;
+            if (const ImageError error = PrepareInfrared(); error != kNoImageError) return error;
             m_prepared = kPreparation;
         }
         const auto count = static_cast<int>(m_plan.sets.size());
@@ -56,7 +56,7 @@ class DustRun {
             const DustSettings& set = m_plan.sets[index];
             const DustArea area = FindDustArea(m_job, set);
             if (area.isMissing) continue;
-            int error = kNoImageError;
+            ImageError error = kNoImageError;
             if (set.generalRemoval || set.scratchRemoval) {
                 PassProgress progress(StepSets(), VisibleStageWeights(set), index, count);
                 error = RemoveVisibleDefects(m_image,
@@ -84,10 +84,10 @@ class DustRun {
         };
     }
 
-    int PrepareInfrared() {
+    ImageError PrepareInfrared() {
         PassProgress progress(
             [](double fraction) { return StepProgressTo(kPreparation * fraction); }, {70, 30});
-        if (const int error = ReadInfraredPlane(m_job, progress, m_infrared);
+        if (const ImageError error = ReadInfraredPlane(m_job, progress, m_infrared);
             error != kNoImageError) {
             return error;
         }
@@ -104,7 +104,8 @@ class DustRun {
         return IsProgressAborted() ? kImageCancelled : kNoImageError;
     }
 
-    int RemoveByInfrared(const DustSettings& set, const Region* area, PassProgress& progress) {
+    ImageError RemoveByInfrared(const DustSettings& set, const Region* area,
+                                PassProgress& progress) {
         // The correction changes the channel, and each set begins with a fresh one.
         std::optional<SpooledRows> copy;
         if (m_plan.sets.size() > 1) {
@@ -223,7 +224,7 @@ InfraredPicture DescribeInfraredPicture(const ImageJob& job) {
 
 bool NeedsDustPass(const ImageJob& job) { return !MakeDustPlan(job).sets.empty(); }
 
-int RemoveDust(const ImageJob& job, SpooledRows& image) {
+ImageError RemoveDust(const ImageJob& job, SpooledRows& image) {
     const DustPlan plan = MakeDustPlan(job);
     const ProgressScope progress(kRemovingDustText);
     return image.BytesPerSample() == 2 ? DustRun<uint16_t>(job, plan, image).Run()

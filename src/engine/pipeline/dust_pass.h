@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/frames/dust_settings.h"
+#include "engine/image/image_error.h"
 #include "engine/retouch/dust/infrared_removal.h"
 
 namespace qm {
@@ -39,8 +40,8 @@ InfraredTones BuildInfraredToneTables(const ImageJob& job);
 int32_t GetImageResolution(const ImageJob& job);
 
 bool NeedsDustPass(const ImageJob& job);
-// The image is in the colours and tones that it is finished in. Answers an ImageError; the image is
-// of no use then.
-int RemoveDust(const ImageJob& job, SpooledRows& image);
+// The image is in the colours and tones that it is finished in. After an error the image is of
+// no use.
+ImageError RemoveDust(const ImageJob& job, SpooledRows& image);
 
 }  // namespace qm

@@ -224,7 +224,7 @@ std::string FinalImage::Start() {
     if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
     m_corrections.emplace(m_scanJob);
     m_outputColors = std::make_unique<OutputColors>(m_job);
-    int error = m_source.Start();
+    ImageError error = m_source.Start();
     if (error == kNoImageError && NeedsWholeImage(m_job)) {
         error = RunPasses();
     } else if (HasRedEyes(m_job)) {
@@ -233,14 +233,14 @@ std::string FinalImage::Start() {
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
-int FinalImage::RunPasses() {
+ImageError FinalImage::RunPasses() {
     std::optional<SpooledRows> image =
         SpooledRows::Create(m_source.Width(), m_source.Height(), m_source.Planes(),
                             m_source.SampleBytes(), m_job.temporaryFolder);
     if (!image) return kOutOfMemoryError;
     RowBlock rows;
     for (int32_t row = 0; row < m_source.Height(); row += rows.Count()) {
-        if (const int error = ReadCorrected(kRowsTogether, rows); error != kNoImageError)
+        if (const ImageError error = ReadCorrected(kRowsTogether, rows); error != kNoImageError)
             return error;
         if (StepProgress(row, m_source.Height())) return kImageCancelled;
         CorrectColors(row, rows);
@@ -256,7 +256,7 @@ int FinalImage::RunPasses() {
         image = std::move(descreened);
     }
     if (HasClonedPixels(m_job)) {
-        if (const int error = PaintClonedPixels(m_job, *image); error != kNoImageError)
+        if (const ImageError error = PaintClonedPixels(m_job, *image); error != kNoImageError)
             return error;
     }
     if (OptimisesContrast(m_job)) {
@@ -271,13 +271,14 @@ int FinalImage::RunPasses() {
         }
     }
     if (NeedsDustPass(m_job)) {
-        if (const int error = RemoveDust(m_job, *image); error != kNoImageError) return error;
+        if (const ImageError error = RemoveDust(m_job, *image); error != kNoImageError)
+            return error;
     }
     m_spooled = std::move(image);
     return kNoImageError;
 }
 
-int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
+ImageError FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
     count = std::min(count, m_spooled->Count() - m_spooledRowsRead);
     rows.Reset(m_spooled->Width(), count, m_spooled->Planes(), m_spooled->BytesPerSample());
     std::memcpy(rows.Data(), m_spooled->RowData(m_spooledRowsRead), rows.RowBytes() * count);
@@ -285,19 +286,19 @@ int FinalImage::ReadSpooled(int32_t count, RowBlock& rows) {
     return kNoImageError;
 }
 
-int FinalImage::ReadWithColors(int32_t count, RowBlock& rows) {
-    if (const int error = ReadCorrected(count, rows); error != kNoImageError) return error;
+ImageError FinalImage::ReadWithColors(int32_t count, RowBlock& rows) {
+    if (const ImageError error = ReadCorrected(count, rows); error != kNoImageError) return error;
     CorrectColors(m_rowsWithColors, rows);
     m_rowsWithColors += rows.Count();
     return kNoImageError;
 }
 
-int FinalImage::ReadRedEyeBand() {
+ImageError FinalImage::ReadRedEyeBand() {
     const auto [first, last] = *m_redEyeRows;
     m_redEyeBand.Reset(m_source.Width(), last - first, m_source.Planes(), m_source.SampleBytes());
     RowBlock part;
     for (int32_t row = 0; row < last - first; row += part.Count()) {
-        const int error = ReadWithColors(std::min(kRowsTogether, last - first - row), part);
+        const ImageError error = ReadWithColors(std::min(kRowsTogether, last - first - row), part);
         if (error != kNoImageError) return error;
         if (part.Count() == 0) return kImageFileError;
         std::memcpy(m_redEyeBand.Data() + row * part.RowBytes(), part.Data(),
@@ -312,7 +313,7 @@ int FinalImage::ReadRedEyeBand() {
     return kNoImageError;
 }
 
-int FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
+ImageError FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
     const auto [first, last] = *m_redEyeRows;
     count = std::min(count, m_source.Height() - m_retouchedRowsRead);
     const int32_t end = m_retouchedRowsRead + count;
@@ -329,12 +330,12 @@ int FinalImage::ReadWithoutRedEyes(int32_t count, RowBlock& rows) {
         int32_t number = 0;
         if (row >= first && row < last) {
             if (m_redEyeBand.Count() == 0) {
-                if (const int error = ReadRedEyeBand(); error != kNoImageError) return error;
+                if (const ImageError error = ReadRedEyeBand(); error != kNoImageError) return error;
             }
             from = m_redEyeBand.Data() + size_t{1} * (row - first) * rowBytes;
             number = std::min(end, last) - row;
         } else {
-            const int error =
+            const ImageError error =
                 ReadWithColors((row < first ? std::min(end, first) : end) - row, part);
             if (error != kNoImageError) return error;
             if (part.Count() == 0) return kImageFileError;
@@ -354,17 +355,17 @@ std::string FinalImage::Read(int32_t count, RowBlock& rows) {
         return m_redEyeRows ? ReadWithoutRedEyes(count, block) : ReadCorrected(count, block);
     };
     // Lab images are sharpened when they are finished, all others before the selective corrections.
-    const int error =
+    const ImageError error =
         m_format.kind == PixelKind::Lab
             ? Sharpen(count, rows,
                       [&](RowBlock& block) {
-                          const int readError = read(block);
+                          const ImageError readError = read(block);
                           return readError != kNoImageError ? readError : Finish(block);
                       })
             : Sharpen(count, rows, read);
     if (error != kNoImageError) return GetImageErrorText(m_job.source.path, error);
     if (m_format.kind != PixelKind::Lab) {
-        if (const int finishError = Finish(rows); finishError != kNoImageError) {
+        if (const ImageError finishError = Finish(rows); finishError != kNoImageError) {
             return GetImageErrorText(m_job.source.path, finishError);
         }
     }
@@ -373,18 +374,19 @@ std::string FinalImage::Read(int32_t count, RowBlock& rows) {
     return {};
 }
 
-int FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
-    if (const int error = m_source.Read(count, rows); error != kNoImageError) return error;
+ImageError FinalImage::ReadCorrected(int32_t count, RowBlock& rows) {
+    if (const ImageError error = m_source.Read(count, rows); error != kNoImageError) return error;
     const bool isDone = ForParts(rows, [this](const auto& part, int32_t) {
         return m_corrections->ApplyBeforeSharpening(part);
     });
     return isDone ? kNoImageError : kImageConversionFailed;
 }
 
-int FinalImage::Sharpen(int32_t count, RowBlock& rows, const std::function<int(RowBlock&)>& read) {
+ImageError FinalImage::Sharpen(int32_t count, RowBlock& rows,
+                               const std::function<ImageError(RowBlock&)>& read) {
     if (m_sharpen.IsNeutral()) return read(rows);
     while (m_window.ReadyRows() < count) {
-        if (const int error = read(rows); error != kNoImageError) return error;
+        if (const ImageError error = read(rows); error != kNoImageError) return error;
         if (rows.Count() == 0) break;
         m_window.Add(rows);
     }
@@ -409,7 +411,7 @@ void FinalImage::CorrectColors(int32_t firstRow, RowBlock& rows) const {
     });
 }
 
-int FinalImage::Finish(RowBlock& rows) {
+ImageError FinalImage::Finish(RowBlock& rows) {
     const int32_t firstRow = m_rowsFinished;
     if (!m_spooled && !m_redEyeRows) CorrectColors(firstRow, rows);
     // The small picture in a file stands in for the image when that is opened again, so it has the

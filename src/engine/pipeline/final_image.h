@@ -9,6 +9,7 @@
 #include <string>
 
 #include "engine/image/finished_rows.h"
+#include "engine/image/image_error.h"
 #include "engine/image/row_window.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/descreened_rows.h"
@@ -39,22 +40,22 @@ class FinalImage : public FinishedRows {
  private:
     class OutputColors;
 
-    // These answer an ImageError. Rows pass them in this order, Lab images `Finish` before
-    // `Sharpen`.
-    int ReadCorrected(int32_t count, RowBlock& rows);
-    int Sharpen(int32_t count, RowBlock& rows, const std::function<int(RowBlock&)>& read);
-    int Finish(RowBlock& rows);
+    // Rows pass these in this order, Lab images `Finish` before `Sharpen`.
+    ImageError ReadCorrected(int32_t count, RowBlock& rows);
+    ImageError Sharpen(int32_t count, RowBlock& rows,
+                       const std::function<ImageError(RowBlock&)>& read);
+    ImageError Finish(RowBlock& rows);
     void PackLines(RowBlock& rows) const;
 
     // The selective corrections, a part of `Finish`.
     void CorrectColors(int32_t firstRow, RowBlock& rows) const;
     // Corrections that need the whole image see it with all colours corrected, not yet sharpened.
-    int RunPasses();
-    int ReadSpooled(int32_t count, RowBlock& rows);
+    ImageError RunPasses();
+    ImageError ReadSpooled(int32_t count, RowBlock& rows);
     // Red eyes alone only need the rows with their marks at once.
-    int ReadWithoutRedEyes(int32_t count, RowBlock& rows);
-    int ReadRedEyeBand();
-    int ReadWithColors(int32_t count, RowBlock& rows);
+    ImageError ReadWithoutRedEyes(int32_t count, RowBlock& rows);
+    ImageError ReadRedEyeBand();
+    ImageError ReadWithColors(int32_t count, RowBlock& rows);
 
     const ImageJob& m_job;
     // What the rows are made of before `RunPasses`: larger than the image where that descreens.

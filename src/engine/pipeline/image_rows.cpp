@@ -33,7 +33,7 @@ ImageRows::ImageRows(const ImageJob& job) : m_job(job) {}
 
 ImageRows::~ImageRows() = default;
 
-int ImageRows::Start() {
+ImageError ImageRows::Start() {
     const JobSource& source = m_job.source;
     m_tones.emplace(m_job);
     // Unprocessed grey is that of the camera.
@@ -68,8 +68,8 @@ int ImageRows::Start() {
     return kNoImageError;
 }
 
-int ImageRows::ReadDeveloped(int32_t count, RowBlock& rows) {
-    const int error = m_source->Read(count, rows);
+ImageError ImageRows::ReadDeveloped(int32_t count, RowBlock& rows) {
+    const ImageError error = m_source->Read(count, rows);
     if (error != kNoImageError || !m_develops) return error;
     const Rows<uint16_t> samples = rows.As<uint16_t>();
     ParallelRows(samples.count, [&](int64_t first, int64_t last) {
@@ -80,10 +80,11 @@ int ImageRows::ReadDeveloped(int32_t count, RowBlock& rows) {
     return kNoImageError;
 }
 
-int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
+ImageError ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
     if (!m_noiseReduction) return ReadDeveloped(count, rows);
     while (m_noiseWindow->ReadyRows() < count) {
-        if (const int error = ReadDeveloped(count, rows); error != kNoImageError) return error;
+        if (const ImageError error = ReadDeveloped(count, rows); error != kNoImageError)
+            return error;
         m_noiseWindow->Add(rows);
     }
     RowBlock& all = m_noiseWindow->All();
@@ -96,7 +97,7 @@ int ImageRows::ReadQuiet(int32_t count, RowBlock& rows) {
     return kNoImageError;
 }
 
-int ImageRows::Read(int32_t count, RowBlock& rows) {
+ImageError ImageRows::Read(int32_t count, RowBlock& rows) {
     count = std::min(count, m_job.outputHeight - m_rowsRead);
     if (count <= 0) {
         rows.Reset(m_job.outputWidth, 0, Planes(), SampleBytes());
@@ -104,7 +105,7 @@ int ImageRows::Read(int32_t count, RowBlock& rows) {
     }
     const bool converts = m_develops || m_tones->Converts();
     RowBlock& scaled = converts ? m_scaled : rows;
-    if (const int error = ReadQuiet(count, scaled); error != kNoImageError) return error;
+    if (const ImageError error = ReadQuiet(count, scaled); error != kNoImageError) return error;
     m_rowsRead += count;
     if (!converts) return kNoImageError;
 

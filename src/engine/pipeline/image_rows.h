@@ -20,20 +20,20 @@ class ImageRows {
     explicit ImageRows(const ImageJob& job);
     ~ImageRows();
 
-    // Opens the picture file. Answers an ImageError.
-    int Start();
+    // Opens the picture file.
+    ImageError Start();
 
     int32_t Width() const { return m_job.outputWidth; }
     int32_t Height() const { return m_job.outputHeight; }
     int32_t Planes() const { return m_job.IsColor() ? 3 : 1; }
     int SampleBytes() const { return m_job.frame.bitsPerChannel == 16 ? 2 : 1; }
 
-    // Reads the next rows, at most so many; none at the end. Answers an ImageError.
-    int Read(int32_t count, RowBlock& rows);
+    // Reads the next rows, at most so many; none at the end.
+    ImageError Read(int32_t count, RowBlock& rows);
 
  private:
-    int ReadDeveloped(int32_t count, RowBlock& rows);
-    int ReadQuiet(int32_t count, RowBlock& rows);
+    ImageError ReadDeveloped(int32_t count, RowBlock& rows);
+    ImageError ReadQuiet(int32_t count, RowBlock& rows);
 
     const ImageJob& m_job;
     std::optional<InputTones> m_tones;

@@ -23,40 +23,40 @@ InfraredChannel::InfraredChannel(const ImageJob& job)
       m_format{job.outputWidth, job.outputHeight, PixelKind::Grey, 16},
       m_pictures({job.outputWidth, job.outputHeight}, 1, {}) {}
 
-int InfraredChannel::Start() {
+ImageError InfraredChannel::Start() {
     auto reader = std::make_unique<InfraredReader>(m_job.source.path);
     if (!reader->IsOpen()) return kImageFileDeleted;
     reader->SetOutputBits(16);
-    if (reader->ReadImageInfo(nullptr) != kReadDone ||
-        reader->StartRows(kReaderBufferBytes) != kReadDone) {
+    if (reader->ReadImageInfo(nullptr) != kNoImageError ||
+        reader->StartRows(kReaderBufferBytes) != kNoImageError) {
         return kImageFileError;
     }
     m_rows.emplace(m_job, std::move(reader), m_job.source.area, std::vector<int>{0});
     return kNoImageError;
 }
 
-int InfraredChannel::ReadRows(int32_t count, RowBlock& rows) {
+ImageError InfraredChannel::ReadRows(int32_t count, RowBlock& rows) {
     count = std::min(count, m_format.height - m_rowsRead);
     if (count <= 0) {
         rows.Shorten(0);
         return kNoImageError;
     }
-    const int error = m_rows->Read(count, rows);
+    const ImageError error = m_rows->Read(count, rows);
     if (error == kNoImageError) m_rowsRead += rows.Count();
     return error;
 }
 
 std::string InfraredChannel::Read(int32_t count, RowBlock& rows) {
-    const int error = ReadRows(count, rows);
+    const ImageError error = ReadRows(count, rows);
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
-int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
-                      std::optional<SpooledRows>& plane) {
+ImageError ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
+                             std::optional<SpooledRows>& plane) {
     SetProgressMessage(kReadingText);
     const bool isDeep = job.frame.bitsPerChannel == 16;
     InfraredChannel channel(job);
-    if (const int error = channel.Start(); error != kNoImageError) return error;
+    if (const ImageError error = channel.Start(); error != kNoImageError) return error;
     plane = SpooledRows::Create(job.outputWidth, job.outputHeight, 1, isDeep ? 2 : 1,
                                 job.temporaryFolder);
     if (!plane) return kOutOfMemoryError;
@@ -72,7 +72,7 @@ int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
 
     RowBlock rows;
     for (int32_t row = 0; row < job.outputHeight; row += rows.Count()) {
-        if (const int error = channel.ReadRows(kRowsTogether, rows); error != kNoImageError)
+        if (const ImageError error = channel.ReadRows(kRowsTogether, rows); error != kNoImageError)
             return error;
         if (rows.Count() == 0) return kImageFileError;
         const Rows<const uint16_t> linear = std::as_const(rows).As<uint16_t>();

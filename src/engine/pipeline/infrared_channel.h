@@ -17,9 +17,9 @@ class InfraredChannel : public FinishedRows {
     // The job must live as long as this.
     explicit InfraredChannel(const ImageJob& job);
 
-    // Opens the picture file. Answers an ImageError.
-    int Start();
-    int ReadRows(int32_t count, RowBlock& rows);
+    // Opens the picture file.
+    ImageError Start();
+    ImageError ReadRows(int32_t count, RowBlock& rows);
 
     const FinalImageFormat& Format() const override { return m_format; }
     std::string Read(int32_t count, RowBlock& rows) override;
@@ -34,8 +34,8 @@ class InfraredChannel : public FinishedRows {
 };
 
 // For the removal of dust: with the gamma that the preferences have for it, and as many bits as the
-// image. Leaves its own message in the progress. Answers an ImageError.
-int ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
-                      std::optional<SpooledRows>& plane);
+// image. Leaves its own message in the progress.
+ImageError ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
+                             std::optional<SpooledRows>& plane);
 
 }  // namespace qm

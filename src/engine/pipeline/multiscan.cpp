@@ -6,7 +6,6 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_source.h"
-#include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 
 namespace qm {
@@ -67,19 +66,19 @@ uint16_t JoinExposures(std::span<const uint16_t> passes) {
     return passes[0];
 }
 
-int Multiscan::ScanStart(PassSource& source) {
+ImageError Multiscan::ScanStart(PassSource& source) {
     const bool isPossible =
         m_settings.passes >= 1 && m_settings.passes <= kMostPasses &&
         (!m_settings.hasExposures || m_settings.passes == 2 || m_settings.passes == 4);
     if (!isPossible) return kImageFileError;
     const bool isWide = m_settings.hasExposures || m_settings.bits == 16;
-    const int error = isWide ? ReadPasses<uint16_t>(source) : ReadPasses<uint8_t>(source);
+    const ImageError error = isWide ? ReadPasses<uint16_t>(source) : ReadPasses<uint8_t>(source);
     if (error != kNoImageError) m_passes.clear();
     return error;
 }
 
 template <class Sample>
-int Multiscan::ReadPasses(PassSource& source) {
+ImageError Multiscan::ReadPasses(PassSource& source) {
     // All room is taken before the first pass, so that a full disk shows at once.
     for (int pass = 0; pass < m_settings.passes; ++pass) {
         auto rows = SpooledRows::Create(m_settings.width, m_settings.height, m_settings.planes,

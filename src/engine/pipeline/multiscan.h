@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/image/image_error.h"
 #include "engine/image/rows.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/tone/tone_chain.h"
@@ -53,8 +54,8 @@ class Multiscan {
  public:
     explicit Multiscan(MultiscanSettings settings) : m_settings(std::move(settings)) {}
 
-    // Reads all passes. Answers an ImageError; nothing is left behind then.
-    int ScanStart(PassSource& source);
+    // Reads all passes. After an error nothing is left behind.
+    ImageError ScanStart(PassSource& source);
     // Finished rows from `firstRow` on; 8 or 16 bits, as the tones or the passes give them. False
     // when that isn't possible.
     bool ScanLines(int32_t firstRow, const Rows<uint8_t>& rows) const;
@@ -62,7 +63,7 @@ class Multiscan {
 
  private:
     template <class Sample>
-    int ReadPasses(PassSource& source);
+    ImageError ReadPasses(PassSource& source);
     template <class Sample>
     void Join(int32_t firstRow, const Rows<Sample>& rows) const;
     template <class Out>

@@ -6,7 +6,6 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/retouching.h"
-#include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/image/row_block.h"
 #include "engine/image/row_views.h"
@@ -43,7 +42,7 @@ bool HasRedEyes(const ImageJob& job) {
     return job.redEyes && !job.redEyes->IsEmpty() && job.IsColor() && CanBeRetouched(job.frame);
 }
 
-int PaintClonedPixels(const ImageJob& job, SpooledRows& image) {
+ImageError PaintClonedPixels(const ImageJob& job, SpooledRows& image) {
     const ProgressScope progress(kCloningText);
     const bool isDone = image.BytesPerSample() == 2 ? Paint(job, image.All<uint16_t>())
                                                     : Paint(job, image.All<uint8_t>());

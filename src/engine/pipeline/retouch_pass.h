@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/frames/image_job.h"
+#include "engine/image/image_error.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/selective/layer_mask.h"
 
@@ -12,8 +13,8 @@ namespace qm {
 bool HasClonedPixels(const ImageJob& job);
 bool HasRedEyes(const ImageJob& job);
 
-// Answers an ImageError; the image is of no use then.
-int PaintClonedPixels(const ImageJob& job, SpooledRows& image);
+// After an error the image is of no use.
+ImageError PaintClonedPixels(const ImageJob& job, SpooledRows& image);
 
 // The rows of the image that can change; equal ends: none.
 struct RowRange {

@@ -27,8 +27,8 @@ ResampleSizes MakeResampleSizes(const ImageJob& job, const RECT& area, int32_t p
 }
 
 // Most answers of readers have texts of their own.
-int ImageErrorOf(int readResult) {
-    return readResult == kReadDone || readResult == kReadFailed ? int{kImageFileError} : readResult;
+ImageError ImageErrorOf(ImageError readResult) {
+    return readResult == kNoImageError || readResult == kReadFailed ? kImageFileError : readResult;
 }
 
 }  // namespace
@@ -45,9 +45,9 @@ JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestS
     reader->AllowDeepSamples();
     reader->SetOutputBits(readsDeep ? 16 : 8);
     ImageFileInfo info;
-    int result = reader->ReadImageInfo(&info);
-    if (result == kReadDone) result = reader->StartRows(kReaderBufferBytes);
-    if (result != kReadDone) return {.error = ImageErrorOf(result)};
+    ImageError result = reader->ReadImageInfo(&info);
+    if (result == kNoImageError) result = reader->StartRows(kReaderBufferBytes);
+    if (result != kNoImageError) return {.error = ImageErrorOf(result)};
     // Another file has taken its place, and the job's tables are for the samples of the old one.
     if (reader->HasDeepSamples() != job.source.isDeep) return {.error = kImageFileError};
     return {std::move(reader), info.info};
@@ -68,12 +68,12 @@ ScaledRows::ScaledRows(const ImageJob& job, std::unique_ptr<ImageReader> reader,
     m_source = std::make_unique<SourceRows>(std::move(reader), area, std::move(channels));
 }
 
-int ScaledRows::Read(int32_t count, RowBlock& rows) {
+ImageError ScaledRows::Read(int32_t count, RowBlock& rows) {
     count = std::min(count, m_height - m_rowsRead);
     const auto read = [&](auto& resampler, auto sample) {
         using Sample = decltype(sample);
         while (resampler.AddedRows() < resampler.SourceRowsNeeded(m_rowsRead + count)) {
-            int error = kNoImageError;
+            ImageError error = kNoImageError;
             std::unique_ptr<RowBlock> block = m_source->Next(error);
             if (!block) return ImageErrorOf(error);
             const Rows<Sample> added = block->As<Sample>();
@@ -92,7 +92,7 @@ int ScaledRows::Read(int32_t count, RowBlock& rows) {
         rows.Reset(m_width, count, m_planes, sizeof(Sample));
         resampler.TakeRows(rows.As<Sample>());
         m_rowsRead += count;
-        return static_cast<int>(kNoImageError);
+        return kNoImageError;
     };
     return m_resampler16 ? read(*m_resampler16, uint16_t{}) : read(*m_resampler8, uint8_t{});
 }

@@ -24,7 +24,7 @@ struct ImageJob;
 struct JobPicture {
     std::unique_ptr<ImageReader> reader;  // null after an error
     ImageInfo info;                       // of the picture as it is read
-    int error = kNoImageError;
+    ImageError error = kNoImageError;
 };
 // `readsDeep`: deep pictures deliver 16 bits a sample. `smallestSide`, where it isn't 0, lets a
 // JPEG be decoded at a lower scale that has at least so many pixels along its longer side.
@@ -37,8 +37,8 @@ class ScaledRows {
                std::vector<int> channels, std::function<void(const Rows<uint8_t>&)> prepare = {});
 
     int SampleBytes() const { return m_resampler16 ? 2 : 1; }
-    // The next rows, at most so many. Answers an ImageError.
-    int Read(int32_t count, RowBlock& rows);
+    // The next rows, at most so many.
+    ImageError Read(int32_t count, RowBlock& rows);
 
  private:
     const int32_t m_width;

@@ -33,7 +33,7 @@ SourceRows::~SourceRows() {
     m_thread.join();
 }
 
-std::unique_ptr<RowBlock> SourceRows::Next(int& error) {
+std::unique_ptr<RowBlock> SourceRows::Next(ImageError& error) {
     std::unique_lock lock(m_lock);
     m_changed.wait(lock, [this] { return !m_ready.empty() || m_isDone; });
     if (m_ready.empty()) {
@@ -58,8 +58,8 @@ void SourceRows::ReadAll() {
     const size_t rowBytes = size_t{1} * width * planes * m_reader->SampleBytes();
     const int32_t rowsTogether =
         std::max<int32_t>(1, static_cast<int32_t>(kBlockBytes / std::max<size_t>(rowBytes, 1)));
-    int error = 0;
-    for (int32_t row = m_area.top; row < m_area.bottom && error == 0;) {
+    ImageError error = kNoImageError;
+    for (int32_t row = m_area.top; row < m_area.bottom && error == kNoImageError;) {
         std::unique_ptr<RowBlock> block;
         {
             std::unique_lock lock(m_lock);
@@ -76,26 +76,26 @@ void SourceRows::ReadAll() {
         error = ReadBlock(row, *block);
         row += block->Count();
         const std::lock_guard guard(m_lock);
-        if (error == 0) m_ready.push_back(std::move(block));
+        if (error == kNoImageError) m_ready.push_back(std::move(block));
         m_error = error;
         m_changed.notify_all();
     }
     m_reader->EndRows();
 }
 
-int SourceRows::ReadBlock(int32_t firstRow, RowBlock& block) {
+ImageError SourceRows::ReadBlock(int32_t firstRow, RowBlock& block) {
     const size_t planeBytes = size_t{1} * block.Width() * block.SampleBytes();
     uint8_t* plane = block.Data();
     for (int32_t row = 0; row < block.Count(); ++row) {
         for (const int channel : m_channels) {
             int32_t delivered = block.Width();
-            const int error = m_reader->ReadRowChannel(firstRow + row + 1, m_area.left, channel,
-                                                       {plane, planeBytes}, delivered);
-            if (error != 0) return error;
+            const ImageError error = m_reader->ReadRowChannel(
+                firstRow + row + 1, m_area.left, channel, {plane, planeBytes}, delivered);
+            if (error != kNoImageError) return error;
             plane += planeBytes;
         }
     }
-    return 0;
+    return kNoImageError;
 }
 
 }  // namespace qm

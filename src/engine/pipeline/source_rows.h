@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "engine/image/image_error.h"
 #include "engine/image/row_block.h"
 #include "platform/base/types.h"
 
@@ -26,14 +27,14 @@ class SourceRows {
     SourceRows& operator=(const SourceRows&) = delete;
 
     // The next rows, as many as were decoded together; null at the end of the area or after an
-    // error, with an ImageError or the reader's answer in `error`.
-    std::unique_ptr<RowBlock> Next(int& error);
+    // error, which is in `error` then.
+    std::unique_ptr<RowBlock> Next(ImageError& error);
     // Gives back the memory of rows that are done with, so that it is used again.
     void Recycle(std::unique_ptr<RowBlock> block);
 
  private:
     void ReadAll();
-    int ReadBlock(int32_t firstRow, RowBlock& block);
+    ImageError ReadBlock(int32_t firstRow, RowBlock& block);
 
     std::unique_ptr<ImageReader> m_reader;
     RECT m_area;
@@ -44,7 +45,7 @@ class SourceRows {
     std::deque<std::unique_ptr<RowBlock>> m_ready;
     std::vector<std::unique_ptr<RowBlock>> m_spare;
     bool m_isDone = false;
-    int m_error = 0;
+    ImageError m_error = kNoImageError;
     bool m_isCancelled = false;
     std::thread m_thread;
 };

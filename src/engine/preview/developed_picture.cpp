@@ -1,7 +1,6 @@
 #include "engine/preview/developed_picture.h"
 
 #include "engine/base/threads/parallel.h"
-#include "engine/image/image_error.h"
 #include "engine/source/current_image.h"
 #include "engine/source/raw_development.h"
 
@@ -20,8 +19,8 @@ void DevelopInto(const CameraColor& color, const Rows<const uint16_t>& in,
 
 }  // namespace
 
-int ReadDevelopedPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture) {
-    const int error = ReadPreviewPicture(area, size, picture);
+ImageError ReadDevelopedPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture) {
+    const ImageError error = ReadPreviewPicture(area, size, picture);
     if (error == kNoImageError && gCurrentImage.isRawCameraKnown && picture.IsDeep()) {
         const Rows<uint16_t> rows = picture.rows.As<uint16_t>();
         DevelopInto(CurrentColor(), rows, rows);

@@ -2,13 +2,14 @@
 // makes. All other pictures are shown as their file has them.
 #pragma once
 
+#include "engine/image/image_error.h"
 #include "engine/preview/preview_picture.h"
 #include "engine/raw/develop_engine.h"
 
 namespace qm {
 
 // An area of the current image, with the colours that the preview has.
-int ReadDevelopedPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture);
+ImageError ReadDevelopedPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture);
 
 class DevelopedPicture {
  public:

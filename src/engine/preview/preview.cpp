@@ -75,7 +75,6 @@ struct Evaluator {
 };
 std::optional<Evaluator> gEvaluator;
 
-constexpr int kNoMemoryForPreview = 107;  // text
 constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
 
 PreviewLight CurrentLight() {
@@ -296,7 +295,7 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
     }
     PreviewPicture picture;
     GrowingPreview growing(picture);
-    const int error = ReadPreviewPicture(
+    const ImageError error = ReadPreviewPicture(
         gFrameSource.preview.VisiblePart(), WantedSize(), picture, [&](int32_t, int32_t last) {
             const bool isInterrupted = watch.isInterrupted && watch.isInterrupted();
             // The question lets windows work: they may have opened another picture or closed.

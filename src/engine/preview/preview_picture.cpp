@@ -77,8 +77,8 @@ QM_WIDE_VECTORS void PackRow(const uint8_t* red, const uint8_t* green, const uin
 
 }  // namespace
 
-int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
-                       const PreviewRowsRead& rowsRead) {
+ImageError ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
+                              const PreviewRowsRead& rowsRead) {
     if (size.cx < 1 || size.cy < 1) return kImageFileError;
     const ImageJob job = MakePreviewJob(area, size);
     JobPicture source = OpenJobPicture(job, true, FindNeededSide(job));
@@ -97,7 +97,8 @@ int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& pictur
     ScaledRows rows(job, std::move(source.reader), sourceArea, {0, 1, 2});
     RowBlock block;
     for (int32_t row = 0; row < size.cy; row += block.Count()) {
-        if (const int error = rows.Read(kRowsTogether, block); error != kNoImageError) return error;
+        if (const ImageError error = rows.Read(kRowsTogether, block); error != kNoImageError)
+            return error;
         std::memcpy(picture.rows.Data() + row * block.RowBytes(), block.Data(),
                     block.RowBytes() * block.Count());
         if (rowsRead && !rowsRead(row, row + block.Count())) return kImageCancelled;

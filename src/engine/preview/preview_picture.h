@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "engine/base/geometry/double_rect.h"
+#include "engine/image/image_error.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/image/row_block.h"
 #include "engine/image/row_views.h"
@@ -28,10 +29,10 @@ struct PreviewPicture {
 // Called for rows `first` up to `last` when they were read; false stops the reading.
 using PreviewRowsRead = std::function<bool(int32_t first, int32_t last)>;
 
-// Reads an area of the current image. Answers an ImageError; after kImageCancelled the picture
-// holds the rows that were read, and white ones.
-int ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
-                       const PreviewRowsRead& rowsRead = {});
+// Reads an area of the current image. After kImageCancelled the picture holds the rows
+// that were read, and white ones.
+ImageError ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
+                              const PreviewRowsRead& rowsRead = {});
 
 // Smaller, or as it is when it has that size.
 PreviewPicture ScalePreviewPicture(PreviewPicture picture, SIZE size);

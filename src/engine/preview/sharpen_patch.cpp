@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/preview_frame.h"
@@ -80,7 +79,7 @@ int32_t FindScanResolution(FrameSettings frame) {
 
 }  // namespace
 
-int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings& frame) {
+ImageError SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings& frame) {
     *this = {};
     const OutputScale scale = GetOutputScale(frame);
     if (!(scale.x > 0) || !(scale.y > 0)) return kImageFileError;
@@ -94,7 +93,7 @@ int SharpenPatch::Read(const DoublePoint& centre, SIZE size, const FrameSettings
     PlaceSide(centre.x, scale.x, gCurrentImage.width, size.cx, corner.x, whole.cx);
     PlaceSide(centre.y, scale.y, gCurrentImage.height, size.cy, corner.y, whole.cy);
     PreviewPicture picture;
-    int error = ReadDevelopedPicture(ToInches(corner, size, scale), size, picture);
+    ImageError error = ReadDevelopedPicture(ToInches(corner, size, scale), size, picture);
     if (error != kNoImageError) return error;
     TakeNoiseOut(picture, frame);
 

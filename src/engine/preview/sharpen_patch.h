@@ -7,6 +7,7 @@
 
 #include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/image/image_error.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/preview/preview_picture.h"
 
@@ -16,8 +17,8 @@ class SharpenPatch {
  public:
     // Reads what a picture of this size shows around a point of the image (in inches), at the
     // output size of the frame; for a descreened frame also the finer scan that it is made from.
-    // Answers an ImageError; the old patch is gone then.
-    int Read(const DoublePoint& centre, SIZE size, const FrameSettings& frame);
+    // After an error the old patch is gone.
+    ImageError Read(const DoublePoint& centre, SIZE size, const FrameSettings& frame);
 
     explicit operator bool() const { return static_cast<bool>(m_picture); }
     // What it shows, in inches; smaller pictures are shown whole.

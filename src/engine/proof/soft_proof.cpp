@@ -80,10 +80,10 @@ std::unique_ptr<MediaWedge> ReadWedge(const std::string& path, bool isScrambled)
     TiffReader reader(path, false);
     reader.AllowCmyk();
     ImageFileInfo file;
-    if (!reader.IsOpen() || reader.ReadImageInfo(&file) != kReadDone) return nullptr;
+    if (!reader.IsOpen() || reader.ReadImageInfo(&file) != kNoImageError) return nullptr;
     const ImageInfo& info = file.info;
     if (info.channels != kInks || info.bitsPerSample != 8 || info.xResolution == 0 ||
-        info.yResolution == 0 || reader.StartRows(0) != kReadDone)
+        info.yResolution == 0 || reader.StartRows(0) != kNoImageError)
         return nullptr;
     auto wedge = std::make_unique<MediaWedge>();
     wedge->size = {info.width, info.height};
@@ -98,7 +98,7 @@ std::unique_ptr<MediaWedge> ReadWedge(const std::string& path, bool isScrambled)
         for (size_t ink = 0; ink < kInks; ++ink) {
             int32_t delivered = 0;
             if (reader.ReadRowChannel(y + 1, 0, static_cast<int>(ink), samples, delivered) !=
-                kReadDone)
+                kNoImageError)
                 return nullptr;
             for (size_t x = 0; x < width; ++x) row[x * kInks + ink] = samples[x];
         }

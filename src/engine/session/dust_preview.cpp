@@ -6,7 +6,6 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/selection_masks.h"
-#include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/pipeline/infrared_channel.h"
@@ -134,7 +133,7 @@ std::string DustPreview::Read(const FrameSettings& frame) {
     }
     if (m_job.source.HasInfrared()) {
         PassProgress reading(StepProgressTo, {70, 30});
-        const int error = ReadInfraredPlane(m_job, reading, m_infrared);
+        const ImageError error = ReadInfraredPlane(m_job, reading, m_infrared);
         if (error != kNoImageError) {
             m_infrared.reset();
             return error == kImageCancelled ? std::string()
@@ -194,8 +193,7 @@ void DustPreview::SuggestValues(const RECT& part, DustSettings& settings) const 
         Resolution(), settings);
 }
 
-// Answers an ImageError.
-int DustPreview::RunSet(const DustSettings& set, bool isMarked, const Work& work) {
+ImageError DustPreview::RunSet(const DustSettings& set, bool isMarked, const Work& work) {
     DustArea area = FindDustArea(m_job, set);
     if (area.isMissing) return kNoImageError;
     if (area.region) {

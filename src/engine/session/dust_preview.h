@@ -9,6 +9,7 @@
 #include <string>
 
 #include "engine/frames/image_job.h"
+#include "engine/image/image_error.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/dust_pass.h"
@@ -48,7 +49,7 @@ class DustPreview {
  private:
     struct Work;
     const InfraredModel& Model();
-    int RunSet(const DustSettings& set, bool isMarked, const Work& work);
+    ImageError RunSet(const DustSettings& set, bool isMarked, const Work& work);
 
     ImageJob m_job;
     std::optional<SpooledRows> m_image;

@@ -75,12 +75,12 @@ FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
 std::string FrameOutput::Start() {
     // Nothing that is read from a file can be scanned again.
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
-        return LoadString(kImageFileError);
+        return GetImageErrorReason(kImageFileError);
     if (!HasAllMasks(m_job)) return LoadString(kMaskMissing);
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);
-    const int error = m_infrared->Start();
+    const ImageError error = m_infrared->Start();
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 

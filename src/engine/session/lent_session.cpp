@@ -10,7 +10,6 @@
 #include "engine/base/threads/guarded_work.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/film/film_stores.h"
-#include "engine/formats/read_result.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -79,9 +78,10 @@ LentSession::~LentSession() {
     InstallSessionView(&m_windows);
 }
 
-int LentSession::Open(const std::string& path) {
+ImageError LentSession::Open(const std::string& path) {
     CurrentImage image;
-    if (const int result = DescribeImageFile(path, image); result != kReadDone) return result;
+    if (const ImageError result = DescribeImageFile(path, image); result != kNoImageError)
+        return result;
     // What the person chose for the picture that is open holds here too.
     const CurrentImage& own = m_person->Own(gCurrentImage);
     const bool isOwn = image.path == own.path || AreSameFile(image.path, own.path);
@@ -112,7 +112,7 @@ int LentSession::Open(const std::string& path) {
     UpdateFrameSource();
     FitStoredFrames(gSessionFile, DescribeFramedPicture());  // cloned areas lie in inches, too
     PutFrameOnPicture();
-    return kReadDone;
+    return kNoImageError;
 }
 
 // The picture before may have come with others, which say nothing about this one.

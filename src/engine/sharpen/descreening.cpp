@@ -9,7 +9,6 @@
 #include "engine/base/math/cubic_b_spline.h"
 #include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_settings.h"
-#include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/sharpen/adaptive_descreen.h"
 #include "engine/sharpen/descreen_kernel.h"

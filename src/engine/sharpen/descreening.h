@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/image/image_error.h"
 #include "engine/image/spooled_rows.h"
 #include "platform/base/types.h"
 
@@ -35,7 +36,7 @@ bool MeasureRuling(const SpooledRows& scan, DescreenSettings& settings);
 
 struct DescreenedImage {
     std::optional<SpooledRows> rows;
-    int error;  // an ImageError
+    ImageError error;
 };
 // An image of the wanted size. Steps the current progress.
 DescreenedImage RemoveScreen(SpooledRows scan, SIZE size, DescreenSettings settings,

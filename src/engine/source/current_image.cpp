@@ -18,7 +18,6 @@
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_source.h"
-#include "engine/image/image_error.h"
 #include "engine/pipeline/image_rows.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
@@ -64,7 +63,7 @@ std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInf
                                          bool isDeep) {
     const auto reader = OpenReader(path, true);
     ImageFileInfo info;
-    if (!reader || reader->ReadImageInfo(&info) != kReadDone || !reader->IsReducedImage())
+    if (!reader || reader->ReadImageInfo(&info) != kNoImageError || !reader->IsReducedImage())
         return std::nullopt;
     // Tones of a deep picture can't be made from 8 bits, nor must a grey one look coloured.
     if (reader->HasDeepSamples() != isDeep || info.info.channels != full.channels)
@@ -100,7 +99,7 @@ FramedPicture DescribeFramedPicture() {
             static_cast<int32_t>(info.yResolution)};
 }
 
-int DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth depth) {
+ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth depth) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return kImageFileDeleted;
     CurrentImage found;
@@ -115,7 +114,8 @@ int DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth de
         return isNamedRaw ? kReadUnknownRaw : kReadBadData;
     }
     const bool isQuick = depth == ReadDepth::kQuick;
-    if (const int result = reader->ReadImageInfo(&found.info, isQuick); result != kReadDone)
+    if (const ImageError result = reader->ReadImageInfo(&found.info, isQuick);
+        result != kNoImageError)
         return reader->HasReadError() ? kReadInterrupted : result;
     ImageInfo& info = found.info.info;
     RepairResolutions(info);
@@ -138,7 +138,7 @@ int DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth de
     found.width = static_cast<double>(info.width) / info.xResolution;
     found.height = static_cast<double>(info.height) / info.yResolution;
     image = std::move(found);
-    return kReadDone;
+    return kNoImageError;
 }
 
 void SetImageLeavingAction(void (*action)()) { gImageLeavingAction = action; }
@@ -155,7 +155,7 @@ void SetCurrentImage(CurrentImage image) {
 
 bool SourceOpenImage(const std::string& path, bool select) {
     CurrentImage image;
-    if (const int result = DescribeImageFile(path, image); result != kReadDone) {
+    if (const ImageError result = DescribeImageFile(path, image); result != kNoImageError) {
         if (select) ShowImageError(path, result);
         return false;
     }
@@ -187,16 +187,16 @@ bool IsCurrentImageChanged() {
     return status && status->modified != gCurrentImage.modified;
 }
 
-void ShowImageError(const std::string& path, int result) {
-    if (result == kReadFailed) return;  // the person has stopped it
-    ShowAlertWithText(kErrorCaption, GetImageErrorText(path, result));
+void ShowImageError(const std::string& path, ImageError error) {
+    if (error == kReadFailed) return;  // the person has stopped it
+    ShowAlertWithText(kErrorCaption, GetImageErrorText(path, error));
 }
 
 bool CheckImageFile(const std::string& path) {
     CurrentImage image;
-    const int result = DescribeImageFile(path, image);
-    if (result != kReadDone) ShowImageError(path, result);
-    return result == kReadDone;
+    const ImageError result = DescribeImageFile(path, image);
+    if (result != kNoImageError) ShowImageError(path, result);
+    return result == kNoImageError;
 }
 
 void UpdateFrameSource() {

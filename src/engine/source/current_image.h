@@ -14,6 +14,7 @@
 
 #include "engine/base/files/file_moves.h"
 #include "engine/frames/stored_work.h"
+#include "engine/image/image_error.h"
 #include "engine/image/image_info.h"
 #include "engine/image/orientation.h"
 #include "engine/raw/identify.h"
@@ -60,10 +61,10 @@ FramedPicture DescribeFramedPicture();
 
 // `kQuick` doesn't decode camera raw files, and finds only what their heads say.
 enum class ReadDepth { kWhole, kQuick };
-// Reads all that a `CurrentImage` holds but for the profile's assignment. Answers
-// a ReadResult, or another text that says why it failed.
-int DescribeImageFile(const std::string& path, CurrentImage& image,
-                      ReadDepth depth = ReadDepth::kWhole);
+// Reads all that a `CurrentImage` holds but for the profile's assignment. After an error
+// `image` is as it was.
+ImageError DescribeImageFile(const std::string& path, CurrentImage& image,
+                             ReadDepth depth = ReadDepth::kWhole);
 
 // Makes a file the current image. With `select` it also becomes the current entry of the source
 // list, and a failure is shown; without, it is only borrowed, and the list stays as it is. False,
@@ -77,8 +78,8 @@ void FollowRenamedFiles(const std::vector<RenamedFile>& renamed);
 bool IsCurrentImageChanged();
 // Puts a described image in the place of the current one. For the image source alone.
 void SetCurrentImage(CurrentImage image);
-// Tells the person why a picture file can't be used. `result` is the number of a text.
-void ShowImageError(const std::string& path, int result);
+// Tells the person why a picture file can't be used; says nothing when the person has stopped it.
+void ShowImageError(const std::string& path, ImageError error);
 // Whether it can be opened; the person is told why not.
 bool CheckImageFile(const std::string& path);
 

@@ -17,7 +17,7 @@ SmallPicture ReadCurrentPicture() {
     constexpr SIZE kMeasuredSize{500, 500};
     const auto reader = OpenImageFile(gCurrentImage.path);
     ImageFileInfo info;
-    if (!reader || !reader->IsOpen() || reader->ReadImageInfo(&info) != kReadDone) return {};
+    if (!reader || !reader->IsOpen() || reader->ReadImageInfo(&info) != kNoImageError) return {};
     return ReadSmallPicture(*reader, info.info, kMeasuredSize);
 }
 

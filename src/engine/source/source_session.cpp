@@ -7,8 +7,8 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/picture_record.h"
+#include "engine/image/image_error.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -94,7 +94,7 @@ std::string GetSampleImagePath() {
     const std::string path = SamplePicturePath();
     // The program couldn't start with a damaged one.
     CurrentImage image;
-    if (DescribeImageFile(path, image) == kReadDone) return path;
+    if (DescribeImageFile(path, image) == kNoImageError) return path;
     const auto picture = ReadWholeFile(ResourceFolder() + "/images/sample.jpg");
     return picture && SaveFileAtomically(path, *picture) ? path : std::string();
 }
@@ -103,13 +103,13 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     CurrentImage image;
     int16_t index = options.path.empty() ? entry.index : kChooseImageFile;
     // What was used last may be gone or damaged by now.
-    if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kReadDone)
+    if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kNoImageError)
         index = kOpenSampleImage;
 
     const Choice choice = ChoosePicture(index, options);
-    const int result =
-        choice.path.empty() ? int{kReadFailed} : DescribeImageFile(choice.path, image);
-    if (result != kReadDone) {
+    const ImageError result =
+        choice.path.empty() ? kReadFailed : DescribeImageFile(choice.path, image);
+    if (result != kNoImageError) {
         if (!choice.path.empty()) ShowImageError(choice.path, result);
         gSourceList.currentIndex = kNoSource;
         return SourceStart::kFailed;

@@ -26,7 +26,6 @@
 #include "engine/source/current_image.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
-#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -115,8 +114,8 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
             return problem;
     }
     CurrentImage image;
-    if (const int result = DescribeImageFile(order.picture, image); result != 0)
-        return order.picture + ": " + LoadString(result);
+    if (const ImageError result = DescribeImageFile(order.picture, image); result != kNoImageError)
+        return order.picture + ": " + GetImageErrorReason(result);
     // Nobody is there to say what its colours are, so they are left as they are. Camera raw
     // pictures are developed into those of the working space.
     if (order.preferencesFile.empty() && !image.profile.embedded.IsValid() &&

@@ -112,7 +112,7 @@ HBITMAP RenderFrame(const FrameSettings& frame, std::string& problem) {
     const FinalImageFormat& format = rows.Format();
     const HBITMAP bitmap = CreateBitmap(format.width, format.height);
     const Rows<uint8_t> target = BitmapRows(bitmap);
-    if (!target.data) problem = LoadString(kOutOfMemoryError);
+    if (!target.data) problem = GetImageErrorReason(kOutOfMemoryError);
     RowBlock block;
     int32_t row = 0;
     while (target.data && problem.empty() && row < format.height) {

@@ -71,7 +71,7 @@ void PatchPictures::Attach(HWND window, int before, int after) {
     m_afterItem = after;
 }
 
-int PatchPictures::Read(const DoublePoint& centre) {
+ImageError PatchPictures::Read(const DoublePoint& centre) {
     m_centre = centre;
     m_size = GetUnturnedItemSize(m_window, m_afterItem);
     return m_patch.Read(centre, m_size, CurrentFrame());

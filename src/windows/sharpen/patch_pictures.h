@@ -2,6 +2,7 @@
 // the frame. Both show the same part at a zoom of 1 to 8, mirrored and turned as the preview is.
 #pragma once
 
+#include "engine/image/image_error.h"
 #include "engine/preview/sharpen_patch.h"
 #include "platform/window.h"
 
@@ -12,8 +13,8 @@ class PatchPictures {
     // The items of the dialog on which they are drawn.
     void Attach(HWND window, int before, int after);
 
-    // As large as the items are now. Answers an ImageError; the old patch is gone then.
-    int Read(const DoublePoint& centre);
+    // As large as the items are now. After an error the old patch is gone.
+    ImageError Read(const DoublePoint& centre);
     void Forget() { m_patch = {}; }
     const SharpenPatch& Patch() const { return m_patch; }
     const DoublePoint& Centre() const { return m_centre; }

@@ -646,7 +646,7 @@ class SharpenDialog : public ToolDialog {
     // --- The patch --------------------------------------------------------------------------
 
     void ReadPatch(const DoublePoint& centre) {
-        const int error = m_pictures.Read(centre);
+        const ImageError error = m_pictures.Read(centre);
         if (error != kNoImageError) {
             ShowAlertWithText(kErrorText, GetImageErrorText(gCurrentImage.path, error));
         } else {

@@ -131,7 +131,7 @@ TEST_F(FrameUsesTest, FindEveryFrameThatExists) {
          [&] {
              Put({frame});
              loan = std::make_unique<LentSession>();
-             EXPECT_EQ(loan->Open(File("second.tif")), 0);
+             EXPECT_EQ(loan->Open(File("second.tif")), kNoImageError);
          },
          [&] {
              loan.reset();

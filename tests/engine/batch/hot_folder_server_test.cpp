@@ -11,9 +11,9 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/image/image_error.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -101,7 +101,7 @@ TEST_F(HotFolderServerTest, WaitsUntilAFileIsComplete) {
     m_now += HotFolderServer::Time(1);
     EXPECT_TRUE(server.Step());
     CurrentImage result;
-    ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), 0);
+    ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError);
     EXPECT_EQ(result.info.info.width, 100);
     EXPECT_EQ(Names("archive"), NameList{"a.tif"});
     EXPECT_TRUE(Names("in").empty());
@@ -236,7 +236,7 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
         EXPECT_EQ(RunAll(server), 1);
         if (Names("in").empty()) {
             CurrentImage result;
-            ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kReadDone) << number;
+            ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
             EXPECT_EQ(result.info.info.width, 60) << number;  // upright
             EXPECT_EQ(LoadText(result.info.artist), "Somebody") << number;
         } else {
@@ -270,7 +270,7 @@ TEST_F(HotFolderServerTest, LeavesEachOriginalOrItsWholeResultHoweverOftenItIsSt
             EXPECT_TRUE(GetFileStatus(File("archive/" + name))) << name;
             const std::string result = File("out/" + name.substr(0, name.rfind('.')) + ".tif");
             CurrentImage image;
-            ASSERT_EQ(DescribeImageFile(result, image), 0) << name;
+            ASSERT_EQ(DescribeImageFile(result, image), kNoImageError) << name;
             EXPECT_NEAR(image.info.info.width, size.width, 8) << name;
             EXPECT_GT(std::filesystem::file_size(result), image.info.info.width * size.height);
         }

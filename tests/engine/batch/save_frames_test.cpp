@@ -144,7 +144,7 @@ TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
             reader->AllowDeepSamples();
             reader->SetOutputBits(16);
             ImageFileInfo info;
-            ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+            ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
             EXPECT_NEAR(info.gamma, c.gamma, 0.001);
             std::vector<uint8_t> row(400);
             int32_t delivered = 0;
@@ -171,8 +171,8 @@ TEST_F(SaveFramesTest, StoresTheInfraredChannelOfUnprocessedScans) {
 
     InfraredReader reader(summary.paths[0]);
     reader.SetOutputBits(16);
-    ASSERT_EQ(reader.ReadImageInfo(nullptr), kReadDone);
-    ASSERT_EQ(reader.StartRows(0), kReadDone);
+    ASSERT_EQ(reader.ReadImageInfo(nullptr), kNoImageError);
+    ASSERT_EQ(reader.StartRows(0), kNoImageError);
     std::vector<uint16_t> row(200);
     int32_t delivered = 0;
     reader.ReadRowChannel(51, 0, 0, {reinterpret_cast<uint8_t*>(row.data()), 400}, delivered);
@@ -348,7 +348,7 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
         const SaveSummary summary = SaveImage();
         ASSERT_EQ(summary.paths.size(), 1);
         const auto reader = OpenImageFile(summary.paths[0]);
-        ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
         EXPECT_EQ(reader->GetImageResource(kResourceIptc)->data, caption.data);
         EXPECT_EQ(reader->GetTag(kTagArtist).value_or(TagValue{}).data.size(), 4) << "Ann";
         const auto written = reader->GetImageResource(kResourceFirstPath);
@@ -493,7 +493,7 @@ TEST_F(SaveFramesTest, SeparatesByTables) {
     const auto reader = OpenImageFile(File("out/Holiday.tif"));
     reader->AllowCmyk();
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.channels, 4);
     EXPECT_EQ(reader->GetEmbeddedProfile(), ColorProfile(profile).GetProfileBytes());
 }

@@ -86,7 +86,7 @@ TEST(It8Calibration, ExplainsARealScan) {
     if (!std::filesystem::exists(folder / "q60_scan.tif")) GTEST_SKIP() << "the scan isn't there";
     const auto reader = OpenImageFile(folder / "q60_scan.tif");
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     reader->StartRows(0);
     const RECT bounds{0, 0, info.info.width, info.info.height};
     RegionBuffer16 picture(bounds, 3);

@@ -20,8 +20,8 @@ RowBlock Read(const std::string& path) {
     if (!reader) return picture;
     reader->SetColors(std::make_shared<ReaderColors>());
     ImageFileInfo file;
-    EXPECT_EQ(reader->ReadImageInfo(&file), kReadDone);
-    EXPECT_EQ(reader->StartRows(0), kReadDone);
+    EXPECT_EQ(reader->ReadImageInfo(&file), kNoImageError);
+    EXPECT_EQ(reader->StartRows(0), kNoImageError);
     picture.Reset(file.info.width, file.info.height, 3, 1);
     std::vector<uint8_t> row(file.info.width);
     for (int32_t y = 0; y < file.info.height; ++y)

@@ -47,29 +47,29 @@ TEST_F(CameraRawReaderTest, DecodesAFileOnceAndOnlyForWork) {
     ImageFileInfo info;
     auto reader = OpenImageFile(path);
     ASSERT_TRUE(reader && reader->IsCameraRaw() && reader->HasDeepSamples());
-    ASSERT_EQ(reader->ReadImageInfo(&info, true), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info, true), kNoImageError);
     EXPECT_EQ(info.info.width, 62);
     EXPECT_EQ(info.info.height, 46);
     EXPECT_EQ(info.info.xResolution, 300u);
     EXPECT_EQ(CachedFiles(), 0u);
-    EXPECT_NE(reader->StartRows(0), kReadDone);
+    EXPECT_NE(reader->StartRows(0), kNoImageError);
 
     test::Canceller person;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_GT(person.polls, 0);
     EXPECT_FALSE(person.isOpen);
     EXPECT_EQ(CachedFiles(), 1u);
     EXPECT_EQ(info.info.width, 62);
     EXPECT_EQ(info.info.bitsPerSample, 16);
     EXPECT_EQ(info.info.xResolution, 300u);
-    ASSERT_EQ(reader->StartRows(0), kReadDone);
+    ASSERT_EQ(reader->StartRows(0), kNoImageError);
     std::vector<uint8_t> row(62);
     int32_t delivered = 0;
-    ASSERT_EQ(reader->ReadRowChannel(10, 0, 1, row, delivered), kReadDone);
+    ASSERT_EQ(reader->ReadRowChannel(10, 0, 1, row, delivered), kNoImageError);
     EXPECT_LT(row[5], row[55]);
 
     person.polls = 0;
-    ASSERT_EQ(OpenImageFile(path)->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(OpenImageFile(path)->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(person.polls, 0);
 }
 
@@ -89,7 +89,7 @@ TEST_F(CameraRawReaderTest, LeavesNoCopyOfWhatWasStoppedOrIsCut) {
     std::filesystem::resize_file(cut, 300'000);
     const auto reader = OpenImageFile(cut);
     if (reader) {
-        EXPECT_NE(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_NE(reader->ReadImageInfo(nullptr), kNoImageError);
     }
     EXPECT_EQ(CachedFiles(), 0u);
 }
@@ -99,15 +99,15 @@ TEST_F(CameraRawReaderTest, SaysThatTheCacheHasNoRoom) {
     gGeneralSettings.specialMaxCacheSize = 0;
     EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDiskFull);
     gGeneralSettings = {};
-    EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
 }
 
 TEST_F(CameraRawReaderTest, MakesADamagedCopyAnew) {
     const std::string path = WriteRaw("a.dng");
-    ASSERT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kNoImageError);
     std::filesystem::resize_file(CacheSourceFile(path, CacheRequest::LookUp).path, 12);
-    EXPECT_NE(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
-    EXPECT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_NE(OpenImageFile(path)->ReadImageInfo(nullptr), kNoImageError);
+    EXPECT_EQ(OpenImageFile(path)->ReadImageInfo(nullptr), kNoImageError);
 }
 
 TEST_F(CameraRawReaderTest, WaitsForTheConverterAndThenDoesItsWork) {
@@ -120,13 +120,13 @@ TEST_F(CameraRawReaderTest, WaitsForTheConverterAndThenDoesItsWork) {
         EXPECT_GE(person.polls, 3);
     }
     other.reset();  // without having made a copy
-    EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
     EXPECT_EQ(CachedFiles(), 1u);
 }
 
 TEST_F(CameraRawReaderTest, DrawsSmallPicturesWithoutACopy) {
     const auto reader = OpenImageFile(WriteRaw("a.dng"));
-    ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kNoImageError);
     PackedDib dib = CreateDib(12, 16, 32, true);
     ASSERT_TRUE(reader->DrawPreview(dib, PreviewMode::kBest));
     const Rows<uint8_t> rows = GetDibRows(dib);
@@ -153,7 +153,7 @@ TEST_F(CameraRawReaderTest, AnswersTagsOfRealCameras) {
         SCOPED_TRACE(file.file);
         const auto reader = OpenImageFile(folder / file.file);
         ASSERT_TRUE(reader && reader->IsCameraRaw());
-        ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kNoImageError);
         const auto make = reader->GetTag(kTagMake);
         ASSERT_TRUE(make);
         EXPECT_EQ(std::string(reinterpret_cast<const char*>(make->data.data())), file.make);

@@ -89,12 +89,12 @@ bool Exercise(ImageReader& reader) {
     reader.AllowDeepSamples();
     ImageFileInfo info;
     const bool isOpen =
-        reader.ReadImageInfo(&info) == kReadDone && reader.StartRows(100000) == kReadDone;
+        reader.ReadImageInfo(&info) == kNoImageError && reader.StartRows(100000) == kNoImageError;
     if (isOpen) {
         std::vector<uint8_t> row(info.info.width);
         int32_t delivered = 0;
-        int result = kReadDone;
-        for (int32_t y = 1; y <= std::min(info.info.height, 300) && result == kReadDone; ++y)
+        ImageError result = kNoImageError;
+        for (int32_t y = 1; y <= std::min(info.info.height, 300) && result == kNoImageError; ++y)
             result = reader.ReadRowChannel(y, 0, info.info.channels - 1, row, delivered);
         reader.ReadRowChannel(1, info.info.width / 2, 0, row, delivered);  // back again
         reader.EndRows();

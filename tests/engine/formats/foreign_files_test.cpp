@@ -74,15 +74,15 @@ TEST(ForeignFiles, HaveTheRightPixelsAndSize) {
             reader->AllowDeepSamples();
             reader->SetOutputBits(16);
         }
-        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
         EXPECT_EQ(info.info.width, kPatternWidth);
         EXPECT_EQ(info.info.height, kPatternHeight);
         EXPECT_EQ(info.info.channels, file.channels);
         EXPECT_EQ(info.info.bitsPerSample, file.bits);
 
-        int result = kReadDone;
+        ImageError result = kNoImageError;
         const auto samples = ReadAllSamples(*reader, info.info, result);
-        ASSERT_EQ(result, kReadDone);
+        ASSERT_EQ(result, kNoImageError);
         int worst = 0;
         for (int channel = 0; channel < file.channels; ++channel) {
             for (int32_t y = 0; y < kPatternHeight; ++y) {
@@ -102,7 +102,7 @@ TEST(ForeignFiles, AreRefusedForTheRightReason) {
     struct Refused {
         const char* command;
         const char* file;
-        int result;
+        ImageError result;
     };
     for (const Refused& file : {
              Refused{"convert grey.pgm -threshold 50% -type bilevel -depth 1 a.tif", "a.tif",
@@ -155,7 +155,7 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         const auto reader = OpenImageFile(folder.File(file));
         reader->SetColors(PlainColors());
         ImageFileInfo info;
-        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
         EXPECT_EQ(info.info.xResolution, 300u);
         EXPECT_EQ(info.info.yResolution, 300u);
         EXPECT_EQ(reader->GetEmbeddedProfile(), ReadWholeFile(folder.File("profile.icc")));
@@ -185,7 +185,7 @@ TEST(ForeignFiles, ShowTheThumbnailThatTheyCarry) {
     const auto draw = [&](int32_t size, PreviewMode mode) -> std::optional<COLORREF> {
         const auto reader = OpenImageFile(folder.File("a.jpg"));
         reader->SetColors(PlainColors());
-        EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+        EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
         PackedDib target = CreateDib(size, size, 32, true);
         if (!reader->DrawPreview(target, mode)) return std::nullopt;
         return AverageDibColor(target, size / 2, size / 2, 0);

@@ -64,10 +64,10 @@ TEST(ImageReader, DeliversRowsInAnyOrder) {
         reader->AllowDeepSamples();
         reader->SetOutputBits(file.bits);
         ImageFileInfo info;
-        ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
         ASSERT_EQ(info.info.channels, file.channels);
         ASSERT_EQ(info.info.bitsPerSample, file.bits);
-        ASSERT_EQ(reader->StartRows(0), kReadDone);
+        ASSERT_EQ(reader->StartRows(0), kNoImageError);
         const int scale = file.bits == 16 ? 257 : 1;
         for (const int32_t row : {10, 5, 20, 30, 1, 2}) {
             for (int channel = 2; channel >= 0; --channel) {
@@ -75,7 +75,8 @@ TEST(ImageReader, DeliversRowsInAnyOrder) {
                 const int stored = file.channels == 1 ? 0 : channel;
                 std::vector<uint8_t> samples(100 * reader->SampleBytes());
                 int32_t delivered = 0;
-                ASSERT_EQ(reader->ReadRowChannel(row, 7, channel, samples, delivered), kReadDone);
+                ASSERT_EQ(reader->ReadRowChannel(row, 7, channel, samples, delivered),
+                          kNoImageError);
                 ASSERT_EQ(delivered, kMadeWidth - 7);
                 const int value =
                     file.bits == 16 ? *ReadField<uint16_t>(samples, 2 * 20) : samples[20];
@@ -99,13 +100,13 @@ TEST(ImageReader, TellsWhereAFileWasCutOff) {
         file.bytes.erase(file.bytes.end() - 40, file.bytes.end());
         const auto reader = OpenMade(file.kind, file.bytes);
         reader->AllowDeepSamples();
-        ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
-        ASSERT_EQ(reader->StartRows(100000), kReadDone);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
+        ASSERT_EQ(reader->StartRows(100000), kNoImageError);
         std::vector<uint8_t> row(kMadeWidth);
         int32_t delivered = 0;
         const int channel = 0;
-        int result = reader->ReadRowChannel(1, 0, channel, row, delivered);
-        EXPECT_EQ(result, kReadDone);
+        ImageError result = reader->ReadRowChannel(1, 0, channel, row, delivered);
+        EXPECT_EQ(result, kNoImageError);
         EXPECT_NEAR(row[3], MadeSample(3, 0, channel), file.tolerance);
         // The planes of PSD files stand one behind the other, and the last one isn't a colour.
         if (file.kind == std::string("psd")) continue;
@@ -119,14 +120,14 @@ TEST(ImageReader, BringsTheBlocksOfEachFormat) {
     const std::vector<uint8_t> profile(31, 7);
     const auto psd = OpenMade("psd", MakePsd(true));
     ImageFileInfo info;
-    ASSERT_EQ(psd->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(psd->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.xResolution, 150u);
     EXPECT_EQ(psd->GetEmbeddedProfile(), profile);
     EXPECT_EQ(psd->GetImageResource(kResourceProfile)->name, "x");
     EXPECT_FALSE(psd->GetImageResource(kResourceIptc));
 
     const auto jpeg = OpenMade("jpeg", MakeJpeg(false));
-    ASSERT_EQ(jpeg->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(jpeg->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.xResolution, 72u);
     EXPECT_EQ(jpeg->GetEmbeddedProfile().size(), 286u);
     EXPECT_EQ(jpeg->GetImageResource(kResourceIptc)->data, std::vector<uint8_t>(11, 3));
@@ -135,7 +136,7 @@ TEST(ImageReader, BringsTheBlocksOfEachFormat) {
 
     // The gamma that our own files carry.
     const auto tiff = OpenMade("tiff", MakeTiff({}));
-    ASSERT_EQ(tiff->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(tiff->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.gamma, 1.8);
     EXPECT_EQ(tiff->GetIfdBlock(kTagExifIfd).size(), 2u);
 }
@@ -148,13 +149,13 @@ TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
 
     const auto reader = OpenMade("tiff", MakeTiff({}));
     reader->SetGreyFromRgb();
-    ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
-    ASSERT_EQ(reader->StartRows(0), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
+    ASSERT_EQ(reader->StartRows(0), kNoImageError);
     reader->SetChannelTable(inverted, 1);
     // The channels are 30 apart, so their mean is the second one.
-    ASSERT_EQ(reader->ReadRowChannel(4, 0, 0, row, delivered), kReadDone);
+    ASSERT_EQ(reader->ReadRowChannel(4, 0, 0, row, delivered), kNoImageError);
     EXPECT_EQ(row[9], MadeSample(9, 3, 1));
-    ASSERT_EQ(reader->ReadRowChannel(4, 0, 1, row, delivered), kReadDone);
+    ASSERT_EQ(reader->ReadRowChannel(4, 0, 1, row, delivered), kNoImageError);
     EXPECT_EQ(row[9], 255 - MadeSample(9, 3, 1));
 
     // Deep pictures come through the curve to the gamma in force, and then through the table.
@@ -164,10 +165,10 @@ TEST(ImageReader, TakesSamplesThroughTheTablesOfItsUsers) {
     colors->deepGamma = 1;
     deep->SetColors(colors);
     deep->AllowDeepSamples();
-    ASSERT_EQ(deep->ReadImageInfo(nullptr), kReadDone);
-    ASSERT_EQ(deep->StartRows(0), kReadDone);
+    ASSERT_EQ(deep->ReadImageInfo(nullptr), kNoImageError);
+    ASSERT_EQ(deep->StartRows(0), kNoImageError);
     EXPECT_EQ(deep->GetChannelCurve(0).bits, 16);
-    ASSERT_EQ(deep->ReadRowChannel(1, 0, 0, row, delivered), kReadDone);
+    ASSERT_EQ(deep->ReadRowChannel(1, 0, 0, row, delivered), kNoImageError);
     EXPECT_NEAR(row[20], std::sqrt(60 / 255.0) * 255, 1);
 }
 
@@ -186,13 +187,14 @@ TEST(ImageReader, MatchesRowsToTheWorkingProfile) {
     const auto read = [&](const ReaderColors& with) {
         const auto reader = OpenImageFile(path);
         reader->SetColors(std::make_shared<ReaderColors>(with));
-        EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
-        EXPECT_EQ(reader->StartRows(100000), kReadDone);
+        EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
+        EXPECT_EQ(reader->StartRows(100000), kNoImageError);
         std::array<int, 3> pixel{};
         for (int channel = 0; channel < 3; ++channel) {
             uint8_t sample = 0;
             int32_t delivered = 0;
-            EXPECT_EQ(reader->ReadRowChannel(1, 0, channel, {&sample, 1}, delivered), kReadDone);
+            EXPECT_EQ(reader->ReadRowChannel(1, 0, channel, {&sample, 1}, delivered),
+                      kNoImageError);
             pixel[channel] = sample;
         }
         return pixel;
@@ -219,14 +221,14 @@ TEST(ImageReader, TakesTheProfileFromTheExifColourSpace) {
     tags.SelectJpegExifTags();
     tags.SetTagFromInt(kTagColorSpace, 1);
     const auto reader = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
-    ASSERT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
     EXPECT_TRUE(reader->GetEmbeddedProfile().empty());
     EXPECT_EQ(reader->CopyEmbeddedProfile(),
               GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     EXPECT_FALSE(reader->GetEmbeddedProfileName().empty());
     tags.SetTagFromInt(kTagColorSpace, 65535);
     const auto uncalibrated = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
-    ASSERT_EQ(uncalibrated->ReadImageInfo(nullptr), kReadDone);
+    ASSERT_EQ(uncalibrated->ReadImageInfo(nullptr), kNoImageError);
     EXPECT_TRUE(uncalibrated->CopyEmbeddedProfile().empty());
 }
 
@@ -266,11 +268,11 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
         TiffReader reader(MakeMemorySource(file), "", wantReduced);
         reader.SetColors(PlainColors());
         ImageFileInfo info;
-        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
         const int32_t size = wantReduced ? 10 : 40;
         EXPECT_EQ(info.info.width, size);
         EXPECT_EQ(reader.IsReducedImage(), wantReduced);
-        int result = kReadDone;
+        ImageError result = kNoImageError;
         EXPECT_EQ(ReadAllSamples(reader, info.info, result)[0],
                   std::vector<uint16_t>(size * size, uint16_t(size)));
         // What the scan left behind belongs to the file, whichever picture is read.
@@ -316,7 +318,7 @@ TEST(JpegReader, ChoosesTheScaleThatCoversTheTarget) {
          {std::pair{160, 500}, {600, 1000}, {0, 4000}, {5000, 4000}}) {
         JpegReader reader(source, "", target, 0);
         ImageFileInfo info;
-        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
         EXPECT_EQ(info.info.width, width);
     }
 }
@@ -333,7 +335,7 @@ TEST(PsdReader, RefusesFilesWithoutTheirMergedPicture) {
                    std::endian::big);
         file.insert(file.begin() + kSize + 4, version.begin(), version.end());
         EXPECT_EQ(OpenMade("psd", file)->ReadImageInfo(nullptr),
-                  hasPicture ? kReadDone : kReadNoMergedPicture);
+                  hasPicture ? kNoImageError : kReadNoMergedPicture);
     }
     std::vector<uint8_t> largeDocument = MakePsd(false);
     largeDocument[5] = 2;
@@ -357,18 +359,18 @@ TEST(InfraredReader, TakesAFourthSampleThatIsNoAlphaChannel) {
             TiffReader visible(path);
             visible.AllowDeepSamples();
             ImageFileInfo info;
-            ASSERT_EQ(visible.ReadImageInfo(&info), kReadDone);
+            ASSERT_EQ(visible.ReadImageInfo(&info), kNoImageError);
             EXPECT_EQ(info.info.channels, 3);
             EXPECT_EQ(visible.GetStoredScan().hasInfrared, meaning == kUnspecified);
 
             InfraredReader infrared(path);
             infrared.SetOutputBits(16);
-            const int result = infrared.ReadImageInfo(&info);
-            ASSERT_EQ(result, meaning == kUnspecified ? kReadDone : kReadTagMissing);
-            if (result != kReadDone) continue;
-            int rows = kReadDone;
+            const ImageError result = infrared.ReadImageInfo(&info);
+            ASSERT_EQ(result, meaning == kUnspecified ? kNoImageError : kReadTagMissing);
+            if (result != kNoImageError) continue;
+            ImageError rows = kNoImageError;
             const std::vector<uint16_t> samples = ReadAllSamples(infrared, info.info, rows)[0];
-            ASSERT_EQ(rows, kReadDone);
+            ASSERT_EQ(rows, kNoImageError);
             for (int i = 0; i < 30 * 20; ++i) {
                 const int stored = scan.samples[4 * i + 3];
                 ASSERT_EQ(samples[i], stored * (bits == 16 ? 1 : 257)) << i;

@@ -116,14 +116,14 @@ TEST(ImageWriter, StoresTheInfraredChannelTurnedLikeThePicture) {
         InfraredReader reader(request.path);
         reader.SetOutputBits(16);
         ImageFileInfo info;
-        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
         ASSERT_EQ(info.info.width, choice.rotation % 2 != 0 ? 70 : 90);
-        ASSERT_EQ(reader.StartRows(0), kReadDone);
+        ASSERT_EQ(reader.StartRows(0), kNoImageError);
         std::vector<uint16_t> row(info.info.width);
         for (int32_t y = 0; y < info.info.height; ++y) {
             int32_t delivered = 0;
             const std::span bytes(reinterpret_cast<uint8_t*>(row.data()), 2 * row.size());
-            ASSERT_EQ(reader.ReadRowChannel(y + 1, 0, 0, bytes, delivered), kReadDone);
+            ASSERT_EQ(reader.ReadRowChannel(y + 1, 0, 0, bytes, delivered), kNoImageError);
             for (int32_t x = 0; x < info.info.width; ++x) {
                 const POINT source = SourceOfPixel(x, y, {90, 70}, choice);
                 ASSERT_EQ(row[x], infrared.Sample(source.x, source.y, 0));
@@ -144,7 +144,7 @@ TEST(ImageWriter, StoresTheInfraredChannelTurnedLikeThePicture) {
 template <class Sample>
 void ExpectJpegSamples(const std::string& path, const FinishedPicture& picture,
                        const OrientationChoice& choice) {
-    int result = 0;
+    ImageError result = kNoImageError;
     const auto decoder = OpenJpegDecoder<Sample>(OpenFileSource(path), 0, {}, result);
     ASSERT_TRUE(decoder);
     const FinalImageFormat& format = picture.Format();
@@ -154,7 +154,7 @@ void ExpectJpegSamples(const std::string& path, const FinishedPicture& picture,
     constexpr int kLevel = sizeof(Sample) == 2 ? 256 : 1;
     double sum = 0;
     for (int32_t y = 0; y < decoder->Height(); ++y) {
-        ASSERT_EQ(decoder->ReadRow(row), kReadDone);
+        ASSERT_EQ(decoder->ReadRow(row), kNoImageError);
         for (int32_t x = 0; x < width; ++x) {
             const POINT from = SourceOfPixel(x, y, {format.width, format.height}, choice);
             for (int32_t plane = 0; plane < format.Planes(); ++plane) {
@@ -504,7 +504,7 @@ TEST(ImageWriter, LeavesOutWhatDoesNotFitIntoJpegSegments) {
         EXPECT_TRUE(tags.HasTag(kTagMake));
         if (row.resources > 0) {
             const auto reader = OpenImageFile(request.path);
-            EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDone);
+            EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
             const auto path = reader->GetImageResource(kResourceFirstPath);
             EXPECT_EQ(path ? path->data.size() : 0, row.resources - 12);
         }
@@ -529,7 +529,7 @@ TEST(ImageWriter, GivesOurReadersWhatTheyNeed) {
     const auto reader = OpenImageFile(request.path);
     reader->SetColors(PlainColors());
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.width, 4000);
     EXPECT_EQ(info.info.xResolution, 300u);
     EXPECT_EQ(info.gamma, 1.8);

@@ -41,13 +41,13 @@ std::vector<uint8_t> Encode(const Picture& picture, std::span<const uint8_t> exi
 }
 
 Picture Decode(const std::vector<uint8_t>& file) {
-    int result = kReadDone;
+    ImageError result = kNoImageError;
     const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(file), 0, {}, result);
     if (!decoder) return {};
     Picture picture{decoder->Width(), decoder->Height(), {}};
     std::vector<uint8_t> row(size_t(picture.width) * 3);
     while (decoder->NextRow() < picture.height) {
-        EXPECT_EQ(decoder->ReadRow(row), kReadDone);
+        EXPECT_EQ(decoder->ReadRow(row), kNoImageError);
         AppendBytes(picture.samples, row);
     }
     return picture;
@@ -172,7 +172,7 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     JpegReader reader(path);
     reader.SetColors(PlainColors());
     ImageFileInfo info;
-    ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.width, 48);
     EXPECT_EQ(info.info.height, 80);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagOrientation), 1);

@@ -18,13 +18,13 @@ TEST(PhotoCd, RefinesTheBaseByItsLevels) {
     for (int levels = 0; levels <= 2; ++levels) {
         PhotoCdReader reader(MakeMemorySource(MakePhotoCd(levels)));
         ImageFileInfo info;
-        ASSERT_EQ(reader.ReadImageInfo(&info), kReadDone);
+        ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
         ASSERT_EQ(info.info.width, 768 << levels);
         ASSERT_EQ(info.info.height, 512 << levels);
-        int result = kReadFailed;
+        ImageError result = kReadFailed;
         reader.SetColors(PlainColors());
         const auto channels = ReadAllSamples(reader, info.info, result);
-        ASSERT_EQ(result, kReadDone);
+        ASSERT_EQ(result, kNoImageError);
         for (const std::vector<uint16_t>& samples : channels) {
             for (int32_t y = 0; y < info.info.height; ++y) {
                 for (int32_t x = 0; x < info.info.width; ++x) {
@@ -45,7 +45,7 @@ TEST(PhotoCd, RefusesFilesThatEndInsideAPicture) {
     }
     // Without its end mark the level is whole.
     PhotoCdReader reader(MakeMemorySource({whole.begin(), whole.end() - 4}));
-    EXPECT_EQ(reader.ReadImageInfo(nullptr), kReadDone);
+    EXPECT_EQ(reader.ReadImageInfo(nullptr), kNoImageError);
 }
 
 TEST(PhotoCd, ShowsTheColorsOfARealPicture) {
@@ -63,11 +63,11 @@ TEST(PhotoCd, ShowsTheColorsOfARealPicture) {
     const auto reader = OpenImageFile(path);
     ASSERT_TRUE(reader);
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
-    int result = kReadFailed;
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
+    ImageError result = kReadFailed;
     reader->SetColors(PlainColors());
     const auto channels = ReadAllSamples(*reader, info.info, result);
-    ASSERT_EQ(result, kReadDone);
+    ASSERT_EQ(result, kNoImageError);
     // Correlation over all samples.
     double n = 0, a = 0, b = 0, aa = 0, bb = 0, ab = 0;
     for (size_t i = 0; i < kSamples; ++i) {

@@ -57,13 +57,13 @@ bool IsInstalled(const std::string& program) {
 std::shared_ptr<const ReaderColors> PlainColors() { return std::make_shared<ReaderColors>(); }
 
 std::vector<std::vector<uint16_t>> ReadAllSamples(ImageReader& reader, const ImageInfo& info,
-                                                  int& result) {
+                                                  ImageError& result) {
     std::vector<std::vector<uint16_t>> samples(info.channels);
     result = reader.StartRows(100000);
     const auto width = static_cast<size_t>(info.width);
     std::vector<uint8_t> row(width * static_cast<size_t>(reader.SampleBytes()));
-    for (int32_t y = 1; y <= info.height && result == kReadDone; ++y) {
-        for (size_t channel = 0; channel < samples.size() && result == kReadDone; ++channel) {
+    for (int32_t y = 1; y <= info.height && result == kNoImageError; ++y) {
+        for (size_t channel = 0; channel < samples.size() && result == kNoImageError; ++channel) {
             int32_t delivered = 0;
             result = reader.ReadRowChannel(y, 0, static_cast<int>(channel), row, delivered);
             for (size_t x = 0; x < width; ++x) {

@@ -36,6 +36,6 @@ std::shared_ptr<const ReaderColors> PlainColors();
 
 // All samples of a picture, channel by channel. `result` is that of the first row that failed.
 std::vector<std::vector<uint16_t>> ReadAllSamples(ImageReader& reader, const ImageInfo& info,
-                                                  int& result);
+                                                  ImageError& result);
 
 }  // namespace qm::test

@@ -189,7 +189,7 @@ TEST_F(PrintedFiles, TheHeadLeadsToThePreviewAndThePostScript) {
     ASSERT_TRUE(SaveFileAtomically(folder.File("preview.tif"), preview));
     const auto reader = OpenImageFile(folder.File("preview.tif"));
     ImageFileInfo info;
-    ASSERT_EQ(reader->ReadImageInfo(&info), kReadDone);
+    ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.width, 512);
     EXPECT_EQ(info.info.height, 398);
 }

@@ -17,8 +17,8 @@ class NumberedRows : public RowDecoder {
     explicit NumberedRows(int32_t end = kHeight) : m_end(end) {
         m_format = {.width = kWidth, .height = kHeight, .channels = 1, .bits = 16, .unitRows = 7};
     }
-    int32_t DecodeRows(int32_t, const Rows<uint8_t>&, int&) override { return 0; }
-    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, int& result) override {
+    int32_t DecodeRows(int32_t, const Rows<uint8_t>&, ImageError&) override { return 0; }
+    int32_t DecodeRows(int32_t first, const Rows<uint16_t>& rows, ImageError& result) override {
         EXPECT_LE(first + rows.count, kHeight);
         for (int32_t row = 0; row < rows.count; ++row)
             std::fill_n(rows.Row(row), rows.width, static_cast<uint16_t>(first + row));
@@ -39,9 +39,9 @@ TEST(RowBands, ServesTheRightRowHoweverItIsAskedFor) {
                                          rows.At(5, row) += 10000;
                                  });
         const auto check = [&](int32_t row) {
-            int result = kReadFailed;
+            ImageError result = kReadFailed;
             const Rows<const uint16_t> samples = bands.Row(row, result);
-            ASSERT_EQ(result, kReadDone);
+            ASSERT_EQ(result, kNoImageError);
             ASSERT_EQ(samples.At(5, 0), row + 10000);
             ASSERT_EQ(samples.At(kWidth - 1, 0), row);
         };
@@ -59,9 +59,9 @@ TEST(RowBands, TellsFromWhereOnRowsAreMissing) {
     constexpr int32_t kEnd = 1234;
     RowBands<uint16_t> bands(std::make_unique<NumberedRows>(kEnd), 100000, {});
     for (int32_t row = 0; row < kHeight; ++row) {
-        int result = kReadFailed;
+        ImageError result = kReadFailed;
         const Rows<const uint16_t> samples = bands.Row(row, result);
-        ASSERT_EQ(result, row < kEnd ? kReadDone : kReadBadData) << row;
+        ASSERT_EQ(result, row < kEnd ? kNoImageError : kReadBadData) << row;
         ASSERT_EQ(samples.At(0, 0), row < kEnd ? row : 0);
     }
 }

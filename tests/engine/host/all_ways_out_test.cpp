@@ -191,10 +191,10 @@ class AllWaysOutTest : public test::DeliveryTest {
         reader->AllowDeepSamples();
         reader->SetColors(std::make_shared<ReaderColors>());
         ImageFileInfo file;
-        EXPECT_EQ(reader->ReadImageInfo(&file), kReadDone);
+        EXPECT_EQ(reader->ReadImageInfo(&file), kNoImageError);
         const bool isDeep = reader->HasDeepSamples();
         reader->SetOutputBits(isDeep ? 16 : 8);
-        EXPECT_EQ(reader->StartRows(0), kReadDone);
+        EXPECT_EQ(reader->StartRows(0), kNoImageError);
         const int planes = file.info.channels;
         picture.format = {file.info.width, file.info.height,
                           planes == 3 ? PixelKind::Rgb : PixelKind::Grey, isDeep ? 16 : 8};
@@ -204,7 +204,7 @@ class AllWaysOutTest : public test::DeliveryTest {
         for (int32_t y = 0; y < file.info.height; ++y) {
             for (int plane = 0; plane < planes; ++plane) {
                 int32_t delivered = 0;
-                EXPECT_EQ(reader->ReadRowChannel(y + 1, 0, plane, line, delivered), kReadDone);
+                EXPECT_EQ(reader->ReadRowChannel(y + 1, 0, plane, line, delivered), kNoImageError);
                 for (int32_t x = 0; x < file.info.width; ++x) {
                     const auto at = static_cast<size_t>(x);
                     to[x * planes + plane] =

@@ -14,11 +14,11 @@ namespace {
 class HalfPicture : public RowDecoder {
  public:
     HalfPicture() { m_format = {.width = 4, .height = 1 << 20, .channels = 1}; }
-    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, int&) override {
+    int32_t DecodeRows(int32_t first, const Rows<uint8_t>& rows, ImageError&) override {
         if (first + rows.count > m_format.height / 2) throw std::length_error("too long");
         return rows.count;
     }
-    int32_t DecodeRows(int32_t, const Rows<uint16_t>&, int&) override { return 0; }
+    int32_t DecodeRows(int32_t, const Rows<uint16_t>&, ImageError&) override { return 0; }
 };
 
 class Reader : public ImageReader {
@@ -26,16 +26,18 @@ class Reader : public ImageReader {
     Reader() : ImageReader(nullptr, "", false) {}
 
  private:
-    std::unique_ptr<RowDecoder> OpenRows(int&) override { return std::make_unique<HalfPicture>(); }
+    std::unique_ptr<RowDecoder> OpenRows(ImageError&) override {
+        return std::make_unique<HalfPicture>();
+    }
 };
 
 // The rows are read on a thread, where an exception would end the program.
 TEST(SourceRows, EndWhereAReaderThrows) {
     auto reader = std::make_unique<Reader>();
-    ASSERT_EQ(reader->StartRows(0), 0);
+    ASSERT_EQ(reader->StartRows(0), kNoImageError);
     SourceRows rows(std::move(reader), {0, 0, 4, 1 << 20}, {0});
     int32_t count = 0;
-    int error = 0;
+    ImageError error = kNoImageError;
     while (auto block = rows.Next(error)) {
         count += block->Count();
         rows.Recycle(std::move(block));

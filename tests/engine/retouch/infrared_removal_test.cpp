@@ -202,7 +202,7 @@ TEST(InfraredRemoval, IsTheSameWithAnyNumberOfThreadsAndStopsAnywhere) {
                 int steps = 0;
                 PassProgress progress([&](double) { return ++steps > stepsAllowed; },
                                       InfraredStageWeights());
-                const int error = RemoveInfraredDefects(
+                const ImageError error = RemoveInfraredDefects(
                     PlanarRows(image.data(), width, height, 3),
                     PlanarRows(infrared.data(), width, height, 1),
                     {.picture = &about, .offset = offset, .strength = {20, 10}}, progress);

@@ -270,8 +270,8 @@ TEST(VisibleRemoval, TakesPicturesOfAnySizeAndStopsAnywhere) {
             int steps = 0;
             PassProgress progress([&](double) { return ++steps > round * 2; },
                                   VisibleStageWeights(settings));
-            const int error = RemoveVisibleDefects(PlanarRows(samples.data(), width, height, 3),
-                                                   {.settings = settings}, progress);
+            const ImageError error = RemoveVisibleDefects(
+                PlanarRows(samples.data(), width, height, 3), {.settings = settings}, progress);
             EXPECT_EQ(error, steps > round * 2 ? kImageCancelled : kNoImageError);
         }
     }

@@ -7,9 +7,9 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/scoped_value.h"
 #include "engine/film/film_stores.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/image/image_error.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_output.h"
 #include "engine/session/frame_snapshots.h"
@@ -84,7 +84,7 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     {
         LentSession loan;
         EXPECT_TRUE(IsSessionLent());
-        ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+        ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
         EXPECT_FALSE(gFixedPipettes[0].isActive) << "it would measure in the other picture";
         AddFixedPipette(gFrameSource.preview, {5, 5});
         gScannerFamily = "Warm";
@@ -100,9 +100,9 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
         ShowPreview();
         const uint8_t note[] = {1};
         EXPECT_TRUE(AddResource(gSessionFile, MakeFourCharCode("Note"), 1, note, ""));
-        EXPECT_NE(loan.Open(File("missing.tif")), kReadDone);
+        EXPECT_NE(loan.Open(File("missing.tif")), kNoImageError);
         EXPECT_EQ(gCurrentImage.path, File("other.tif"));
-        ASSERT_EQ(loan.Open(File("own.tif")), kReadDone);
+        ASSERT_EQ(loan.Open(File("own.tif")), kNoImageError);
         EXPECT_EQ(CountResources(gSessionFile, MakeFourCharCode("Note")), 0);
     }
     EXPECT_FALSE(IsSessionLent());
@@ -130,7 +130,7 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
 TEST_F(LentSessionTest, PicturesThatNobodyHasOpenedAreOfTheKindInUse) {
     const ScopedValue film(gOriginalKind, OriginalKind{.transparent = true});
     LentSession loan;
-    ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+    ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
     EXPECT_TRUE(gOriginalKind.transparent);
 }
 
@@ -148,7 +148,7 @@ TEST_F(LentSessionTest, LeavesTheFilmBaseThatThePersonSees) {
     ZoomPreviewTo({0.1, 0.1, 0.2, 0.1}, ZoomMargin::kNone);
     {
         LentSession loan;
-        ASSERT_EQ(loan.Open(File("other.tif")), kReadDone);
+        ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
         FrameOutput output(CurrentFrame());
     }
     UpdatePreview(CurrentFrame());

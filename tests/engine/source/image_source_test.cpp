@@ -10,10 +10,10 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/orientation_tag.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/stored_work.h"
+#include "engine/image/image_error.h"
 #include "engine/image/transfer_function.h"
 #include "engine/pipeline/path_resources.h"
 #include "engine/settings/device_file_names.h"
@@ -165,11 +165,11 @@ TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {
     const std::string path = m_home.Folder().File("scan.iri");
     ASSERT_TRUE(SaveFileAtomically(path, psd));
     CurrentImage image;
-    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    ASSERT_EQ(DescribeImageFile(path, image), kNoImageError);
     EXPECT_EQ(image.info.info.xResolution, 72u);
     gCurrentImage.hasInfrared = true;
     gCurrentImage.info.sourceResolution = 4000;
-    ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+    ASSERT_EQ(DescribeImageFile(path, image), kNoImageError);
     EXPECT_EQ(image.info.info.xResolution, 4000u);
 }
 
@@ -782,7 +782,7 @@ TEST_F(ImageSourceTest, TakesTheSmallPictureOnlyInTheProportionsOfTheFullOne) {
         AppendField(file, uint32_t{0});
         SaveFileAtomically(path, file);
         CurrentImage image;
-        ASSERT_EQ(DescribeImageFile(path, image), kReadDone);
+        ASSERT_EQ(DescribeImageFile(path, image), kNoImageError);
         EXPECT_EQ(image.reducedInfo.has_value(), isTaken) << height;
     }
 }

@@ -181,7 +181,7 @@ TEST_F(JobWindowTest, TakesCameraRawPicturesWithoutDecodingThem) {
         const FrameSettings frame = gJob->entries[0].Frame();
         EXPECT_EQ(LoadText(frame.outputName), "raw");  // as the main window names it
         CurrentImage image;
-        ASSERT_EQ(DescribeImageFile(raw, image), 0);
+        ASSERT_EQ(DescribeImageFile(raw, image), kNoImageError);
         EXPECT_EQ(frame.frameRect, (DoubleRect{0, 0, image.width, image.height}));
         gJob.reset();
     });

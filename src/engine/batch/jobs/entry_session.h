@@ -20,7 +20,6 @@ JobColorSettings CaptureColorSettings();
 // also that of the entry, keeps its pixels. False for another photograph or another size: then the
 // frame lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
 bool MakeEntryCurrent(JobEntry& entry);
-constexpr int kFrameOfOtherPicture = 62931;  // text
 
 // The preferences `now`, with those of `before` that entries have of their own. A person who edits
 // an entry may change others meanwhile, such as units.

@@ -7,9 +7,9 @@
 #include "engine/color/pixel_layout.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
@@ -113,7 +113,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
         const bool isQuick =
             entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
                                  IsFileInCache(entry->path));
-        if (!isQuick || loan.Open(entry->path) != kReadDone) continue;
+        if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
         if (!MakeEntryCurrent(*entry)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
         if (!entry->thumbnail) continue;

@@ -15,7 +15,6 @@
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
@@ -101,7 +100,7 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
         return "its source has no numbered images";
     if (!GetOutputTypeInfo(file.type).IsWritten()) return "this type can't be written";
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
-    if (const int error = loan.Open(path); error != kReadDone)
+    if (const ImageError error = loan.Open(path); error != kNoImageError)
         return GetImageErrorText(path, error);
     if (!MakeEntryCurrent(entry)) return GetImageErrorText(path, kFrameOfOtherPicture);
     const JobFrameExtras& extras = entry.settings.extras;

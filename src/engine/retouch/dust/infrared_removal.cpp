@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "engine/base/threads/parallel.h"
-#include "engine/image/image_error.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/retouch/dust/defect_map.h"
 #include "engine/retouch/dust/infrared_noise.h"
@@ -72,9 +71,9 @@ void ExcludeOutside(const Rows<uint8_t>& states, const Region* area) {
 
 // Everything but the filling. Without `image` only `states` tells what would be done.
 template <class Sample>
-int RunInfraredCorrection(const Rows<const Sample>& original, const Rows<Sample>* image,
-                          const Rows<Sample>& infrared, const InfraredRemoval& removal,
-                          const Rows<uint8_t>& states, PassProgress& progress) {
+ImageError RunInfraredCorrection(const Rows<const Sample>& original, const Rows<Sample>* image,
+                                 const Rows<Sample>& infrared, const InfraredRemoval& removal,
+                                 const Rows<uint8_t>& states, PassProgress& progress) {
     const InfraredPicture& picture = *removal.picture;
     const std::optional<SpooledRows> deficits =
         SpooledRows::Create(original.width, original.count, 1, 1, removal.temporaryFolder);
@@ -118,10 +117,10 @@ int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& 
 }
 
 template <class Sample>
-int FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
-                        const InfraredRemoval& removal, const Rows<uint8_t>& labels,
-                        PassProgress& progress) {
-    const int error =
+ImageError FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
+                               const InfraredRemoval& removal, const Rows<uint8_t>& labels,
+                               PassProgress& progress) {
+    const ImageError error =
         RunInfraredCorrection<Sample>(image, nullptr, infrared, removal, labels, progress);
     if (error != kNoImageError) return error;
     for (int32_t y = 0; y < labels.count; ++y) {
@@ -135,8 +134,8 @@ int FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& inf
 }
 
 template <class Sample>
-int RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrared,
-                          const InfraredRemoval& removal, PassProgress& progress) {
+ImageError RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrared,
+                                 const InfraredRemoval& removal, PassProgress& progress) {
     const std::optional<SpooledRows> map =
         SpooledRows::Create(image.width, image.count, 1, 1, removal.temporaryFolder);
     const std::optional<SpooledRows> copy = SpooledRows::Create(
@@ -154,20 +153,22 @@ int RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrare
         },
         64);
     const Rows<uint8_t> states = map->All<uint8_t>();
-    const int error =
+    const ImageError error =
         RunInfraredCorrection<Sample>(original, &image, infrared, removal, states, progress);
     if (error != kNoImageError) return error;
     progress.BeginStage(kFillStage);
     return FillHiddenPixels(image, states, progress) ? kNoImageError : kImageCancelled;
 }
 
-template int FindInfraredDefects(const Rows<const uint8_t>&, const Rows<uint8_t>&,
-                                 const InfraredRemoval&, const Rows<uint8_t>&, PassProgress&);
-template int FindInfraredDefects(const Rows<const uint16_t>&, const Rows<uint16_t>&,
-                                 const InfraredRemoval&, const Rows<uint8_t>&, PassProgress&);
-template int RemoveInfraredDefects(const Rows<uint8_t>&, const Rows<uint8_t>&,
-                                   const InfraredRemoval&, PassProgress&);
-template int RemoveInfraredDefects(const Rows<uint16_t>&, const Rows<uint16_t>&,
-                                   const InfraredRemoval&, PassProgress&);
+template ImageError FindInfraredDefects(const Rows<const uint8_t>&, const Rows<uint8_t>&,
+                                        const InfraredRemoval&, const Rows<uint8_t>&,
+                                        PassProgress&);
+template ImageError FindInfraredDefects(const Rows<const uint16_t>&, const Rows<uint16_t>&,
+                                        const InfraredRemoval&, const Rows<uint8_t>&,
+                                        PassProgress&);
+template ImageError RemoveInfraredDefects(const Rows<uint8_t>&, const Rows<uint8_t>&,
+                                          const InfraredRemoval&, PassProgress&);
+template ImageError RemoveInfraredDefects(const Rows<uint16_t>&, const Rows<uint16_t>&,
+                                          const InfraredRemoval&, PassProgress&);
 
 }  // namespace qm

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/image/image_error.h"
 #include "engine/image/rows.h"
 #include "engine/retouch/dust/infrared_model.h"
 #include "engine/retouch/dust/infrared_offset.h"
@@ -54,14 +55,14 @@ std::vector<double> InfraredStageWeights();
 // How far around a pixel both channels may decide about it, in pixels.
 int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& strength);
 
-// Both answer an ImageError and change the infrared channel. The first marks what the second would
+// Both change the infrared channel. The first marks what the second would
 // correct in `labels`.
 template <class Sample>
-int FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
-                        const InfraredRemoval& removal, const Rows<uint8_t>& labels,
-                        PassProgress& progress);
+ImageError FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
+                               const InfraredRemoval& removal, const Rows<uint8_t>& labels,
+                               PassProgress& progress);
 template <class Sample>
-int RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrared,
-                          const InfraredRemoval& removal, PassProgress& progress);
+ImageError RemoveInfraredDefects(const Rows<Sample>& image, const Rows<Sample>& infrared,
+                                 const InfraredRemoval& removal, PassProgress& progress);
 
 }  // namespace qm

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/image/image_error.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/retouch/dust/busy_areas.h"
 #include "engine/retouch/dust/defect_map.h"
@@ -33,8 +32,8 @@ int32_t FillWindow(const DustSettings& settings) {
 }
 
 template <class Sample>
-int MarkDust(const Rows<const Sample>& image, const VisibleRemoval& removal,
-             const Rows<uint8_t>& labels, PassProgress& progress) {
+ImageError MarkDust(const Rows<const Sample>& image, const VisibleRemoval& removal,
+                    const Rows<uint8_t>& labels, PassProgress& progress) {
     const DustSettings& settings = removal.settings;
     const LineDefectSettings lines = LineDefectSettings::From(settings);
     int32_t top = 0;
@@ -86,12 +85,12 @@ int32_t VisibleContext(const DustSettings& settings) {
 }
 
 template <class Sample>
-int FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& removal,
-                       const Rows<uint8_t>& labels, PassProgress& progress) {
+ImageError FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& removal,
+                              const Rows<uint8_t>& labels, PassProgress& progress) {
     const DustSettings& settings = removal.settings;
     if (removal.area && removal.area->IsEmpty()) return kNoImageError;
     if (settings.generalRemoval) {
-        const int error = MarkDust(image, removal, labels, progress);
+        const ImageError error = MarkDust(image, removal, labels, progress);
         if (error != kNoImageError) return error;
     }
     if (settings.scratchRemoval) {
@@ -110,13 +109,13 @@ int FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& re
 }
 
 template <class Sample>
-int RemoveVisibleDefects(const Rows<Sample>& image, const VisibleRemoval& removal,
-                         PassProgress& progress) {
+ImageError RemoveVisibleDefects(const Rows<Sample>& image, const VisibleRemoval& removal,
+                                PassProgress& progress) {
     const std::optional<SpooledRows> map =
         SpooledRows::Create(image.width, image.count, 1, 1, removal.temporaryFolder);
     if (!map) return kOutOfMemoryError;
     const Rows<uint8_t> labels = map->All<uint8_t>();
-    if (const int error = FindVisibleDefects<Sample>(image, removal, labels, progress);
+    if (const ImageError error = FindVisibleDefects<Sample>(image, removal, labels, progress);
         error != kNoImageError) {
         return error;
     }
@@ -125,11 +124,13 @@ int RemoveVisibleDefects(const Rows<Sample>& image, const VisibleRemoval& remova
                                                                               : kImageCancelled;
 }
 
-template int FindVisibleDefects(const Rows<const uint8_t>&, const VisibleRemoval&,
-                                const Rows<uint8_t>&, PassProgress&);
-template int FindVisibleDefects(const Rows<const uint16_t>&, const VisibleRemoval&,
-                                const Rows<uint8_t>&, PassProgress&);
-template int RemoveVisibleDefects(const Rows<uint8_t>&, const VisibleRemoval&, PassProgress&);
-template int RemoveVisibleDefects(const Rows<uint16_t>&, const VisibleRemoval&, PassProgress&);
+template ImageError FindVisibleDefects(const Rows<const uint8_t>&, const VisibleRemoval&,
+                                       const Rows<uint8_t>&, PassProgress&);
+template ImageError FindVisibleDefects(const Rows<const uint16_t>&, const VisibleRemoval&,
+                                       const Rows<uint8_t>&, PassProgress&);
+template ImageError RemoveVisibleDefects(const Rows<uint8_t>&, const VisibleRemoval&,
+                                         PassProgress&);
+template ImageError RemoveVisibleDefects(const Rows<uint16_t>&, const VisibleRemoval&,
+                                         PassProgress&);
 
 }  // namespace qm

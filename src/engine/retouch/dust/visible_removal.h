@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/frames/dust_settings.h"
+#include "engine/image/image_error.h"
 #include "engine/image/rows.h"
 #include "engine/retouch/dust/pass_progress.h"
 
@@ -27,14 +28,14 @@ std::vector<double> VisibleStageWeights(const DustSettings& settings);
 // How far around a pixel the picture may decide about it, in pixels.
 int32_t VisibleContext(const DustSettings& settings);
 
-// Marks the defects in `labels`, which is clean. Answers an ImageError.
+// Marks the defects in `labels`, which is clean.
 template <class Sample>
-int FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& removal,
-                       const Rows<uint8_t>& labels, PassProgress& progress);
+ImageError FindVisibleDefects(const Rows<const Sample>& image, const VisibleRemoval& removal,
+                              const Rows<uint8_t>& labels, PassProgress& progress);
 
-// Finds the defects and fills them. Answers an ImageError; then the image is of no use.
+// Finds the defects and fills them. After an error the image is of no use.
 template <class Sample>
-int RemoveVisibleDefects(const Rows<Sample>& image, const VisibleRemoval& removal,
-                         PassProgress& progress);
+ImageError RemoveVisibleDefects(const Rows<Sample>& image, const VisibleRemoval& removal,
+                                PassProgress& progress);
 
 }  // namespace qm

@@ -17,12 +17,12 @@
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
 #include "engine/host/host_session.h"
+#include "engine/image/image_error.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/picture_list.h"
@@ -113,7 +113,7 @@ void AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation
                     const ProcessingOptions& options) {
     CurrentImage image;
     if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
-        DescribeImageFile(path, image, ReadDepth::kQuick) != kReadDone) {
+        DescribeImageFile(path, image, ReadDepth::kQuick) != kNoImageError) {
         return;
     }
     JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);

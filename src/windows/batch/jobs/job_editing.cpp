@@ -9,9 +9,9 @@
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/color/color_transform_set.h"
-#include "engine/formats/read_result.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/image/image_error.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/lent_session.h"
@@ -66,13 +66,13 @@ void StartAutomaticWork(const JobEntry& entry) {
 }
 
 // The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
-int LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
+ImageError LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
-    if (const int result = loan.Open(path); result != kReadDone) return result;
+    if (const ImageError result = loan.Open(path); result != kNoImageError) return result;
     isSamePicture = MakeEntryCurrent(entry);
     gGeneralSettings.saveFileBatch = 0;
     ForgetFrameSnapshots();
-    return kReadDone;
+    return kNoImageError;
 }
 
 }  // namespace
@@ -111,7 +111,8 @@ bool StartEditingEntry(size_t index) {
     auto loan =
         gEditing ? std::move(gEditing->loan) : std::make_unique<LentSession>(LentSession::kShown);
     bool isSamePicture = true;
-    if (const int result = LoadEntryIntoSession(entry, *loan, isSamePicture); result != kReadDone) {
+    if (const ImageError result = LoadEntryIntoSession(entry, *loan, isSamePicture);
+        result != kNoImageError) {
         if (gEditing) gEditing->loan = std::move(loan);  // the other entry is still there
         ShowImageError(entry.path, result);
         return false;
